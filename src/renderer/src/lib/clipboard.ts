@@ -9,16 +9,44 @@ export interface Clip {
   picture?: Blob
 }
 
-/** A paste right behind a copy waits for it: pictures take a moment. */
-let writing: Promise<unknown> = Promise.resolve()
+/** A paste right behind a copy waits for it: pictures and long lists take a moment. */
+let writing: Promise<unknown> | null = null
 
-export function writeClip({ text, html }: Clip): Promise<void> {
-  const written = write(text, html)
+export const isWritingClip = (): boolean => !!writing
+
+/** Nothing is written of a copy that was given up. */
+export function writeClip(copied: Clip | Promise<Clip | undefined>): Promise<void> {
+  const written = Promise.resolve(copied)
+    .then(clip => clip && write(clip))
+    .finally(() => {
+      if (writing === written) writing = null
+    })
   writing = written
   return written
 }
 
-async function write(text: string, html: string): Promise<void> {
+/** From so many letters on, what the browser does to HTML that is written later holds the page up. */
+const LONG = 2 ** 20
+
+/** As in the event of a copy, which the browser allows for some seconds after a key. */
+function writeNow({ text, html }: Clip): boolean {
+  const put = (event: ClipboardEvent) => {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    event.clipboardData?.setData('text/plain', text)
+    event.clipboardData?.setData('text/html', html)
+  }
+  window.addEventListener('copy', put, true)
+  try {
+    return document.execCommand('copy')
+  } finally {
+    window.removeEventListener('copy', put, true)
+  }
+}
+
+async function write(clip: Clip): Promise<void> {
+  const { text, html } = clip
+  if (html.length > LONG && writeNow(clip)) return
   const form = (type: string, data: string) => ({ [type]: new Blob([data], { type }) })
   try {
     await navigator.clipboard.write([
@@ -33,7 +61,7 @@ async function write(text: string, html: string): Promise<void> {
 
 /** What cannot be read counts as not there. */
 export async function readClip(): Promise<Clip> {
-  await writing
+  await writing?.catch(() => undefined)
   const clip: Clip = { text: '', html: '' }
   try {
     for (const item of await navigator.clipboard.read()) {

@@ -2,16 +2,22 @@
 
 import { useSyncExternalStore } from 'react'
 import { tr } from '../i18n'
-import { isReading, onReading, readShare } from '../lib/reading'
+import { canGiveUpReading, giveUpReading, isReading, onReading, readShare } from '../lib/reading'
 
 export function ReadingSign() {
   const done = useSyncExternalStore(onReading, readShare)
+  const canGiveUp = useSyncExternalStore(onReading, canGiveUpReading)
   if (!useSyncExternalStore(onReading, isReading)) return null
   const text = tr('جارٍ فتح الملف…')
   return (
     <div className="toast reading">
       <p role="status">{text}</p>
       {done !== undefined && <progress value={done} aria-label={text} />}
+      {canGiveUp && (
+        <button type="button" onClick={giveUpReading}>
+          {tr('إلغاء')}
+        </button>
+      )}
     </div>
   )
 }

@@ -52,6 +52,8 @@ test.each<[string, (place: () => Y.Map<any>, root: Y.Map<any>) => void]>([
   const expected = root.toJSON()
   expect(Object.keys(expected.cells).length).toBeGreaterThan(45)
   expect(read()).toEqual([expected, expected, expected])
+  root.set('beside', 1)
+  expect(read()[2]).toEqual(root.toJSON())
   root.get('cells').set('k7', { v: 'later' })
   const later = root.toJSON()
   expect(read()).toEqual([later, later, later])

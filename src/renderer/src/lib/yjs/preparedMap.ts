@@ -17,7 +17,7 @@ interface Written {
   encoder: unknown
 }
 
-/** Of the transactions that are being told of. */
+/** Of the transactions that are being told of, and of the last map that came in. */
 const written = new Map<unknown, Written>()
 
 const { write } = Y.Item.prototype
@@ -42,6 +42,27 @@ function append(encoder: encoding.Encoder, bytes: readonly Uint8Array[]): void {
 function isWhole({ first, last, count }: Written): boolean {
   const structs = (first.parent as Y.Map<unknown>).doc!.store.clients.get(first.id.client)!
   return structs[Y.findIndexSS(structs, first.id.clock) + count - 1] === last
+}
+
+/** The account asks for a new document soon after it is shown. */
+const KEPT_MS = 20_000
+let forgetLast = () => undefined as unknown
+
+/** The bytes of one map, until it changes. */
+function keepAwhile(ydoc: Y.Doc, map: Y.Map<any>): void {
+  forgetLast()
+  const look = ({ changed }: Y.Transaction) => changed.has(map as never) && forget()
+  const forget = () => {
+    clearTimeout(timer)
+    written.delete(map)
+    ydoc.off('afterTransaction', look)
+    ydoc.off('destroy', forget)
+    forgetLast = () => undefined
+  }
+  const timer = setTimeout(forget, KEPT_MS)
+  ydoc.on('afterTransaction', look)
+  ydoc.on('destroy', forget)
+  forgetLast = forget
 }
 
 const PLACED = Symbol('placed')
@@ -130,6 +151,9 @@ export class PreparedMap<V> {
     const { bufs, cbuf, cpos } = encoder.restEncoder
     const bytes = [...bufs, cbuf.subarray(0, cpos)]
     written.set(map, { first, last, count: items.length, bytes, encoder: null })
-    ydoc.once('afterAllTransactions', () => written.delete(map))
+    ydoc.once('afterAllTransactions', (_ydoc: Y.Doc, changes: Y.Transaction[]) => {
+      if (changes.some(change => change.changed.has(map as never))) written.delete(map)
+      else keepAwhile(ydoc, map)
+    })
   }
 }

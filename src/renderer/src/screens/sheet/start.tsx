@@ -1,6 +1,5 @@
 // The spreadsheet's part of the start screen.
 
-import { whileReading } from '../../lib/reading'
 import { type BookTemplate, startBookTemplates } from '../../sheet/templates'
 import type { SheetSeed } from '../../sheet/tools/files'
 import { TemplateGallery } from '../../sheet/tools/templates/TemplateGallery'
@@ -33,10 +32,10 @@ export const SHEET_START: AppStart = {
   Gallery: ({ onPick }) => <TemplateGallery onPick={template => onPick(toStart(template))} />,
   async browse(flow, folder) {
     const { readers, openWorkbook } = await opening()
-    await openWorkbook(readers, { ...flow, whileBusy: whileReading }, folder)
+    await openWorkbook(readers, flow, folder)
   },
   async openFile(flow, file) {
     const { readers, openWorkbookFile } = await opening()
-    await openWorkbookFile(readers, { ...flow, whileBusy: whileReading }, file)
+    await openWorkbookFile(readers, flow, file)
   },
 }

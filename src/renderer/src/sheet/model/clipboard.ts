@@ -55,8 +55,10 @@ export function escapeHtml(text: string): string {
 
 const DIGIT_WIDTH = 8 // px, and rather too much
 
+export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
+
 /** `range` is cut to the used area by the caller. Other programs get what the cells show. */
-export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: boolean): Clip {
+export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut: boolean): Steps<Clip> {
   const { top, left, bottom, right } = range
   const look = cellLooks(sheet, calc)
   const hidden = cut ? null : filteredRows(sheet, calc)
@@ -88,6 +90,7 @@ export function copyRange(sheet: Sheet, calc: Evaluator, range: CellRange, cut: 
     cells.push(row)
     lines.push(fields.join('\t'))
     body += `<tr>${html}</tr>`
+    yield lines.length / rows.length
   }
   const isWhole = rows.length === bottom - top + 1
   const merges = (isWhole ? sheet.mergesIn(range) : [])

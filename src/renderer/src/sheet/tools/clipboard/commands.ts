@@ -1,6 +1,6 @@
 // The clipboard commands. A paste knows this window's own copy by its text, and then brings formulas and looks along.
 
-import { type Clip as AnyClip, clipOf, readClip, writeClip } from '../../../lib/clipboard'
+import { type Clip as AnyClip, clipOf, isWritingClip, readClip, writeClip } from '../../../lib/clipboard'
 import { holdsPictures } from '../../../pictures'
 import {
   type ClipboardCommands,
@@ -15,7 +15,7 @@ import {
 import { cellCount } from '../../model/address'
 import {
   type Clip,
-  copyRange,
+  copySteps,
   type PasteMode,
   pasteSteps,
   rowsReached,
@@ -32,22 +32,25 @@ const FIELD_LENGTH = 8
 
 const normalizeText = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
 
-function doCopy(ctl: SheetController, cut: boolean): Clip {
-  const clip = copyRange(ctl.sheet, ctl.calc, clippedRange(ctl), cut)
-  ctl.set({ clip })
-  return clip
+/** Of the objects that are selected, or of the cells. Undefined when the user gave it up. */
+function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip | undefined> {
+  if (hasObjects(ctl)) {
+    ctl.set({ clip: null })
+    return copyObjects(ctl, cut)
+  }
+  const { sheet, calc } = ctl
+  const range = clippedRange(ctl)
+  const clip = ctl.afterReading(
+    () => copySteps(sheet, calc, range, cut),
+    clip => {
+      ctl.set({ clip })
+      return clip
+    },
+  )
+  return clip as Clip | Promise<Clip | undefined>
 }
 
-/** Of the objects that are selected, or of the cells. */
-function copied(ctl: SheetController, cut: boolean): AnyClip {
-  if (!hasObjects(ctl)) return doCopy(ctl, cut)
-  ctl.set({ clip: null })
-  return copyObjects(ctl, cut)
-}
-
-function copyToSystem(ctl: SheetController, cut: boolean): Promise<void> {
-  return writeClip(copied(ctl, cut))
-}
+const copyToSystem = (ctl: SheetController, cut: boolean): Promise<void> => writeClip(copied(ctl, cut))
 
 function ownCopy({ state: { clip } }: SheetController, text: string): Clip | null {
   return clip && normalizeText(clip.text) === normalizeText(text) ? clip : null
@@ -127,15 +130,18 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
 
 /** The system's copy and cut events, while the grid has the keyboard. */
 export function onCopyEvent(ctl: SheetController, event: ClipboardEvent): void {
+  const clip = copied(ctl, event.type === 'cut')
+  // Without data of its own the event changes nothing: a long list comes into the clipboard later.
+  if (clip instanceof Promise) return void writeClip(clip)
   event.preventDefault()
-  const { text, html } = copied(ctl, event.type === 'cut')
-  event.clipboardData?.setData('text/plain', text)
-  event.clipboardData?.setData('text/html', html)
+  event.clipboardData?.setData('text/plain', clip.text)
+  event.clipboardData?.setData('text/html', clip.html)
 }
 
 export function onPasteEvent(ctl: SheetController, event: ClipboardEvent): void {
   event.preventDefault()
-  if (event.clipboardData) void pasteAny(ctl, clipOf(event.clipboardData))
+  if (isWritingClip()) ctl.cmd.paste()
+  else if (event.clipboardData) void pasteAny(ctl, clipOf(event.clipboardData))
 }
 
 export const PASTE_VALUES_KEY: KeyBinding = {

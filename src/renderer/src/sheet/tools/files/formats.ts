@@ -1,7 +1,7 @@
 // The kinds of files that workbooks are read from and written to.
 
 import { isolate, lang, trWith } from '../../../i18n'
-import { tellReading } from '../../../lib/reading'
+import { readingWatch } from '../../../lib/reading'
 import { WarmWorker } from '../../../lib/warmWorker'
 import type { SheetController, WorkbookReader, WorkbookWriter } from '../../commands'
 import {
@@ -34,8 +34,7 @@ const reader = new WarmWorker<ReadMessage, ReadAnswer>(
 export const inWorker =
   (kind: ReadMessage['kind']) =>
   async (bytes: Uint8Array): Promise<OpenedBook> => {
-    const watch = { tell: tellReading, signal: new AbortController().signal }
-    const answer = await reader.ask({ kind, bytes }, LONGEST_MS, [], watch)
+    const answer = await reader.ask({ kind, bytes }, LONGEST_MS, [], readingWatch())
     if ('fault' in answer) throw new FileError(answer.fault, answer.rows)
     const { json, cells, carried } = answer
     return { ...JSON.parse(json), carried, ...(cells.length && { cells }) }

@@ -23,7 +23,6 @@ async function open(ctl: SheetController): Promise<void> {
       store: screen.store,
       onOpen: screen.onOpen,
       notify: dialogs.info,
-      whileBusy: reading => ctl.whileBusy(reading),
     })
   } catch (error) {
     console.error('[open workbook]', error)

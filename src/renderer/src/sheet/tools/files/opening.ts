@@ -7,6 +7,8 @@ import type { DocumentSeed } from '../../../lib/documentSeed'
 import { extensionOf } from '../../../lib/fileNames'
 import { DAMAGED, LOCKED, TOO_LARGE } from '../../../lib/fileWords'
 import { openFileOnce } from '../../../lib/openedFile'
+import { whileReading } from '../../../lib/reading'
+import { GivenUp } from '../../../lib/warmWorker'
 import { isLocked } from '../../../office/archive'
 import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
@@ -25,8 +27,6 @@ export interface OpenFlow {
   store: DocStore
   onOpen: (id: string, seed?: SheetSeed) => void
   notify: (title: string, message: string) => Promise<void>
-  /** Shows that the file is being read. */
-  whileBusy: <T>(reading: Promise<T>) => Promise<T>
 }
 
 const NEWER = 'الملف "{0}" محفوظ بإصدار أحدث من Gridmont. حدّث البرنامج ثم افتحه.'
@@ -65,14 +65,14 @@ const DAMAGED_PARTS = 'في هذه العناصر تلف، ففُتح منها �
 
 export const openWorkbookFile = (
   readers: readonly WorkbookReader[],
-  { store, onOpen, notify, whileBusy }: OpenFlow,
+  { store, onOpen, notify }: OpenFlow,
   file: OpenedFile,
 ): Promise<void> =>
   openFileOnce<SheetSeed>(file, {
     ...{ store, onOpen, notify, kind: 'sheet' },
     async read() {
       try {
-        const read = whileBusy(readWorkbookFile(readers, file.name, file.data))
+        const read = whileReading(readWorkbookFile(readers, file.name, file.data))
         const { warnings, unseen = [], damaged = [], ...seed } = await read
         const isKept = !!seed.carried?.original
         const remark = (text: string, names: readonly string[]) =>
@@ -87,6 +87,7 @@ export const openWorkbookFile = (
           ],
         }
       } catch (error) {
+        if (error instanceof GivenUp) return null
         console.error('[open workbook]', error)
         await notify('تعذّر فتح الملف', trWith(refusalOf(error, file), isolate(file.name), rowsThatFit(error)))
         return null
