@@ -10,6 +10,8 @@ export interface ChartSeries {
   xValues?: Values
   /** Of bubbles. */
   sizes?: Values
+  /** Some of what is missing are texts in their cells. */
+  hasTexts?: boolean
 }
 
 /** What values are that say more than a number: percentages, times and days. A scale counts in these, so its steps are round. */

@@ -79,8 +79,9 @@ export function nameStrip(
     height: LEVEL_HEIGHT,
     draw: draw(shown, (name, x, y) => write(name, x, y + 12, 'middle')),
   })
-  if (!names.length || areApart()) return levelStrip(level)
-  if (areSequence(names)) {
+  const isSequence = areSequence(names)
+  if (!names.length || (areApart() && !(isCut && isSequence))) return levelStrip(level)
+  if (isSequence) {
     // Fewer of them say more than the same beginning under every mark.
     const widest = Math.max(...level.map((shown, i) => (shown ? widthOf(names[i]) : 0)))
     return levelStrip(levelNames(Math.max(stride, labelStride(names.length, width, widest + 6))))

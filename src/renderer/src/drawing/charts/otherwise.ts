@@ -7,7 +7,10 @@ import { chartKind, isRound } from './kindOf'
 export const OTHERWISE = {
   shares: 'الأجزاء السالبة في المخططات الدائرية ومخططات 100% (تعدّها برامج أخرى موجبة)',
   gaps: 'الفجوات في المخططات المساحية (ترسمها برامج أخرى صفرًا)',
+  texts: 'النصوص بين قيم المخططات الخطية والمبعثرة والرادارية (ترسمها برامج أخرى صفرًا)',
 } as const
+
+const POINTS = new Set(['lineChart', 'scatterChart', 'radarChart'])
 
 export function drawnOtherwise(type: string, data: ChartData): string[] {
   const series = isRound(type) ? [data.series[firstWithNumbers(data)]] : data.series
@@ -17,5 +20,8 @@ export function drawnOtherwise(type: string, data: ChartData): string[] {
   return [
     ...(areShares && has(v => v !== null && v < 0) ? [OTHERWISE.shares] : []),
     ...(plots.some(({ element }) => element === 'areaChart') && has(v => v === null) ? [OTHERWISE.gaps] : []),
+    ...(plots.some(({ element }) => POINTS.has(element)) && series.some(({ hasTexts }) => hasTexts)
+      ? [OTHERWISE.texts]
+      : []),
   ]
 }

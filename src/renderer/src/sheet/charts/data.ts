@@ -3,6 +3,7 @@
 import type * as Drawn from '../../drawing/charts'
 import { carried, chartKind, nums } from '../../drawing/charts'
 import { tr } from '../../i18n'
+import { sameRange } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { Layout } from '../model/layout'
 import type { CellRange, ChartDef } from '../model/records'
@@ -105,12 +106,51 @@ class Reader {
     return this.each(cells, (sheet, r, c) => shownText(sheet, this.calc, r, c), shown)
   }
 
-  numbers(cells: Cells, shown?: readonly boolean[]): Drawn.Values {
-    const number = (sheet: Sheet, r: number, c: number) => {
-      const value = this.calc.value(sheet, r, c)
-      return typeof value === 'number' ? value : null
+  /** Of a level around others. A group may be named in a row that is left out, as that of its sum is. */
+  groups(cells: Cells, names: Cells | undefined): string[] {
+    const texts = this.texts(cells)
+    let at = 0
+    let end = names?.at(-1)?.range.bottom
+    for (const { sheet, range } of cells) {
+      for (let r = range.top - 1; end !== undefined && r > end && !texts[at]; r--)
+        texts[at] = shownText(sheet, this.calc, r, range.left)
+      at += (range.bottom - range.top + 1) * (range.right - range.left + 1)
+      end = range.bottom
     }
-    return this.each(cells, number, shown)
+    return texts
+  }
+
+  /** Names of series, each after those of its groups: one is written once, and goes on until the next or as far as it is merged. */
+  names(series: readonly SeriesCells[]): string[] {
+    const open: { text: string; merged: CellRange | null }[] = []
+    return series.map(({ name = [] }) => {
+      const cells = this.each(name, (sheet, r, c) => ({
+        text: shownText(sheet, this.calc, r, c),
+        merged: sheet.mergeAt(r, c),
+      }))
+      const texts = cells.map((cell, level) => {
+        if (level === cells.length - 1 || cell.text) {
+          open.length = level
+          open[level] = cell
+          return cell.text
+        }
+        const group = open[level]
+        const goesOn = group?.merged && cell.merged ? sameRange(group.merged, cell.merged) : !group?.merged
+        return goesOn ? (group?.text ?? '') : ''
+      })
+      return texts.filter(Boolean).join(' ')
+    })
+  }
+
+  values(cells: Cells, shown?: readonly boolean[]): Pick<ChartSeries, 'values' | 'hasTexts'> {
+    const found = this.each(cells, (sheet, r, c) => this.calc.value(sheet, r, c), shown)
+    const hasTexts = found.some(value => typeof value === 'string')
+    const values = found.map(value => (typeof value === 'number' ? value : null))
+    return { values, ...(hasTexts && { hasTexts }) }
+  }
+
+  numbers(cells: Cells, shown?: readonly boolean[]): Drawn.Values {
+    return this.values(cells, shown).values
   }
 }
 
@@ -144,20 +184,18 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
 
   const shown = reader.shown(first.values)
   const main = all.find(({ categories }) => categories.length)?.categories ?? []
-  const outer = main.slice(0, -1).map(level => reader.texts(level))
+  const outer = main.slice(0, -1).map(level => reader.groups(level, first.name))
   const inner = main.slice(-1).map(level => reader.texts(level, shown))
   const levels = [...(shown ? namedOnce(outer, shown) : outer), ...inner]
+  const seriesNames = reader.names(all)
   const series = all.map((each, i) => {
     const x = each.categories.at(-1)
     const hasOwnX = !!def.series && !!x && !sameCells(x, main.at(-1)!)
     // Under shared names, a line that is hidden elsewhere must not shift the values.
     const seen = hasOwnX ? reader.shown(each.values) : shown
     return {
-      name:
-        (each.name && reader.texts(each.name).filter(Boolean).join(' ')) ||
-        each.text ||
-        `${tr('سلسلة')} ${i + 1}`,
-      values: reader.numbers(each.values, seen),
+      name: seriesNames[i] || each.text || `${tr('سلسلة')} ${i + 1}`,
+      ...reader.values(each.values, seen),
       ...(hasOwnX && { xValues: reader.numbers(x, seen) }),
       ...(each.sizes && { sizes: reader.numbers(each.sizes, seen) }),
       source: sourceOf(each),

@@ -45,6 +45,12 @@ test.each<[string, Typed[][], string, string?]>([
   ['a turnover in Arabic', [['السنة', 'رقم الأعمال', 'رقم الملف'], [2024, 52000, 7], [2025, 61000, 3]], 'line | 2024 2025 | رقم الأعمال: 52000 61000'],
   ['totals among others, and a sum of some', [['Item', 'Sum'], ['Total revenue', 90], ['Total costs', 60], ['Profit', 30], ['Tea', 5], ['Salt', 7], ['Total groceries', 12]], 'column | Total revenue Total costs Profit Tea Salt | Sum: 90 60 30 5 7'],
   ['subtotals after their groups', [['Group', 'Kit', 'Cost'], ['Ions', 'a', 5], ['Ions', 'b', 7], ['Ions Total', null, '=SUBTOTAL(9,C2:C3)'], ['Metals', 'c', 4], ['Metals Total', null, '=SUBTOTAL(9,C5:C5)'], ['Grand Total', null, '=SUBTOTAL(9,C2:C6)']], 'column | a b c | Cost: 5 7 4'],
+  ['sums between and below, under any name', [['Part', 't'], ['Cement', 5], ['Ash', 7], ['Binders', '=B2+B3'], ['Sand', 4], ['Gravel', 2], ['Stones', '=SUM(B5:B6)'], ['All', '=B4+B7']], 'column | Cement Ash Sand Gravel | t: 5 7 4 2'],
+  ['sums in the first row of their group', [['Place', 'Item', 'Cost'], ['Laboratory', null, '=SUM(C3:C4)'], [null, 'Press', 5], [null, 'Moulds', 7], ['Site', null, '=SUM(C6:C6)'], [null, 'Drill', 4]], 'column | Press Moulds Drill | Cost: 5 7 4'],
+  ['taxes and deductions of what stands above', [['Post', 'Cost'], ['Rent', 5], ['Power', 7], ['Tax', '=SUM(B2:B3)*0.5'], ['Refund', '=B2-B3']], 'column | Rent Power Tax Refund | Cost: 5 7 6 -2'],
+  ['quarters between months', [['Shop', 'Jan', 'Feb', 'Half', 'Mar', 'Apr', 'Half', 'Year'], ['A', 1, 2, '=B2+C2', 3, 4, '=E2+F2', '=D2+G2'], ['B', 5, 6, '=B3+C3', 7, 8, '=E3+F3', '=D3+G3']], 'line | Jan Feb Mar Apr | A: 1 2 3 4 | B: 5 6 7 8'],
+  ['months of which little was measured', [['Shop', 'Jan', 'Feb', 'Mar', 'Total'], ['A', 1, 'n.d.', 'n.d.', '=SUM(B2:D2)'], ['B', 4, 'n.d.', 'n.d.', '=SUM(B3:D3)'], ['C', 7, 8, 'n.d.', '=SUM(B4:D4)']], 'column | A B C | Jan: 1 4 7 | Feb:   8 | Mar:   '],
+  ['a heading over several columns', [['Plant', 2025, null, 2026, null], [null, 'H1', 'H2', 'H1', 'H2'], ['Hamm', 1, 2, 3, 4], ['Soest', 5, 6, 7, 8], ['Unna', 9, 8, 7, 6]], 'column | Hamm Soest Unna | 2025 H1: 1 5 9 | 2025 H2: 2 6 8 | 2026 H1: 3 7 7 | 2026 H2: 4 8 6'],
   ['sums of other lists', [['Cost', 'Sum', 'Of'], ['Rent', 5, 1], ['Power', 3, 2], ['Wages', '=SUM(C2:C3)', 4]], 'column | Rent Power Wages | Sum: 5 3 3 | Of: 1 2 4'],
   ['a group that is named once', [['Land', 'Town', 'Guests'], ['Egypt', 'Cairo', 5], [null, 'Giza', 7], ['Oman', 'Sur', 4]], 'column | Cairo Giza Sur | Guests: 5 7 4'],
   ['a count that was sorted by something else', [['Item', 'No', 'Price'], ['Cup', 3, 9], ['Bag', 1, 7], ['Hat', 4, 5]], 'column | Cup Bag Hat | Price: 9 7 5'],
@@ -87,6 +93,19 @@ test('subtotals are drawn in place of records that are folded away', () => {
     'Ions Total, Metals',
     'Ions Total, Metals Total',
   ])
+})
+
+test('a group that is named beside its sum keeps its name when the sum is left out', () => {
+  const { book, sheet } = bookOf([
+    ['Place', 'Item', 'Cost'],
+    ['Laboratory', null, '=SUM(C3:C4)'],
+    [null, 'Press', 5],
+    [null, 'Moulds', 7],
+    ['Site', null, '=SUM(C6:C6)'],
+    [null, 'Drill', 4],
+  ])
+  const def = { type: 'sunburst', title: '', ...guessChart(book, CALC, sheet, 'A1:C6') }
+  expect(chartData(book, CALC, sheet, def)!.levels?.[0]).toEqual(['Laboratory', '', 'Site'])
 })
 
 test('parts of three levels are named by the innermost', () => {

@@ -2,10 +2,9 @@
 
 import { highest, lowest } from '../../../../common/longLists'
 import { areTimes } from '../../drawing/charts'
-import { parseRange } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
-import type { ChartDef } from '../model/records'
-import { formulaRefs } from '../model/references'
+import { rangesOf } from '../model/lists/lists'
+import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
 import { showsDate } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -34,7 +33,12 @@ const TOTAL =
   /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي|\s(totals?|(ال)?مجموع|(ال)?[إا]جمالي)\s*:?\s*$/i
 /** With more words, as "Total revenue", it may be a record like others. */
 const TOTAL_ALONE = /^\s*(((grand|sub)[ -]?)?totals?|(ال)?مجموع|(ال)?[إا]جمالي)( (ال)?(كلي|عام))?\s*:?\s*$/i
-const SUMMING = /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MIN|MAX)\(/i
+/** One figure of several cells, divided at most. What is worked out of it further, as a tax, is an amount of its own. */
+const SUMMING =
+  /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MEDIAN|STDEV(\.[SP])?|COUNT|MIN|MAX)\([^()]*\)\s*(\/|$)/i
+const ADDING = /^=\s*(SUM\([^()]*\)|\+?\$?[A-Z]{1,3}\$?\d+(\s*\+\s*\$?[A-Z]{1,3}\$?\d+)+)\s*$/i
+/** Less than can be measured, as "< 0.1". */
+const LIMIT = /^[<>≤≥]/
 
 const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= YEARS[0] && Number(v) <= YEARS[1]
 const isRising = (values: readonly number[], most = Number.POSITIVE_INFINITY, least = Number.MIN_VALUE) =>
@@ -57,6 +61,7 @@ function numbersRecords(heading: string, values: readonly number[]): boolean {
 
 class Table {
   constructor(
+    readonly book: Workbook,
     readonly sheet: Sheet,
     readonly calc: Evaluator,
     readonly grid: Grid,
@@ -79,14 +84,25 @@ class Table {
     return showsDate(shownFormat(this.sheet, this.calc, r, c) ?? 'General') ? 'date' : 'number'
   }
 
-  /** Whether a cell sums up others of its column. What it takes from elsewhere is a record like others. */
-  sumsUp(r: number, c: number): boolean {
+  /** What of its own column a cell sums up. What it takes from elsewhere is an amount like others. */
+  summedAbove(r: number, c: number): CellRange[] {
     const { f = '' } = this.sheet.cell(r, c) ?? {}
-    const isOwn = ({ text }: { text: string }) => {
-      const range = parseRange(text)
-      return range?.left === c && range.right === c
-    }
-    return SUMMING.test(f) && formulaRefs(f, false).every(isOwn)
+    const ranges = SUMMING.test(f) || ADDING.test(f) ? rangesOf(this.book, this.sheet, r, c, f) : []
+    return ranges.every(({ left, right }) => left === c && right === c) ? ranges : []
+  }
+
+  /** Whether a cell adds up several others of its row, which are among `cols`. */
+  addsBeside(r: number, c: number, cols: readonly number[]): boolean {
+    const { f = '' } = this.sheet.cell(r, c) ?? {}
+    const ranges = ADDING.test(f) ? rangesOf(this.book, this.sheet, r, c, f) : []
+    const isRead = (col: number) => ranges.some(({ left, right }) => left <= col && col <= right)
+    return ranges.every(({ top, bottom }) => top === r && bottom === r) && cols.filter(isRead).length > 1
+  }
+
+  /** Whether the texts of a column only stand for numbers that are missing: one word, as "n.d.", or limits. */
+  private areStandIns(rows: readonly number[], c: number): boolean {
+    const texts = rows.map(r => this.text(r, c).toLowerCase()).filter(text => text && !LIMIT.test(text))
+    return new Set(texts).size < 2
   }
 
   numbers(rows: readonly number[], c: number): number[] {
@@ -99,6 +115,8 @@ class Table {
     for (const r of rows) counts[this.kind(r, c)]++
     const { text, date, number } = counts
     if (!text && !date && !number) return 'empty'
+    if (text > number && !date && (number || areTimes([heading])) && this.areStandIns(rows, c))
+      return number ? 'number' : 'empty'
     if (number >= text && number >= date) {
       const values = this.numbers(rows, c)
       const areYears = values.length > 1 && values.every(isYear)
@@ -168,7 +186,7 @@ function labelColumns(
   return isX ? { labels: [first], areMeasured: true } : { labels: [] }
 }
 
-/** Whether a column adds up the others. */
+/** Whether the last column adds up the others, as its numbers and its heading say. */
 function addsUp(
   table: Table,
   rows: readonly number[],
@@ -181,20 +199,50 @@ function addsUp(
     const sum = others.reduce((total, other) => total + (Number(table.value(r, other)) || 0), 0)
     return Math.abs(Number(table.value(r, c)) - sum) <= 1e-6 * Math.max(1, Math.abs(sum))
   }
-  return (
-    rows.every(isSum) &&
-    (TOTAL.test(heading) || rows.every(r => SUMMING.test(table.sheet.cell(r, c)?.f ?? '')))
-  )
+  return TOTAL.test(heading) && rows.every(isSum)
 }
 
-/** Whether the number in a row is the sum of several right above it. */
-function sumsAbove(i: number, numberIn: (i: number) => number): boolean {
+/** The first of several rows right above another one that its number is the sum of. */
+function firstSummed(i: number, numberIn: (i: number) => number): number | undefined {
   let sum = 0
   for (let above = i - 1; above >= 0; above--) {
     sum += numberIn(above)
-    if (above < i - 1 && Math.abs(sum - numberIn(i)) <= 1e-6 * Math.max(1, Math.abs(sum))) return true
+    if (above < i - 1 && Math.abs(sum - numberIn(i)) <= 1e-6 * Math.max(1, Math.abs(sum))) return above
   }
-  return false
+  return undefined
+}
+
+type Rows = Pick<CellRange, 'top' | 'bottom'>
+
+/** Rows that sum up others of the chart, which would count twice. They stand for their parts where those are folded away. */
+function countedTwice(
+  table: Table,
+  body: readonly number[],
+  labels: readonly number[],
+  measures: readonly number[],
+): number[] {
+  const numberIn = (i: number) => Number(table.value(body[i], measures[0])) || 0
+  const isTyped = (r: number, c: number) =>
+    !table.sheet.cell(r, c)?.f && typeof table.value(r, c) === 'number'
+  const partsOf = (r: number, i: number): Rows[] => {
+    const found = measures.map(c => table.summedAbove(r, c))
+    if (!measures.some((c, k) => !found[k].length && isTyped(r, c)) && found.flat().length)
+      return found.flat()
+    const name = labels.map(c => table.text(r, c)).find(text => TOTAL.test(text))
+    if (name === undefined) return []
+    if (TOTAL_ALONE.test(name)) return [{ top: body[0], bottom: body.at(-1)! }]
+    const first = firstSummed(i, numberIn)
+    return first === undefined ? [] : [{ top: body[first], bottom: body[i - 1] }]
+  }
+  const layout = linesOf(table.sheet, table.calc)
+  const drawn = new Set(body.filter(r => layout.rowH(r) > 0))
+  const isDrawn = ({ top, bottom }: Rows, except: number) => {
+    for (let r = Math.max(top, body[0]); r <= Math.min(bottom, body.at(-1)!); r++)
+      if (r !== except && drawn.has(r)) return true
+    return false
+  }
+  const left = body.filter((r, i) => partsOf(r, i).some(rows => isDrawn(rows, r)))
+  return left.length < body.length ? left : []
 }
 
 /** Time runs along the axis, and so does the side that is much longer. */
@@ -226,10 +274,13 @@ function guess(table: Table): Guess {
     if (labels.includes(c) || (kind !== 'number' && !(kind === 'empty' && isNamed(c)))) return false
     return !(labels.length && numbersRecords(headingOf(c), table.numbers(sample, c)))
   })
-  const last = measures.at(-1)!
-  const isTotal = measures.length > 2 && addsUp(table, sample, last, measures.slice(0, -1), headingOf(last))
+  const left = countedTwice(table, body, labels, measures.length ? measures : cols)
+  const records = sample.filter(r => !left.includes(r))
+  const isSum = (c: number, i: number) =>
+    (records.length > 0 && records.every(r => table.addsBeside(r, c, measures))) ||
+    (i > 1 && i === measures.length - 1 && addsUp(table, sample, c, measures.slice(0, -1), headingOf(c)))
   const values = measures.length
-    ? measures.slice(0, isTotal ? -1 : undefined)
+    ? measures.filter((c, i) => !isSum(c, i))
     : cols.filter(c => !labels.includes(c))
 
   const isDay = (c: number) => sample.some(r => table.kind(r, c) === 'date')
@@ -237,25 +288,6 @@ function guess(table: Table): Guess {
   const starts = cols.filter(
     c => isPlan && c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && isDay(c),
   )
-
-  const sumsUp = (r: number) => values.every(c => table.sumsUp(r, c))
-  const lastRecord = body.findLastIndex(r => !sumsUp(r))
-  const numberIn = (i: number) => Number(table.value(body[i], values[0])) || 0
-  const totalName = (r: number) => labels.map(c => table.text(r, c)).find(text => TOTAL.test(text))
-  const isTotalRow = (r: number, i: number) => {
-    const name = totalName(r)
-    return name !== undefined && (TOTAL_ALONE.test(name) || sumsUp(r) || sumsAbove(i, numberIn))
-  }
-  const totals = new Set(body.filter((r, i) => isTotalRow(r, i) || (lastRecord > 0 && i > lastRecord)))
-  const layout = linesOf(table.sheet, table.calc)
-  let isSeen = false
-  /** A subtotal stands for its records where they are folded away. */
-  const isCountedTwice = (r: number, i: number) => {
-    if (totals.has(r)) return isSeen || TOTAL_ALONE.test(totalName(r) ?? '')
-    isSeen = (isSeen && !totals.has(body[i - 1])) || layout.rowH(r) > 0
-    return false
-  }
-  const left = totals.size < body.length ? body.filter(isCountedTwice) : []
 
   const headingNames = values.map(c => headings.map(r => shownText(table.sheet, table.calc, r, c)).join(' '))
   return {
@@ -284,7 +316,7 @@ export function guessChart(
   if (!areas) return { range, visibleOnly: true }
   const [{ sheet }] = areas
   const grid = gridOf(areas)
-  const { lines, byRow, areMeasured } = guess(new Table(sheet, calc, grid))
+  const { lines, byRow, areMeasured } = guess(new Table(book, sheet, calc, grid))
   const parts = partsOf(grid, lines, sheet, here)
   return {
     range,

@@ -309,6 +309,12 @@ test('names that follow from each other may be left out, others stand upright', 
   expect(towns.match(/rotate\(-90/g)).toHaveLength(12)
 })
 
+test('dates that are too wide for all of them are written whole under some', () => {
+  const rows = Array.from({ length: 8 }, (_, i) => [{ v: 46_300 - 7 * i, s: { fmt: 'dd/mm/yyyy' } }, i])
+  const dates = texts(draw('line', [['Date', 'mm'], ...rows])).filter(text => text.includes('/'))
+  expect(dates.map(text => text.length)).toEqual([10, 10, 10, 10])
+})
+
 test('dates under points are written as dates', () => {
   const at = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
   const svg = draw('scatter', [

@@ -84,7 +84,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
       if (!isWritten || protection.refusals !== refusals) return
       takeFormat(ctl, sheet, r, c)
       if (text && !isFilled(old)) joinLists(book, sheet, ctl.calc, cellRange(edit.sel.active))
-      leaveList(book, sheet, r, c)
+      leaveList(book, sheet, ctl.calc, { r, c }, old?.f)
       if (text.startsWith('=')) rememberFunctions(text)
     })
   })

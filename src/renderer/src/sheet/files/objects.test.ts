@@ -225,6 +225,13 @@ describe('a chart', () => {
     expect((await saved([chart({ type: 'area' })])).lost).toEqual([OTHERWISE.gaps])
   })
 
+  test('says that others draw a text between numbers as 0, where that is seen', async () => {
+    const column = ['Heat', 5, 'n.d.', 7]
+    const cells = Object.fromEntries(column.map((v, r) => [key(r, 0), { v }]))
+    const lost = async (type: string) => (await saved([chart({ type, range: 'A1:A4' })], { cells })).lost
+    expect([await lost('line'), await lost('column')]).toEqual([[OTHERWISE.texts], []])
+  })
+
   test('begins a plan on its days, and comes back without a fixed beginning', async () => {
     const day = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
     const rows = [

@@ -459,3 +459,27 @@ test('a total typed under a filtered list is none of its records', () => {
     expect([sheet.field('filter')?.range.bottom, typedIn(sheet)[4][2]]).toEqual([bottom, copied])
   }
 })
+
+test('a total typed under a plain list takes away what the row got from the records, and undo brings it back', () => {
+  const { ctl, sheet, select, book } = open([
+    ['mix', 'cubes', 'share'],
+    ['a', '=LEN(A2)', '=B2/9'],
+    ['b', '=LEN(A3)', '=B3/9'],
+    ['c', '=LEN(A4)', '=B4/9'],
+  ])
+  const type = (cell: string, text: string) => {
+    select(cell)
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('none')
+    return typedIn(sheet)[4]
+  }
+  const joined = ['All', '=LEN(A5)', '=B5/9']
+  expect(type('A5', 'All')).toEqual(joined)
+  expect(type('B5', '=SUM(B2:B4)')).toEqual(['All', '=SUM(B2:B4)', null])
+  book.undo.undo()
+  expect(typedIn(sheet)[4]).toEqual(joined)
+  // One that was a total before loses nothing.
+  type('B5', '=SUM(B2:B4)')
+  type('C5', '=B5/9')
+  expect(type('B5', '=SUM(B$2:B$4)')).toEqual(['All', '=SUM(B$2:B$4)', '=B5/9'])
+})

@@ -336,17 +336,27 @@ function addRecords(book: Workbook, sheet: Sheet, calc: Evaluator, list: List, l
 type Cells = readonly StoredCell[]
 
 /**
- * After a total was typed into the last row of a table, or of a filtered list: it is none of the records, and what the row
- * got while it counted as one goes again.
+ * After a total was typed into the last row of a list: it is none of the records, and what the row got while it counted as
+ * one goes again. `old` is the formula that stood there: where no table or filter tells the last row, it does.
  */
-export function leaveList(book: Workbook, sheet: Sheet, r: number, c: number): void {
+export function leaveList(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  { r, c }: CellPosition,
+  old: string | undefined,
+): void {
   const { f } = sheet.cell(r, c) ?? {}
-  const list = f && listHolding(sheet, r, c)
-  if (!list || list.table?.[1].totals || list.records.bottom !== r) return
-  const records = { ...list.records, bottom: r - 1 }
+  if (!f || f === old) return
+  const list = listHolding(sheet, r, c)
+  if (list && (list.table?.[1].totals || list.records.bottom !== r)) return
+  const records = list
+    ? { ...list.records, bottom: r - 1 }
+    : old && recordsBeside(book, sheet, calc, { top: r, left: c, bottom: r, right: c }, -1)
+  if (!records || (!list && old !== sharedFormula(sheet, records, c, r, r))) return
   const copied = isTotal(book, sheet, records, r, c, f) && copiedBeside(book, sheet, records, r, c)
   if (!copied) return
-  setRecords(book, sheet, list, r - 1)
+  if (list) setRecords(book, sheet, list, r - 1)
   for (const [row, col, { f: _, ...rest }] of copied) sheet.cells.set(key(row, col), rest)
 }
 
