@@ -125,6 +125,9 @@ export const NOT_IN_OFFICE = {
   توهج: has('glow'),
   'المحاذاة العمودية': ({ layout }) => layout.vAlign === 'center' || layout.vAlign === 'bottom',
   'الرسومات (تُحفظ صورًا)': ({ doc }) => some(doc, node => isDrawing(node) || isEquation(node)),
+  'المحتويات والاستشهادات والإسنادات (تُحفظ نصًا)': has(
+    ...['tableOfContents', 'citation', 'crossRef', 'seqField', 'indexEntry', 'authorityEntry'],
+  ),
 } satisfies LossTable
 
 /** And what a text without pages does not keep. */

@@ -43,6 +43,7 @@ test.each<[name: string, kinds: string, content: NodeJson[], layout?: object]>([
   ['الرسومات (تُحفظ صورًا)', 'docx odt rtf', [p(drawing('chart'))]],
   ['الرسومات (تُحفظ صورًا)', 'odt rtf', [p(drawing('equation'))]],
   ['الرسومات (تُحفظ صورًا)', 'docx', [p(noteWith(drawing('equation')))]],
+  ['المحتويات والاستشهادات والإسنادات (تُحفظ نصًا)', 'odt rtf', [p(node('citation', { tag: 'a' }))]],
   ['مربع نص', 'txt', [node('textBox', {}, p('a'))]],
   ['مربع نص', 'docx txt', [inCell(node('textBox', {}, p('a')))]],
   ['تقييد التحرير', 'odt rtf html txt', none, { protection: { ...NO_PROTECTION, mode: 'readOnly' } }],

@@ -5,6 +5,7 @@ import { CaretInView } from './caretInView'
 import { Deletion } from './deletion'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
+import { FocusAtOnce } from './focus'
 import { LineClicks } from './lineClicks'
 import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
@@ -19,6 +20,7 @@ export { ListNumbers, listNumbers } from './listNumbers'
 export { watchTyping } from './typing'
 
 export const inputExtensions: Extensions = [
+  FocusAtOnce,
   TextInput,
   QuietRoot,
   LineClicks,

@@ -54,6 +54,8 @@ export function ribbonKeys(event: KeyboardEvent<HTMLElement>): void {
   const group = control.closest<HTMLElement>('.rb-group')
   if (!group || event.defaultPrevented || isChord(event) || control.closest('.popover')) return
   const isArrow = key.startsWith('Arrow') && !shiftKey && !isOwnKey(control, key)
+  // A closed list would take the first digit of a size, and its command the focus: the others would go into the text.
+  if (control instanceof HTMLSelectElement && key.length === 1 && key !== ' ') control.showPicker()
   if (key !== 'Tab' && !isArrow) return
   event.preventDefault()
   if (key === 'Tab') enter(nextStop(group, shiftKey ? -1 : 1))
