@@ -13,6 +13,7 @@ import {
   MAX_ROWS,
   type TextFileManner,
 } from '../model/records'
+import type { Steps } from '../model/slices'
 import { parseDelimited, separatorOf } from '../model/text/delimited'
 import { formattedText } from '../model/text/formats'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
@@ -30,17 +31,17 @@ export const utf8 = (text: string): Uint8Array => new TextEncoder().encode(text)
 export const bomUtf8 = (text: string): Uint8Array => utf8(`\ufeff${text}`)
 
 /** A workbook that came from a text file is parted as that was: whoever gets it reads no other. */
-export function writeCsv(book: Workbook, calc: Calc, sheetId: string): Uint8Array {
-  return bomUtf8(delimited(book, calc, sheetId, book.prop('textFile')?.separator ?? ','))
+export function* writeCsv(book: Workbook, calc: Calc, sheetId: string): Steps<Uint8Array> {
+  return bomUtf8(yield* delimited(book, calc, sheetId, book.prop('textFile')?.separator ?? ','))
 }
 
-export function writeTsv(book: Workbook, calc: Calc, sheetId: string): Uint8Array {
-  return bomUtf8(delimited(book, calc, sheetId, '\t'))
+export function* writeTsv(book: Workbook, calc: Calc, sheetId: string): Steps<Uint8Array> {
+  return bomUtf8(yield* delimited(book, calc, sheetId, '\t'))
 }
 
 /** UTF-16, low bytes first. */
-export function writeUnicodeText(book: Workbook, calc: Calc, sheetId: string): Uint8Array {
-  const text = `\ufeff${delimited(book, calc, sheetId, '\t')}`
+export function* writeUnicodeText(book: Workbook, calc: Calc, sheetId: string): Steps<Uint8Array> {
+  const text = `\ufeff${yield* delimited(book, calc, sheetId, '\t')}`
   const bytes = new Uint8Array(text.length * 2)
   for (let i = 0; i < text.length; i++) {
     const unit = text.charCodeAt(i)

@@ -5,6 +5,7 @@ import { writeArchive } from '../../office'
 import { Calc } from '../calc/calc'
 import { bookToData, loadBookData } from '../model/bookData'
 import type { BookData, CellRecord } from '../model/records'
+import { finish } from '../model/slices'
 import { Workbook } from '../model/workbook'
 import { bookOf, put } from '../testing/books'
 import {
@@ -195,7 +196,7 @@ describe('delimited texts', () => {
     const line = '0501234567,00123,05,12E34,6221031490123,3.14159265358979,5123456789012346,50%'
     const { book } = bookOf([])
     loadBookData(book, readCsv(utf8(line)))
-    const written = writeCsv(book, new Calc(book), book.sheets()[0].id)
+    const written = finish(writeCsv(book, new Calc(book), book.sheets()[0].id))
     expect(new TextDecoder().decode(written)).toBe(`${line}\r\n`)
   })
 
@@ -206,7 +207,7 @@ describe('delimited texts', () => {
     const [first] = book.sheets()
     first.cells.set('2,1', { v: 'D, E' })
     expect(sheet.id).not.toBe(first.id)
-    const written = new TextDecoder().decode(writeCsv(book, new Calc(book), first.id))
+    const written = new TextDecoder().decode(finish(writeCsv(book, new Calc(book), first.id)))
     expect(written).toBe(lines.join('\r\n').replace('"B; C"', 'D, E'))
   })
 
@@ -219,10 +220,12 @@ describe('delimited texts', () => {
     const calc = new Calc(book)
     const text = (bytes: Uint8Array, encoding = 'utf-8') =>
       new TextDecoder(encoding, { ignoreBOM: true }).decode(bytes)
-    expect(text(writeCsv(book, calc, sheet.id))).toBe('\ufeff"a,b",c\td,"say ""x"""\r\n50%,#DIV/0!,46245\r\n')
+    expect(text(finish(writeCsv(book, calc, sheet.id)))).toBe(
+      '\ufeff"a,b",c\td,"say ""x"""\r\n50%,#DIV/0!,46245\r\n',
+    )
     const tabs = '\ufeffa,b\t"c\td"\t"say ""x"""\r\n50%\t#DIV/0!\t46245\r\n'
-    expect(text(writeTsv(book, calc, sheet.id))).toBe(tabs)
-    expect(text(writeUnicodeText(book, calc, sheet.id), 'utf-16le')).toBe(tabs)
+    expect(text(finish(writeTsv(book, calc, sheet.id)))).toBe(tabs)
+    expect(text(finish(writeUnicodeText(book, calc, sheet.id)), 'utf-16le')).toBe(tabs)
   })
 
   test('long ones are read or refused, never waited for', () => {
@@ -241,7 +244,7 @@ describe('delimited texts', () => {
 test('a date that this computer would read as another day is written year first, and comes back', () => {
   const dates = ['dd/mm/yyyy', 'mm/dd/yyyy'].map(fmt => [46030, 46092].map(v => ({ v, s: { fmt } })))
   const { book, sheet } = bookOf([0, 1].map(r => dates.map(column => column[r])))
-  const bytes = writeCsv(book, new Calc(book), sheet.id)
+  const bytes = finish(writeCsv(book, new Calc(book), sheet.id))
   expect(new TextDecoder().decode(bytes)).toContain('2026-01-08')
   const { cells } = readCsv(bytes).sheets[0]
   expect(['0,0', '1,0', '0,1', '1,1'].map(k => cells![k].v)).toEqual([46030, 46092, 46030, 46092])

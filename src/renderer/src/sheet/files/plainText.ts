@@ -3,6 +3,7 @@
 import { isDateFormat, parseValue } from 'numfmt'
 import type { Calc } from '../calc'
 import { unkey } from '../model/address'
+import { FORMULA_STEP, part, STEP, type Steps } from '../model/slices'
 import { usedEndWithSpills } from '../model/spilled'
 import { shownFormat, shownText } from '../model/text/cellText'
 import { formattedText, SYSTEM_ORDER } from '../model/text/formats'
@@ -26,6 +27,7 @@ export function shown(calc: Calc, sheet: Sheet, r: number, c: number): string {
 }
 
 const LINE_END = '\r\n'
+export const ROWS_AT_ONCE = 64
 
 /** General shows ten digits. In a file the others would be lost for good: those of a barcode, for one. */
 function fieldText(calc: Calc, sheet: Sheet, r: number, c: number, decimal = '.'): string {
@@ -40,9 +42,16 @@ function fieldText(calc: Calc, sheet: Sheet, r: number, c: number, decimal = '.'
 const NUMERIC_DATE = /^\d{1,2}([/.-])\d{1,2}\1\d{2,4}(?: |$)/
 
 /** Columns in which a shown date would be read as another day or as a text: there they are written year first. */
-function misreadColumns(calc: Calc, sheet: Sheet, hasDots: boolean): Set<number> {
+function* misreadColumns(calc: Calc, sheet: Sheet, hasDots: boolean): Steps<Set<number>> {
   const columns = new Set<number>()
+  let [count, done] = [0, 0]
   for (const [k, { v, f }] of sheet.cells.entries()) {
+    done++
+    count += f ? STEP / FORMULA_STEP : 1
+    if (count >= STEP) {
+      count = 0
+      yield done / sheet.cells._map.size
+    }
     const [r, c] = unkey(k)
     const code = !columns.has(c) && (typeof v === 'number' || f) && shownFormat(sheet, calc, r, c)
     if (!code || !/[dy]/i.test(code)) continue
@@ -61,16 +70,17 @@ function yearFirst(value: number, shownText: string): string {
 }
 
 /** Rows of shown texts, with numbers in full; `separator` is one character. */
-export function delimited(book: Workbook, calc: Calc, sheetId: string, separator: string): string {
+export function* delimited(book: Workbook, calc: Calc, sheetId: string, separator: string): Steps<string> {
   const sheet = book.sheet(sheetId)
   if (!sheet) throw new Error('no such sheet')
   const { rows, cols } = gridOf(sheet, calc)
   const needsQuotes = new RegExp(`["\\r\\n${separator}]`)
   const decimal = book.prop('textFile')?.decimal
   // Where commas are decimal, dates have dots and the day in front.
-  const misread = misreadColumns(calc, sheet, decimal === ',')
+  const misread = yield* part(misreadColumns(calc, sheet, decimal === ','), 0, 0.5)
   const lines: string[] = []
   for (let r = 0; r < rows; r++) {
+    if (r % ROWS_AT_ONCE === 0) yield 0.5 + (0.5 * r) / rows
     const fields: string[] = []
     for (let c = 0; c < cols; c++) {
       let text = fieldText(calc, sheet, r, c, decimal)

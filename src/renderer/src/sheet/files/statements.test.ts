@@ -4,6 +4,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest'
 import { Calc } from '../calc'
 import { loadBookData } from '../model/bookData'
 import { serialOf } from '../model/dates'
+import { finish } from '../model/slices'
 import { bookOf } from '../testing/books'
 import { readCsv, writeCsv } from './delimitedText'
 
@@ -175,5 +176,5 @@ test('amounts beside thousands have the same decimals, and are written back so',
   loadBookData(book, readCsv(new TextEncoder().encode(csv)))
   const [opened] = book.sheets()
   expect([1, 2, 3].map(r => opened.cell(r, 1)?.s?.fmt)).toEqual(['#,##0.00', '#,##0.00', '#,##0.00'])
-  expect(new TextDecoder().decode(writeCsv(book, new Calc(book), opened.id))).toBe(csv)
+  expect(new TextDecoder().decode(finish(writeCsv(book, new Calc(book), opened.id)))).toBe(csv)
 })

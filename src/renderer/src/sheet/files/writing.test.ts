@@ -8,6 +8,7 @@ import { ICON_SETS } from '../conditional'
 import { parseRange } from '../model/address'
 import { bookToData, loadBookData } from '../model/bookData'
 import type { BookData, BookSheetData, CellStyle, FilterRule, SheetPageSetup } from '../model/records'
+import { finish } from '../model/slices'
 import { Workbook } from '../model/workbook'
 import {
   LOSSES,
@@ -416,8 +417,8 @@ test('text formats reach to the end of a spill', () => {
     sheets: [{ cells: { '0,0': { v: 'abc' }, '0,1': { v: 'x' }, '1,0': { f: '={12345;6}' } } }],
   })
   const [{ id }] = book.sheets()
-  expect(text(writePrn(book, calc, id))).toBe('abc   x\r\n12345\r\n    6\r\n')
-  expect(text(writeCsv(book, calc, id))).toBe('abc,x\r\n12345,\r\n6,\r\n')
+  expect(text(finish(writePrn(book, calc, id)))).toBe('abc   x\r\n12345\r\n    6\r\n')
+  expect(text(finish(writeCsv(book, calc, id)))).toBe('abc,x\r\n12345,\r\n6,\r\n')
 })
 
 test('formats of whole columns, rows and sheets come back from XLSX', async () => {

@@ -2,7 +2,7 @@
 
 import { isolate, lang, trWith } from '../../../i18n'
 import { readingWatch } from '../../../lib/reading'
-import { WarmWorker } from '../../../lib/warmWorker'
+import { GivenUp, WarmWorker } from '../../../lib/warmWorker'
 import type { SheetController, WorkbookReader, WorkbookWriter } from '../../commands'
 import {
   FileError,
@@ -122,11 +122,20 @@ const ofSheet = (name: string, extension: string, write: typeof writeCsv): Workb
   name,
   extensions: [extension],
   accepts: ctl => maySpellOut(ctl, [ctl.sheet]),
-  write({ book, calc, sheet }, _path, lost, held) {
+  async write(ctl, _path, lost, held) {
+    const { book, calc, sheet } = ctl
+    let bytes: Uint8Array | undefined
+    await ctl.afterReading(
+      () => write(book, calc, sheet.id),
+      written => {
+        bytes = written
+      },
+    )
+    if (!bytes) throw new GivenUp()
     for (const name of notInText(book, sheet)) lost.add(name)
     const before = held === '' ? book.sheets()[0] : held && book.sheet(held)
     const gone = before && before !== sheet && before.cells.size ? [`الورقة «${isolate(before.name)}»`] : []
-    return { bytes: write(book, calc, sheet.id), gone, part: sheet.id }
+    return { bytes, gone, part: sheet.id }
   },
 })
 

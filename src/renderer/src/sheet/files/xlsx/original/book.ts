@@ -22,7 +22,7 @@ import { readStrings } from '../strings'
 import { readStyles } from '../styles'
 import { DAYS_TO_1904 } from '../values'
 import { WARNINGS } from '../warnings'
-import { CONTENT_TYPES, type ExcelKind, formulasOf, planSheets } from '../write'
+import { CONTENT_TYPES, type ExcelKind, formulasOf, planSheets, TOLD_ROWS } from '../write'
 import { partType, SPREADSHEET } from '../write/context'
 import type { PlannedSheet } from '../write/sheet'
 import { StyleWriter } from '../write/styles'
@@ -34,6 +34,7 @@ import type { KeptFile } from './file'
 import { MISSING } from './file'
 import { type ChangedResult, followingFrom } from './following'
 import { moveParts } from './moves'
+import { overlaid } from './renewed'
 import { withRowsOnly } from './rows'
 import { SheetPatch } from './sheet'
 import { FileStrings } from './strings'
@@ -74,26 +75,24 @@ export class BookPatch {
     return this.pack.isChanged()
   }
 
-  /** `onCompared` is called when it is known what was changed. */
-  write(onCompared: () => void): void {
+  /** `tell` takes how much is done, from 0 to 1. */
+  write(tell: (done: number) => void): void {
     const { file, then, now, pack, gone } = this
     this.changeKind()
     this.move()
     this.sheets = now.sheets.map((sheet, i) => new SheetPatch(sheet, i, file, then, this.anew))
-    onCompared()
+    tell(0.5)
     const { sheets } = this
     const workbook = new WorkbookPatch(file, then, now)
     if (then.hasMoved || workbook.isChanged || sheets.some(sheet => sheet.isChanged)) {
       const planned = planSheets(now, new Set(), [], this.last())
-      const context = this.context(planned)
+      const context = this.context(planned, done => tell(0.5 + 0.5 * done))
       const hasOtherValues =
         then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherValues)
+      const results = sheets.flatMap((sheet, i) => sheet.otherResults(pack, planned[i], context.dayShift))
+      const changed = results.length ? sheets.flatMap(sheet => sheet.changedPlaces()) : []
       const meaningOf = meaningsIn(now)
-      const following = followingFrom(
-        sheets.flatMap(sheet => sheet.changedPlaces()),
-        sheets.flatMap((sheet, i) => sheet.otherResults(pack, planned[i], context.dayShift)),
-        meaningOf,
-      )
+      const following = followingFrom(changed, results, meaningOf)
       for (const sheet of sheets) sheet.isFollowed(following)
       const parts = sheets.map((sheet, i) => {
         try {
@@ -149,20 +148,20 @@ export class BookPatch {
   toRead(): { archive: Archive; rows: Map<number, ReadonlySet<number>> } {
     const { pack, then, sheets } = this
     const rows = new Map<number, ReadonlySet<number>>()
-    if (then.hasMoved) return { archive: pack, rows }
     const short = new Map<string, Uint8Array>()
-    sheets.forEach(({ part, writtenRows }, i) => {
-      if (!part || pack.sizeOf(part) < LONG_SHEET) return
+    sheets.forEach(({ part, writtenRows, frame }, i) => {
+      if (part && frame) {
+        rows.set(i, new Set())
+        short.set(part, frame)
+        return
+      }
+      if (then.hasMoved || !part || pack.sizeOf(part) < LONG_SHEET) return
       const own = writtenRows ?? (pack.isChanged(part) ? undefined : new Set<number>())
       if (!own) return
       rows.set(i, own)
       short.set(part, withRowsOnly(utf8Part(pack, part), own))
     })
-    const { names, has, sizeOf, signOf, text } = pack
-    return {
-      archive: { names, has, sizeOf, signOf, text, bytes: name => short.get(name) ?? pack.bytes(name) },
-      rows,
-    }
+    return { archive: short.size ? overlaid(pack, short) : pack, rows }
   }
 
   private renewCharts(planned: readonly PlannedSheet[], dayShift: number): void {
@@ -227,7 +226,7 @@ export class BookPatch {
     return /<(?:\w+:)?pageSetup\b[^>]*\spaperSize="(\d+)"/.exec(end || '')?.[1] ?? ''
   }
 
-  private context(planned: ReturnType<typeof planSheets>): PatchContext {
+  private context(planned: ReturnType<typeof planSheets>, tell: (done: number) => void): PatchContext {
     const { file, now, pack, lost, valuesOnly } = this
     const { parts, main } = file
     const workbook = parts.tree(main)
@@ -244,7 +243,10 @@ export class BookPatch {
       return made
     }
     const keepsMacros = this.kind === 'xlsm' || this.kind === 'xltm'
+    const count = planned.reduce((sum, { cells }) => sum + cells.rows.length, 0)
+    let rows = 0
     return {
+      onRow: () => ++rows % TOLD_ROWS === 0 && tell(rows / count),
       last: this.last(),
       writer: pack,
       paper: this.paper(),

@@ -14,6 +14,7 @@ import type { BookData } from '../../../model/records'
 import type { BookSnapshot } from '../../snapshot'
 import { first, Parts } from '../parts'
 import { type Anchors, openBaseline } from './baseline'
+import { type OldRows, withoutOldRows } from './renewed'
 
 export interface KeptFile {
   archive: Archive
@@ -28,6 +29,8 @@ export interface KeptFile {
   bytes: Uint8Array
   /** Arabic names of what it lacks of that. */
   gone: readonly string[]
+  /** Sheets whose rows are written anew, by their places among those of the file, which is given without these rows. */
+  renewed: ReadonlyMap<number, OldRows>
 }
 
 /** In the place of a picture that is deleted by now: whatever still needs it has to be written anew. */
@@ -55,9 +58,9 @@ export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptF
       ? [{ part: target.target, tab, element, isChart: target.kind === 'chartsheet' }]
       : []
   })
-  return sheets.length === read.sheets.length
-    ? { archive, parts, main, sheets, read, anchors, bytes: original, gone }
-    : undefined
+  if (sheets.length !== read.sheets.length) return undefined
+  const file = { archive, parts, main, sheets, read, anchors, bytes: original, gone, renewed: new Map() }
+  return withoutOldRows(file, now)
 }
 
 function picturesIn({ sheets }: BookSnapshot): (sign: string) => Uint8Array | undefined {

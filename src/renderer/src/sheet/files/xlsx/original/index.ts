@@ -45,7 +45,7 @@ async function intoKept(
       const patch = new BookPatch(file, then, now, kind, carried, anew)
       let faults: readonly Unpatchable[] = []
       try {
-        patch.write(() => tell(0.45))
+        patch.write(done => tell(0.15 + 0.6 * done))
         tell(0.75)
         if (patch.isChanged) {
           const { archive, rows } = patch.toRead()

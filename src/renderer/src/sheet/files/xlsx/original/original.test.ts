@@ -474,6 +474,36 @@ describe('the smallest unit is written', () => {
   })
 })
 
+test('a long list with rows moved has them written anew, and all around them as it came', async () => {
+  const [count, columns] = [11_000, 'ABCDEFGHIJKL']
+  const row = (_: unknown, i: number) => {
+    const r = i + 1
+    const numbers = [...columns.slice(2)].map(c => `<c r="${c}${r}"><v>${r}</v></c>`)
+    return `<row r="${r}"><c r="A${r}" t="s" s="1"><v>${r === 3 ? 1 : 0}</v></c><c r="B${r}"><f>C${r}*2</f><v>${r * 2}</v></c>${numbers.join('')}</row>`
+  }
+  const after =
+    '<dataValidations count="1"><dataValidation type="whole" imeMode="off" sqref="D9"><formula1>7</formula1></dataValidation></dataValidations>' +
+    `<hyperlinks><hyperlink ref="C2" location="One!C8" tooltip="T"/></hyperlinks><pageSetup paperSize="9" r:id="p"/><extLst><ext uri="own"/></extLst>`
+  const two = `<worksheet xmlns="${MAIN}"><sheetData><row r="1"><c r="A1"><f>SUM(One!C1:C11000)</f><v>60505500</v></c></row></sheetData></worksheet>`
+  const { after: saved, isOriginal } = await savedAfter(
+    fileOf({
+      rows: Array.from({ length: count }, row).join(''),
+      after,
+      strings: ['<r><rPr><b/></rPr><t>half</t></r><r><t> bold</t></r>', '<t>secret</t>'],
+      more: { 'xl/worksheets/sheet2.xml': two },
+    }),
+    (book, sheet) => shiftCells(book, sheet, 'rows', 2, -1),
+  )
+  const xml = saved.text(SHEET)!
+  expect(isOriginal).toBe(true)
+  expect(xml).toContain(
+    '<row r="3"><c r="A3" s="1" t="s"><v>0</v></c><c r="B3"><f>C3*2</f><v>8</v></c><c r="C3"><v>4</v></c>',
+  )
+  expect(xml.slice(xml.indexOf('</sheetData>') + 12)).toBe(`${after.replace('"D9"', '"D8"')}</worksheet>`)
+  expect(saved.text('xl/sharedStrings.xml')).toContain('<t>half</t></r><r><t> bold</t></r></si><si><t/></si>')
+  expect(saved.text('xl/worksheets/sheet2.xml')).toContain('<f>SUM(One!C1:C10999)</f><v>60505497</v>')
+})
+
 test('the file comes through a native workbook file, and is a macro workbook where that is asked for', async () => {
   const file = fileOf({ rows: '<row r="1"><c r="A1"><v>1</v></c></row>' })
   const first = await readXlsx(file)

@@ -13,17 +13,18 @@ import {
   type RowProps,
 } from '../../../model/records'
 import { formattedText } from '../../../model/text/formats'
+import { tag } from '../../markup'
 import type { SheetSnapshot, StoredMaps, WrittenCell } from '../../snapshot'
 import { NO_VALUE } from '../formulas'
 import { withoutOtherBooks } from '../reach'
 import { holdsDate } from '../styles'
 import { planSheets } from '../write'
-import { columnsXml } from '../write/cells'
+import { columnsXml, rowsXml } from '../write/cells'
 import { areaName } from '../write/context'
 import { placeDataTables } from '../write/dataTables'
 import { addBackground, addDrawing } from '../write/drawing'
 import { placeThreads } from '../write/notes'
-import { addSheet, type PlannedSheet, plainElements } from '../write/sheet'
+import { addSheet, type PlannedSheet, plainElements, spreadBorders } from '../write/sheet'
 import { PartElements } from './around'
 import type { Anew } from './book'
 import {
@@ -46,6 +47,7 @@ import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
+import { hasMore, type OldRows } from './renewed'
 import {
   formulasOf,
   hasResult,
@@ -116,8 +118,11 @@ export class SheetPatch {
   hasOtherFormulas = false
   /** Those that are not the file's own bytes, with those that others take their formulas from. */
   writtenRows: ReadonlySet<number> | undefined
+  /** The part without its rows, where those are written anew. */
+  frame: Uint8Array | undefined
   private readonly from: number
   private readonly isAnew: boolean
+  private readonly oldRows: OldRows | undefined
   private readonly again: readonly string[]
   private readonly main: string
   private readonly isChart: boolean
@@ -141,16 +146,19 @@ export class SheetPatch {
     this.part = file.sheets[this.from]?.part
     this.main = file.main
     this.isChart = !!file.sheets[this.from]?.isChart
-    this.cells = this.part ? changesIn(sheet, then.cells(this.from)) : undefined
+    this.oldRows = this.isAnew ? undefined : file.renewed.get(this.from)
+    const before = this.part ? then.cells(this.from) : undefined
+    this.cells = before && changesIn(this.oldRows ? withMore(sheet, before) : sheet, before)
     const fields = this.part ? otherFields(then.fields(this.from), comparedOf(sheet)) : []
     this.fields = fields.filter(field => FIELDS[field].in !== 'nowhere')
   }
 
   get isChanged(): boolean {
-    const { cells, fields, isAnew, again } = this
+    const { cells, fields, isAnew, oldRows, again } = this
     return (
       !cells ||
       isAnew ||
+      !!oldRows ||
       again.length > 0 ||
       !!(cells.cells.size || cells.links.size || cells.notes.size || cells.pictures || fields.length)
     )
@@ -158,7 +166,7 @@ export class SheetPatch {
 
   /** Formulas elsewhere may come to something else. */
   get hasOtherValues(): boolean {
-    return !this.cells || this.cells.cells.size > 0 || this.fields.length > 0
+    return !this.cells || !!this.oldRows || this.cells.cells.size > 0 || this.fields.length > 0
   }
 
   /** Print areas and titles, and filters, stand among the names of the workbook. */
@@ -180,7 +188,8 @@ export class SheetPatch {
     const strange = this.fields.find(field => FIELDS[field].in === 'anew')
     if (strange) throw new Unpatchable(strange)
     const source = utf8Part(pack, part)
-    let bytes = this.withCells(source, planned, context, hasOtherValues)
+    const rows = this.oldRows && this.rowsAnew(planned, context)
+    let bytes = rows ? source : this.withCells(source, planned, context, hasOtherValues)
     const tables = this.changedTables(pack, planned, context)
     const boxes = this.changedNotes(pack, planned, context, gone)
     const drawing = this.changedObjects(pack, planned, context)
@@ -200,6 +209,15 @@ export class SheetPatch {
         if (this.fields.includes('background'))
           around.change('picture', ([old]) => this.changedBackground(pack, old, context))
       })
+    if (rows) {
+      this.frame = bytes
+      const around = new PartElements(bytes)
+      const { cells } = planned
+      const used = { top: 0, left: 0, bottom: cells.rows.length - 1, right: Math.max(0, cells.width - 1) }
+      around.change('dimension', () => [tag('dimension', { ref: areaName(used) })])
+      around.change('sheetData', () => [rows])
+      bytes = around.finish()
+    }
     if (bytes === source) return part
     pack.put(part, bytes)
     return part
@@ -221,13 +239,21 @@ export class SheetPatch {
       if (this.isChart) pack.setKind(this.main, this.part, 'worksheet')
     }
     this.hasOtherFormulas = true
-    if (context.dayShift)
-      for (const row of planned.cells.rows)
-        row?.forEach((cell, c) => {
-          row[c] = inDaysOfFile(cell, context.dayShift)
-        })
+    countDaysAsFile(planned, context)
     addSheet(planned, { number, name }, false, context)
     return name
+  }
+
+  /** All rows as today's writer makes them. */
+  private rowsAnew(planned: PlannedSheet, context: PatchContext): string {
+    const { sheet, cells, tables } = planned
+    this.hasOtherFormulas = true
+    for (const text of this.oldRows!.texts) context.strings.left.add(text)
+    countDaysAsFile(planned, context)
+    spreadBorders(sheet, cells)
+    const rows = comparedOf(sheet).rows as Record<string, RowProps>
+    const xml = rowsXml({ ...sheet, rows }, cells, tables, context)
+    return xml.includes(' cm="1"') ? xml.replaceAll(' cm="1"', ` cm="${context.dynamicMark()}"`) : xml
   }
 
   private withCells(
@@ -273,10 +299,10 @@ export class SheetPatch {
   /** Cells with other contents, for those that read them. */
   changedPlaces(): ChangedPlace[] {
     const sheet = this.sheet.name.toLowerCase()
-    return [...(this.cells?.cells.keys() ?? [])].map(k => {
-      const [r, c] = unkey(k)
-      return { sheet, r, c }
-    })
+    const { height = 0, width = 0 } = this.oldRows ?? {}
+    const old = Array.from({ length: height * width }, (_, i) => [Math.floor(i / width), i % width] as const)
+    const changed = this.oldRows ? this.sheet.keys : [...(this.cells?.cells.keys() ?? [])]
+    return [...old, ...changed.map(unkey)].map(([r, c]) => ({ sheet, r, c }))
   }
 
   /** Results that are not those of the file. */
@@ -299,7 +325,7 @@ export class SheetPatch {
   /** Formulas of the file that are not calculated here, and have the result that they came with. */
   outOfReach(pack: ChangedPackage, planned: PlannedSheet): ChangedResult[] {
     const { part, sheet, cells } = this
-    if (!part || !cells || this.isAnew) return []
+    if (!part || !cells || this.isAnew || this.oldRows) return []
     const results = this.storedResults(utf8Part(pack, part), planned)
     const formulaOf = formulasOf(results)
     return results.flatMap(result => {
@@ -319,7 +345,7 @@ export class SheetPatch {
 
   /** Formulas may read other cells than before, or leave out others, though their texts are the same. */
   get hasOtherSense(): boolean {
-    return this.isAnew || this.fields.includes('tables')
+    return this.isAnew || !!this.oldRows || this.fields.includes('tables')
   }
 
   isFollowed({ found, unsteady }: Following): void {
@@ -352,13 +378,14 @@ export class SheetPatch {
     const { part, then, from, isAnew } = this
     // Charts leave out what is hidden.
     const hasOtherLines = this.fields.some(field => FIELDS[field].hides)
-    const isOther = !part || isAnew || hasOtherLines || then.moves.some(each => each.sheet === from)
+    const isWritten = !part || isAnew || !!this.oldRows
+    const isOther = isWritten || hasOtherLines || then.moves.some(each => each.sheet === from)
     const filtered = new Set(sheet.filtered)
     let results: Map<number, StoredResult> | undefined
     const value = (r: number, c: number): CellValue => {
       const cell = cells.rows[r]?.[c]
       // What was written anew has the file's days already.
-      if (!part || isAnew) return cell?.value ?? null
+      if (isWritten) return cell?.value ?? null
       if (!cell?.f || this.written?.rows.get(r)?.cells.has(c))
         return cell ? inDaysOfFile(cell, dayShift).value : null
       results ??= new Map(this.storedResults(utf8Part(pack, part), planned).map(each => [each.place, each]))
@@ -414,7 +441,7 @@ export class SheetPatch {
       const [r, c] = unkey(k)
       return sheet.tables.some(({ range }) => range.top === r && inRange(range, r, c))
     }
-    if (!hasOthers && !then.hasMoved && ![...this.cells!.cells].some(isTitle)) return null
+    if (!hasOthers && !then.hasMoved && !this.oldRows && ![...this.cells!.cells].some(isTitle)) return null
     if (!Object.keys(read).length && !Object.keys(now).length) return null
     const before = hasOthers ? this.plannedThen() : undefined
     return changeTables(pack, { part: this.part!, read, now, planned, before }, context)
@@ -496,6 +523,26 @@ export class SheetPatch {
       changeRules(around, (then.fields(from).cond ?? []) as CondRule[], sheet.cond ?? [], context)
     return around.finish()
   }
+}
+
+/** Only those of its cells beside which something stands, or did. */
+function withMore(sheet: SheetSnapshot, before: Readonly<Record<string, CellRecord>>): SheetSnapshot {
+  const keys: string[] = []
+  const records: CellRecord[] = []
+  sheet.keys.forEach((k, i) => {
+    if (!hasMore(sheet.records[i]) && !before[k]) return
+    keys.push(k)
+    records.push(sheet.records[i])
+  })
+  return { ...sheet, keys, records }
+}
+
+function countDaysAsFile({ cells }: PlannedSheet, { dayShift }: PatchContext): void {
+  if (!dayShift) return
+  for (const row of cells.rows)
+    row?.forEach((cell, c) => {
+      row[c] = inDaysOfFile(cell, dayShift)
+    })
 }
 
 /** What a formula comes to that names something unknown. */

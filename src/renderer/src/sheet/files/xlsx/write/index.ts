@@ -33,7 +33,7 @@ export type ExcelKind = keyof typeof CONTENT_TYPES
 
 const WORKBOOK = 'xl/workbook.xml'
 /** After so many it is told how much is written. */
-const TOLD_ROWS = 4096
+export const TOLD_ROWS = 4096
 
 /** What cm="1" on a cell points to: its array formula fills as many cells as it has values. */
 export const DYNAMIC_ARRAYS =
