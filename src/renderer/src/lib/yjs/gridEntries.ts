@@ -33,40 +33,45 @@ function isPlace(name: string): boolean {
   return row >= 0 && row < 2 ** 20 && col >= 0 && col < 2 ** 14
 }
 
-/** In the order in which the names came, as any `Map`. */
-export class GridEntries extends Map<string, Y.Item> {
-  private readonly items: Y.Item[] = []
-  /** Where in the list the entry of a cell stands, counted from 1: by column and chunk of rows. */
+/** Numbers for names, counted from 1; 0 for a name that has none. */
+export class PlaceIndex {
+  /** Of cells, by column and chunk of rows. */
   private readonly columns: (Int32Array | undefined)[][] = []
-  /** The same for all other names. */
   private readonly others = new Map<string, number>()
 
-  private find(name: string): number {
+  get(name: string): number {
     if (!isPlace(name)) return this.others.get(name) ?? 0
     return this.columns[col]?.[row >> CHUNK_BITS]?.[row & CHUNK_MASK] ?? 0
   }
 
+  set(name: string, number: number): void {
+    if (isPlace(name)) {
+      const column = (this.columns[col] ??= [])
+      const chunk = (column[row >> CHUNK_BITS] ??= new Int32Array(1 << CHUNK_BITS))
+      chunk[row & CHUNK_MASK] = number
+    } else this.others.set(name, number)
+  }
+}
+
+/** In the order in which the names came, as any `Map`. */
+export class GridEntries extends Map<string, Y.Item> {
+  private readonly items: Y.Item[] = []
+  /** Where in the list the entry of a name stands. */
+  private readonly places = new PlaceIndex()
+
   override get(name: string): Y.Item | undefined {
-    const at = this.find(name)
+    const at = this.places.get(name)
     return at ? this.items[at - 1] : undefined
   }
 
   override has(name: string): boolean {
-    return this.find(name) > 0
+    return this.places.get(name) > 0
   }
 
   override set(name: string, item: Y.Item): this {
-    const at = this.find(name)
-    if (at) {
-      this.items[at - 1] = item
-      return this
-    }
-    const next = this.items.push(item)
-    if (isPlace(name)) {
-      const column = (this.columns[col] ??= [])
-      const chunk = (column[row >> CHUNK_BITS] ??= new Int32Array(1 << CHUNK_BITS))
-      chunk[row & CHUNK_MASK] = next
-    } else this.others.set(name, next)
+    const at = this.places.get(name)
+    if (at) this.items[at - 1] = item
+    else this.places.set(name, this.items.push(item))
     return this
   }
 

@@ -2,6 +2,7 @@
 // imports this first, and so does what relies on it: then all of it holds wherever Yjs runs in a window.
 //
 // Each of these replaces a part of Yjs: read them before an upgrade.
+import './changedCells'
 import './droppedMaps'
 import './gridEntries'
 import './longStrings'
@@ -9,5 +10,6 @@ import './rewrittenKeys'
 import './shortTexts'
 
 export { hashOf, isCommon, writeCommon } from './commonItems'
+export { PlaceIndex } from './gridEntries'
 export { overruled } from './overruled'
 export { PreparedMap, placedIn, writtenSince } from './preparedMap'

@@ -1,5 +1,6 @@
 // Rebasing: an edit as it reads once others have moved rows and columns after it, and two edits read as one.
 
+import { PlaceIndex } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import { isIdle, type Move, type Owed } from '../together/moves'
 import { joined, transpose, withOrder } from '../together/transpose'
@@ -175,11 +176,13 @@ function bothWrites(
   const [back, forth] = [movesOn(earlier, id), movesOn(later, id)]
   if (!second.length && !forth.length) return first
   if (!first.length && !back.length) return second
-  const known = new Map(first.map(write => [write.to, write]))
+  /** Where the first write to a place stands, as long as no second one goes on from it. */
+  const known = new PlaceIndex()
+  for (const [i, { to }] of first.entries()) if (to !== null) known.set(to, i + 1)
   const both: Write[] = []
   for (const write of second) {
-    const was = write.from === null ? undefined : known.get(write.from)
-    if (was) known.delete(write.from)
+    const was = write.from === null ? undefined : first[known.get(write.from) - 1]
+    if (was) known.set(write.from!, 0)
     const from = was ? was.from : write.from === null ? null : traceKey(part, back, write.from)
     // What others wrote in between stays.
     const isContinued = was && (was.after === MAP || sameValue(was.after, write.before))
@@ -188,7 +191,7 @@ function bothWrites(
     if (from === null ? write.to !== null : write.to === null || !isSame(next)) both.push(next)
   }
   for (const write of first) {
-    if (write.to !== null && known.get(write.to) !== write) continue
+    if (write.to !== null && first[known.get(write.to) - 1] !== write) continue
     both.push(write.to === null ? write : { ...write, to: followKey(part, forth, write.to) })
   }
   return both
