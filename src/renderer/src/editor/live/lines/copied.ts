@@ -35,6 +35,10 @@ function nodesOf(lines: readonly Line[], doc: PmNode, when: 'before' | 'after'):
   return nodes
 }
 
+/** A place in it is the number of a letter, whatever stands for lines and objects. */
+const textOf = (letters: readonly Letter[]) =>
+  letters.map(({ char }) => (char.length > 1 ? '\n' : char)).join('')
+
 /** What an edit has copied: letters that the editor kept in its own document, and lines that stand elsewhere now. */
 export function logCopies(
   ydoc: Y.Doc,
@@ -83,6 +87,17 @@ export function logCopies(
   for (const line of news) {
     const at = line.letters.length < 2 ? -1 : olds.findIndex(({ words }) => words === line.words)
     if (at >= 0) pairLines(olds.splice(at, 1)[0], line)
+  }
+  // Below a list, Backspace cuts a line and puts its words behind those of another.
+  const left = [...made.values()]
+  const text = textOf(left)
+  let end = 0
+  for (const { letters } of olds) {
+    const words = letters.slice(1)
+    const at = words.length < 2 ? -1 : text.indexOf(textOf(words), end)
+    if (at < 0 || left[at + words.length - 1].after - left[at].after >= words.length) continue
+    end = at + words.length
+    for (const [i, letter] of words.entries()) pair(letter, left[at + i])
   }
   const spans: Span[] = []
   const starts = new Map<Letter, Letter>()

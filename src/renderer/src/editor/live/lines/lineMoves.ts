@@ -68,7 +68,7 @@ export function linesInCells(
     const end = letters.findIndex(({ char }, at) => at >= i && char === LINE)
     const own = letters.slice(i, end < 0 ? undefined : end).filter(({ after }) => after >= 0)
     // The last one first: of those that go to one place, each comes before the others.
-    if (line && own.length)
+    if (line)
       moves.unshift({ at: beside.after + 1, isBehind: !!above, line, isItem: false, letters: own, start })
   })
   return moves

@@ -45,8 +45,7 @@ function strandedLines(
     const heir = line.givesWay ? lineage.heirOf(line.id) : undefined
     return heir && letters.find(each => each.after >= 0 && !each.givesWay && Y.compareIDs(each.id, heir))
   }
-  const isBegun = ({ id, before, givesWay }: Letter) =>
-    !givesWay && (isJoining ? before < 0 : id.client === change.doc.clientID)
+  const isBegun = ({ id, givesWay }: Letter) => !givesWay && (isJoining || id.client === change.doc.clientID)
   return [...moves, ...linesInCells(letters, standing, isBegun, { doc, change })]
 }
 
