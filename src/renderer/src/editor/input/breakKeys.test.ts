@@ -10,6 +10,8 @@ const table = {
   type: 'table',
   content: [{ type: 'tableRow', content: [{ type: 'tableCell', content: [p('x')] }] }],
 }
+const cell = { type: 'tableCell', content: [p('x')] }
+const wide = { type: 'table', content: [{ type: 'tableRow', content: [cell, cell] }] }
 const two = [p('ab'), section, { type: 'pageBreak' }, p('cd')]
 
 /** `at` is the caret; null for the first block without letters, selected. A press is what the editor hears before it writes the letter. */
@@ -19,6 +21,8 @@ test.each<[string, NodeJson[], string, number | null, number]>([
   ['an arrow inside a line is left to the browser', two, 'ArrowRight', 2, 2],
   ['an arrow stops between a table and a break', [table, section, p('cd')], 'ArrowRight', 5, 9],
   ['an arrow stops there on its way back too', [table, section, p('cd')], 'ArrowLeft', 11, 9],
+  ['an arrow down stops there from any cell of the last row', [wide, section, p('cd')], 'ArrowDown', 5, 14],
+  ['an arrow up stops there from any cell of the first row', [p('ab'), section, wide], 'ArrowUp', 15, 5],
   ['an arrow stops above a table behind breaks', [...two.slice(0, 3), table], 'ArrowRight', 3, 6],
   ['a letter goes behind a selected break', two.toSpliced(2, 1), 'x', null, 6],
   ['a letter goes before a break above a table', [p('ab'), section, table], 'x', null, 3],

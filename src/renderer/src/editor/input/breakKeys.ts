@@ -11,6 +11,7 @@ import {
   TextSelection,
   type Transaction,
 } from '@tiptap/pm/state'
+import { cellAround, nextCell } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 
 const BREAKS = ['pageBreak', 'sectionBreak', 'columnBreak']
@@ -81,21 +82,26 @@ function beyondBreaks(view: EditorView, event: KeyboardEvent): Selection | null 
   const next = (pos: number) => Selection.findFrom(doc.resolve(pos), way)
   const isBreak = (found: Selection | null) =>
     found instanceof NodeSelection && BREAKS.includes(found.node.type.name)
-  let found = next(isBetween ? $head.pos : isBack ? $head.before() : $head.after())
-  if (!found || !isBreak(found)) return null
-  if (
-    !isBetween &&
-    !view.endOfTextblock(isUpright ? (isBack ? 'up' : 'down') : isBack ? 'backward' : 'forward')
-  )
-    return null
-  const edge = doc.resolve(isBack ? found.to : found.from)
-  if (!isBetween && isAtTable(edge)) return new GapCursor(edge)
+  const side = isUpright ? (isBack ? 'up' : 'down') : isBack ? 'backward' : 'forward'
+  let found = next(isBetween ? $head.pos : edgeOf($head, way, isUpright))
+  if (!isBreak(found) || !(isBetween || view.endOfTextblock(side))) return null
   while (found && isBreak(found)) {
-    const edge: ResolvedPos = doc.resolve(isBack ? found.from : found.to)
-    if (isAtTable(edge)) return new GapCursor(edge)
-    found = next(edge.pos)
+    const [near, far] = isBack ? [found.to, found.from] : [found.from, found.to]
+    const stop = [near, far].find(pos => pos !== $head.pos && isAtTable(doc.resolve(pos)))
+    if (stop !== undefined) return new GapCursor(doc.resolve(stop))
+    found = next(far)
   }
   return found && isUpright ? straightBelow(view, found) : found
+}
+
+/** Where the caret's line ends; for an upright key in the outer row of a table, where that does. */
+function edgeOf($head: ResolvedPos, way: 1 | -1, isUpright: boolean): number {
+  const edge = way > 0 ? $head.after() : $head.before()
+  const $cell = isUpright && cellAround($head)
+  if (!$cell || nextCell($cell, 'vert', way)) return edge
+  const isOuter = edge === (way > 0 ? $cell.pos + $cell.nodeAfter!.nodeSize - 1 : $cell.pos + 1)
+  if (!isOuter) return edge
+  return way > 0 ? $cell.after(-1) : $cell.before(-1)
 }
 
 /** Between a break and a table stands no line: the caret stops there, and what is typed gets one. */
