@@ -3,13 +3,14 @@
 import { inkOn } from '../theme'
 import { type ChartContext, centreOf, type Renderer, shorterSide } from './context'
 import { amounts, type ChartData, carried, sum } from './data'
-import { apartLabels } from './labels'
+import { apartLabels, halfSize } from './labels'
 import {
   fitted,
   fixed,
   group,
   INK,
   NOON,
+  type Point,
   path,
   polar,
   rect,
@@ -143,6 +144,15 @@ const RINGS = {
   outer: { from: 0.66, to: 1, label: 0.83, named: 0.22, alpha: 'b3', font: [10, INK, 400] },
 } as const
 
+/** The corners of a label, and the middles of its edges, from its own middle. */
+function outlineOf(lines: readonly string[], size: number, turn: number): Point[] {
+  const [w, h] = halfSize(lines, size)
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+  return [-1, 0, 1].flatMap(i =>
+    [-1, 0, 1].map((j): Point => [i * w * cos - j * h * sin, i * w * sin + j * h * cos]),
+  )
+}
+
 export const sunburst: Renderer = (data, context) => {
   const groups = groupsOf(data)
   const total = sum(sizes(groups)) || 1
@@ -166,8 +176,22 @@ export const sunburst: Renderer = (data, context) => {
     if (sweep > named) {
       const places = [0, 0.06, -0.06].map(shift => polar(centre, (label + shift) * radius, middle))
       const ways = [[name, ...figure], [...name.split(' '), ...figure], [name]]
-      for (let way = 0, words = ''; way < ways.length && !words; way++)
-        names += words = write(ways[way], places, letters)
+      const isInside = (lines: readonly string[], [x, y]: Point, turn: number) =>
+        outlineOf(lines, size, turn).every(([dx, dy]) => {
+          const [px, py] = [x + dx - centre[0], y + dy - centre[1]]
+          const [r, off] = [Math.hypot(px, py), Math.atan2(py, px) - middle]
+          const isBetween = r >= from * radius && r <= to * radius
+          return isBetween && Math.abs(Math.atan2(Math.sin(off), Math.cos(off))) <= sweep / 2
+        })
+      // Level, along the ring, or along the radius; and past the edges sooner than not at all.
+      const tries = [0, middle + TURN / 4, middle].flatMap(turn =>
+        ways.slice(0, 2).map(lines => {
+          const inside = places.filter(place => isInside(lines, place, turn))
+          return () => write(lines, inside, { ...letters, angle: turn })
+        }),
+      )
+      tries.push(...ways.map(lines => () => write(lines, places, letters)))
+      for (let i = 0, words = ''; i < tries.length && !words; i++) names += words = tries[i]()
     } else if (sweep * label * radius > size + 2) {
       const small = size - 1
       const words = [[name, ...figure].join(' '), name].find(

@@ -21,10 +21,17 @@ interface Aside {
 type Write = (lines: readonly string[], places: readonly Point[], letters: Letters, aside?: Aside) => string
 
 const LEADER = '#6b7580'
+const LINE_HEIGHT = 1.15 // of the letters' size
 /** Pixels between the points at which a line is looked at. */
 const STEP = 3
 /** Pixels to the left and right of a label beside its mark: nearer, its figure would be read with another's name. */
 const GAP = 9
+
+/** Half the width and half the height of a label, in pixels. */
+export const halfSize = (lines: readonly string[], size: number): Point => [
+  (Math.max(...lines.map(widthOf)) * size) / 11 / 2,
+  (LINE_HEIGHT * size * lines.length) / 2,
+]
 
 const overlap = (a: Box, b: Box) =>
   a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom
@@ -54,8 +61,8 @@ export function apartLabels(): Write {
   const taken: Box[] = []
   const isFree = (box: Box) => !taken.some(other => overlap(other, box))
   return (lines, places, { size, ink, weight = 400, angle = 0 }, aside) => {
-    const height = 1.15 * size
-    const [w, h] = [(Math.max(...lines.map(widthOf)) * size) / 11 / 2, (height * lines.length) / 2]
+    const height = LINE_HEIGHT * size
+    const [w, h] = halfSize(lines, size)
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)].map(Math.abs)
     const boxAt = (place: Point) => around(place, w * cos + h * sin + (aside ? GAP : 0), w * sin + h * cos)
     const leader = (box: Box) =>

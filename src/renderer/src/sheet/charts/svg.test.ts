@@ -309,6 +309,16 @@ test('names that follow from each other may be left out, others stand upright', 
   expect(towns.match(/rotate\(-90/g)).toHaveLength(12)
 })
 
+test('a name that is wider than the ring of a sunburst runs along it, others stay level', () => {
+  const rows = [
+    ['Laboratory', 'Press', 500],
+    ['Site', 'Drill', 500],
+  ]
+  const svg = draw('sunburst', rows, { legend: 'none' })
+  const isTurned = (name: string) => new RegExp(`<g transform="rotate[^>]*>(?:(?!</g>).)*>${name}<`).test(svg)
+  expect(['Laboratory', 'Site', 'Press'].map(isTurned)).toEqual([true, false, false])
+})
+
 test('dates that are too wide for all of them are written whole under some', () => {
   const rows = Array.from({ length: 8 }, (_, i) => [{ v: 46_300 - 7 * i, s: { fmt: 'dd/mm/yyyy' } }, i])
   const dates = texts(draw('line', [['Date', 'mm'], ...rows])).filter(text => text.includes('/'))
