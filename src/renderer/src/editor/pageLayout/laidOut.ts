@@ -16,7 +16,7 @@ export async function whenLaidOut(editor: Editor): Promise<boolean> {
     const isLoading = [...dom.querySelectorAll('img')].some(
       ({ complete, src }) => !complete && src.startsWith('data:'),
     )
-    if (isLoading || dom.querySelector('.pw-waiting')) continue
+    if (isLoading || 'opening' in dom.dataset) continue
     if (pagination.pages === pages) return true
     pages = pagination.pages
   }

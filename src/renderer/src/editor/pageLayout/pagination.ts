@@ -9,7 +9,7 @@ import { turnKeys } from './cutKeys'
 import { watchEmptyPage } from './emptyPage'
 import { watchTyping } from './ownLayout'
 import { type PaginationOptions, type PaginationStorage, Paginator } from './paginator'
-import { type ShownPages, shownPages, waiting } from './shownPages'
+import { openingPlugin, type ShownPages, shownPages } from './shownPages'
 
 declare module '@tiptap/core' {
   interface Storage {
@@ -46,10 +46,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
             const change: Partial<ShownPages> | undefined = tr.getMeta(shownPages)
             if (change) return { ...shown, ...change }
             if (!tr.docChanged) return shown
-            // From the start, so that the first layout of the text is a small one.
-            const isNew = shown.isOpening && shown.set === DecorationSet.empty
-            const set = isNew ? waiting(tr.doc) : moveDecorations(shown.set, tr)
-            return { ...shown, set }
+            return { ...shown, set: moveDecorations(shown.set, tr) }
           },
         },
         props: {
@@ -64,6 +61,7 @@ export const Pagination = Extension.create<PaginationOptions, PaginationStorage>
           }
         },
       }),
+      openingPlugin(),
       aboveBreaks(),
       new Plugin({ view: view => ({ destroy: watchEmptyPage(view) }) }),
       new Plugin({ view: watchColumnText }),

@@ -22,7 +22,7 @@ import { letterhead } from './model/letterhead'
 import { type PageFlow, pageFinder } from './model/pageFlow'
 import { KeptPages, layOutPages } from './pages'
 import { placedBoxes } from './parts/placed'
-import { FIRST_BLOCKS, LONG, type ShownPages, shownPages, waiting, withDecorations } from './shownPages'
+import { FIRST_BLOCKS, LONG, type ShownPages, shownPages, withDecorations } from './shownPages'
 import { Unsettled } from './unsettled'
 
 export interface PaginationOptions {
@@ -194,7 +194,7 @@ export class Paginator {
     this.firstPages = 'drawn'
     const { doc } = this.view.state
     const { decorations } = buildDecorations(this.layOut(FIRST_BLOCKS), this.options.contributors)
-    this.show({ set: waiting(doc).add(doc, decorations) })
+    this.show({ set: DecorationSet.create(doc, decorations) })
     const goOn = () => {
       if (this.firstPages === 'seen') return
       this.firstPages = 'seen'

@@ -1,9 +1,8 @@
 // The pages that an editor shows, and what stands for them until they are known.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { PluginKey } from '@tiptap/pm/state'
-import { type Decoration, DecorationSet } from '@tiptap/pm/view'
-import { setOfBlocks } from '../positions'
-import { nodeLook } from './draw/looks'
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import { cached } from '../../../../common/cached'
 
 /** A long document shows its first blocks as pages before the browser lays out the rest. */
 export const FIRST_BLOCKS = 60
@@ -16,14 +15,25 @@ export interface ShownPages {
 
 export const shownPages = new PluginKey<ShownPages>('pagination')
 
-export function waiting(doc: PmNode): DecorationSet {
-  const decorations: Decoration[] = []
-  if (doc.childCount <= LONG) return DecorationSet.empty
-  doc.forEach((block, pos, i) => {
-    if (i >= FIRST_BLOCKS) decorations.push(nodeLook(pos, pos + block.nodeSize, { class: 'pw-waiting' }))
+const firstBlocks = cached((doc: PmNode): DecorationSet => {
+  let pos = 0
+  const looks = doc.children.slice(0, FIRST_BLOCKS).map(({ nodeSize }) => {
+    pos += nodeSize
+    return Decoration.node(pos - nodeSize, pos, { class: 'pw-first' })
   })
-  return setOfBlocks(decorations)
-}
+  return DecorationSet.create(doc, looks)
+})
+
+const isWaiting = (state: EditorState) => state.doc.childCount > LONG && shownPages.getState(state)!.isOpening
+
+/** From the start, so that the first layout of the text is a small one. */
+export const openingPlugin = () =>
+  new Plugin({
+    props: {
+      attributes: (state): Record<string, string> => (isWaiting(state) ? { 'data-opening': '' } : {}),
+      decorations: state => (isWaiting(state) ? firstBlocks(state.doc) : null),
+    },
+  })
 
 /** More changes than these are a new set: to take them out of the old one costs more. */
 const MANY = 200

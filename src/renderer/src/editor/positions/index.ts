@@ -15,4 +15,4 @@ export { type FollowedRange, followRange, type TextRange } from './followedRange
 export { findPosition, keepPosition, type LastingPosition } from './lasting'
 export { type PageOracle, pageAt, pagesOf } from './pages'
 export { blocksInSight, onScrolled } from './sight'
-export { setOfBlocks, sparseSet } from './sparse'
+export { sparseSet } from './sparse'

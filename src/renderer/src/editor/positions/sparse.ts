@@ -3,19 +3,12 @@
 // For each block that is drawn, a set looks through everything between the blocks for text decorations that reach into
 // it. With a page's end between every few of thousands of blocks that is most of what drawing a key costs.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { type Decoration, DecorationSet } from '@tiptap/pm/view'
+import type { Decoration, DecorationSet } from '@tiptap/pm/view'
 
 interface Inside {
   local: readonly (Decoration & { inline: boolean })[]
   children: unknown
 }
-
-const setOf = (local: readonly Decoration[], children: unknown): DecorationSet =>
-  Object.create(DecorationSet.prototype, { local: { value: local }, children: { value: children } })
-
-/** Looks of whole blocks, in order. `DecorationSet.create` would compare each of them with every block. */
-export const setOfBlocks = (looks: readonly Decoration[]): DecorationSet =>
-  looks.length ? setOf(looks, []) : DecorationSet.empty
 
 const sparse = new WeakMap<DecorationSet, DecorationSet>()
 
@@ -26,7 +19,10 @@ export function sparseSet(set: DecorationSet): DecorationSet {
   const { local, children } = set as unknown as Inside
   let quick = set
   if (local?.length && !local.some(({ inline }) => inline)) {
-    const inner = setOf([], children)
+    const inner = Object.create(Object.getPrototypeOf(set), {
+      local: { value: [] },
+      children: { value: children },
+    })
     quick = Object.create(set, {
       forChild: { value: (offset: number, node: PmNode) => inner.forChild(offset, node) },
     })

@@ -16,7 +16,7 @@ test('texts of every kind are written as UTF-8 and come back', () => {
 test('values are written byte for byte as without this, wherever a buffer ends', () => {
   const texts = Array.from(
     { length: 400 },
-    (_, i) => 'abc,12'.repeat(7).slice(0, i % 40) + (i % 7 ? '' : 'ق'),
+    (_, i) => 'abc,12'.repeat(7).slice(0, i % 40) + 'ق'.repeat(i % 7 ? 0 : i),
   )
   const others = [null, undefined, true, -3, 0.1, 5n, new Uint8Array([1, 2]), [], {}, new Date(0), Array(2)]
   for (let lead = 0; lead < 120; lead++) {

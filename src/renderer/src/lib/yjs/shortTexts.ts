@@ -1,8 +1,8 @@
 // Makes Yjs write and read short texts faster.
 //
-// Every cell of a workbook is written with its key and the names of its fields, each through a `TextEncoder` and
-// back through a `TextDecoder`. In a browser those calls cost more than all else that is done for the cell, and plain
-// ASCII needs neither.
+// Every cell of a workbook or table is written with its key and the names of its fields, each through a `TextEncoder` and
+// back through a `TextDecoder`. In a browser those calls cost more than all else that is done for the cell. Letters of one
+// or two bytes, as Latin and Arabic ones are, need no encoder, and plain ASCII no decoder.
 
 import { utf8TextDecoder } from 'lib0/string'
 import { UpdateEncoderV1 } from 'yjs'
@@ -18,15 +18,21 @@ const { writeString } = UpdateEncoderV1.prototype
 UpdateEncoderV1.prototype.writeString = function (text) {
   const { cbuf, cpos } = this.restEncoder
   const { length } = text
-  if (length > ONE_BYTE || cpos + length >= cbuf.length) return writeString.call(this, text)
+  if (length > ONE_BYTE || cpos + 2 * length >= cbuf.length) return writeString.call(this, text)
+  let end = cpos + 1
   for (let i = 0; i < length; i++) {
     const code = text.charCodeAt(i)
-    if (code > 0x7f) return writeString.call(this, text)
-    cbuf[cpos + 1 + i] = code
+    if (code > 0x7ff) return writeString.call(this, text)
+    if (code > 0x7f) cbuf[end++] = 0xc0 | (code >> 6)
+    cbuf[end++] = code > 0x7f ? 0x80 | (code & 0x3f) : code
   }
-  cbuf[cpos] = length
-  this.restEncoder.cpos = cpos + 1 + length
+  const size = end - cpos - 1
+  if (size > ONE_BYTE) return writeString.call(this, text)
+  cbuf[cpos] = size
+  this.restEncoder.cpos = end
 }
+
+UpdateEncoderV1.prototype.writeKey = UpdateEncoderV1.prototype.writeString
 
 UpdateEncoderV1.prototype.writeAny = function (value) {
   writeValue(this, value)

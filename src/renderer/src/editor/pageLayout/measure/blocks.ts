@@ -6,7 +6,6 @@ import type { FlowItem } from '../model/flow'
 import { Surroundings } from './around'
 import type { Block } from './cuts'
 import {
-  ABOVE_BREAK,
   blockElements,
   COLUMN_TURN,
   hasRowsApart,
@@ -121,12 +120,12 @@ export class BlockMeasures {
   }
 
   /** Its pictures stand further from the text while a list follows, and before a page break it has no margin. */
-  private knownOf(node: PmNode, element: HTMLElement | null): Measured | undefined {
+  private knownOf(node: PmNode, element: HTMLElement | null, isAboveBreak: boolean): Measured | undefined {
     const measured = this.known.get(node)
     if (!measured || !element) return measured
     const isSame =
       (!measured.pictures.length || measured.aboveList === element.dataset.aboveList) &&
-      measured.isAboveBreak === element.classList.contains(ABOVE_BREAK)
+      measured.isAboveBreak === isAboveBreak
     return isSame ? measured : undefined
   }
 
@@ -136,13 +135,15 @@ export class BlockMeasures {
     this.expectHeights()
     sources.open()
     const { doc } = view.state
+    const { children } = doc
+    const isAboveBreak = (i: number) => children[i + 1]?.type.name === 'pageBreak'
     this.wasSideBySide = isSideBySide(view)
     const elements = blockElements(view)
     const count = Math.min(options.most, doc.childCount)
     const fresh: number[] = []
     const all: (Measured | undefined)[] = []
     for (let i = 0; i < count; i++) {
-      all.push(this.knownOf(doc.child(i), elements[i]))
+      all.push(this.knownOf(children[i], elements[i], isAboveBreak(i)))
       if (elements[i] && !all[i]) fresh.push(i)
     }
     // In the next column a picture would seem to stand beside the text.
@@ -156,7 +157,7 @@ export class BlockMeasures {
     const blocks = fresh.map((i): Block => {
       const block = {
         view,
-        node: doc.child(i),
+        node: children[i],
         pos: positions[i],
         element: elements[i]!,
         zoom,
@@ -176,8 +177,8 @@ export class BlockMeasures {
     )
     for (const [at, i] of fresh.entries()) {
       const element = elements[i]!
-      const node = doc.child(i)
-      all[i] = { ...read(blocks[at], readFrom[at]), ...inPlace[at] }
+      const node = children[i]
+      all[i] = { ...read(blocks[at], readFrom[at], isAboveBreak(i)), ...inPlace[at] }
       known.set(node, all[i]!)
       if (!this.nodeOf.has(element)) this.observer.observe(element)
       this.nodeOf.set(element, node)
@@ -187,7 +188,7 @@ export class BlockMeasures {
     let votes = 0
     let pos = 0
     for (let i = 0; i < count; i++) {
-      const node = doc.child(i)
+      const node = children[i]
       const element = elements[i]
       const measured = all[i]
       // A paragraph that is not drawn has no margins either, and no page can begin with it.

@@ -10,7 +10,7 @@ import { holdsPlaced } from '../model/spots'
 import { closeStrips, readPictures } from './beside'
 import { takenIn } from './copies'
 import type { Block } from './cuts'
-import { ABOVE_BREAK, edgeMargin, ownHeight, px } from './elements'
+import { edgeMargin, ownHeight, px } from './elements'
 
 export interface Measured {
   block: Block
@@ -18,7 +18,7 @@ export interface Measured {
   pictures: readonly PictureBeside[]
   taken: readonly TakenLines[]
   aboveList: string | undefined
-  isAboveBreak: boolean
+  isAboveBreak: boolean // then its look leaves out its margin
   mt: number
   mb: number
   floating: boolean
@@ -64,7 +64,7 @@ export function footnotesOf(node: PmNode): string[] {
   return ids
 }
 
-export function read(block: Block, source: Block): Measured {
+export function read(block: Block, source: Block, isAboveBreak: boolean): Measured {
   const { element, node, zoom } = source
   const style = getComputedStyle(element)
   const { cssFloat, direction } = style
@@ -81,7 +81,7 @@ export function read(block: Block, source: Block): Measured {
     pictures,
     taken,
     aboveList: block.element.dataset.aboveList,
-    isAboveBreak: block.element.classList.contains(ABOVE_BREAK),
+    isAboveBreak,
     mt: node.isTextblock ? cutTo64ths(px(style.marginTop)) : edgeMargin(element, 'Top'),
     mb: node.isTextblock ? cutTo64ths(px(style.marginBottom)) : edgeMargin(element, 'Bottom'),
     floating: cssFloat !== 'none',

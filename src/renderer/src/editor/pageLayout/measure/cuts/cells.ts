@@ -66,7 +66,19 @@ export function tableCuts(block: Block, node: PmNode, at: number, element: Eleme
   return cuts
 }
 
+/** Others are never cut through: header rows that stand again take less than half a page. */
+function hasHighRows({ node, element, zoom, contentH }: Block): boolean {
+  const held = heldRows(node)
+  let top = 0
+  return (rowsOf(element, node)?.rows ?? []).some((row, r) => {
+    const box = row.getBoundingClientRect()
+    if (!held.has(r)) top = box.top
+    return box.bottom - top > (contentH / 2) * zoom
+  })
+}
+
 export function tallTable(block: Block): CutInfo | null {
+  if (!hasHighRows(block)) return rowCuts(block)
   const cuts = tableCuts(block, block.node, 0, block.element)
   return cuts.some(({ split }) => split?.kind === 'cells') ? anyOf(cuts) : rowCuts(block)
 }
