@@ -141,3 +141,26 @@ test.each([
   await page.mouse.wheel(0, -100)
   await poll(async () => (await ask(page, 'cellBox', 'XFD1048576')).y - y).toBeCloseTo(100, -1)
 })
+
+test('what is typed during a long step comes after it, and a press goes nowhere', async () => {
+  const cells = Object.fromEntries(
+    Array.from({ length: 40_000 }, (_, r) => [
+      [`${r},0`, { v: r + 1 }],
+      [`${r},1`, { f: `=A${r + 1}*2` }],
+    ]).flat(),
+  )
+  await openBook(program, page, 'long', { sheets: [{ name: 'Long', cells }] })
+  await ask(page, 'select', 'A3')
+  await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))
+  await page.keyboard.type('new')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('note\n')
+  await page.keyboard.type('4')
+  await page.keyboard.press('Control+Enter')
+  await poll(() => shown(page, 'A3', 'B3', 'A4', 'B4', 'A5')).toEqual(['new', 'note', '4', '8', '4'])
+
+  await page.evaluate(() => void globalThis.__gridmont!.cmd('sort', true))
+  await page.mouse.click(...(await pointOf(page, 'C9')))
+  await page.keyboard.type('astray\n')
+  await poll(() => shown(page, 'A2', 'C9')).toEqual(['40000', ''])
+})

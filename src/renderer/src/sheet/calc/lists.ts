@@ -1,12 +1,13 @@
 // Lists: the values of a range in one line, with an index that answers thousands of lookups from one look at them.
 
 import type { CellValue } from '../model/records'
+import { textKey } from '../model/text/sameText'
 import { spend } from './effort'
 import { compare, isOpen, nearlyEqual, type Rows } from './values'
 
-/** The same for values that a lookup takes as equal: texts go without regard to case. */
+/** The same for values that a lookup takes as equal. */
 function matchKey(value: CellValue): CellValue {
-  return typeof value === 'string' ? value.toLowerCase() : value
+  return typeof value === 'string' ? textKey(value) : value
 }
 
 /** The number without its last nine bits: nearly equal numbers come to the same, or to two that lie side by side. */
@@ -30,7 +31,7 @@ export class List {
   private readonly fine = new Map<number, number[]>()
   private asNumbers: Float64Array | null = null
   private readonly kinds = new Map<string, number[]>()
-  /** All texts in small letters, one after another, and where each value's begins. */
+  /** The keys of all texts, one after another, and where each value's begins. */
   private texts: { joined: string; starts: Uint32Array } | null = null
   private wasSearched = false
   private readonly sorted = new Map<string, number[]>()
@@ -107,7 +108,7 @@ export class List {
     return places
   }
 
-  /** The places of the texts that may hold a part, which is in small letters. */
+  /** The places of the texts that may hold a part of a pattern. */
   placesWith(part: string): readonly number[] {
     // Only a second search shows that there are more to come.
     if (!part || !this.wasSearched) {
@@ -167,7 +168,7 @@ export class List {
 function joinTexts(values: readonly CellValue[]): { joined: string; starts: Uint32Array } {
   const starts = new Uint32Array(values.length + 1)
   const texts = values.map((value, i) => {
-    const text = typeof value === 'string' ? value.toLowerCase() : ''
+    const text = typeof value === 'string' ? textKey(value) : ''
     starts[i + 1] = starts[i] + text.length + 1
     return text
   })

@@ -26,6 +26,7 @@ import { type CellEdit, Editing } from './editing'
 import type { Hosted, SheetLists, SheetMenuItem } from './entries'
 import { Focus } from './focus'
 import { buildCommands, type Need } from './gate'
+import { PendingSteps, painted } from './pendingSteps'
 import { Protection } from './protection'
 import { RecordInWork } from './recordInWork'
 import { RowsInWork } from './rowsInWork'
@@ -77,12 +78,6 @@ const LAST_READING = 15_000
 /** From this many cells on, a write takes long enough for the waiting sign. */
 const LARGE = 30_000
 
-const painted = () =>
-  new Promise<void>(resolve => {
-    requestAnimationFrame(() => requestAnimationFrame(() => resolve()))
-    setTimeout(resolve, 100) // a hidden window has no frames
-  })
-
 export class SheetController {
   readonly id = newId()
   readonly calc: Calc
@@ -92,6 +87,7 @@ export class SheetController {
   readonly focus = new Focus(this)
   readonly rowsInWork = new RowsInWork(this)
   readonly record = new RecordInWork(this)
+  readonly pendingSteps = new PendingSteps()
   /** The main pane, and the element that holds all panes, while they are on screen. */
   grid: GridHandle | null = null
   area: HTMLElement | null = null
@@ -373,7 +369,16 @@ export class SheetController {
 
   behindSign<T>(size: number, work: () => T): T | Promise<T> {
     // A step that is under way, such as a macro, cannot wait.
-    return size < LARGE || this.#depth ? work() : this.whileBusy(painted().then(work))
+    if (size < LARGE || this.#depth) return work()
+    const end = this.pendingSteps.begin()
+    const begin = () => {
+      try {
+        return work()
+      } finally {
+        end(true)
+      }
+    }
+    return this.whileBusy(painted().then(begin))
   }
 
   /**
@@ -388,6 +393,8 @@ export class SheetController {
     let reading = new AbortController()
     let isCancelled = false
     let hasMoved = false
+    let isDone = false
+    const end = this.pendingSteps.begin()
     const isOver = () => isCancelled || hasMoved
     const cancel = () => {
       isCancelled = true
@@ -413,13 +420,18 @@ export class SheetController {
           // What follows is written in one go, and can no longer be given up.
           const wasTold = this.#endProgress(cancel)
           if (wasTold && !reading.signal.aborted) await painted()
-          if (!reading.signal.aborted) return then(result as T)
+          if (!reading.signal.aborted) {
+            const answer = then(result as T)
+            isDone = true
+            return answer
+          }
           reading = new AbortController()
           steps = read()
         }
         if (!isCancelled) this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
       } finally {
         ydoc.off('update', onUpdate)
+        end(isDone)
       }
     }
     ydoc.on('update', onUpdate)

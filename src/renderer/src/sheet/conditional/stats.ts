@@ -4,6 +4,7 @@ import { cellCount, inRange, rangeName, unkey } from '../model/address'
 import { ChangeReader } from '../model/changeLog'
 import type { Evaluator } from '../model/evaluator'
 import type { CellRange, CellValue } from '../model/records'
+import { textKey } from '../model/text/sameText'
 import { toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 
@@ -89,7 +90,7 @@ class RangeStats implements CondStats {
 
   private count(value: CellValue, change: 1 | -1): void {
     if (!this.knownCounts || isEmpty(value)) return
-    const text = toText(value).toLowerCase()
+    const text = textKey(toText(value))
     this.knownCounts.set(text, (this.knownCounts.get(text) ?? 0) + change)
   }
 }

@@ -4,6 +4,7 @@ import { inRange } from '../model/address'
 import { provideCondLooks } from '../model/cellLook'
 import type { Evaluator } from '../model/evaluator'
 import type { CellRange, CellStyle, CellValue, Color, CondRule } from '../model/records'
+import { textKey } from '../model/text/sameText'
 import { compareNear, toText } from '../model/values'
 import type { Sheet } from '../model/workbook'
 import { FilledFormula } from './filledFormula'
@@ -70,8 +71,8 @@ const TESTS: Readonly<Record<string, Test>> = {
     return COMPARISONS[op](toOperand(rule.a), () => toOperand(rule.b))
   },
   text(view, rule, value, r, c) {
-    const operand = toText(view.operand(rule.a, rule, r, c)).toLowerCase()
-    return rowOf(TEXT_TESTS, rule.op ?? 'contains', 'contains')(toText(value).toLowerCase(), operand)
+    const operand = textKey(toText(view.operand(rule.a, rule, r, c)))
+    return rowOf(TEXT_TESTS, rule.op ?? 'contains', 'contains')(textKey(toText(value)), operand)
   },
   date: (view, rule, value) =>
     typeof value === 'number' && matchesDate(value, rule.op ?? 'today', view.today),
@@ -213,7 +214,7 @@ export class CondView {
   }
 
   countOf(rule: CondRule, value: CellValue): number {
-    return this.statsOf(rule).counts.get(toText(value).toLowerCase()) ?? 0
+    return this.statsOf(rule).counts.get(textKey(toText(value))) ?? 0
   }
 
   statsOf({ id, range }: CondRule): CondStats {

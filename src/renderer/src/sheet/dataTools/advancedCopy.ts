@@ -4,6 +4,7 @@ import { type Calc, isError, Ref, toText } from '../calc'
 import { type Block, criteriaTest } from '../model/lists/criteria'
 import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
 import { autoFormatOf } from '../model/text/cellText'
+import { textKey } from '../model/text/sameText'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** A date that a formula gave stays one without the formula. */
@@ -27,7 +28,7 @@ export function advancedCopy(
   const seen = new Set<string>()
   const isNew = (text: string) => !seen.has(text) && !!seen.add(text)
   const kept = data.filter(
-    (row, i) => meets(top + 1 + i) && (!unique || isNew(row.map(toText).join('\0').toLowerCase())),
+    (row, i) => meets(top + 1 + i) && (!unique || isNew(row.map(value => textKey(toText(value))).join('\0'))),
   )
   const rows = [titles, ...kept].slice(0, MAX_ROWS - target.r)
   const styles = [top, top + 1].map(r => titles.map((_, j) => styleOf(list.sheet.cell(r, left + j))))

@@ -1,10 +1,12 @@
 // Patterns: text with "*", "?" and "~", matched without regard to case in time that grows only with the texts.
 
+import { textKey } from './text/sameText'
+
 type Token = { kind: 'run' } | { kind: 'one' } | { kind: 'char'; char: string }
 
 function tokens(pattern: string): Token[] {
   const list: Token[] = []
-  const chars = [...pattern.toLowerCase()]
+  const chars = [...textKey(pattern)]
   for (let i = 0; i < chars.length; i++) {
     if (chars[i] === '~' && (chars[i + 1] === '*' || chars[i + 1] === '?'))
       list.push({ kind: 'char', char: chars[++i] })
@@ -15,7 +17,7 @@ function tokens(pattern: string): Token[] {
   return list
 }
 
-/** The longest plain part of a pattern, in small letters: a text without it does not match. */
+/** The longest plain part of a pattern: a text whose key lacks it does not match. */
 export const plainPart = (pattern: string): string => longestPart(tokens(pattern))
 
 function longestPart(list: readonly Token[]): string {
@@ -42,12 +44,12 @@ export function textPattern(
   if (extent === 'start') list.push({ kind: 'run' })
   if (list.every(token => token.kind === 'char')) {
     const plain = list.map(token => (token as { char: string }).char).join('')
-    return text => text.toLowerCase() === plain
+    return text => textKey(text) === plain
   }
   const part = longestPart(list)
   return text => {
-    const lower = text.toLowerCase()
-    if (lower.includes(part)) return matches(list, [...lower], tooLong, count)
+    const key = textKey(text)
+    if (key.includes(part)) return matches(list, [...key], tooLong, count)
     count(0)
     return false
   }

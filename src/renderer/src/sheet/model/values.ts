@@ -1,6 +1,7 @@
 // Cell values: errors, the text of a value, and the order of values.
 
 import type { CellError, CellValue } from './records'
+import { textKey } from './text/sameText'
 
 /** Exactly one value of each kind exists: `===` tells errors apart. */
 export class FormulaError implements CellError {
@@ -32,6 +33,14 @@ function numberText(value: number): string {
 /** Letters and accents count, their case does not. In one language, so that a workbook has the same results everywhere. */
 const texts = new Intl.Collator('en', { sensitivity: 'accent' })
 
+function compareTexts(a: string, b: string): number {
+  const order = a === b ? 0 : texts.compare(a, b)
+  if (order || a === b) return order
+  // Collation also takes m² for m2, and 10² for 102.
+  const [left, right] = [textKey(a), textKey(b)]
+  return left < right ? -1 : Number(left > right)
+}
+
 const RANKS: Readonly<Record<string, number>> = { number: 0, string: 1, boolean: 2 }
 const BLANKS: Readonly<Record<string, CellValue>> = { string: '', boolean: false }
 
@@ -42,7 +51,7 @@ export function compare(a: CellValue, b: CellValue): number {
   const right = b ?? BLANKS[typeof a] ?? 0
   const ranks = (RANKS[typeof left] ?? 3) - (RANKS[typeof right] ?? 3)
   if (ranks) return ranks
-  if (typeof left === 'string') return left === right ? 0 : texts.compare(left, right as string)
+  if (typeof left === 'string') return compareTexts(left, right as string)
   return typeof left === 'object' ? Number.NaN : Number(left) - Number(right)
 }
 

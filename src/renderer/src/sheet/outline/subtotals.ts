@@ -9,6 +9,7 @@ import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/re
 import { isFilled, storedIn } from '../model/regions'
 import { scattered } from '../model/shift'
 import { shownText } from '../model/text/cellText'
+import { textKey } from '../model/text/sameText'
 import { toText } from '../model/values'
 import type { Sheet, Workbook } from '../model/workbook'
 import { clearOutline, groupLines } from './levels'
@@ -75,7 +76,7 @@ function runsOf(sheet: Sheet, calc: Evaluator, top: number, bottom: number, col:
   const runs: Run[] = []
   let before: string | undefined
   for (let r = top; r <= bottom; r++) {
-    const text = toText(calc.value(sheet, r, col)).toLowerCase()
+    const text = textKey(toText(calc.value(sheet, r, col)))
     const first = r + runs.length
     if (text === before) runs.at(-1)!.last++
     else runs.push({ label: shownText(sheet, calc, r, col), first, last: first })

@@ -10,6 +10,7 @@ import { storedIn } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { cellToEntry, readTyped, typedAt } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
+import { textKey } from '../model/text/sameText'
 import { storedOrderOf } from '../model/text/storedOrder'
 import { orderOf } from '../model/text/typedDates'
 import type { Sheet } from '../model/workbook'
@@ -88,7 +89,7 @@ function entryOf(item: ListItem, sheet: Sheet, r: number, c: number, text: strin
 /** Made once for a rule, for many cells. `calc` sees the value in the cell. */
 type Test = (value: NonNullable<CellValue>, r: number, c: number, calc: Calc) => boolean
 
-const folded = (text: string) => text.trim().toLowerCase()
+const folded = (text: string) => textKey(text.trim())
 
 function listTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
   const items = itemsOf(calc, sheet, rule)

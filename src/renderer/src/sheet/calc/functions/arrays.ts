@@ -1,6 +1,7 @@
 // Arrays: filtering, sorting, stacking and cutting blocks of values, and functions that are applied to each of them.
 
 import type { CellValue } from '../../model/records'
+import { textKey } from '../../model/text/sameText'
 import type { Call } from '../call'
 import { type FunctionTable, fail, makeRows, type Options, only, sound } from '../define'
 import {
@@ -97,7 +98,7 @@ function unique(array: Rows, byCol = 0, once = 0): CellValue | Rows {
   const rows = byCol === 1 ? flip(array) : array
   const groups = new Map<string, CellValue[][]>()
   for (const row of rows) {
-    const key = row.map(value => (value === null ? 'null' : toText(value).toLowerCase())).join('\0')
+    const key = row.map(value => (value === null ? 'null' : textKey(toText(value)))).join('\0')
     const group = groups.get(key)
     if (group) group.push(row)
     else groups.set(key, [row])
@@ -243,7 +244,7 @@ function groupBy(call: Call): Rows {
   if (!values.length) return fail(ERR.calc)
   const groups = new Map<string, { label: CellValue[]; rows: Rows }>()
   fields.forEach((row, r) => {
-    const key = row.map(value => toText(value).toLowerCase()).join('\0')
+    const key = row.map(value => textKey(toText(value))).join('\0')
     const group = groups.get(key)
     if (group) group.rows.push(values[r])
     else groups.set(key, { label: row, rows: [values[r]] })

@@ -2,6 +2,7 @@
 
 import { plainPart } from '../../model/pattern'
 import type { CellValue } from '../../model/records'
+import { textKey } from '../../model/text/sameText'
 import type { Call } from '../call'
 import { type FunctionTable, fail, manyAt, type Options } from '../define'
 import { type List, together } from '../lists'
@@ -27,7 +28,7 @@ export interface Condition {
   test: (value: CellValue) => boolean
   /** The values that meet it, where they can be named: an index finds them. */
   only?: readonly CellValue[]
-  /** Where only texts meet it: a part, in small letters, that they all hold. */
+  /** Where only texts meet it: a part that all their keys hold. */
   part?: string
   /** Where only numbers meet it: those on this side of a limit. */
   size?: Size
@@ -104,9 +105,9 @@ function equalTo(wanted: CellValue, written: string): Condition {
     const matches = wildcard(wanted)
     return { test: value => typeof value === 'string' && matches(value), part: plainPart(wanted) }
   }
-  const lower = written.toLowerCase()
+  const key = textKey(written)
   const test = (value: CellValue) => {
-    if (typeof value === 'string') return value.toLowerCase() === lower
+    if (typeof value === 'string') return textKey(value) === key
     return typeof value === 'number' && typeof wanted === 'number'
       ? nearlyEqual(value, wanted)
       : value === wanted

@@ -117,6 +117,28 @@ test.each([
   expect(shown(formula)).toBe(wanted)
 })
 
+test.each([
+  ['٠٣٢١٢٢', '032122', true],
+  ['\u200f032122', '032122', true],
+  ['شـركـة', 'شركة', true],
+  ['ﺷﺮﻛﺔ', 'شركة', true],
+  ['Cafe\u0301', 'CAFÉ', true],
+  ['Cafe', 'Café', false],
+  ['10²', '102', false],
+  ['أحمد', 'احمد', false],
+])('%s and %s: "=", lookups, conditions and lists agree', (stored, wanted, isSame) => {
+  const { book, sheet } = bookOf([[`'${stored}`], [`'${wanted}`], ['x']])
+  const calc = new Calc(book)
+  const value = (formula: string) => calc.evalAt(formula, sheet, 20, 20)
+  const found = isSame ? 1 : 2
+  expect(value('=A1=A2')).toBe(isSame)
+  expect(value('=MATCH(A2,A:A,0)')).toBe(found)
+  expect(value('=XMATCH(A2&"*",A:A,2)')).toBe(found)
+  expect(value('=COUNTIF(A:A,A2)')).toBe(isSame ? 2 : 1)
+  expect(value('=COUNTIF(A:A,"<>"&A2)')).toBe(2 ** 20 - (isSame ? 2 : 1))
+  expect(value('=ROWS(UNIQUE(A1:A3))')).toBe(isSame ? 2 : 3)
+})
+
 test('the inverse normal distribution and the span of a forecast', () => {
   expect([0, 0.5, 1].map(normInv)).toEqual([Number.NEGATIVE_INFINITY, 0, Number.POSITIVE_INFINITY])
   expect(normInv(0.975)).toBeCloseTo(1.959964, 6)

@@ -11,6 +11,7 @@ import { FORMULA_STEP, STEP, type Steps, sortNumberSteps, sortSteps } from '../s
 import { formatOf, shownFormat, shownText } from '../text/cellText'
 import { plainNumber, readTyped } from '../text/entry'
 import { formattedText } from '../text/formats'
+import { textKey } from '../text/sameText'
 import { storedOrderOf } from '../text/storedOrder'
 import { TextSet } from '../text/textSet'
 import type { DateOrder } from '../text/typedDates'
@@ -94,7 +95,7 @@ function* filterAdvanced(sheet: Sheet, calc: Evaluator, hidden: Set<number>): St
   yield* forRows(sheet, range, r => {
     if (hidden.has(r)) return
     const texts: string[] = []
-    for (let c = range.left; c <= range.right; c++) texts.push(toText(calc.value(sheet, r, c)).toLowerCase())
+    for (let c = range.left; c <= range.right; c++) texts.push(textKey(toText(calc.value(sheet, r, c))))
     const k = texts.join('\0')
     if (seen.has(k)) hidden.add(r)
     seen.add(k)

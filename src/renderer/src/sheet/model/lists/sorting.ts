@@ -8,6 +8,7 @@ import { isFilled } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { formatOf } from '../text/cellText'
 import { showsDate } from '../text/formatCodes'
+import { textKey } from '../text/sameText'
 import { ordered } from '../together/carried'
 import { compare, toText } from '../values'
 import { clean, type MovedCells, type Sheet, type Workbook } from '../workbook'
@@ -212,7 +213,7 @@ export function* planUnique(
   for (let r = top; r <= range.bottom; r++) {
     if (r % 64 === 0) yield (r - top) / count / 2
     const texts: string[] = []
-    for (let c = left; c <= right; c++) texts.push(toText(calc.value(sheet, r, c)).toLowerCase())
+    for (let c = left; c <= right; c++) texts.push(textKey(toText(calc.value(sheet, r, c))))
     const k = texts.join('\0')
     if (!seen.has(k)) kept.push(r)
     seen.add(k)

@@ -80,7 +80,7 @@ export function replay(ctl: SheetController, way: Way): unknown {
       () => ctl.book.undo.plan(way),
       plan => takeStep(ctl, way, plan),
     )
-  const last = underWay.get(ctl)
+  const last = underWay.get(ctl) ?? ctl.pendingSteps.ended()
   const done = last ? last.then(begin) : begin()
   if (!(done instanceof Promise)) return done
   const next = done.finally(() => underWay.get(ctl) === next && underWay.delete(ctl))
