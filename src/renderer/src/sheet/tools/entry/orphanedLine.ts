@@ -1,6 +1,5 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
-import { offerOrphan } from '../../../lib/orphans'
 import { type SheetController, typeInto } from '../../commands'
 import { unkey } from '../../model/address'
 import type { CellKey } from '../../model/records'
@@ -8,6 +7,7 @@ import type { Axis } from '../../model/shift'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, gone, lostLine } from '../../model/undo/deletedLine'
+import { offerEntry } from './offerEntry'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
 const DELETED = {
@@ -35,7 +35,7 @@ export function offerLine(
   }
   const message = DELETED[line.axis]
   const { text, caret = 0 } = words ?? {}
-  if (!offerOrphan(ctl.book.ydoc, { message, text, caret, putBack, letGo: line.stop })) line.stop()
+  if (!offerEntry(ctl.book.ydoc, { message, text, caret, putBack, letGo: line.stop })) line.stop()
 }
 
 /** What he had written without a connection in rows or columns that others deleted meanwhile. */
@@ -82,6 +82,6 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
       if (ctl.showSheet(sheetId)) ctl.selectCell(r, c)
     }
     const text = entries.map(({ entry }) => entry).join(' · ')
-    offerOrphan(book.ydoc, { message: DELETED[line.axis], text, putBack, letGo: line.stop })
+    offerEntry(book.ydoc, { message: DELETED[line.axis], text, putBack, letGo: line.stop })
   }
 }

@@ -4,12 +4,12 @@
 import type * as Y from 'yjs'
 import { tr } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
-import { offerOrphan } from '../../../lib/orphans'
 import type { OpenListener, SheetController } from '../../commands'
 import { draftsOfSheet } from '../../model/threads'
 import { deletedUnseen } from '../../model/together/deletedSheets'
 import { editOf } from '../../model/undo/edits'
 import { takeBack } from '../../model/undo/takingBack'
+import { offerEntry } from './offerEntry'
 
 type SheetMap = Y.Map<unknown>
 
@@ -66,7 +66,7 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
   if (edit) editing.cancel()
   const message = tr(`حُذفت الورقة «${nameOf(map)}» على جهاز آخر.`)
   const caret = words?.caret ?? (isShown ? 0 : undefined)
-  offerOrphan(book.ydoc, { message, text: words?.text, caret, onType: words?.onType, putBack })
+  offerEntry(book.ydoc, { message, text: words?.text, caret, onType: words?.onType, putBack })
 }
 
 export const followSheets: OpenListener = ctl => {

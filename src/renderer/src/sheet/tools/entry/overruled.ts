@@ -1,13 +1,13 @@
 // Cells in which another device wrote at the same time: whoever wrote what gave way is told, and may have it back.
 
 import { isolate, trWith } from '../../../i18n'
-import { offerOrphan } from '../../../lib/orphans'
 import type { OpenListener } from '../../commands'
 import { typeInto } from '../../commands'
 import { cellName, unkey } from '../../model/address'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { forward, onMove } from '../../model/together/moves'
+import { offerEntry } from './offerEntry'
 import { offerWritten } from './orphanedLine'
 
 const MOST_NAMED = 3
@@ -49,7 +49,7 @@ export const tellOverruled: OpenListener = ctl => {
       letGo()
     }
     const text = cells.length === 1 ? cellToEntry(cells[0].record) : undefined
-    offerOrphan(book.ydoc, { message, text, putBack, letGo })
+    offerEntry(book.ydoc, { message, text, putBack, letGo })
   }
 
   book.onOverruled = tell
