@@ -181,6 +181,64 @@ test('nothing is lost in a long text that also changed far from there', () => {
   for (const { close } of [typist, other]) close()
 })
 
+const LOOKS: Record<string, (other: Client) => unknown> = {
+  bold: ({ editor }) => editor.chain().selectAll().toggleBold().run(),
+  'a heading': ({ editor }) => editor.chain().selectAll().toggleHeading({ level: 2 }).run(),
+  'a list': ({ editor }) => editor.chain().selectAll().toggleBulletList().run(),
+  centred: ({ editor }) => editor.chain().selectAll().setTextAlign('center').run(),
+}
+
+test.each([
+  ...Object.keys(LOOKS).map(look => [look, 'typist'] as const),
+  ...Object.keys(LOOKS).map(look => [look, 'other'] as const),
+])(
+  'words written in a long text are kept when it is made %s as a whole, while the %s has no connection',
+  (look, offline) => {
+    const pages = Array.from({ length: 110 }, (_, i) => p(`${i} ${'word '.repeat(200)}END${i}`))
+    const [typist, other] = openAll('AB', 1, pages)
+    const line = new Line([typist, other], () => 3)
+    line.disconnect(offline === 'typist' ? typist : other)
+    select(typist.editor, behind(typist, '55 word'))
+    type(typist.editor, ' IN THE MIDDLE')
+    select(typist.editor, behind(typist, 'END70'))
+    type(typist.editor, ' AT THE END')
+    LOOKS[look](other)
+    line.reconnect(offline === 'typist' ? typist : other)
+    line.settle()
+    for (const client of [typist, other]) {
+      const text = textOf(client).replace(/\|+/g, '|')
+      expect(text.match(/END\d/g)).toHaveLength(110)
+      expect(text).toContain('|55 word IN THE MIDDLE word')
+      expect(text).toContain('END70 AT THE END|71 word')
+    }
+    for (const { close } of [typist, other]) close()
+  },
+)
+
+test.each([60, 110])(
+  'words written in a long text that is deleted as a whole meanwhile are offered to their writer: %i paragraphs',
+  count => {
+    const pages = Array.from({ length: count }, (_, i) => p(`${i} ${'word '.repeat(200)}`))
+    const [typist, other] = openAll('AB', 1, pages)
+    const orphans = orphansOf(typist.ydoc)
+    const stop = orphans.subscribe(() => undefined)
+    const line = new Line([typist, other], () => 3)
+    line.disconnect(typist)
+    select(typist.editor, behind(typist, '55 word'))
+    type(typist.editor, ' IN THE MIDDLE')
+    other.editor.commands.selectAll()
+    press(other.editor, 'Backspace')
+    line.reconnect(typist)
+    line.settle()
+    expect(orphans.get().map(({ text }) => text?.slice(0, 26))).toEqual(['55 word IN THE MIDDLE word'])
+    orphans.get()[0].putBack!(orphans.get()[0].text!)
+    line.settle()
+    for (const client of [typist, other]) expect(textOf(client)).toContain('55 word IN THE MIDDLE word')
+    stop()
+    for (const { close } of [typist, other]) close()
+  },
+)
+
 const CODE: NodeJson = { type: 'codeBlock', content: [{ type: 'text', text: 'let one\nlet two' }] }
 
 test.each([

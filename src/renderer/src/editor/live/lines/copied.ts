@@ -1,8 +1,8 @@
 // What an edit has copied, told to all others.
-import type { Node as PmNode } from '@tiptap/pm/model'
-import type * as Y from 'yjs'
+import type { Node as PmNode, Schema } from '@tiptap/pm/model'
+import * as Y from 'yjs'
 import { addLetter, logSpans, RANKS, type Span } from '../../undo/copies'
-import { fits, type Letter, LINE } from './letters'
+import { changedBlocks, fits, type Letter, LINE } from './letters'
 import type { Edit } from './typed'
 
 interface Line {
@@ -114,4 +114,61 @@ export function logCopies(
     addLetter(spans, letter.id, copy.id, rank)
   }
   logSpans(ydoc, spans)
+}
+
+interface SharedLine {
+  words: string
+  /** Its element, its letters and the objects in it. */
+  items: Y.Item[]
+}
+
+/** Of a change too large to be read letter by letter: the lines that were remade as a whole. */
+export function logLines(change: Y.Transaction, fragment: Y.XmlFragment, { nodes }: Schema): void {
+  const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
+  const olds = new Map<string, SharedLine[]>()
+  const news: SharedLine[] = []
+  const read = (item: Y.Item, line: SharedLine | null, isMade: boolean) => {
+    if (isMade ? item.deleted : isNew(item) || (item.deleted && !Y.isDeleted(change.deleteSet, item.id)))
+      return
+    const type = item.content instanceof Y.ContentType ? item.content.type : null
+    const node = type instanceof Y.XmlElement ? nodes[type.nodeName] : null
+    if (item.content instanceof Y.ContentString && line) {
+      line.items.push(item)
+      line.words += item.content.str
+    } else if (node?.isLeaf && line) {
+      line.items.push(item)
+      line.words += '\ufffc'
+    }
+    if (!type || node?.isLeaf) return
+    const own = node?.isTextblock ? { words: '', items: [item] } : line
+    for (let child = type._start; child; child = child.right) read(child, own, isMade || isNew(child))
+    if (!own || own === line) return
+    if (isMade) news.push(own)
+    else if (item.deleted) {
+      if (!olds.has(own.words)) olds.set(own.words, [])
+      olds.get(own.words)!.push(own)
+    }
+  }
+  for (const block of changedBlocks(change, fragment)) read(block, null, isNew(block))
+  const spans: Span[] = []
+  for (const lines of olds.values()) lines.reverse()
+  for (const { words, items } of news) {
+    const old = olds.get(words)?.pop()
+    if (old) addRun(spans, old.items, items)
+  }
+  logSpans(change.doc, spans)
+}
+
+/** The same letters, however each side has them in pieces. */
+function addRun(spans: Span[], from: readonly Y.Item[], to: readonly Y.Item[]): void {
+  let [i, j, fromStart, toStart] = [0, 0, 0, 0]
+  while (i < from.length && j < to.length) {
+    const length = Math.min(from[i].length - fromStart, to[j].length - toStart)
+    const idIn = ({ id }: Y.Item, start: number) => Y.createID(id.client, id.clock + start)
+    spans.push({ from: idIn(from[i], fromStart), length, to: idIn(to[j], toStart), rank: RANKS.remade })
+    fromStart += length
+    toStart += length
+    if (fromStart === from[i].length) [i, fromStart] = [i + 1, 0]
+    if (toStart === to[j].length) [j, toStart] = [j + 1, 0]
+  }
 }

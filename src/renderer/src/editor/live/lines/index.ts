@@ -18,7 +18,7 @@ import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { logOf } from '../../undo/copies'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
-import { logCopies } from './copied'
+import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
 import { Mending } from './mending'
 import { writeMovedBlocks } from './moved'
@@ -53,8 +53,10 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       if (note) note(doc)
       giveNewLinesTexts(change, view.state.schema)
       if (edit && movesLines(change)) {
-        const letters = readLetters(soFar(change), binding.type, doc, () => false)
-        logCopies(ydoc, letters, edit, doc)
+        const made = soFar(change)
+        const letters = readLetters(made, binding.type, doc, () => false)
+        if (letters.length) logCopies(ydoc, letters, edit, doc)
+        else logLines(made, binding.type, view.state.schema)
       }
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)

@@ -21,7 +21,7 @@ export interface Letter {
 export const LINE = 'line'
 export const BLOCK = 'block'
 const OBJECT = '\ufffc'
-/** A delivery that changes more than this is not followed: nobody could type that much meanwhile. */
+/** Of a change of more than this, only the lines are read in which somebody else was at work meanwhile. */
 const MOST = 100_000
 
 /** The top-level block that holds an item. */
@@ -31,7 +31,7 @@ export function blockOf(item: Y.Item, fragment: Y.XmlFragment): Y.Item | null {
   return block
 }
 
-function changedBlocks(change: Y.Transaction, fragment: Y.XmlFragment): Set<Y.Item> {
+export function changedBlocks(change: Y.Transaction, fragment: Y.XmlFragment): Set<Y.Item> {
   const blocks = new Set<Y.Item>()
   const note = (item: Y.Item | null) => {
     const block = item && blockOf(item, fragment)
@@ -82,30 +82,41 @@ function blocksToRead(
   return found.size < row.length ? withNeighbours(new Set([...changed, ...alsoBetween()])) : found
 }
 
+/** What else is to be read. */
+interface Also {
+  /** Letters whose blocks are read wherever they stand. */
+  near?: readonly Y.ID[]
+  /** Such as are read only between the changed blocks: where letters live on that were deleted, all or those that are asked for. */
+  heirs?: (isAsked?: (item: Y.Item) => boolean) => readonly Y.ID[]
+  carets?: readonly number[]
+}
+
 /**
- * The changed blocks and their neighbours between the first and the last of them, in the order of the shared document. `also`
- * names other blocks to be read, and `alsoBetween` such as are read only where they stand between those. Places are counted
- * in `editorDoc`.
+ * The changed blocks and their neighbours between the first and the last of them, in the order of the shared document. Places,
+ * as of the carets, are counted in `editorDoc`.
  */
 export function readLetters(
   change: Y.Transaction,
   fragment: Y.XmlFragment,
   editorDoc: PmNode,
   isUnseen: Unseen['isUnseen'],
-  also: Iterable<Y.Item | null> = [],
-  alsoBetween: () => Iterable<Y.Item | null> = () => [],
+  { near = [], heirs = () => [], carets = [] }: Also = {},
 ): Letter[] {
   const { nodes } = editorDoc.type.schema
   const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
   const stoodHere = (item: Y.Item) =>
     !isNew(item) && (!item.deleted || Y.isDeleted(change.deleteSet, item.id))
+  const itemAt = (id: Y.ID) => Y.getItem(change.doc.store, id) as Y.Item
+  const blockAt = (id: Y.ID) => blockOf(itemAt(id), fragment)
   const blocks = changedBlocks(change, fragment)
-  for (const block of also) if (block) blocks.add(block)
+  for (const block of near.map(blockAt)) if (block) blocks.add(block)
   const letters: Letter[] = []
   let before = 0
   let after = 0
-  /** Of a block that is passed over only the size counts. */
+  /** Of what is passed over only the size counts. */
   let isPassedOver = false
+  /** In place of whole blocks, each line is asked for. */
+  let onLine: ((line: Y.Item) => boolean) | null = null
 
   const add = (item: Y.Item, chars: string | string[], stood: boolean, stands: boolean) => {
     if (isPassedOver) {
@@ -137,6 +148,7 @@ export function readLetters(
     else if (type instanceof Y.XmlText) readAll(type)
     else if (node?.isLeaf) add(item, [node.isBlock ? BLOCK : OBJECT], stood, stands)
     if (!type || !node || node.isLeaf) return
+    if (node.isTextblock && onLine) isPassedOver = !onLine(item)
     if (node.isTextblock) add(item, [LINE], stood, stands)
     else {
       before += Number(stood)
@@ -161,14 +173,60 @@ export function readLetters(
     if (row.length || (isChanged && (!item.deleted || stoodHere(item)))) row.push(item)
     else if (!item.deleted && !isChanged) before += editorDoc.child(index++).nodeSize
   }
-  after = before
-  const toRead = blocksToRead(row, blocks, isKnownLine, alsoBetween)
+  const start = before
+  after = start
+  const toRead = blocksToRead(row, blocks, isKnownLine, () => heirs().map(blockAt))
   for (const item of row) {
     isPassedOver = !toRead.has(item)
     read(item)
-    if (letters.length > MOST) return []
+    if (letters.length > MOST) break
   }
+  if (letters.length <= MOST) return letters
+
+  const readLines = (isRead: (line: Y.Item) => boolean) => {
+    letters.length = 0
+    before = after = start
+    onLine = isRead
+    for (const item of row) read(item)
+  }
+  const lineOf = (item: Y.Item): Y.Item => {
+    let line: Y.Item | null = item
+    while (line && !isLine(line)) line = (line.parent as Y.AbstractType<any>)._item
+    return line ?? item
+  }
+  const isLine = ({ content }: Y.Item) =>
+    content instanceof Y.ContentType &&
+    content.type instanceof Y.XmlElement &&
+    !!nodes[content.type.nodeName]?.isTextblock
+  const lines: Y.Item[] = []
+  let place = start
+  const inWork = new Set(near.map(id => lineOf(itemAt(id))))
+  const noteCarets = () => {
+    if (carets.some(caret => caret >= place && caret < before)) inWork.add(lines.at(-1)!)
+  }
+  const isMet = (item: Y.Item) => stoodHere(item) && (isUnseen(item.id, item) || isUnseen(item.lastId, item))
+  readLines(line => {
+    if (lines.length) noteCarets()
+    place = before
+    lines.push(line)
+    if (holds(line, isMet)) inWork.add(line)
+    return false
+  })
+  if (lines.length) noteCarets()
+  if (!inWork.size) return []
+  for (const id of heirs(item => inWork.has(lineOf(item)))) inWork.add(lineOf(itemAt(id)))
+  const wanted = new Set(lines.filter((_, i) => [-1, 0, 1].some(step => inWork.has(lines[i + step]))))
+  readLines(line => wanted.has(line))
   return letters
+}
+
+/** Whether an item is such as is looked for, or has one in it. */
+function holds(item: Y.Item, isWanted: (item: Y.Item) => boolean): boolean {
+  if (isWanted(item)) return true
+  if (!(item.content instanceof Y.ContentType)) return false
+  for (let child = item.content.type._start; child; child = child.right)
+    if (holds(child, isWanted)) return true
+  return false
 }
 
 /** The lines of an element as it stands, with their letters. */

@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { mappingBetween } from '../../positions'
 import type { GivingWay, Lineage } from '../../undo/copies'
 import type { LateWords } from './late'
-import { BLOCK, blockOf, fits, type Letter, LINE, readLetters } from './letters'
+import { BLOCK, fits, type Letter, LINE, readLetters } from './letters'
 import type { LineMove } from './lineMoves'
 import type { OrphanedLine } from './orphaned'
 import { planDelivery } from './planDelivery'
@@ -86,10 +86,11 @@ function planRestore(letters: readonly Letter[], { isOwn }: Unseen): Steps {
 }
 
 /** Where letters live on that the change has deleted. */
-function heirsIn({ change, lineage }: Arrival): Y.ID[] {
+function heirsIn({ change, lineage }: Arrival, isAsked: (item: Y.Item) => boolean = () => true): Y.ID[] {
   const heirs: Y.ID[] = []
-  Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
-    if (!lineage.isCopied(id, length)) return
+  Y.iterateDeletedStructs(change, change.deleteSet, item => {
+    const { id, length } = item
+    if (!(item instanceof Y.Item) || !lineage.isCopied(id, length) || !isAsked(item)) return
     for (let i = 0; i < length; i++) {
       const heir = lineage.heirOf(Y.createID(id.client, id.clock + i))
       if (heir) heirs.push(heir)
@@ -101,16 +102,15 @@ function heirsIn({ change, lineage }: Arrival): Y.ID[] {
 export function planFor(arrival: Arrival): Plan | null {
   const { change, binding, before, doc, givingWay, late, left } = arrival
   const unseen = arrival.unseen ?? allSeen(change)
-  const blockWith = (id: Y.ID) => blockOf(Y.getItem(change.doc.store, id) as Y.Item, binding.type)
-  const also = [
-    ...givingWay.flatMap(({ id, heir }) => (heir ? [id, heir] : [id])),
-    ...late.map(({ beside }) => beside),
-  ].map(blockWith)
-  const alsoBetween = () => [
-    ...heirsIn(arrival).map(blockWith),
-    ...[...(left ?? [])].map(item => blockOf(item, binding.type)),
-  ]
-  const read = readLetters(change, binding.type, before.doc, unseen.isUnseen, also, alsoBetween)
+  const { anchor, head } = before.selection
+  const read = readLetters(change, binding.type, before.doc, unseen.isUnseen, {
+    near: [
+      ...givingWay.flatMap(({ id, heir }) => (heir ? [id, heir] : [id])),
+      ...late.map(({ beside }) => beside),
+    ],
+    heirs: isAsked => [...heirsIn(arrival, isAsked), ...[...(left ?? [])].map(({ id }) => id)],
+    carets: [anchor, head],
+  })
   // Nothing is written beside what stands between lines, such as a page break.
   const letters = read.filter(({ char }) => char !== BLOCK)
   if (!letters.length || !fits(letters, before.doc)) return null
