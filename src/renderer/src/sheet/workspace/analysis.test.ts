@@ -111,3 +111,23 @@ test('a data table follows its formula, replaces one that it overlaps, and is re
   expect([ctl.calc.value(sheet, 2, 1), ctl.calc.value(sheet, 2, 2)]).toMatchObject([40, { message: '#REF!' }])
   expect(told).toEqual(['جدول البيانات', 'ورقة محمية'])
 })
+
+test('details are hidden and shown in all groups that are selected, or in the one that holds the cell', () => {
+  const { cmd, sheet, select, told } = open([['title'], [1], [2], ['sum'], [3], [4], ['sum'], ['all']])
+  const hidden = () => [...Array(8).keys()].filter(r => sheet.rows.get(String(r))?.hidden).map(r => r + 1)
+  for (const rows of ['A2:A7', 'A2:A3', 'A5:A6']) {
+    select(rows)
+    cmd.data.group('rows')
+  }
+  const press = (range: string, show: boolean) => {
+    select(range)
+    cmd.data.detail(show)
+    return hidden()
+  }
+  expect(press('A1:A8', false)).toEqual([2, 3, 5, 6])
+  expect(press('A1:A8', false)).toEqual([2, 3, 4, 5, 6, 7])
+  cmd.undo()
+  expect(press('A3', true)).toEqual([5, 6])
+  expect(press('A1', false)).toEqual([5, 6])
+  expect(told).toHaveLength(1)
+})

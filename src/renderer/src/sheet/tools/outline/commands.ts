@@ -25,7 +25,7 @@ interface OutlineCommands {
   ungroup(what?: Axis | 'clear'): void
   autoOutline(): void
   subtotal(): void
-  /** Of the group of rows that holds the active cell or ends just above it. */
+  /** Of the groups that hold selected rows or end just above them: the outermost are shown, the innermost hidden. */
   detail(show: boolean): void
 }
 
@@ -75,14 +75,14 @@ function askSubtotals(ctl: SheetController): void {
 }
 
 function detail(ctl: SheetController, show: boolean): void {
-  const { book, sheet, sel } = ctl
-  const { r } = sel.active
+  const { book, sheet } = ctl
+  const { top, bottom } = ctl.sel.range
   const groups = outlineOf(sheet, 'rows').groups.filter(
-    ({ start, end, collapsed }) => collapsed === show && r >= start && r <= end + 1,
+    ({ start, end, collapsed }) => collapsed === show && start <= bottom && end + 1 >= top,
   )
-  const group = groups.at(show ? 0 : -1)
-  if (group) toggleGroup(book, sheet, 'rows', group, !show)
-  else ctl.toast(show ? 'لا توجد هنا مجموعة مطوية' : 'لا توجد هنا مجموعة مفتوحة')
+  const level = groups.at(show ? 0 : -1)?.level
+  if (!level) ctl.toast(show ? 'لا توجد هنا مجموعة مطوية' : 'لا توجد هنا مجموعة مفتوحة')
+  for (const group of groups) if (group.level === level) toggleGroup(book, sheet, 'rows', group, !show)
 }
 
 const UNPROTECTED = { needs: 'never', commits: true } as const
