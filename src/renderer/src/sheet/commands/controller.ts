@@ -315,7 +315,7 @@ export class SheetController {
   /** One undo step, if protection permits it; otherwise the user is told and nothing is returned. */
   apply<T>(need: Need, change: () => T, sheet: Sheet = this.sheet): T | undefined {
     if (this.closed || !this.protection.permits(need, sheet)) return
-    if (this.#depth) return change()
+    if (this.#depth) return this.#within(change)
     if (need === 'cells' && sheet === this.sheet) this.rowsInWork.keepSelected()
     const { undo } = this.book
     const { captureTimeout } = undo
@@ -334,6 +334,16 @@ export class SheetController {
       this.#depth--
       undo.captureTimeout = captureTimeout
       undo.stopCapturing()
+    }
+  }
+
+  /** A command of a larger step, such as a macro, is over before the next one begins. */
+  #within<T>(change: () => T): T {
+    this.#depth++
+    try {
+      return change()
+    } finally {
+      this.#depth--
     }
   }
 

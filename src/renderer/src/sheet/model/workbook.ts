@@ -29,6 +29,7 @@ import {
 import { isFilled, storedIn, writtenPart } from './regions'
 import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
+import { finish, STEP, type Steps } from './slices'
 import type { Overruled } from './together/contested'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
@@ -54,6 +55,11 @@ export interface WriteGuard {
 }
 
 /** Cells of one sheet to be written: keys, and beside each its record as `clean` leaves it. */
+/** Gives a cell's new record; the old one is its own. */
+export type CellChange = (record: CellRecord, r: number, c: number) => CellRecord | null
+
+type StyleOfCells = Partial<CellStyle> | ((style: CellStyle) => CellStyle)
+
 export interface CellWrites {
   sheet: Sheet
   keys: CellKey[]
@@ -449,34 +455,43 @@ export class Workbook {
     return true
   }
 
-  updateCells(
-    sheet: Sheet,
-    range: CellRange,
-    change: (record: CellRecord, r: number, c: number) => CellRecord | null,
-  ): void {
-    this.needRoom(cellCount(range))
-    this.transact(() => {
-      for (let r = range.top; r <= range.bottom; r++) {
-        for (let c = range.left; c <= range.right; c++) {
-          this.setCell(sheet, r, c, change(copyRecord(sheet.typedCell(r, c)), r, c))
-        }
-      }
-    })
+  updateCells(sheet: Sheet, range: CellRange, change: CellChange): void {
+    this.setAllowedCells(finish(this.updateSteps(sheet, [range], change)))
   }
 
-  styleCells(
-    sheet: Sheet,
-    range: CellRange,
-    style: Partial<CellStyle> | ((style: CellStyle) => CellStyle),
-  ): void {
+  /** The reading half of that. */
+  *updateSteps(sheet: Sheet, ranges: readonly CellRange[], change: CellChange): Steps<CellWrites> {
+    const count = ranges.reduce((sum, range) => sum + cellCount(range), 0)
+    this.needRoom(count)
+    const writes: CellWrites = { sheet, keys: [], records: [] }
+    for (const { top, left, bottom, right } of ranges) {
+      for (let r = top; r <= bottom; r++) {
+        for (let c = left; c <= right; c++) {
+          writes.records.push(clean(change(copyRecord(sheet.typedCell(r, c)), r, c)))
+          if (writes.keys.push(key(r, c)) % STEP === 0) yield writes.keys.length / count
+        }
+      }
+    }
+    return writes
+  }
+
+  styleCells(sheet: Sheet, range: CellRange, style: StyleOfCells): void {
+    finish(this.styleSteps(sheet, [range], style))()
+  }
+
+  /** The reading half of that; what it hands out writes. */
+  *styleSteps(sheet: Sheet, ranges: readonly CellRange[], style: StyleOfCells): Steps<() => void> {
     const styled = (old: CellStyle = {}): CellStyle => {
       const next = typeof style === 'function' ? style(old) : { ...old, ...style }
       return Object.fromEntries(Object.entries(next).filter(([, value]) => value || value === 0))
     }
-    this.transact(() => {
-      this.updateCells(sheet, writtenPart(sheet, range), record => ({ ...record, s: styled(record.s) }))
-      formatLines(this, sheet, range, styled)
-    })
+    const written = ranges.map(range => writtenPart(sheet, range))
+    const writes = yield* this.updateSteps(sheet, written, record => ({ ...record, s: styled(record.s) }))
+    return () =>
+      this.transact(() => {
+        this.setAllowedCells(writes)
+        for (const range of ranges) formatLines(this, sheet, range, styled)
+      })
   }
 
   /** Cuts very tall or wide ranges to the used area and one row or column past it. */

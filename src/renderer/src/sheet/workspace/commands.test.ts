@@ -396,6 +396,19 @@ test('sheets get free names, and references follow a new one', async () => {
   expect([ctl.sheet, names().length, told.at(-1)]).toEqual([sheet, 2, 'لا يمكن الحذف'])
 })
 
+test('a long step that is a part of another is over before what follows there', () => {
+  const { ctl } = open([['a']])
+  function* read() {
+    for (const end = performance.now() + 25; performance.now() < end; ) yield 0.5
+  }
+  const done: string[] = []
+  ctl.apply('cells', () => {
+    ctl.apply('cells', () => ctl.applyPlanned('cells', read, () => done.push('first')))
+    done.push('second')
+  })
+  expect(done).toEqual(['first', 'second'])
+})
+
 describe('a long step during which others write', () => {
   /** Reads the first cell, and takes longer than one slice. */
   function begin() {

@@ -469,7 +469,7 @@ test.each<[string, string, string, unknown]>([
   expect(cell?.f ?? cell?.v).toBe(expected)
 })
 
-test('long selections are done whole', () => {
+test('long selections are done whole', async () => {
   const { ctl, cmd, sheet, select } = desk([[1], [{ v: 2, s: { b: true } }]])
   select('C2:C12001')
   ctl.editing.start('=A2+1', 'enter')
@@ -482,7 +482,7 @@ test('long selections are done whole', () => {
   expect(sheet.cell(12_000, 2)?.s?.b).toBe(true)
   select('E1:E6000')
   cmd.setStyle({ i: true })
-  expect(sheet.cell(5999, 4)?.s?.i).toBe(true)
+  await vi.waitFor(() => expect(sheet.cell(5999, 4)?.s?.i).toBe(true))
 })
 
 test('a column that nobody has given a width grows for what a step writes or formats', () => {

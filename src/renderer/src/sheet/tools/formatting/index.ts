@@ -19,15 +19,15 @@ import { applyPainter, paintedSize, painter, togglePainter } from './painter'
 
 export { watchPainter } from './painter'
 
-function setStyle(ctl: SheetController, change: StyleChange): void {
+function setStyle(ctl: SheetController, change: StyleChange): unknown {
   const { book, sheet, sel } = ctl
-  book.needRoom(selectedSize(ctl))
   if (typeof change !== 'function') ctl.recordStep({ kind: 'style', change })
-  book.transact(() => {
-    for (const range of rangesOf(sel)) {
-      for (const part of shownParts(ctl, range)) book.styleCells(sheet, part, change)
-    }
-  })
+  const parts = rangesOf(sel).flatMap(range => shownParts(ctl, range))
+  return ctl.applyPlanned(
+    'cells',
+    () => book.styleSteps(sheet, parts, change),
+    write => write(),
+  )
 }
 
 /** What the merged area shows is the first cell's: the others lose their contents. */
@@ -65,7 +65,7 @@ function mergeSelection(ctl: SheetController, kind: MergeKind): void {
 
 export const FORMATTING = commandGroup<FormatCommands>({
   painter: { read: ctl => !!painter.get(ctl).styles },
-  setStyle: { needs: 'cells', size: selectedSize, run: setStyle },
+  setStyle: { needs: 'cells', run: setStyle },
   merge: { needs: 'formatCells', commits: true, size: selectedSize, run: merge },
   togglePainter: { needs: 'cells', run: togglePainter },
   applyPainter: { needs: 'cells', size: paintedSize, run: applyPainter },

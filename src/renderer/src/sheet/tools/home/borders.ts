@@ -1,7 +1,6 @@
 // The border presets of the Borders menu.
 
 import { clippedRange, commandGroup, type SheetController, shownParts } from '../../commands'
-import { cellCount } from '../../model/address'
 import { restyled, type Sides } from '../formatCells'
 
 const THIN = { style: 'thin' }
@@ -32,22 +31,20 @@ declare module '../../commands/contract' {
   interface SheetCommands extends BorderCommands {}
 }
 
-function borders(ctl: SheetController, preset: BorderPreset): void {
+function borders(ctl: SheetController, preset: BorderPreset): unknown {
   const { book, sheet } = ctl
   const block = clippedRange(ctl)
   const onScreen: Sides = BORDER_PRESETS[preset].sides
   const sides = sheet.field('rtl') ? { ...onScreen, left: onScreen.right, right: onScreen.left } : onScreen
-  book.needRoom(cellCount(block))
-  book.transact(() => {
-    for (const part of shownParts(ctl, block)) {
-      book.updateCells(sheet, part, (cell, r, c) => ({
-        ...cell,
-        s: restyled(cell.s, {}, sides, block, r, c),
-      }))
-    }
-  })
+  const parts = shownParts(ctl, block)
+  const read = () =>
+    book.updateSteps(sheet, parts, (cell, r, c) => ({
+      ...cell,
+      s: restyled(cell.s, {}, sides, block, r, c),
+    }))
+  return ctl.applyPlanned('cells', read, writes => book.setAllowedCells(writes))
 }
 
 export const BORDERS = commandGroup<BorderCommands>({
-  borders: { needs: 'cells', size: ctl => cellCount(clippedRange(ctl)), run: borders },
+  borders: { needs: 'cells', run: borders },
 })
