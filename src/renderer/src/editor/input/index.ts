@@ -1,5 +1,6 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
+import { BlockEdges } from './blockEdges'
 import { BreakKeys } from './breakKeys'
 import { CaretInView } from './caretInView'
 import { Deletion } from './deletion'
@@ -25,6 +26,7 @@ export const inputExtensions: Extensions = [
   QuietRoot,
   LineClicks,
   BreakKeys,
+  BlockEdges,
   ParagraphKeys,
   PageKeys,
   CaretInView,
