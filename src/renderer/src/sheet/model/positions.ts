@@ -550,6 +550,20 @@ export function shiftLines(book: Workbook, sheet: Sheet, lines: Shift, plan?: Sh
   return true
 }
 
+/** What a property of the workbook that is kept aside says after moves of others. */
+export const movedProp = <V extends object>(
+  book: Workbook,
+  name: keyof BookProps,
+  value: V,
+  moves: readonly { sheetId: string; move: Move }[],
+): V =>
+  moves.reduce((now, { sheetId, move }) => {
+    const sheet = book.sheet(sheetId)
+    if (!sheet || move.kind === 'order' || !PROPS[name]) return now
+    const on = shiftOn(sheet, move)
+    return (PROPS[name] as any)(now, (id?: string) => on(id ? book.sheet(id) : null))
+  }, value)
+
 /** Everything but the cells of the sheet follows a move; those are written by the caller. */
 export function followAround(book: Workbook, sheet: Sheet, move: Move): void {
   if (move.kind === 'order') followOrder(book, sheet, move)

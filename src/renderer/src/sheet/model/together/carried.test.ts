@@ -202,6 +202,19 @@ test.each<[string, Step, Typed[][]]>([
   },
 )
 
+test('a name means the same cell again though another has deleted a row above it meanwhile', () => {
+  const { here, there } = twoWindows(LIST)
+  const refs = () => here.book.prop('names')!.rate.ref
+  here.book.setProp('names', { rate: { name: 'rate', ref: 'Sheet1!$B$5' } } as never)
+  rows(4, -1)(here)
+  rows(1, -1)(there)
+  expect(refs()).toContain('#REF!')
+  undo(here)
+  expect(refs()).toBe('Sheet1!$B$4')
+  undo(there)
+  expect(refs()).toBe('Sheet1!$B$5')
+})
+
 const RUNS = Number(process.env.DEVICE_RUNS ?? 60)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 

@@ -32,8 +32,9 @@ export interface MapWrites {
 
 /** Something outside the sheets that an edit changed along with them, such as defined names. */
 export interface SideChange {
-  undo(): void
-  redo(): void
+  /** `since` are the moves of others after the step. */
+  undo(since?: readonly SheetMove[]): void
+  redo(since?: readonly SheetMove[]): void
 }
 
 export interface Edit {

@@ -1,8 +1,10 @@
 // Property steps: the undo history covers the sheets alone, so a change of the workbook's properties goes along with it.
 
 import { sameValue } from '../plain'
+import { movedProp } from '../positions'
 import type { BookProps, QueryDef } from '../records'
 import type { Workbook } from '../workbook'
+import type { SheetMove } from './edits'
 
 type Entries = Record<string, any>
 
@@ -13,7 +15,8 @@ export function changeProp(book: Workbook, name: keyof BookProps, before: Entrie
   write(after)
   const names = new Set([...Object.keys(before), ...Object.keys(after)])
   const changed = [...names].filter(k => !sameValue(before[k], after[k]))
-  const put = (from: Entries, to: Entries) => {
+  const put = (from: Entries, was: Entries, since: readonly SheetMove[] = []) => {
+    const to = movedProp(book, name, was, since)
     const now: Entries = book.props.get(name) ?? {}
     if (Array.isArray(now) !== Array.isArray(from)) return
     const next: Entries = Array.isArray(now) ? [...now] : { ...now }
@@ -25,7 +28,7 @@ export function changeProp(book: Workbook, name: keyof BookProps, before: Entrie
     }
     if (!sameValue(next, now)) write(next)
   }
-  book.undo.along({ undo: () => put(after, before), redo: () => put(before, after) })
+  book.undo.along({ undo: since => put(after, before, since), redo: since => put(before, after, since) })
 }
 
 /** Every refresh changes a query's time, so its places are put back on their own. */

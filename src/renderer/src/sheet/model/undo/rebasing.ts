@@ -82,7 +82,11 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
       write.to === null ? { ...write, to: followKey(path[1], movesOn(moves, path[0]), write.from!) } : write,
     ),
   }))
-  return { edit: { ...edit, moves: told, maps: whole }, later: before }
+  const side = edit.side.map(({ undo, redo }) => ({
+    undo: (since: readonly SheetMove[] = []) => undo([...before, ...since]),
+    redo: (since: readonly SheetMove[] = []) => redo([...later, ...since]),
+  }))
+  return { edit: { ...edit, moves: told, maps: whole, side }, later: before }
 }
 
 function movedWrite(
