@@ -23,12 +23,14 @@ export interface Rebased {
   later: SheetMove[]
 }
 
-/** Brings an edit behind the moves that came after it; null when others have ordered the same rows since. */
-export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]): Rebased | null {
-  if (!later.length) return { edit, later: [] }
+/** What others have left to a deletion of the edit, and how many of their moves it has followed. */
+type Left = Claimed & { sheetId: string; since: number }
+
+/** The moves of an edit behind those that came after it, and these as if it had never been. */
+function movesBehind(book: Workbook, edit: Edit, later: readonly SheetMove[]) {
   let moves = edit.moves
   const before: SheetMove[] = []
-  const left: (Claimed & { sheetId: string; since: number })[] = []
+  const left: Left[] = []
   for (const each of later) {
     const { sheetId } = each
     let other = each.move
@@ -46,7 +48,31 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
     if (!isIdle(other)) before.push({ ...each, move: other })
     left.push(...claimed.map(one => ({ ...one, sheetId, since: before.length })))
   }
+  return { moves, before, left }
+}
 
+/** What deletions have to tell when they are taken back: their order among those of others, and what they leave to these. */
+function withNews(
+  moves: readonly SheetMove[],
+  others: readonly SheetMove[],
+  owed: readonly { sheetId: string; one: Owed }[],
+): SheetMove[] {
+  return moves.map((own, i) => {
+    const { sheetId, move } = own
+    if (move.kind !== 'shift' || move.count > 0) return own
+    const isFirst = moves.findIndex(each => each.sheetId === sheetId) === i
+    const ofThese = isFirst ? owed.flatMap(each => (each.sheetId === sheetId ? [each.one] : [])) : []
+    const { owed: _, ...deletion } = withOrder(move, movesOn(others, sheetId))
+    return { sheetId, move: { ...deletion, ...(ofThese.length && { owed: ofThese }) } }
+  })
+}
+
+/** Brings an edit behind the moves that came after it; null when others have ordered the same rows since. */
+export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]): Rebased | null {
+  if (!later.length) return { edit, later: [] }
+  const behind = movesBehind(book, edit, later)
+  if (!behind) return null
+  const { moves, before, left } = behind
   const owed: { sheetId: string; one: Owed }[] = []
   const goneWrites = ([sheetId, part]: readonly string[], from: Entry, since = 0): Write[] => {
     const entry = afterMoves(book, [sheetId, part], from, before.slice(since))
@@ -67,14 +93,6 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
     if (same) same.writes.push(...writes)
     else maps.push({ path: [sheetId, part], writes })
   }
-  const told = moves.map((own, i): SheetMove => {
-    const { sheetId, move } = own
-    if (move.kind !== 'shift' || move.count > 0) return own
-    const isFirst = moves.findIndex(each => each.sheetId === sheetId) === i
-    const ofThese = isFirst ? owed.flatMap(each => (each.sheetId === sheetId ? [each.one] : [])) : []
-    const { owed: _, ...deletion } = withOrder(move, movesOn(before, sheetId))
-    return { sheetId, move: { ...deletion, ...(ofThese.length && { owed: ofThese }) } }
-  })
   // Rows that went, and that others have brought back, may lack some of it.
   const whole = maps.map(({ path, writes }) => ({
     path,
@@ -86,7 +104,7 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
     undo: (since: readonly SheetMove[] = []) => undo([...before, ...since]),
     redo: (since: readonly SheetMove[] = []) => redo([...later, ...since]),
   }))
-  return { edit: { ...edit, moves: told, maps: whole, side }, later: before }
+  return { edit: { ...edit, moves: withNews(moves, before, owed), maps: whole, side }, later: before }
 }
 
 function movedWrite(
