@@ -211,6 +211,23 @@ test('clearing from the styles menu is one step, which the title bar takes back'
   await heading.locator('em').waitFor({ state: 'detached' })
 })
 
+test('a line that becomes the title is written on where the caret stood', async () => {
+  const heading = text().locator('h1')
+  const before = await heading.innerText()
+  await heading.click()
+  await press('End')
+  await button('أنماط أخرى').click()
+  await page.locator('.popover').getByText('العنوان الرئيسي').click()
+  await write('A')
+  await expect.poll(() => heading.innerText()).toBe(`${before}A`)
+  expect(await heading.locator('span').evaluateAll(all => all.map(each => each.style.fontSize))).toEqual([
+    '28pt',
+  ])
+  await press('Control+z', 'Control+z')
+  await expect.poll(() => heading.innerText()).toBe(before)
+  await expect.poll(() => heading.locator('span').count()).toBe(0)
+})
+
 test('the letter becomes a PDF of its pages, and closing leads to the list', async () => {
   const path = join(program.folder, 'letter.pdf')
   program.answer({ kind: 'save', answer: path })

@@ -18,7 +18,7 @@ const CHIPS = [
 ]
 const MOST_OWN_CHIPS = 6
 
-/** Looks made of several settings at once. The whole block is selected where its text is dressed too. */
+/** Looks made of several settings at once. */
 const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => void }> = {
   title: {
     label: 'العنوان الرئيسي',
@@ -48,7 +48,9 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
 
 type Steps = ReturnType<Editor['chain']>
 
+/** Dresses the whole block. What was selected grows to it, but a caret stays: the next letter replaces nothing. */
 function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record<string, string>): void {
+  const { empty, $from: caret } = editor.state.selection
   block(editor.chain().focus())
     .command(({ tr, commands }) => {
       const { $from, $to } = tr.selection
@@ -56,6 +58,10 @@ function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record
       return !$from.parent.inlineContent || commands.setTextSelection({ from: $from.start(), to: $to.end() })
     })
     .setMark('textStyle', text)
+    .command(({ tr, commands }) => {
+      const { $from, empty: isBare } = tr.selection
+      return !empty || isBare || commands.setTextSelection($from.start() + caret.parentOffset)
+    })
     .run()
 }
 
