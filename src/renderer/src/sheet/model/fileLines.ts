@@ -1,7 +1,7 @@
 // File lines: which rows and columns of a sheet came or went since its file was opened, so that saving finds its way back.
 
 import type { FileLines, FileSheet } from './records'
-import type { Axis, Shift } from './shift'
+import { type Axis, placeAfter, type Shift } from './shift'
 
 /** Ranges of lines in their order: the first line and how many. */
 type Spans = readonly (readonly [start: number, count: number])[]
@@ -20,71 +20,64 @@ function blocksOf({ at, count, lines }: Shift): [number, number][] {
   return blocks
 }
 
-/** The spans with one more, in order, and those that touch made one. */
-function withSpan(spans: Spans, start: number, count: number): [number, number][] {
-  const merged: [number, number][] = []
-  for (const [from, length] of [...spans, [start, count] as const].sort(([a], [b]) => a - b)) {
-    const last = merged.at(-1)
+/** In order, and those that touch made one. */
+function joined(spans: Spans): [number, number][] {
+  const all: [number, number][] = []
+  for (const [from, length] of [...spans].sort(([a], [b]) => a - b)) {
+    const last = all.at(-1)
     if (last && from <= last[0] + last[1]) last[1] = Math.max(last[1], from + length - last[0])
-    else merged.push([from, length])
+    else all.push([from, length])
   }
-  return merged
+  return all
 }
 
-function inserted({ gone, added }: FileLines, at: number, count: number): FileLines {
-  const moved = added.flatMap(([start, length]): [number, number][] => {
-    if (start >= at) return [[start + count, length]]
-    const before = Math.min(length, at - start)
-    const rest = length - before
-    return rest
-      ? [
-          [start, before],
-          [at + count, rest],
-        ]
-      : [[start, length]]
-  })
-  return { gone, added: withSpan(moved, at, count) }
-}
-
-/** The line's place in the file, for one that came from there. */
-function before({ gone, added }: FileLines, line: number): number {
-  let place = line
-  for (const [start, count] of added) if (start < line) place -= Math.min(count, line - start)
-  for (const [start, count] of gone) if (start <= place) place += count
-  return place
-}
-
-function deleted(lines: FileLines, at: number, count: number): FileLines {
-  const end = at + count
-  let { gone } = lines
-  const added: [number, number][] = []
-  let next = at // of the deleted lines, up to here each is known
-  const take = (to: number) => {
-    if (to <= next) return
-    const start = before(lines, next)
-    gone = withSpan(gone, start, before(lines, to - 1) - start + 1)
+/** Tells where lines that came from the file stood there; to be asked from the first line to the last. */
+function placesInFile({ gone, added }: FileLines): (line: number) => number {
+  let [nextAdded, nextGone, more] = [0, 0, 0]
+  return line => {
+    for (; added[nextAdded]?.[0] < line; nextAdded++) more -= added[nextAdded][1]
+    for (; gone[nextGone]?.[0] <= line + more; nextGone++) more += gone[nextGone][1]
+    return line + more
   }
-  for (const [start, length] of lines.added) {
-    const stop = start + length
-    if (start < end && stop > at) {
-      take(Math.max(start, at))
-      next = Math.min(stop, end)
+}
+
+/** Of the blocks, the places in the file of all lines that came from there. */
+function goneWith(blocks: Spans, lines: FileLines): [number, number][] {
+  const { added } = lines
+  const placeOf = placesInFile(lines)
+  const places: [number, number][] = []
+  let i = 0
+  for (const [at, count] of blocks) {
+    const end = at + count
+    for (let line = at; line < end; ) {
+      while (i < added.length && added[i][0] + added[i][1] <= line) i++
+      const [start, length] = added[i] ?? [end, 0]
+      if (start <= line) {
+        line = start + length
+        continue
+      }
+      const first = placeOf(line)
+      line = Math.min(start, end)
+      places.push([first, placeOf(line - 1) - first + 1])
     }
-    const left = length - Math.max(0, Math.min(stop, end) - Math.max(start, at))
-    if (left) added.push([start < at ? start : Math.max(at, start - count), left])
   }
-  take(end)
-  return { gone, added: added.reduce<Spans>((spans, [start, length]) => withSpan(spans, start, length), []) }
+  return places
 }
 
-/** What the sheet remembers after the shift. */
+/** What the sheet remembers after the shift. Thousands of lines may go at once. */
 export function fileSheetAfter(from: FileSheet, shift: Shift): FileSheet {
   const blocks = blocksOf(shift)
-  const lines =
+  const lines = from[shift.axis] ?? NONE
+  const added = lines.added.flatMap(([start, count]): [number, number][] => {
+    const first = placeAfter(start, shift)
+    const end = shift.count > 0 ? placeAfter(start + count - 1, shift) + 1 : placeAfter(start + count, shift)
+    return end > first ? [[first, end - first]] : []
+  })
+  const next =
     shift.count > 0
-      ? blocks.reduce((now, [at, count]) => inserted(now, at, count), from[shift.axis] ?? NONE)
-      : blocks.reduceRight((now, [at, count]) => deleted(now, at, count), from[shift.axis] ?? NONE)
-  return { ...from, [shift.axis]: lines }
+      ? { gone: lines.gone, added: joined([...added, ...blocks]) }
+      : { gone: joined([...lines.gone, ...goneWith(blocks, lines)]), added: joined(added) }
+  return { ...from, [shift.axis]: next }
 }
 
 const linesIn = (spans: Spans) =>

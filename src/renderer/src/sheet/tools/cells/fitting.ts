@@ -25,9 +25,10 @@ export function* fittedWidths(
   const filter = sheet.field('filter')?.range
   const widths: (number | null)[] = []
   for (const c of columns) {
+    const done = widths.length
     let widest = 0
     for (let r = 0; r <= row && c <= col; r++) {
-      if (r % FORMULA_STEP === 0) yield
+      if (r % FORMULA_STEP === 0) yield (done + r / (row + 1)) / columns.length
       const cell = sheet.cell(r, c)
       const text = cell && !sheet.mergeAt(r, c) && shownText(sheet, calc, r, c)
       if (!text) continue
@@ -55,7 +56,7 @@ export function* fittedHeights(sheet: Sheet, calc: Calc, rows: readonly number[]
       tallest = Math.max(tallest, heightOf(shownText(sheet, calc, r, c), cell.s ?? {}, width))
     }
     heights.push(tallest > sheet.usualHeight ? tallest : null)
-    yield
+    yield heights.length / rows.length
   }
   return heights
 }
