@@ -7,13 +7,14 @@ import {
   type HostedProps,
   rangesOf,
   type SheetController,
-  selectedSize,
   shownParts,
   useController,
 } from '../../commands'
 import { formatLines } from '../../model/lineFormats'
 import { actionAllowed } from '../../model/protection'
 import { writtenPart } from '../../model/regions'
+import { part, type Steps } from '../../model/slices'
+import type { CellWrites } from '../../model/workbook'
 import { OkDialog } from '../parts'
 import { AlignmentTab } from './AlignmentTab'
 import { BorderTab } from './BorderTab'
@@ -43,18 +44,25 @@ function apply(ctl: SheetController, first: FormatForm, form: FormatForm, chosen
   const { book, sheet, sel, cmd } = ctl
   const patch = changedKeys(first, form, chosen)
   const isChanged = Object.keys(patch).length + Object.keys(form.sides).length > 0
-  void ctl.applyLarge('cells', isChanged ? selectedSize(ctl) : 0, () => {
-    book.needRoom(isChanged ? selectedSize(ctl) : 0)
+  const ranges = isChanged ? rangesOf(sel) : []
+  // Borders end with the used part of whole columns and rows.
+  const areas = ranges.map(range => writtenPart(sheet, range))
+  const parts = areas.map(area => shownParts(ctl, area))
+  function* read(): Steps<CellWrites[]> {
+    const writes: CellWrites[] = []
+    for (const [i, area] of areas.entries()) {
+      const steps = book.updateSteps(sheet, parts[i], (cell, r, c) => ({
+        ...cell,
+        s: restyled(cell.s, patch, form.sides, area, r, c),
+      }))
+      writes.push(yield* part(steps, i / areas.length, (i + 1) / areas.length))
+    }
+    return writes
+  }
+  void ctl.applyPlanned('cells', read, writes => {
     book.transact(() => {
-      for (const range of isChanged ? rangesOf(sel) : []) {
-        // Borders end with the used part of whole columns and rows.
-        const area = writtenPart(sheet, range)
-        for (const part of shownParts(ctl, area)) {
-          book.updateCells(sheet, part, (cell, r, c) => ({
-            ...cell,
-            s: restyled(cell.s, patch, form.sides, area, r, c),
-          }))
-        }
+      for (const [i, range] of ranges.entries()) {
+        book.setAllowedCells(writes[i])
         formatLines(book, sheet, range, (s, r, c) => restyled(s, patch, {}, range, r, c))
       }
     })
