@@ -24,6 +24,8 @@ export interface NamedCells {
 /** Where a series came from, whole, also where lines of it are hidden. */
 export interface SeriesSource {
   name?: NamedCells
+  /** Its name where those cells don't say all of it: the group that it belongs to is written above another series. */
+  text?: string
   categories?: NamedCells
   values: NamedCells
   sizes?: NamedCells
@@ -190,6 +192,7 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   const seriesNames = reader.names(all)
   const series = all.map((each, i) => {
     const x = each.categories.at(-1)
+    const isWhole = !each.name || seriesNames[i] === reader.texts(each.name).filter(Boolean).join(' ')
     const hasOwnX = !!def.series && !!x && !sameCells(x, main.at(-1)!)
     // Under shared names, a line that is hidden elsewhere must not shift the values.
     const seen = hasOwnX ? reader.shown(each.values) : shown
@@ -198,7 +201,7 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
       ...reader.values(each.values, seen),
       ...(hasOwnX && { xValues: reader.numbers(x, seen) }),
       ...(each.sizes && { sizes: reader.numbers(each.sizes, seen) }),
-      source: sourceOf(each),
+      source: { ...sourceOf(each), ...(!isWhole && { text: seriesNames[i] }) },
     }
   })
   const count = Math.max(...series.map(({ values }) => values.length))

@@ -225,6 +225,22 @@ describe('a chart', () => {
     expect((await saved([chart({ type: 'area' })])).lost).toEqual([OTHERWISE.gaps])
   })
 
+  test('names a series whole where its group is written above another one', async () => {
+    const rows = [
+      [undefined, 2025, undefined],
+      ['Plant', 'H1', 'H2'],
+      ['Hamm', 1, 2],
+      ['Soest', 3, 4],
+      ['Unna', 5, 6],
+    ]
+    const table = rows.flatMap((row, r) => row.map((v, c) => [key(r, c), { v }] as const))
+    const parts = { headings: 'A1:C2', labels: 'A1:A5', leftOut: '' }
+    const file = await written([chart({ range: 'A1:C5', parts })], { cells: Object.fromEntries(table) })
+    expect(openArchive(file).text(CHART)).toContain('<c:tx><c:v>2025 H2</c:v></c:tx>')
+    const again = (await read(file)).objects[0].chart
+    expect(again?.series?.map(({ text }) => text)).toEqual([undefined, '2025 H2'])
+  })
+
   test('says that others draw a text between numbers as 0, where that is seen', async () => {
     const column = ['Heat', 5, 'n.d.', 7]
     const cells = Object.fromEntries(column.map((v, r) => [key(r, 0), { v }]))

@@ -195,6 +195,7 @@ function leadingXml(isScatter: boolean, cells: NamedCells, chart: Chart): string
 }
 
 function nameXml({ name, source }: ChartSeries, chart: Chart): string {
+  if (source?.text) return group('tx', group('v', escapeXml(source.text)))
   if (source?.name) return group('tx', textsXml(cellsXml(source.name, chart), [name]))
   return chart.def.series?.some(({ text }) => text === name) ? group('tx', group('v', escapeXml(name))) : ''
 }
