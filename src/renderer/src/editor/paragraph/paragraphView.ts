@@ -1,7 +1,7 @@
 // Paragraphs and headings on screen: their element tells the style sheet what letters they hold. As decorations these
 // would be thousands, all moved at every key.
 import { Extension } from '@tiptap/core'
-import { DOMSerializer, type Node as PmNode } from '@tiptap/pm/model'
+import { type Attrs, type DOMOutputSpec, DOMSerializer, type Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
@@ -55,8 +55,13 @@ function runLook(paragraph: PmNode): RunLook {
   }
 }
 
+/** By their attributes: most of a long text have the same. */
+const drawn = new WeakMap<Attrs, DOMOutputSpec>()
+
 function paragraphView(first: PmNode): NodeView {
-  const dom = DOMSerializer.renderSpec(document, first.type.spec.toDOM!(first)).dom as HTMLElement
+  const spec = drawn.get(first.attrs) ?? first.type.spec.toDOM!(first)
+  drawn.set(first.attrs, spec)
+  const dom = DOMSerializer.renderSpec(document, spec).dom as HTMLElement
   keepLineFactor(dom)
   let wasBare = false
   let shownBase = 0
