@@ -34,6 +34,7 @@ import type { KeptFile } from './file'
 import { MISSING } from './file'
 import { type ChangedResult, followingFrom } from './following'
 import { moveParts } from './moves'
+import { withOwnFormulas } from './ownFormulas'
 import { overlaid } from './renewed'
 import { withRowsOnly } from './rows'
 import { SheetPatch } from './sheet'
@@ -191,6 +192,12 @@ export class BookPatch {
     const { file, then, pack } = this
     const parts = file.sheets.map(({ part }) => part)
     const names = file.read.sheets.map(({ name = '' }) => name)
+    if (then.moves.length)
+      for (const part of parts) {
+        const source = utf8Part(pack, part)
+        const own = withOwnFormulas(source)
+        if (own !== source) pack.put(part, own)
+      }
     for (const { sheet, shift } of then.moves)
       moveParts(pack, parts, { part: parts[sheet], name: names[sheet], shift })
     for (const renamed of then.renames) {

@@ -1,6 +1,6 @@
 // Changed cells of a sheet: which they are, and their new elements.
 
-import { escapeXml, isSameRecord } from '../../../../office'
+import { isSameRecord } from '../../../../office'
 import { cellName, key, sameRange, unkey } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
@@ -22,14 +22,7 @@ import { cellXml, pxToPt } from '../write/cells'
 import type { BookContext } from '../write/context'
 import { textXml } from '../write/notes'
 import type { PlannedSheet } from '../write/sheet'
-import {
-  formulasOf,
-  hasResult,
-  type OldCell,
-  type RowChange,
-  type StoredResult,
-  type WriteCell,
-} from './rows'
+import { hasResult, type OldCell, type RowChange, type StoredResult, type WriteCell } from './rows'
 import type { FileStrings } from './strings'
 import type { FileLooks } from './styles'
 
@@ -222,36 +215,20 @@ export class SheetCells {
     return xml.includes(' cm="1"') ? xml.replace(' cm="1"', ` cm="${this.context.dynamicMark()}"`) : xml
   }
 
-  /** Results that are others than the file's, or new there, and formulas that other cells took their text from. */
+  /** Whether the cell is written. */
+  hasChanged = (place: number): boolean =>
+    !!this.rows.get(Math.floor(place / MAX_COLS))?.cells.has(place % MAX_COLS)
+
+  /** Results that are others than the file's, or new there. */
   follow(
     stored: readonly StoredResult[],
     staysStored: (result: StoredResult, cell: WrittenCell) => boolean,
-    hasMoved: boolean,
   ): void {
-    const changed = (place: number) =>
-      this.rows.get(Math.floor(place / MAX_COLS))?.cells.has(place % MAX_COLS)
-    const [spread, lost] = [new Set<string>(), new Set<string>()]
-    for (const { place, shared, isFirst } of stored) {
-      if (shared === undefined) continue
-      const isLost = isFirst && changed(place)
-      if (isLost) lost.add(shared)
-      if (isLost || hasMoved) spread.add(shared)
-    }
-    const formulaOf = formulasOf(stored)
     for (const result of stored) {
-      const { place, shared } = result
-      if (changed(place)) continue
+      const { place } = result
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
-      if (isOutOfReach(cell, result)) {
-        const formula = shared !== undefined && lost.has(shared) && formulaOf(result)
-        if (formula) this.rowAt(r).cells.set(c, old => withFormula(old!, formula))
-        continue
-      }
-      if (shared !== undefined && spread.has(shared) && cell.f) {
-        this.rowAt(r).cells.set(c, this.writer(cell, r, c))
-        continue
-      }
+      if (this.hasChanged(place) || isOutOfReach(cell, result)) continue
       if (isStored(cell.value, result) || staysStored(result, cell)) continue
       this.rowAt(r).cells.set(c, old => this.withResult(cell, r, c, old))
       this.otherValues.push({ r, c })
@@ -291,16 +268,17 @@ export class SheetCells {
         for (let c = left; c <= right; c++) if (r !== top || c !== left) this.renew(r, c)
   }
 
-  /** Columns of a table without a title get one in the file, in their cells as well. */
+  /** Titles of a table are texts in a file, each of them another, also in the cells. */
   entitle(): void {
     const { tables, sheet } = this.planned
-    const filled = new Set(
-      sheet.keys.filter((_k, i) => sheet.records[i].v !== undefined || sheet.records[i].f),
-    )
+    const places = new Map(sheet.keys.map((k, i) => [k, i]))
     for (const { def, titles } of tables) {
       const { top, left } = def.range
       if (!def.header) continue
-      for (let c = left; c < left + titles.length; c++) if (!filled.has(key(top, c))) this.renew(top, c)
+      titles.forEach((title, i) => {
+        const { v, f } = sheet.records[places.get(key(top, left + i)) ?? -1] ?? NONE
+        if (f || v !== title) this.renew(top, left + i)
+      })
     }
   }
 
@@ -333,10 +311,3 @@ export class SheetCells {
 }
 
 const element = (attributes: Record<string, string>, content: string) => tag('c', attributes, content)
-
-/** The same cell with a formula of its own in place of one that it shared. */
-const withFormula = ({ attributes, content, formula }: OldCell, own: string) =>
-  element(
-    attributes,
-    content.replace(formula, () => tag('f', {}, escapeXml(own.slice(1)))),
-  )

@@ -82,6 +82,7 @@ function differences(
 ): Difference[] {
   const found: Difference[] = []
   const isSameLook = comparedLooks()
+  const titles = new Set(titlesOf(tables))
   let [there, next] = [0, 0]
   keys.forEach((k, i) => {
     const record = records[i]
@@ -92,9 +93,10 @@ function differences(
     const isBroken = typeof result === 'object' && !!result // what it names may be gone from the file
     const isTouched =
       (hasMoved && !!record.f) || isBroken || was.f !== record.f || (!record.f && was.v !== record.v)
-    const isLike = isTouched
+    const isSame = isTouched
       ? saysSame(read, record, result)
       : read.f === record.f && (!!read.f || read.v === record.v)
+    const isLike = isSame || (titles.has(k) && typeof read.v === 'string')
     // A new look may have more than a file can hold; one that nobody changed has to stay.
     const isOtherLook = isSameLook(was.s, record.s) && !isSameLook(read.s, record.s)
     // Looks of whole rows and columns are spread over empty cells only as far as the sheet is used.
@@ -102,13 +104,13 @@ function differences(
     if (!isLike || (isOtherLook && isFilled && was !== NONE)) found.push({ k, again: read })
   })
   if (there === Object.keys(again).length) return found
-  const now = new Set([...keys, ...titlesOf(tables)])
+  const now = new Set([...keys, ...titles])
   for (const k in again)
     if (!now.has(k) && (again[k].f || again[k].v !== undefined)) found.push({ k, again: again[k] })
   return found
 }
 
-/** A column without a title gets one in a file. */
+/** Titles are other texts in a file where several are the same, or none. */
 const titlesOf = (tables: readonly TableDef[]) =>
   tables.flatMap(({ header, range: { top, left, right } }) =>
     header ? Array.from({ length: right - left + 1 }, (_, i) => key(top, left + i)) : [],

@@ -9,6 +9,7 @@ import { placeAfter, type Shift, shiftIndex, shiftRange } from '../../../model/s
 import { areaName } from '../write/context'
 import type { ChangedPackage } from './changedPackage'
 import { movedRows } from './movedRows'
+import { type ChangeFormula, type MoveXml, movedStanding } from './standing'
 import type { Renamed } from './then'
 import { unescapeXml } from './xml'
 
@@ -62,13 +63,6 @@ const TEXTS: Readonly<Record<string, Kind>> = {
   Anchor: 'anchor',
 }
 
-/** What stands on the cells of one area alone, and goes with them. */
-const ON_CELLS =
-  /<(\w+:)?(mergeCell|hyperlink|comment|threadedComment|selection|cellWatch|conditionalFormatting|dataValidation|protectedRange|ignoredError)\b[^>]*? (?:ref|r|sqref)="([^"]+)"[^>]*?(?:\/>|>[\s\S]*?<\/\1?\2>)/g
-/** Lists that must not be empty. */
-const EMPTY_LISTS =
-  /<(\w+:)?(mergeCells|hyperlinks|dataValidations|protectedRanges|ignoredErrors|cellWatches)\b[^>]*>\s*<\/\1?\2>/g
-
 const TAG = /<((?:[\w.-]+:)?)([\w.-]+)((?:\s+[\w:.-]+\s*=\s*(?:"[^"]*"|'[^']*'))*)(\s*\/?>)([^<]*)/g
 const ATTRIBUTE = /([\w:.-]+)(\s*=\s*)(["'])(.*?)\3/g
 
@@ -94,13 +88,10 @@ export function moveParts(pack: ChangedPackage, sheets: readonly string[], move:
       OWNED.test(each.kind) ? each.target : [],
     ),
   ])
-  const formula = (isOwn: boolean) => (text: string) => {
-    const plain = unescapeXml(text)
-    const moved = shift
-      ? shiftFormula(`=${plain}`, name, isOwn, shift).slice(1)
-      : renameSheetIn(`=${plain}`, renamed!.from, renamed!.to).slice(1)
-    return moved === plain ? text : escapeXml(moved)
-  }
+  const after =
+    (isOwn: boolean): ChangeFormula =>
+    formula =>
+      shift ? shiftFormula(formula, name, isOwn, shift) : renameSheetIn(formula, renamed!.from, renamed!.to)
   const isNamed = (text: string) =>
     text.includes(escapeXml(name)) || text.includes(escapeXml(name.replaceAll("'", "''")))
   for (const each of pack.names) {
@@ -108,17 +99,24 @@ export function moveParts(pack: ChangedPackage, sheets: readonly string[], move:
     const isOwn = own.has(each)
     if (sheets.includes(each)) {
       const source = utf8Part(pack, each)
-      const moved = movedRows(source, isOwn ? shift : undefined, formula(isOwn), text =>
-        movedXml(text, name, isOwn, shift, formula(isOwn)),
+      const moved = movedRows(source, isOwn ? shift : undefined, inXml(after(isOwn)), text =>
+        movedXml(text, name, isOwn, shift, after(isOwn)),
       )
       if (moved !== source) pack.put(each, moved)
       continue
     }
     const source = pack.text(each)!
     if (!isOwn && !isNamed(source)) continue
-    const xml = movedXml(source, name, isOwn, shift, formula(isOwn), renamed)
+    const xml = movedXml(source, name, isOwn, shift, after(isOwn), renamed)
     if (xml !== source) pack.put(each, xml)
   }
+}
+
+/** The same for a formula as it stands in a part. */
+const inXml = (change: ChangeFormula) => (text: string) => {
+  const plain = unescapeXml(text)
+  const next = change(`=${plain}`).slice(1)
+  return next === plain ? text : escapeXml(next)
 }
 
 function movedXml(
@@ -126,7 +124,7 @@ function movedXml(
   sheet: string,
   isOwn: boolean,
   shift: Shift | undefined,
-  formula: (text: string) => string,
+  after: ChangeFormula,
   renamed?: Renamed,
 ): string {
   const areas = (text: string) => {
@@ -142,12 +140,11 @@ function movedXml(
     return moved.join(' ') || text
   }
   const line = (axis: Shift['axis'], text: string) =>
-    shift?.axis === axis && /^\s*\d+\s*$/.test(text)
-      ? String(shiftIndex(Number(text), shift) ?? shift.at)
-      : text
+    shift?.axis === axis && /^\s*\d+\s*$/.test(text) ? String(placeAfter(Number(text), shift)) : text
   let breaks: Shift['axis'] = 'rows'
-  const move = (kind: Kind, text: string): string => {
+  const moved = (kind: Kind, text: string, formula: (text: string) => string, given?: string): string => {
     if (kind === 'formula') return formula(text)
+    if (kind === 'areas' && given !== undefined) return given
     if (!isOwn || !shift) return text
     if (kind === 'line') return line(breaks, text)
     if (kind === 'row') return line('rows', text)
@@ -167,43 +164,37 @@ function movedXml(
     })
     return corners.join(',')
   }
-  const left = isOwn && shift && shift.count < 0 ? withoutGone(source, shift) : source
-  const xml = isOwn && shift?.axis === 'cols' ? withColumns(left, shift) : left
-  return xml.replace(
-    TAG,
-    (whole, prefix: string, local: string, attributes: string, end: string, text: string) => {
-      if (local === 'rowBreaks' || local === 'colBreaks') breaks = local === 'rowBreaks' ? 'rows' : 'cols'
-      const known = isOwn ? ATTRIBUTES[local] : undefined
-      const texts = Object.hasOwn(TEXTS, local) ? TEXTS[local] : undefined
-      const hasFormula = local === 'cfvo' && attributes.includes('"formula"')
-      const formulas = hasFormula ? ['val'] : FORMULAS[local]
-      const isSource = local === 'worksheetSource' && unescapeXml(attributes).includes(`sheet="${sheet}"`)
-      if (!known && !formulas && !isSource && !(texts && text.trim())) return whole
-      const next = attributes.replace(
-        ATTRIBUTE,
-        (one, name: string, equals: string, quote: string, value: string) => {
-          if (!value) return one
-          let moved = value
-          if (isSource && name === 'ref') moved = areas(value)
-          else if (isSource && name === 'sheet' && renamed) moved = escapeXml(renamed.to)
-          else if (formulas?.includes(name)) moved = formula(value)
-          else if (known?.[name]) moved = move(known[name], value)
-          return `${name}${equals}${quote}${moved}${quote}`
-        },
-      )
-      return `<${prefix}${local}${next}${end}${texts && text.trim() ? move(texts, text) : text}`
-    },
-  )
-}
-
-function withoutGone(source: string, shift: Shift): string {
-  const isGone = (ref: string) => {
-    const range = parseRange(ref)
-    return !!range && !shiftRange(range, shift)
+  const move: MoveXml = (xml, change, given) => {
+    const formula = inXml(change)
+    return xml.replace(
+      TAG,
+      (whole, prefix: string, local: string, attributes: string, end: string, text: string) => {
+        if (local === 'rowBreaks' || local === 'colBreaks') breaks = local === 'rowBreaks' ? 'rows' : 'cols'
+        const known = isOwn ? ATTRIBUTES[local] : undefined
+        const texts = Object.hasOwn(TEXTS, local) ? TEXTS[local] : undefined
+        const hasFormula = local === 'cfvo' && attributes.includes('"formula"')
+        const formulas = hasFormula ? ['val'] : FORMULAS[local]
+        const isSource = local === 'worksheetSource' && unescapeXml(attributes).includes(`sheet="${sheet}"`)
+        if (!known && !formulas && !isSource && !(texts && text.trim())) return whole
+        const next = attributes.replace(
+          ATTRIBUTE,
+          (one, name: string, equals: string, quote: string, value: string) => {
+            if (!value) return one
+            let other = value
+            if (isSource && name === 'ref') other = areas(value)
+            else if (isSource && name === 'sheet' && renamed) other = escapeXml(renamed.to)
+            else if (formulas?.includes(name)) other = formula(value)
+            else if (known?.[name]) other = moved(known[name], value, formula, given)
+            return `${name}${equals}${quote}${other}${quote}`
+          },
+        )
+        const content = texts && text.trim() ? moved(texts, text, formula, given) : text
+        return `<${prefix}${local}${next}${end}${content}`
+      },
+    )
   }
-  return source
-    .replace(ON_CELLS, (whole, _prefix, _name, ref: string) => (ref.split(' ').every(isGone) ? '' : whole))
-    .replace(EMPTY_LISTS, '')
+  if (!isOwn || !shift) return move(source, after)
+  return movedStanding(shift.axis === 'cols' ? withColumns(source, shift) : source, shift, after, move)
 }
 
 /** Each column goes with its width; new ones have none. */

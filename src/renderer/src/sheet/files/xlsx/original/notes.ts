@@ -10,7 +10,8 @@ import {
   textIn,
   type XmlElement,
 } from '../../../../office'
-import { cellName, unkey } from '../../../model/address'
+import { cellName, key, unkey } from '../../../model/address'
+import type { CellPosition } from '../../../model/records'
 import { attributesXml, tag } from '../../markup'
 import { WARNINGS } from '../warnings'
 import { partType, SPREADSHEET } from '../write/context'
@@ -18,7 +19,8 @@ import { BOX_TYPE, boxXml, textXml, VML, VML_TYPE } from '../write/notes'
 import type { ChangedPackage } from './changedPackage'
 import { headOf, prefixOf, Unpatchable } from './xml'
 
-const BOX = /<v:shape\b(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g
+/** Of notes and of controls. */
+export const BOX = /<v:shape\b(?:(?!<\/v:shape>)[\s\S])*<\/v:shape>/g
 const NO_BOXES = `<xml${attributesXml(VML)}></xml>`
 const NO_NOTES = `<comments xmlns="${SPREADSHEET}"><authors><author></author></authors><commentList></commentList></comments>`
 
@@ -116,6 +118,12 @@ function changedTexts(source: string, notes: ReadonlyMap<string, string | undefi
   return headOf(source) + elementXml({ ...root, children })
 }
 
+/** The cell of a note, by its box. */
+export function placeOfNote(box: string): CellPosition | null {
+  const [r, c] = ['Row', 'Column'].map(name => new RegExp(`<x:${name}>\\s*(\\d+)`).exec(box)?.[1])
+  return box.includes('ObjectType="Note"') && r && c ? { r: Number(r), c: Number(c) } : null
+}
+
 function changedBoxes(
   source: string,
   notes: ReadonlyMap<string, string | undefined>,
@@ -123,9 +131,9 @@ function changedBoxes(
 ): string {
   const there = new Set<string>()
   const left = source.replace(BOX, box => {
-    const [r, c] = ['Row', 'Column'].map(name => new RegExp(`<x:${name}>\\s*(\\d+)`).exec(box)?.[1])
-    const k = `${r},${c}`
-    if (!box.includes('ObjectType="Note"') || !notes.has(k)) return box
+    const place = placeOfNote(box)
+    const k = place && key(place.r, place.c)
+    if (!k || !notes.has(k)) return box
     there.add(k)
     return notes.get(k) ? box : ''
   })

@@ -135,10 +135,12 @@ describe('a changed cell', () => {
   })
 
   test('that is the title of a table stands in the table as well', async () => {
-    const table = (title: string) =>
-      `<table id="1" name="T" displayName="T" ref="A1:B2"><tableColumns count="2"><tableColumn id="1" name="${title}"/><tableColumn id="2" name="b"/></tableColumns></table>`
+    const table = (title: string, other = 'b', end = 4) =>
+      `<table id="1" name="T" displayName="T" ref="A1:B${end}"><tableColumns count="2"><tableColumn id="1" name="${title}"/><tableColumn id="2" name="${other}"/></tableColumns></table>`
     const file = fileOf({
-      rows: row('<c r="A1" t="s"><v>0</v></c>', '<c r="B1" t="s"><v>1</v></c>'),
+      rows:
+        row('<c r="A1" t="s"><v>0</v></c>', '<c r="B1" t="s"><v>1</v></c>') +
+        '<row r="2"><c r="A2"><v>7</v></c><c r="B2"><v>7</v></c></row>',
       strings: ['<t>a</t>', '<t>b</t>'],
       after: '<tableParts count="1"><tablePart r:id="t"/></tableParts>',
       sheetRels: rel('t', 'table', '../tables/table1.xml'),
@@ -147,6 +149,10 @@ describe('a changed cell', () => {
     const { after, isOriginal } = await savedAfter(file, set('A1', { v: 'Net & gross' }))
     expect(isOriginal).toBe(true)
     expect(after.text('xl/tables/table1.xml')).toBe(table('Net &amp; gross'))
+    // The next row takes the place of the titles.
+    const next = await savedAfter(file, (book, sheet) => shiftCells(book, sheet, 'rows', 0, -1))
+    expect([next.isOriginal, next.after.text('xl/tables/table1.xml')]).toEqual([true, table('72', '7', 3)])
+    expect(next.after.text(SHEET)).toMatch(/<c r="A1" t="s"><v>2<.*<c r="B1" t="s"><v>3</)
   })
 })
 
@@ -612,17 +618,45 @@ describe('rows and columns that came or went', () => {
   const cells = (r: number) =>
     ['A', 'B', 'C', 'D'].map((c, i) => `<c r="${c}${r}"><v>${10 * r + i}</v></c>`).join('')
   const rows = Array.from({ length: 12 }, (_, i) => `<row r="${i + 1}">${cells(i + 1)}</row>`).join('')
+  const x14 = (sqref: string, content: string) => `${content}<xm:sqref>${sqref}</xm:sqref>`
+  const after = [
+    '<protectedRanges><protectedRange sqref="B3:C6" name="Open"/></protectedRanges>',
+    '<scenarios><scenario name="S"><inputCells r="B3" val="5"/></scenario></scenarios>',
+    '<autoFilter ref="B3:D6"><filterColumn colId="2"><customFilters><customFilter operator="greaterThan" val="0"/></customFilters></filterColumn></autoFilter>',
+    '<mergeCells count="2"><mergeCell ref="C11:D11"/><mergeCell ref="F3:G3"/></mergeCells>',
+    '<conditionalFormatting sqref="B3:B6 D3:D6"><cfRule type="expression" priority="1"><formula>B3&gt;A3</formula></cfRule></conditionalFormatting>',
+    '<dataValidations count="1"><dataValidation type="custom" sqref="B3:C6"><formula1>B3&gt;$A3</formula1></dataValidation></dataValidations>',
+    '<hyperlinks><hyperlink ref="B3" location="Two!A1"/></hyperlinks>',
+    '<rowBreaks count="2" manualBreakCount="2"><brk id="2" man="1"/><brk id="7" man="1"/></rowBreaks>',
+    '<cellWatches><cellWatch r="B3"/></cellWatches><ignoredErrors><ignoredError sqref="B3:C6"/></ignoredErrors>',
+    '<drawing r:id="d"/><legacyDrawing r:id="v"/><extLst>',
+    `<ext uri="c" xmlns:x14="x"><x14:conditionalFormattings><x14:conditionalFormatting>${x14('B3:C6', '<x14:cfRule type="expression" priority="2" id="{1}"><xm:f>Two!B3&gt;B3</xm:f></x14:cfRule>')}</x14:conditionalFormatting></x14:conditionalFormattings></ext>`,
+    `<ext uri="s" xmlns:x14="x"><x14:sparklineGroups><x14:sparklineGroup><x14:sparklines>${['One!A2:A9', 'One!B3:D3'].map((cells, i) => `<x14:sparkline>${x14(`F${5 - 2 * i}`, `<xm:f>${cells}</xm:f>`)}</x14:sparkline>`).join('')}</x14:sparklines></x14:sparklineGroup></x14:sparklineGroups></ext>`,
+    '</extLst>',
+  ].join('')
+  const shared = (name: string, text: string) =>
+    `<c r="${name}"><f t="shared" ${text ? `ref="E3:E6" si="0">${text}</f>` : 'si="0"/>'}<v>7</v></c>`
+  const box = (r: number) =>
+    `<v:shape id="n${r}"><x:ClientData ObjectType="Note"><x:Row>${r}</x:Row><x:Column>1</x:Column></x:ClientData></v:shape>`
   const file = () =>
     fileOf({
-      rows: rows.replace('<v>31</v>', '<f>SUM(C3:C9)</f><v>0</v>'),
-      after:
-        '<mergeCells count="1"><mergeCell ref="C11:D11"/></mergeCells><drawing r:id="d"/>' +
-        '<extLst><ext uri="s" xmlns:x14="x"><x14:sparklineGroups><x14:sparkline><xm:f>One!A2:A9</xm:f><xm:sqref>F5</xm:sqref></x14:sparkline></x14:sparklineGroups></ext></extLst>',
+      rows: [3, 4, 5, 6].reduce(
+        (all, r) =>
+          all.replace(`<v>${10 * r + 3}</v></c>`, `$&${shared(`E${r}`, r === 3 ? 'OWN(B3,$B$9)' : '')}`),
+        rows.replace('<v>31</v>', '<f>SUM(C3:C9)</f><v>0</v>'),
+      ),
+      after,
       sheetRels:
-        rel('d', 'drawing', '../drawings/drawing1.xml') + rel('c', 'ctrlProp', '../ctrlProps/ctrlProp1.xml'),
+        rel('d', 'drawing', '../drawings/drawing1.xml') +
+        rel('v', 'vmlDrawing', '../drawings/vmlDrawing1.vml') +
+        rel('n', 'comments', '../comments1.xml') +
+        rel('c', 'ctrlProp', '../ctrlProps/ctrlProp1.xml'),
       more: {
         'xl/drawings/drawing1.xml':
           '<wsDr><twoCellAnchor><from><col>4</col><row>6</row></from></twoCellAnchor></wsDr>',
+        'xl/drawings/vmlDrawing1.vml': `<xml xmlns:v="v" xmlns:x="x">${box(2)}${box(3)}</xml>`,
+        'xl/comments1.xml':
+          '<comments><authors><author/></authors><commentList><comment ref="B3" authorId="0"><text><t>3</t></text></comment><comment ref="B4" authorId="0"><text><t>4</t></text></comment></commentList></comments>',
         'xl/charts/chart1.xml': '<chart><f>One!$A$2:$A$9</f><f>Two!$A$2:$A$9</f></chart>',
         'xl/ctrlProps/ctrlProp1.xml': '<formControlPr fmlaLink="$B$6"/>',
         'xl/pivotCache/pivotCacheDefinition1.xml': '<x><worksheetSource ref="A1:D12" sheet="One"/></x>',
@@ -722,6 +756,79 @@ describe('rows and columns that came or went', () => {
     expect([isOriginal, written]).toEqual([true, results])
   })
 
+  test.each<[string, 'rows' | 'cols', number, number, string[], string[]]>([
+    [
+      'the first row went',
+      'rows',
+      2,
+      -1,
+      [
+        'sqref="B3:B5 D3:D5"><cfRule type="expression" priority="1"><formula>B3&gt;A3<',
+        'sqref="B3:C5"><formula1>B3&gt;$A3<',
+        '<xm:f>Two!B4&gt;B3</xm:f></x14:cfRule><xm:sqref>B3:C5<',
+        '<rowBreaks count="1" manualBreakCount="1"><brk id="6" man="1"/></rowBreaks><ignoredErrors>',
+        '<x14:sparklines><x14:sparkline><xm:f>One!A2:A8</xm:f><xm:sqref>F4</xm:sqref></x14:sparkline></x14:sparklines>',
+        '<c r="E3"><f>OWN(B3,$B$8)</f><v>7</v></c>',
+        '<c r="E5"><f>OWN(B5,$B$8)</f><v>7</v></c>',
+        `<xml xmlns:v="v" xmlns:x="x">${box(2).replace('n2', 'n3')}</xml>`,
+      ],
+      ['inputCells', 'hyperlink', 'F3:G3', 'cellWatch', '#REF!'],
+    ],
+    [
+      'the first column went',
+      'cols',
+      1,
+      -1,
+      [
+        '<autoFilter ref="B3:C6"><filterColumn colId="1">',
+        'sqref="C3:C6"><cfRule type="expression" priority="1"><formula>C3&gt;B3<',
+        'sqref="B3:B6"><formula1>B3&gt;$A3<',
+        '<mergeCell ref="E3:F3"/>',
+        '<c r="D3"><f>OWN(#REF!,#REF!)</f><v>7</v></c>',
+      ],
+      ['<scenario', 'hyperlink', 'cellWatch', 'ObjectType'],
+    ],
+    [
+      'a column came between the areas of a rule',
+      'cols',
+      3,
+      1,
+      [
+        'sqref="B3:B6"><cfRule type="expression" priority="1"><formula>B3&gt;A3<',
+        'sqref="E3:E6"><cfRule type="expression" priority="1"><formula>E3&gt;C3<',
+        '<autoFilter ref="B3:E6"><filterColumn colId="3">',
+      ],
+      ['#REF!'],
+    ],
+    [
+      'all went',
+      'rows',
+      2,
+      -4,
+      ['</sheetData><mergeCells count="1"><mergeCell ref="C7:D7"/></mergeCells><rowBreaks', '<drawing'],
+      ['<extLst', 'ObjectType', 'OWN'],
+    ],
+  ])('take with them what stands on their cells: %s', async (_name, axis, at, count, there, gone) => {
+    const { after, isOriginal } = await savedAfter(file(), (book, sheet) =>
+      shiftCells(book, sheet, axis, at, count),
+    )
+    const texts = [SHEET, 'xl/drawings/vmlDrawing1.vml'].map(part => after.text(part)).join('')
+    expect(isOriginal).toBe(true)
+    for (const text of there) expect(texts).toContain(text)
+    for (const text of gone) expect(texts).not.toContain(text)
+  })
+
+  /** What the workbook knows beside the cells. */
+  const rulesOf = (sheet: Sheet) =>
+    JSON.parse(
+      JSON.stringify(
+        (['cond', 'validations', 'filter', 'page', 'editRanges'] as const).map(
+          name => sheet.field(name) ?? null,
+        ),
+        (name, value) => (name === 'id' || (name && JSON.stringify(value) === '{}') ? undefined : value),
+      ),
+    )
+
   test('leave a file that reads as the workbook, whatever they were', async () => {
     let seed = 11
     const random = (end: number) => {
@@ -734,12 +841,13 @@ describe('rows and columns that came or went', () => {
         for (let step = 0; step < 5; step++)
           shiftCells(book, sheet, random(3) ? 'rows' : 'cols', random(6), random(2) ? random(3) + 1 : -1)
         book.setCell(sheet, random(9), 1, { v: 'new' })
-        cells = typedIn(sheet)
+        cells = [typedIn(sheet), rulesOf(sheet)]
       })
       const { book } = await readXlsx(bytes)
       const again = new Workbook(new Y.Doc())
       loadBookData(again, book, 'seed')
-      expect([isOriginal, typedIn(again.sheets()[0])]).toEqual([true, cells])
+      const [sheet] = again.sheets()
+      expect([isOriginal, [typedIn(sheet), rulesOf(sheet)]]).toEqual([true, cells])
     }
   })
 })

@@ -47,6 +47,7 @@ import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
+import { withOwnFormulas } from './ownFormulas'
 import { hasMore, type OldRows } from './renewed'
 import {
   formulasOf,
@@ -272,7 +273,14 @@ export class SheetPatch {
     const results = this.storedResults(source, planned)
     const blocks = sheet.spills.map(({ range }) => range)
     cells.fill(blocks, results)
-    cells.follow(results, this.staysStored(hasOtherValues), then.hasMoved)
+    // The others keep their formula when the cell changes that had it for all.
+    const lost = new Set(
+      results.flatMap(({ shared, isFirst, place }) =>
+        shared !== undefined && isFirst && cells.hasChanged(place) ? [shared] : [],
+      ),
+    )
+    const own = lost.size ? withOwnFormulas(source, shared => lost.has(shared)) : source
+    cells.follow(results, this.staysStored(hasOtherValues))
     const filtersNow = sheet.filter || fields.includes('filter')
     if (fields.includes('rows') || (filtersNow && this.isChanged)) {
       const before = then.fields(from).rows as Record<string, RowProps>
@@ -281,10 +289,12 @@ export class SheetPatch {
       cells.changeLines(now, before, new Set(sheet.filtered), new Set(wasHidden))
     }
     this.hasOtherFormulas = cells.hasOtherFormulas
-    const first = results.flatMap(({ isFirst, place }) => (isFirst ? [Math.floor(place / MAX_COLS)] : []))
+    const first = results.flatMap(({ isFirst, shared, place }) =>
+      isFirst || lost.has(shared ?? '-') ? [Math.floor(place / MAX_COLS)] : [],
+    )
     this.writtenRows = new Set([...cells.rows.keys(), ...first])
     this.written = cells
-    return cells.rows.size ? withDimension(patchedRows(source, cells.rows), cells.rows) : source
+    return cells.rows.size ? withDimension(patchedRows(own, cells.rows), cells.rows) : source
   }
 
   /** With the formulas of cells that have none here. */
