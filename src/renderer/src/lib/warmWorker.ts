@@ -1,6 +1,8 @@
 // A worker that stays for a while: one that has read or written before does it three times as fast as a new one.
 
 const IDLE_MS = 60_000
+/** What takes longer leaves a worker full of memory, which all workers of a page share with it: that one ends at once. */
+const LONG_WORK_MS = 4000
 
 /** Whoever asked has given it up. */
 export class GivenUp extends Error {}
@@ -36,6 +38,7 @@ export class WarmWorker<Message, Answer> {
   ): Promise<Answer> {
     if (watch?.signal.aborted) throw new GivenUp()
     clearTimeout(this.idle)
+    const started = performance.now()
     this.worker ??= this.start()
     const { worker } = this
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -56,7 +59,8 @@ export class WarmWorker<Message, Answer> {
       throw error
     } finally {
       clearTimeout(timer)
-      this.idle = setTimeout(() => this.stop(), IDLE_MS)
+      const isLong = performance.now() - started > LONG_WORK_MS
+      this.idle = setTimeout(() => this.stop(), isLong ? 0 : IDLE_MS)
     }
   }
 
