@@ -81,6 +81,7 @@ class ChangedTypes extends Map<object, Set<string | null>> {
 
 // Each transaction begins with an empty `Map`, which this takes the place of.
 Object.defineProperty(Y.Transaction.prototype, 'changed', {
+  configurable: true, // tests load this module again
   set(this: Y.Transaction) {
     const value = new ChangedTypes() as unknown as Changed
     Object.defineProperty(this, 'changed', { value, writable: true, enumerable: true, configurable: true })

@@ -15,6 +15,7 @@ export interface SavedFile {
   /** Names of parts with other bytes, of new ones, and of those that are gone. */
   changed: string[]
   isOriginal: boolean
+  lost: string[]
   gone: string[]
   bytes: Uint8Array
 }
@@ -60,6 +61,7 @@ export async function savedAfter(
       name => !before.has(name) || !after.has(name) || before.signOf(name) !== after.signOf(name),
     ),
     isOriginal: !!written.isOriginal,
+    lost: written.lost,
     gone: written.gone ?? [],
     bytes: written.bytes,
   }

@@ -1,7 +1,7 @@
 // Changed cells of a sheet: which they are, and their new elements.
 
 import { isSameRecord } from '../../../../office'
-import { cellName, key, sameRange, unkey } from '../../../model/address'
+import { cellName, inRange, key, sameRange, unkey } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
   type CellPosition,
@@ -224,11 +224,17 @@ export class SheetCells {
     stored: readonly StoredResult[],
     staysStored: (result: StoredResult, cell: WrittenCell) => boolean,
   ): void {
+    const others = [...this.otherValues]
     for (const result of stored) {
       const { place } = result
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
-      if (this.hasChanged(place) || isOutOfReach(cell, result)) continue
+      if (this.hasChanged(place)) continue
+      if (isOutOfReach(cell, result)) {
+        if (result.isPart || (result.block && others.some(at => inRange(result.block!, at.r, at.c))))
+          this.keepValue(r, c)
+        continue
+      }
       if (isStored(cell.value, result) || staysStored(result, cell)) continue
       this.rowAt(r).cells.set(c, old => this.withResult(cell, r, c, old))
       this.otherValues.push({ r, c })
@@ -240,7 +246,6 @@ export class SheetCells {
    * alone: the others come in beside it.
    */
   fill(blocks: readonly CellRange[], stored: readonly StoredResult[]): void {
-    if (!blocks.length) return
     const known = new Map(stored.map(result => [result.place, result]))
     for (const range of blocks) {
       const { top, left, bottom, right } = range
@@ -253,6 +258,27 @@ export class SheetCells {
             this.otherValues.push({ r, c })
           }
     }
+    // Where one is gone, or fills others now, its old cells are written without it.
+    const firsts = new Set(blocks.map(({ top, left }) => top * MAX_COLS + left))
+    const others = new Set(this.otherValues.map(({ r, c }) => r * MAX_COLS + c))
+    const gone = stored.flatMap(result => {
+      const { block, place } = result
+      const cell = this.cellAt(Math.floor(place / MAX_COLS), place % MAX_COLS)
+      const isOther = others.has(place) || !isOutOfReach(cell, result)
+      return block && !firsts.has(place) && isOther ? [block] : []
+    })
+    if (!gone.length) return
+    for (const { place } of stored) {
+      const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
+      if (gone.some(block => inRange(block, r, c))) this.renew(r, c)
+    }
+  }
+
+  /** In place of a formula that cannot be calculated here, and no longer has all the cells that it fills. */
+  private keepValue(r: number, c: number): void {
+    this.context.valuesOnly.push(`${this.planned.sheet.name}!${cellName(r, c)}`)
+    this.hasOtherFormulas = true
+    this.rowAt(r).cells.set(c, old => element(old!.attributes, old!.content.replace(old!.formula, '')))
   }
 
   private withResult(cell: WrittenCell, r: number, c: number, old: OldCell | undefined): string {

@@ -69,6 +69,9 @@ function onlyRows(sheet: SheetSnapshot, rows: ReadonlySet<number>): SheetSnapsho
   return { ...sheet, keys, records, results }
 }
 
+/** All results of a data table are values in a file when one of them is something else. */
+const OF_DATA_TABLE = /^=TABLE\(/
+
 interface Difference {
   k: string
   again: CellRecord
@@ -92,7 +95,11 @@ function differences(
     const was = before[k] ?? NONE
     const isBroken = typeof result === 'object' && !!result // what it names may be gone from the file
     const isTouched =
-      (hasMoved && !!record.f) || isBroken || was.f !== record.f || (!record.f && was.v !== record.v)
+      (hasMoved && !!record.f) ||
+      isBroken ||
+      was.f !== record.f ||
+      (!record.f && was.v !== record.v) ||
+      OF_DATA_TABLE.test(record.f ?? '')
     const isSame = isTouched
       ? saysSame(read, record, result)
       : read.f === record.f && (!!read.f || read.v === record.v)

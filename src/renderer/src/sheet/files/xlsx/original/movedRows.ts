@@ -1,9 +1,8 @@
 // A worksheet's part after rows or columns came or went: its cells in their new places, and all formulas.
 
 import { CLOSE, END, OPEN, type Token, XmlScanner } from '../../../../office/xmlScanner'
-import { cellName, parseRange } from '../../../model/address'
-import type { CellRange } from '../../../model/records'
-import { placeAfter, type Shift, shiftIndex, shiftRange } from '../../../model/shift'
+import { cellCount, cellName, parseRange } from '../../../model/address'
+import { type Shift, shiftIndex, shiftRange } from '../../../model/shift'
 import { areaName } from '../write/context'
 import { columnAfter, opensRows, rowAfter, Splice } from './xml'
 
@@ -92,8 +91,10 @@ class MovedPart {
     const isArray = scanner.attribute('t') === 'array'
     const moved = ['ref', 'r1', 'r2'].flatMap(name => {
       const range = shift && parseRange(scanner.attribute(name) ?? '')
-      const next = range && (isArray ? placed(range, shift) : shiftRange(range, shift))
-      return next ? [[name, areaName(next)]] : []
+      const next = range && shiftRange(range, shift)
+      if (!next) return []
+      // The size of a block belongs to its formula: `SheetCells` sees to those without one.
+      return [[name, isArray && cellCount(next) !== cellCount(range) ? undefined : areaName(next)]]
     })
     if (moved.length) this.setAttributes(Object.fromEntries(moved))
     if (scanner.closesItself) return
@@ -125,10 +126,4 @@ class MovedPart {
       return next
     })
   }
-}
-
-/** What an array formula fills stays as large as it is. */
-function placed({ top, left, bottom, right }: CellRange, shift: Shift): CellRange {
-  const [r, c] = shift.axis === 'rows' ? [placeAfter(top, shift), left] : [top, placeAfter(left, shift)]
-  return { top: r, left: c, bottom: r + bottom - top, right: c + right - left }
 }

@@ -266,6 +266,47 @@ describe('results', () => {
     )
   })
 
+  test.each<[string, (book: Workbook, sheet: Sheet) => void, string[], string]>([
+    ['the first is deleted', (book, sheet) => shiftCells(book, sheet, 'rows', 1, -1), ['C2:C3'], ''],
+    [
+      'another is deleted',
+      (book, sheet) => shiftCells(book, sheet, 'rows', 2, -1),
+      ['C2:C3', 'D2:D3'],
+      'One!E2',
+    ],
+    ['the first is replaced', set('C2', { v: 5 }), ['D2:D4', 'E2:E4'], 'One!C3 One!C4'],
+    ['a row comes between', (book, sheet) => shiftCells(book, sheet, 'rows', 2, 1), ['D2:D5'], 'One!C2'],
+    [
+      'one is replaced',
+      (book, sheet) => {
+        for (const c of [2, 4]) book.setCell(sheet, 2, c, { v: 5 })
+      },
+      ['D2:D4'],
+      'One!C2',
+    ],
+  ])(
+    'of one formula for several cells take no other cell with them: %s',
+    async (_name, change, filled, named) => {
+      const first = (c: string, kind: string) => `<f t="${kind}" ref="${c}2:${c}4"`
+      const formulas = [
+        `${first('C', 'dataTable')} dt2D="0" dtr="0" r1="A1"/>`,
+        `${first('D', 'array')}>A2:A4*2</f>`,
+        `${first('E', 'array')}>OWN(A2:A4)</f>`,
+      ]
+      const row = (r: number) =>
+        `<row r="${r}"><c r="A${r}"><v>${r}</v></c><c r="B${r}"><v>${r}</v></c>${formulas.map((f, i) => `<c r="${'CDE'[i]}${r}">${r === 2 ? f : ''}<v>${r * (3 - i)}</v></c>`).join('')}</row>`
+      const top = '<row r="1"><c r="A1"><v>1</v></c><c r="C1"><f>A1*3</f><v>3</v></c></row>'
+      const below = '<row r="5"><c r="E5"><v>99</v></c></row>'
+      const { after, isOriginal, lost } = await savedAfter(
+        fileOf({ rows: top + [2, 3, 4].map(row).join('') + below }),
+        change,
+      )
+      const blocks = [...after.text(SHEET)!.matchAll(/<f t="\w+" ref="([^"]*)"/g)].map(([, ref]) => ref)
+      expect([isOriginal, blocks]).toEqual([true, filled])
+      expect(lost.join()).toContain(named)
+    },
+  )
+
   test('with other last digits stay, and so does a formula whose further cells the file lacks', async () => {
     const third = '<c r="B1"><f>1/3</f><v>0.33333333321</v></c>'
     const doubled = '<c r="C1"><f t="array" ref="C1:C2">A1:A2*2</f>'

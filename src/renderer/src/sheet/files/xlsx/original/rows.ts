@@ -180,6 +180,8 @@ export interface StoredResult {
   formula?: string
   /** The cells that its formula fills. */
   block?: CellRange
+  /** It filled others as well before rows or columns came or went among them. */
+  isPart?: boolean
 }
 
 export function storedValue({ type, text }: StoredResult): CellValue {
@@ -251,7 +253,7 @@ export function storedResults(
       } else if (ref && (kind === 'array' || kind === 'dataTable')) {
         const block = parseRange(ref)
         if (block) blocks.push((current.block = block))
-      }
+      } else if (kind === 'array') current.isPart = true
       isFormula = current.isFirst || isAsked(current.place)
     } else if (name === 'v') isValue = true
   }

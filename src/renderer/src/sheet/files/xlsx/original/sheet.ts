@@ -265,14 +265,13 @@ export class SheetPatch {
   ): Uint8Array {
     const { sheet, then, from, fields } = this
     const cells = new SheetCells(planned, context)
-    placeDataTables(sheet, planned.cells)
+    const tables = placeDataTables(sheet, planned.cells)
     cells.change(this.cells!.cells)
     cells.uncover(this.otherMerges())
     for (const k of this.again) cells.renew(...unkey(k))
     if (fields.includes('tables') || then.hasMoved) cells.entitle()
     const results = this.storedResults(source, planned)
-    const blocks = sheet.spills.map(({ range }) => range)
-    cells.fill(blocks, results)
+    cells.fill([...sheet.spills.map(({ range }) => range), ...tables], results)
     // The others keep their formula when the cell changes that had it for all.
     const lost = new Set(
       results.flatMap(({ shared, isFirst, place }) =>

@@ -1,7 +1,7 @@
 // What-if data tables: one formula in the first cell of their results, which the others share.
 
 import { cellCount } from '../../../model/address'
-import type { DataTableDef } from '../../../model/records'
+import type { CellRange, DataTableDef } from '../../../model/records'
 import { tag } from '../../markup'
 import type { CellRows, SheetSnapshot, WrittenCell } from '../../snapshot'
 import { areaName } from './context'
@@ -18,15 +18,22 @@ function formulaXml({ range, rowInput, colInput }: DataTableDef): string {
   return tag('f', { t: 'dataTable', ref, ...inputs })
 }
 
-/** Tables that are still whole: their first cell gets the formula, and the others hold their results. */
-export function placeDataTables({ dataTables = [] }: SheetSnapshot, cells: CellRows): void {
+/**
+ * Tables that are still whole: their first cell gets the formula, and the others hold their results. Gives the cells that
+ * each one fills.
+ */
+export function placeDataTables({ dataTables = [] }: SheetSnapshot, cells: CellRows): CellRange[] {
+  const filled: CellRange[] = []
   for (const def of dataTables) {
     const { range, rowInput = '', colInput = '' } = def
     if (range.top === range.bottom || range.left === range.right || cellCount(range) > LARGEST) continue
     const body: WrittenCell[] = []
-    cells.each({ ...range, top: range.top + 1, left: range.left + 1 }, cell => body.push(cell))
+    const results = { ...range, top: range.top + 1, left: range.left + 1 }
+    cells.each(results, cell => body.push(cell))
     if (body.some(({ f }) => f !== `=TABLE(${rowInput},${colInput})`)) continue
     for (const cell of body) cell.f = undefined
     body[0].formulaXml = formulaXml(def)
+    filled.push(results)
   }
+  return filled
 }
