@@ -22,6 +22,8 @@ export interface Block {
   lines?: number
   /** Only cut where no page holds it. */
   isWhole?: boolean
+  /** No other column takes what is left of it. */
+  isAlone?: boolean
 }
 
 export function linesOf(count: number, height: number, least = 2): CutInfo {
@@ -57,6 +59,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         notes = [],
         lines,
         isWhole,
+        isAlone,
       },
       i,
     ): FlowItem => {
@@ -77,7 +80,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         baseRight: 0,
         notes: ids,
         cuts: isWhole ? () => null : cuts,
-        columnCuts: cuts,
+        columnCuts: isAlone ? () => null : cuts,
         cutsOfTall: cuts,
       }
     },

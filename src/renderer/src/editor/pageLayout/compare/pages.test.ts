@@ -4,7 +4,7 @@ import { KeptPages, layPages } from '../pages'
 import { Story } from '../pages/story'
 import type { Page } from '../pages/values'
 import { faultsOf } from './laws'
-import { type Kind, randomText } from './text'
+import { type Kind, randomText, type Text } from './text'
 
 const COUNT = Number(process.env.PAGES_DOCUMENTS ?? 200)
 const FIRST = Number(process.env.PAGES_SEED ?? 1)
@@ -29,20 +29,25 @@ test.each<[string, Kind]>([
   expect(failed).toEqual({})
 })
 
-test('after an edit, only pages from there on are laid out, and all are those of the text by itself', () => {
-  let kept = 0
-  for (let seed = FIRST; seed < FIRST + COUNT; seed++) {
-    const text = randomText(seed, { notes: 0.1, pictures: seed % 2 ? 4 : 0, columns: seed % 3 ? 1 : 2 })
-    const pagesBefore = new KeptPages()
-    const first = layPages(new Story(text.items, text.options), pagesBefore)
-    const at = seed % text.items.length
-    const { items, options } = text.edited(at, 40 + (seed % 500))
-    const again = layPages(new Story(items, options), pagesBefore)
-    const anew = layPages(new Story(items, options))
-    const facts = (pages: readonly Page[]) =>
-      pages.map(({ start, fill, foot }) => [start.place.at, fill, foot.ids])
-    expect(facts(again)).toEqual(facts(anew))
-    kept += again.filter(page => first.includes(page)).length / again.length
-  }
-  expect(kept / COUNT).toBeGreaterThan(0.4)
-})
+test.each<[string, (text: Text, seed: number) => Text]>([
+  ['an edit', (text, seed) => text.edited(seed % text.items.length, 40 + (seed % 500))],
+  ['a picture has moved', (text, seed) => text.shifted((seed % 7) * 30 - 90)],
+])(
+  'after %s, only pages from there on are laid out, and all are those of the text by itself',
+  (_name, change) => {
+    let kept = 0
+    for (let seed = FIRST; seed < FIRST + COUNT; seed++) {
+      const text = randomText(seed, { notes: 0.1, pictures: seed % 2 ? 4 : 0, columns: seed % 3 ? 1 : 2 })
+      const pagesBefore = new KeptPages()
+      const first = layPages(new Story(text.items, text.options), pagesBefore)
+      const { items, options } = change(text, seed)
+      const again = layPages(new Story(items, options), pagesBefore)
+      const anew = layPages(new Story(items, options))
+      const facts = (pages: readonly Page[]) =>
+        pages.map(({ start: { place }, fill, foot }) => [place.at, place.cut?.pos(), fill, foot.ids])
+      expect(facts(again)).toEqual(facts(anew))
+      kept += again.filter(page => first.includes(page)).length / again.length
+    }
+    expect(kept / COUNT).toBeGreaterThan(0.4)
+  },
+)

@@ -25,6 +25,8 @@ export interface Text {
   options: FlowOptions
   /** The same text with another length of one paragraph. */
   edited: (at: number, letters: number) => Text
+  /** With its placed pictures so much further to the right. */
+  shifted: (by: number) => Text
 }
 
 interface Line {
@@ -96,7 +98,11 @@ function textOf(words: readonly Words[], boxes: ReadonlyMap<number, Box[]>, colu
   }
   const edited = (at: number, letters: number) =>
     textOf(words.with(at, { ...words[at], letters }), boxes, columns)
-  return { items, options, edited }
+  const shifted = (by: number) => {
+    const move = (box: Box): Box => ({ ...box, left: box.left + by, right: box.right + by })
+    return textOf(words, new Map([...boxes].map(([at, own]) => [at, own.map(move)])), columns)
+  }
+  return { items, options, edited, shifted }
 }
 
 function blockOf(words: Words, i: number, width: number): FlowItem {

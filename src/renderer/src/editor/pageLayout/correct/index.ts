@@ -3,6 +3,7 @@
 
 import type { FlowOptions } from '../model/flow'
 import type { ColumnRule, Correction, PageEnd, PageFlow } from '../model/pageFlow'
+import { gapAtStart } from '../pages/cuts'
 import { layEnd } from '../pages/endnotes'
 import type { Story } from '../pages/story'
 import { firstOf, type Page, ROUNDING } from '../pages/values'
@@ -31,14 +32,13 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
   const between = standing
     .map(one => correct(one, options, parts.get(one.origin)))
     .filter(found => found !== undefined)
-  const [first] = standing
   const last = pages.at(-1)!
   const isOver = last.fill < 0
   return {
     corrections: [...between, ...looksOf(standing, options, parts)],
     ...layEnd(story, pages),
     endFill: isOver ? last.fill - last.margin : last.fill,
-    firstMargin: first ? firstMargin(first, options) : 0,
+    firstMargin: firstMargin(story),
     lastMargin: isOver ? 0 : last.margin + dropUnder(standing.at(-1)!),
     pageByPos: pageByPos(standing),
     columnsFrom: columnsFrom(story, standing),
@@ -51,10 +51,9 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
   }
 }
 
-function firstMargin(one: Standing, options: FlowOptions): number {
-  const { item, y } = one.piece
-  return item.floating ? 0 : item.mt - (isInColumn(one, options) ? 0 : y)
-}
+/** Of the first block, what the page does not give it. */
+const firstMargin = ({ blocks: [first], options }: Story): number =>
+  !first || first.floating ? 0 : first.mt - gapAtStart(first, options.contentH)
 
 /** What stands between a piece and the one above it. */
 function correct(one: Standing, options: FlowOptions, parts?: readonly Standing[]): Correction | undefined {

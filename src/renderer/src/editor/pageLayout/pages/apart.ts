@@ -86,7 +86,7 @@ function beginAbove(space: Space, step: Step, item: FlowItem): Step | undefined 
 
 /** In one of several columns, what finds no room around the pictures there goes on in the next one. */
 function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefined {
-  const { node, mt, notes } = item
+  const { node, notes } = item
   if (
     isList(node) ||
     space.hasWidths ||
@@ -96,7 +96,7 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
     return
   const cuts = cutsOf(space, item, step)
   if (!cuts) return
-  const y = step.above ? step.y + Math.max(step.margin ?? 0, mt) : step.y
+  const y = step.y + gapAbove(space, step, item)
   if (node.type.name === 'table') {
     const first = beginTable(space, step, item, y, takenAbove(space, step))
     return first && goOn(space, first.step, item)
@@ -150,7 +150,9 @@ const heightOf = (
   own: readonly MeasuredNote[] = [],
 ): number => height - Math.max(foot, noteRoom([...notes, ...step.notes], own)) - owed
 
-const cutsApart = (item: FlowItem) => item.columnCuts() ?? item.cutsOfTall()
+/** Where a block goes on in the next free place or column; null for one that does so only on the next page. */
+export const cutsApart = (space: Space, item: FlowItem): CutInfo | null =>
+  space.columns === 1 ? item.columnCuts() : cutsOf(space, item)
 
 /** The last cut of a block, from where it goes on, whose part above finds room in a free place with its notes. */
 function lastRow(
@@ -193,7 +195,8 @@ function mayPart({ story }: Space, item: FlowItem): boolean {
 
 /** What is left of it, in one free place after the other. */
 function goOn(space: Space, begun: Step, item: FlowItem): Step {
-  const cuts = cutsApart(item)
+  const ordinary = cutsApart(space, item)
+  const cuts = ordinary ?? item.cutsOfTall()
   let step = begun
   for (const free of freeIn(space, begun.y)) {
     const { from, to } = free
@@ -201,7 +204,8 @@ function goOn(space: Space, begun: Step, item: FlowItem): Step {
       step.place
     const own = notesOf(space, item, step.place, undefined, cuts)
     const isEnd = restOf(item, cut) <= Math.min(heightOf(space, step, own), to) - from + ROUNDING
-    const last = isEnd || !cuts ? undefined : lastRow(space, step, item, cuts, free)
+    const mayGoOn = ordinary !== null || to === Number.POSITIVE_INFINITY
+    const last = isEnd || !cuts || !mayGoOn ? undefined : lastRow(space, step, item, cuts, free)
     if (isEnd || last) step = put(space, step, item, from, last, floats)
     if (isEnd) return floats ? { ...step, room: roomAfter(space, step, item, floats) } : step
   }
@@ -251,7 +255,7 @@ function put(space: Space, above: Step, item: FlowItem, y: number, to?: Cut, flo
   const begun = place.from === undefined ? place.cut : undefined // a rest that was measured anew has its own height
   const height = heightFrom(begun, to?.before ?? begun?.whole ?? item.height)
   const margin = to ? 0 : item.mb
-  const notes = notesOf(space, item, place, to, item.notes.length ? cutsApart(item) : null)
+  const notes = notesOf(space, item, place, to, item.notes.length ? cutsApart(space, item) : null)
   return {
     ...above,
     above,

@@ -64,7 +64,7 @@ function besidePlaced(space: Space, step: Step, item: FlowItem): Step {
   const { cut, from } = step.place
   if (cut && from === undefined) return step
   const margin = step.above && (step.margin ?? 0)
-  const gap = margin === undefined ? 0 : Math.max(margin, item.mt)
+  const gap = from === undefined ? gapAbove(space, step, item) : 0
   const start = {
     item,
     from,

@@ -2,7 +2,7 @@
 // first, and the best one stands. A new rule about where pages end is a line in `endings`.
 import type { Cut } from '../model/cut'
 import { isList } from '../model/flow'
-import { layApart } from './apart'
+import { cutsApart, layApart } from './apart'
 import { meet } from './beside'
 import { isTall } from './cuts'
 import { noteRoom } from './notes'
@@ -47,7 +47,10 @@ export function fillColumn(space: Space, start: Place): Column {
     if (turn && (step.above || !(isOpener || turn === 'column'))) return { ...columnOf(space, step), turn }
     step = meet(space, step)
     const apart = layApart(space, step)
-    if (apart?.place.cut) return columnOf(space, apart)
+    if (apart?.place.cut) {
+      const turn = cutsApart(space, story.blocks[apart.place.at]) ? undefined : 'page'
+      return { ...columnOf(space, apart), turn }
+    }
     if (apart) {
       step = apart
       continue

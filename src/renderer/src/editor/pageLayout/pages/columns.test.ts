@@ -141,6 +141,20 @@ describe('columns', () => {
     expect(placed.map(({ left }) => left)).toEqual([0, 324])
   })
 
+  test('what no other column takes of a table stays whole on a later page, under the picture there', () => {
+    const pictures = {
+      boxes: new Map([[100, [{ left: 0, right: 300, top: 200, bottom: 300 }]]]),
+      lay: () => (item: FlowItem) => item,
+      rest: (item: FlowItem) => item,
+      inColumn: (item: FlowItem) => item,
+    }
+    const table = { type: 'table', h: 1400, lines: 28, isAlone: true }
+    const lastColumns = { ...ONE_COLUMN, count: 2 }
+    const { turns, breaks, rooms } = flow([table, { h: 100 }], { lastColumns, pictures })
+    expect([turns, breaks.map(({ pos }) => pos)]).toEqual([[], [20]])
+    expect(Math.round(rooms.get(2)!.begun!.lead)).toBe(301)
+  })
+
   test('a paragraph goes on over the page in a column of another width', () => {
     // Of a hundred letters, a line holds one for each 100 px.
     const inColumn = (item: FlowItem, { w }: ColumnBox, from = 0): FlowItem => {

@@ -1,4 +1,4 @@
-// What the rules say of one block: whether it stays with the next one, and where it may be cut.
+// What the rules say of one block: whether it stays with the next one, where it may be cut, and how it begins the text.
 import type { Cut, CutInfo } from '../model/cut'
 import type { FlowItem, MeasuredNote } from '../model/flow'
 import { noteRoom } from './notes'
@@ -17,6 +17,10 @@ export function pageCuts(item: FlowItem, contentH: number): CutInfo | null {
   if (isTall(item, contentH)) return item.cutsOfTall()
   return keepsNext(item) ? null : item.cuts()
 }
+
+/** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
+export const gapAtStart = ({ node, mt, height }: FlowItem, contentH: number): number =>
+  node.attrs.spaceBefore && mt + height <= contentH ? mt : 0
 
 /** The footnotes of a block between two heights of it. */
 export const notesWithin = (info: CutInfo | null, from: number, to: number): readonly MeasuredNote[] =>

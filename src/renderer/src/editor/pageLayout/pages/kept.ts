@@ -86,7 +86,8 @@ const isSamePlace = (a: Place, b: Place): boolean =>
   a.cut?.index === b.cut?.index &&
   a.cut?.split?.offset === b.cut?.split?.offset && // a table keeps the place that pictures left it where it began
   a.cut?.before === b.cut?.before &&
-  a.cut?.after === b.cut?.after
+  a.cut?.after === b.cut?.after &&
+  a.cut?.pos() === b.cut?.pos() // beside another picture, lines as high as before have other words
 
 /** The last block that was asked before the page was found: the last one tried, with all that it stays with. */
 function endOfReading({ blocks }: Story, { next, tried }: Page): number {

@@ -1,8 +1,9 @@
 // One page: a function of where it starts and of the placed pictures that are wished for on it. Nothing is put back, as
 // nothing is changed: another wish is another page.
-import type { FlowItem, MeasuredNote } from '../model/flow'
+import type { MeasuredNote } from '../model/flow'
 import { type PageRoom, type Stretch, stretchesAbove, stretchesEnd } from '../model/rooms'
 import { layBand } from './band'
+import { gapAtStart } from './cuts'
 import { footOf, noteRoom, owedBy } from './notes'
 import { boxesOf, lowestEnd, settingOf, standOnRest, type Wish } from './pictures'
 import type { Story } from './story'
@@ -226,7 +227,3 @@ function endOf({ stretches, after }: PageRoom, notesTop: number): number {
   const begin = after?.height ?? 0
   return Math.min(notesTop, stretchesEnd(stretchesAbove(stretches, notesTop - begin)) + begin)
 }
-
-/** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
-const gapAtStart = ({ node, mt, height }: FlowItem, contentH: number) =>
-  node.attrs.spaceBefore && mt + height <= contentH ? mt : 0

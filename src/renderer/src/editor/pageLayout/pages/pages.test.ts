@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { type Block, flow, PAGE, pagesOf } from '../compare/blocks'
+import { ONE_COLUMN } from '../model/columns'
+import type { FlowItem, FlowOptions } from '../model/flow'
 
 describe('pages', () => {
   test('keep a heading with a text whose picture stands under the one before', () => {
@@ -116,6 +118,24 @@ describe('pages', () => {
     const result = flow(blocks)
     expect(pagesOf(result)).toEqual(pages)
     expect(result.pages).toBe(Math.max(...pages))
+  })
+
+  const title = { h: 100, mt: 60, attrs: { spaceBefore: 60 } }
+  const pushed = (item: FlowItem) =>
+    item.node.type.name === 'table' ? { ...item, gap: -item.mt, height: 700 } : item
+  const pictures = {
+    boxes: new Map([[100, [{ left: 0, right: 600, top: 30, bottom: 600 }]]]),
+    lay: () => pushed,
+    rest: pushed,
+    inColumn: pushed,
+  }
+  test.each<[string, Block, Partial<FlowOptions>, number]>([
+    ['that of a style', { h: 100, mt: 60 }, {}, 60],
+    ["but not a cover's own space", title, {}, 0],
+    ['nor that above columns', title, { lastColumns: { ...ONE_COLUMN, count: 2 } }, 0],
+    ['that of a table which a picture pushes down', { type: 'table', h: 100, mt: 6 }, { pictures }, 6],
+  ])('take back the margin above their first block, %s', (_name, block, options, margin) => {
+    expect(flow([block, { h: 100 }], options).firstMargin).toBe(margin)
   })
 
   test('text, empty height and footnotes make up every page', () => {

@@ -18,21 +18,23 @@ const MOST_IN_LINE = 9
 
 function topOf(view: EditorView, { item, start }: Piece): number | undefined {
   const within = start.from ?? start.cut?.pos()
+  if (within !== undefined) return lineTop(view, item.pos + within)
   const block = view.nodeDOM(item.pos)
-  if (!(block instanceof HTMLElement)) return
-  return within === undefined
-    ? block.getBoundingClientRect().top
-    : lineTop(block, view.coordsAtPos(item.pos + within, 1).top)
+  return block instanceof HTMLElement ? block.getBoundingClientRect().top : undefined
 }
 
-/** Letters stand at the foot of the pictures in their line. */
-function lineTop(block: HTMLElement, letter: number): number {
-  const pictures = [...block.querySelectorAll('[data-node="image"]')].filter(frame => !isOutOfLine(frame))
-  const tops = pictures.flatMap(frame => {
+/** Of the line that begins there: its letters stand at the foot of the pictures that follow in it. */
+function lineTop(view: EditorView, pos: number): number {
+  const { top: letter } = view.coordsAtPos(pos, 1)
+  const { parent, parentOffset } = view.state.doc.resolve(pos)
+  const tops = [letter]
+  parent.forEach(({ type }, offset) => {
+    const frame = type.name === 'image' && offset >= parentOffset && view.nodeDOM(pos - parentOffset + offset)
+    if (!(frame instanceof HTMLElement) || isOutOfLine(frame)) return
     const { top, bottom } = frame.getBoundingClientRect()
-    return top < letter && bottom > letter ? top : []
+    if (top < letter && bottom > letter) tops.push(top)
   })
-  return Math.min(letter, ...tops)
+  return Math.min(...tops)
 }
 
 /** The pieces of text that stand higher or lower than the first one of their page says. */
