@@ -193,11 +193,12 @@ export class BookPatch {
     const parts = file.sheets.map(({ part }) => part)
     const names = file.read.sheets.map(({ name = '' }) => name)
     if (then.moves.length)
-      for (const part of parts) {
+      parts.forEach((part, i) => {
         const source = utf8Part(pack, part)
-        const own = withOwnFormulas(source)
+        const shifts = then.moves.filter(({ sheet }) => sheet === i).map(({ shift }) => shift)
+        const own = withOwnFormulas(source, () => true, shifts)
         if (own !== source) pack.put(part, own)
-      }
+      })
     for (const { sheet, shift } of then.moves)
       moveParts(pack, parts, { part: parts[sheet], name: names[sheet], shift })
     for (const renamed of then.renames) {

@@ -215,6 +215,25 @@ export class SheetCells {
     return xml.includes(' cm="1"') ? xml.replace(' cm="1"', ` cm="${this.context.dynamicMark()}"`) : xml
   }
 
+  /** Formulas that are not calculated here stay in their places: cells that were sorted or moved have only their values. */
+  nameMoved(changes: ReadonlyMap<string, CellRecord>, stored: readonly StoredResult[]): void {
+    const left = new Set(
+      stored.flatMap(result => {
+        const { place, hasFormula } = result
+        const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
+        const was = hasFormula && changes.get(key(r, c))
+        return was && !was.f && was.v !== this.cellAt(r, c).value ? [was.v] : []
+      }),
+    )
+    if (!left.size) return
+    for (const [k, was] of changes) {
+      const [r, c] = unkey(k)
+      const { f, value } = this.cellAt(r, c)
+      if (f || value === null || typeof value === 'object' || value === was.v || !left.has(value)) continue
+      this.context.valuesOnly.push(`${this.planned.sheet.name}!${cellName(r, c)}`)
+    }
+  }
+
   /** Whether the cell is written. */
   hasChanged = (place: number): boolean =>
     !!this.rows.get(Math.floor(place / MAX_COLS))?.cells.has(place % MAX_COLS)
@@ -230,9 +249,13 @@ export class SheetCells {
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
       if (this.hasChanged(place)) continue
-      if (isOutOfReach(cell, result)) {
-        if (result.isPart || (result.block && others.some(at => inRange(result.block!, at.r, at.c))))
-          this.keepValue(r, c)
+      const { block, isPart } = result
+      if (isOutOfReach(cell, result) && !(isPart && cell.value === null)) {
+        if (isPart || (block && others.some(at => inRange(block, at.r, at.c)))) this.keepValue(r, c)
+        continue
+      }
+      if (isPart) {
+        this.renew(r, c)
         continue
       }
       if (isStored(cell.value, result) || staysStored(result, cell)) continue
@@ -270,11 +293,14 @@ export class SheetCells {
     if (!gone.length) return
     for (const { place } of stored) {
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
-      if (gone.some(block => inRange(block, r, c))) this.renew(r, c)
+      if (this.hasChanged(place) || !gone.some(block => inRange(block, r, c))) continue
+      const { f, value } = this.cellAt(r, c)
+      if (!f && value !== null) this.keepValue(r, c)
+      else this.renew(r, c)
     }
   }
 
-  /** In place of a formula that cannot be calculated here, and no longer has all the cells that it fills. */
+  /** In place of a formula that is not calculated here, and no longer has all the cells that it filled. */
   private keepValue(r: number, c: number): void {
     this.context.valuesOnly.push(`${this.planned.sheet.name}!${cellName(r, c)}`)
     this.hasOtherFormulas = true

@@ -1,7 +1,7 @@
 // A worksheet's part after rows or columns came or went: its cells in their new places, and all formulas.
 
 import { CLOSE, END, OPEN, type Token, XmlScanner } from '../../../../office/xmlScanner'
-import { cellCount, cellName, parseRange } from '../../../model/address'
+import { cellName, parseRange } from '../../../model/address'
 import { type Shift, shiftIndex, shiftRange } from '../../../model/shift'
 import { areaName } from '../write/context'
 import { columnAfter, opensRows, rowAfter, Splice } from './xml'
@@ -88,13 +88,10 @@ class MovedPart {
 
   private moveFormula(): void {
     const { scanner, shift } = this
-    const isArray = scanner.attribute('t') === 'array'
     const moved = ['ref', 'r1', 'r2'].flatMap(name => {
       const range = shift && parseRange(scanner.attribute(name) ?? '')
       const next = range && shiftRange(range, shift)
-      if (!next) return []
-      // The size of a block belongs to its formula: `SheetCells` sees to those without one.
-      return [[name, isArray && cellCount(next) !== cellCount(range) ? undefined : areaName(next)]]
+      return next ? [[name, areaName(next)]] : []
     })
     if (moved.length) this.setAttributes(Object.fromEntries(moved))
     if (scanner.closesItself) return

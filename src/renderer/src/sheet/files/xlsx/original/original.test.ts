@@ -260,14 +260,25 @@ describe('results', () => {
     const file = fileOf({
       rows: `<row r="1">${shared('B1', 'ref="B1:C1" si="0">OWN(A2&amp;"$&amp;")</f>')}${shared('C1', 'si="0"/>')}</row>`,
     })
-    const { after } = await savedAfter(file, set('B1', { v: 4 }))
+    const { after, lost } = await savedAfter(file, set('B1', { v: 4 }))
     expect(after.text(SHEET)).toContain(
       '<c r="B1"><v>4</v></c><c r="C1"><f>OWN(B2&amp;&quot;$&amp;&quot;)</f><v>7</v></c>',
     )
+    expect(lost).toEqual([])
+    const moved = await savedAfter(file, (book, sheet) => {
+      book.setCell(sheet, 0, 1, null)
+      book.setCell(sheet, 8, 1, { v: 7 })
+    })
+    expect(moved.lost.join()).toContain('One!B9 ')
   })
 
   test.each<[string, (book: Workbook, sheet: Sheet) => void, string[], string]>([
-    ['the first is deleted', (book, sheet) => shiftCells(book, sheet, 'rows', 1, -1), ['C2:C3'], ''],
+    [
+      'the first is deleted',
+      (book, sheet) => shiftCells(book, sheet, 'rows', 1, -1),
+      ['C2:C3'],
+      'One!E2 One!E3',
+    ],
     [
       'another is deleted',
       (book, sheet) => shiftCells(book, sheet, 'rows', 2, -1),
@@ -663,7 +674,7 @@ describe('rows and columns that came or went', () => {
   const after = [
     '<protectedRanges><protectedRange sqref="B3:C6" name="Open"/></protectedRanges>',
     '<scenarios><scenario name="S"><inputCells r="B3" val="5"/></scenario></scenarios>',
-    '<autoFilter ref="B3:D6"><filterColumn colId="2"><customFilters><customFilter operator="greaterThan" val="0"/></customFilters></filterColumn></autoFilter>',
+    '<autoFilter ref="B3:D6"><filterColumn colId="2"><customFilters><customFilter operator="greaterThan" val="45"/></customFilters></filterColumn></autoFilter>',
     '<mergeCells count="2"><mergeCell ref="C11:D11"/><mergeCell ref="F3:G3"/></mergeCells>',
     '<conditionalFormatting sqref="B3:B6 D3:D6"><cfRule type="expression" priority="1"><formula>B3&gt;A3</formula></cfRule></conditionalFormatting>',
     '<dataValidations count="1"><dataValidation type="custom" sqref="B3:C6"><formula1>B3&gt;$A3</formula1></dataValidation></dataValidations>',
@@ -684,7 +695,7 @@ describe('rows and columns that came or went', () => {
       rows: [3, 4, 5, 6].reduce(
         (all, r) =>
           all.replace(`<v>${10 * r + 3}</v></c>`, `$&${shared(`E${r}`, r === 3 ? 'OWN(B3,$B$9)' : '')}`),
-        rows.replace('<v>31</v>', '<f>SUM(C3:C9)</f><v>0</v>'),
+        rows.replace('<v>31</v>', '<f>SUM(C3:C9)</f><v>0</v>').replace('<row r="4"', '<row r="4" hidden="1"'),
       ),
       after,
       sheetRels:
@@ -828,6 +839,14 @@ describe('rows and columns that came or went', () => {
         '<c r="D3"><f>OWN(#REF!,#REF!)</f><v>7</v></c>',
       ],
       ['<scenario', 'hyperlink', 'cellWatch', 'ObjectType'],
+    ],
+    [
+      'the column went by which rows were filtered',
+      'cols',
+      3,
+      -1,
+      ['<row r="4"><c', '<autoFilter ref="B3:C6"></autoFilter>'],
+      ['hidden='],
     ],
     [
       'a column came between the areas of a rule',

@@ -180,7 +180,7 @@ export interface StoredResult {
   formula?: string
   /** The cells that its formula fills. */
   block?: CellRange
-  /** It filled others as well before rows or columns came or went among them. */
+  /** One formula filled it with others, among which rows or columns came or went since. */
   isPart?: boolean
 }
 

@@ -271,6 +271,7 @@ export class SheetPatch {
     for (const k of this.again) cells.renew(...unkey(k))
     if (fields.includes('tables') || then.hasMoved) cells.entitle()
     const results = this.storedResults(source, planned)
+    cells.nameMoved(this.cells!.cells, results)
     cells.fill([...sheet.spills.map(({ range }) => range), ...tables], results)
     // The others keep their formula when the cell changes that had it for all.
     const lost = new Set(
@@ -280,11 +281,10 @@ export class SheetPatch {
     )
     const own = lost.size ? withOwnFormulas(source, shared => lost.has(shared)) : source
     cells.follow(results, this.staysStored(hasOtherValues))
-    const filtersNow = sheet.filter || fields.includes('filter')
-    if (fields.includes('rows') || (filtersNow && this.isChanged)) {
+    const wasHidden = this.isChanged || then.hasMoved ? then.filteredRead(from) : undefined
+    if (fields.includes('rows') || wasHidden || (sheet.filter && this.isChanged)) {
       const before = then.fields(from).rows as Record<string, RowProps>
       const now = comparedOf(sheet).rows as Record<string, RowProps>
-      const wasHidden = filtersNow ? then.snapshot.sheets[from].filtered : []
       cells.changeLines(now, before, new Set(sheet.filtered), new Set(wasHidden))
     }
     this.hasOtherFormulas = cells.hasOtherFormulas

@@ -7,6 +7,7 @@ import { type ChartData, chartData } from '../../../charts'
 import { key } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftsSince } from '../../../model/fileLines'
+import { filteredRows } from '../../../model/lists/filteredRows'
 import { renameSheet, shiftLines } from '../../../model/positions'
 import type { BookData, CellRecord, CellValue, ChartDef, FileSheet } from '../../../model/records'
 import { type Shift, shiftIndex } from '../../../model/shift'
@@ -83,6 +84,18 @@ export class Then {
     }
     const { book, calc } = this.bookRead
     return calc.value(book.sheets()[sheet], place.rows, place.cols)
+  }
+
+  /** Rows that a filter hid when the workbook was opened, where they stand now; undefined without a filter. */
+  filteredRead(sheet: number): number[] | undefined {
+    if (!this.read.sheets[sheet].filter) return undefined
+    const { book, calc } = this.bookRead
+    const rows = [...filteredRows(book.sheets()[sheet], calc)]
+    return this.moves.reduce(
+      (left, { sheet: moved, shift }) =>
+        moved === sheet && shift.axis === 'rows' ? left.flatMap(r => shiftIndex(r, shift) ?? []) : left,
+      rows,
+    )
   }
 
   /** All of it as writers take it. Whoever needs only cells does without: the whole workbook is calculated for it. */
