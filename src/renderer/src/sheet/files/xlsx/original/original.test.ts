@@ -149,6 +149,8 @@ describe('a changed cell', () => {
     const { after, isOriginal } = await savedAfter(file, set('A1', { v: 'Net & gross' }))
     expect(isOriginal).toBe(true)
     expect(after.text('xl/tables/table1.xml')).toBe(table('Net &amp; gross'))
+    const empty = await savedAfter(file, (book, sheet) => shiftCells(book, sheet, 'rows', 1, -3))
+    expect([empty.isOriginal, empty.after.text('xl/tables/table1.xml')]).toEqual([true, table('a', 'b', 2)])
     // The next row takes the place of the titles.
     const next = await savedAfter(file, (book, sheet) => shiftCells(book, sheet, 'rows', 0, -1))
     expect([next.isOriginal, next.after.text('xl/tables/table1.xml')]).toEqual([true, table('72', '7', 3)])
@@ -270,6 +272,8 @@ describe('results', () => {
       book.setCell(sheet, 8, 1, { v: 7 })
     })
     expect(moved.lost.join()).toContain('One!B9 ')
+    const anew = await savedAfter(file, (book, sheet) => book.setSheet(sheet.id, { colW: 90 }))
+    expect(anew.lost.join()).toContain('One!B1 One!C1 ')
   })
 
   test.each<[string, (book: Workbook, sheet: Sheet) => void, string[], string]>([

@@ -2,7 +2,7 @@
 
 import { attribute, isSameRecord, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
-import { inRange, key, parseRange, unkey } from '../../../model/address'
+import { cellName, inRange, key, parseRange, unkey } from '../../../model/address'
 import {
   type CellRange,
   type CellRecord,
@@ -235,6 +235,11 @@ export class SheetPatch {
     const name = this.part ?? `xl/worksheets/sheet${number}.xml`
     if (this.part) {
       for (const loss of lossesOf(pack, this.part)) gone.add(loss)
+      for (const result of this.storedResults(utf8Part(pack, this.part), planned)) {
+        const [r, c] = [Math.floor(result.place / MAX_COLS), result.place % MAX_COLS]
+        if (isOutOfReach(planned.cells.rows[r]?.[c] ?? { value: null }, result))
+          context.valuesOnly.push(`${planned.sheet.name}!${cellName(r, c)}`)
+      }
       pack.unrelate(this.part, () => true)
       // A tab that was a chart becomes a sheet that holds it.
       if (this.isChart) pack.setKind(this.main, this.part, 'worksheet')

@@ -14,7 +14,7 @@ import { dataRows } from '../../../model/lists/tables'
 import type { TableDef } from '../../../model/records'
 import { tag } from '../../markup'
 import { unescaped } from '../strings'
-import { partType } from '../write/context'
+import { areaName, partType } from '../write/context'
 import { filterXml } from '../write/filter'
 import { ownFilter, type PlannedSheet } from '../write/sheet'
 import { type FileTable, tableXml, titleKey } from '../write/tables'
@@ -56,7 +56,8 @@ export function changeTables(
     const table = tableNow(id)
     if (!table) throw new Unpatchable('a table that no file holds')
     const was = before?.tables.find(({ def }) => def.name.toLowerCase() === name || def.name === now[id].name)
-    const next = changedTable(root, table, planned, was && { table: was, sheet: before! }, context)
+    const placed = withRef(root, areaName(table.def.range))
+    const next = changedTable(placed, table, planned, was && { table: was, sheet: before! }, context)
     if (next !== root) pack.put(target, headOf(source) + elementXml(next))
   }
   const ids = Object.keys(now).filter(id => tableNow(id))
@@ -70,6 +71,18 @@ export function changeTables(
   return parts.length
     ? tag('tableParts', { count: parts.length, 'xmlns:r': RELATIONSHIP_TYPES }, parts.join(''))
     : ''
+}
+
+/** All rows under the titles may be gone, and a file has one more then. */
+function withRef(root: XmlElement, ref: string): XmlElement {
+  const old = attribute(root, 'ref')
+  if (old === ref) return root
+  const children = elementsIn(root).map(child =>
+    child.local === 'autoFilter' && attribute(child, 'ref') === old
+      ? { ...child, attributes: { ...child.attributes, ref } }
+      : child,
+  )
+  return { ...root, attributes: { ...root.attributes, ref }, children }
 }
 
 function addTable(

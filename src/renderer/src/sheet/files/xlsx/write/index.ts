@@ -148,7 +148,7 @@ export function planSheets(
     const cells = new CellRows(sheet)
     const tables = planTables(sheet, cells, all, lost, valuesOnly, last)
     bakeTables(
-      sheet.tables.filter(def => !tables.some(table => table.def === def)),
+      sheet.tables.filter(def => !tables.some(table => table.def.name === def.name)),
       cells,
     )
     return { sheet, name: names[i], cells, tables }

@@ -40,7 +40,8 @@ export function planTables(
   last = 0,
 ): FileTable[] {
   const own: FileTable[] = []
-  for (const def of sheet.tables) {
+  for (const each of sheet.tables) {
+    const def = withRow(each, cells)
     const { top, bottom } = dataRows(def)
     const taken = [...own.map(table => table.def.range), ...sheet.merges]
     const hasTwin = all.some(table => table.def.name.toLowerCase() === def.name.toLowerCase())
@@ -59,6 +60,17 @@ export function planTables(
     })
   }
   return own
+}
+
+/** In a file there is a row under the titles, if only an empty one. */
+function withRow(def: TableDef, cells: CellRows): TableDef {
+  const { range, totals } = def
+  const { top, bottom } = dataRows(def)
+  if (top <= bottom || totals) return def
+  const below = cells.rows[top]?.slice(range.left, range.right + 1) ?? []
+  return below.some(cell => cell && (cell.f || cell.value !== null))
+    ? def
+    : { ...def, range: { ...range, bottom: top } }
 }
 
 export const titleKey = (title: string): string => title.trim().toLowerCase()
