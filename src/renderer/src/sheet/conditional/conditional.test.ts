@@ -167,6 +167,7 @@ describe('in workbook files', () => {
     { kind: 'text', a: 'hi' },
     { kind: 'text', op: 'notContains', a: 'hi' },
     { kind: 'text', op: 'begins', a: 'hi' },
+    { kind: 'text', op: 'begins', a: '5' },
     { kind: 'text', op: 'ends', a: '"' },
     { kind: 'date', op: 'thisWeek' },
     { kind: 'date', op: 'lastWeek' },

@@ -76,8 +76,10 @@ const isNumber = (text: string) => text.trim() !== '' && Number.isFinite(Number(
 export function operandXml(operand: string | undefined): string {
   if (!operand) return '0'
   if (operand.startsWith('=')) return toFileFormula(operand.slice(1))
-  return isNumber(operand) ? operand : `"${operand.replaceAll('"', '""')}"`
+  return isNumber(operand) ? operand : textXml(operand)
 }
+
+const textXml = (text: string) => `"${text.replaceAll('"', '""')}"`
 
 export function fromOperand(formula: string): string {
   const text = /^"((?:[^"]|"")*)"$/.exec(formula)
@@ -189,7 +191,8 @@ const HIGHLIGHTS: Readonly<Record<string, (rule: CondRule, first: string) => Wri
   }),
   text({ op = 'contains', a }, first) {
     const formula = TEXT_FORMULAS[op] ?? TEXT_FORMULAS.contains
-    if (a) return expression(formula(first, operandXml(a)))
+    // LEFT and RIGHT give texts, which equal no number.
+    if (a) return expression(formula(first, a.startsWith('=') ? operandXml(a) : textXml(a)))
     // Every text begins and ends with an empty one; the other two hold nowhere.
     return expression(op === 'begins' || op === 'ends' ? 'TRUE' : 'FALSE')
   },

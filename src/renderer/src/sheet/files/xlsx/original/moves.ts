@@ -82,6 +82,7 @@ export interface Move {
 
 export function moveParts(pack: ChangedPackage, sheets: readonly string[], move: Move): void {
   const { part, name, shift, renamed } = move
+  if (shift) dropPivots(pack, part, shift)
   const own = new Set([
     part,
     ...[...readRelationships(pack, part).values()].flatMap(each =>
@@ -110,6 +111,17 @@ export function moveParts(pack: ChangedPackage, sheets: readonly string[], move:
     const xml = movedXml(source, name, isOwn, shift, after(isOwn), renamed)
     if (xml !== source) pack.put(each, xml)
   }
+}
+
+/** A PivotTable whose cells are all gone would be written over others. Slicers name theirs, and must find it. */
+function dropPivots(pack: ChangedPackage, sheet: string, shift: Shift): void {
+  if (pack.names.some(name => /\/(?:slicer|timeline)Caches\//i.test(name))) return
+  pack.unrelate(sheet, ({ kind, target }) => {
+    const ref =
+      kind === 'pivotTable' && /<(?:\w+:)?location [^>]*?ref="([^"]+)"/.exec(pack.text(target) ?? '')?.[1]
+    const range = ref && parseRange(ref)
+    return !!range && !shiftRange(range, shift)
+  })
 }
 
 /** The same for a formula as it stands in a part. */

@@ -706,8 +706,11 @@ describe('rows and columns that came or went', () => {
         rel('d', 'drawing', '../drawings/drawing1.xml') +
         rel('v', 'vmlDrawing', '../drawings/vmlDrawing1.vml') +
         rel('n', 'comments', '../comments1.xml') +
+        rel('p', 'pivotTable', '../pivotTables/pivotTable1.xml') +
         rel('c', 'ctrlProp', '../ctrlProps/ctrlProp1.xml'),
       more: {
+        'xl/pivotTables/pivotTable1.xml':
+          '<pivotTableDefinition><location ref="B3:C6"/></pivotTableDefinition>',
         'xl/drawings/drawing1.xml':
           '<wsDr><twoCellAnchor><from><col>4</col><row>6</row></from></twoCellAnchor></wsDr>',
         'xl/drawings/vmlDrawing1.vml': `<xml xmlns:v="v" xmlns:x="x">${box(2)}${box(3)}</xml>`,
@@ -825,6 +828,7 @@ describe('rows and columns that came or went', () => {
         '<rowBreaks count="1" manualBreakCount="1"><brk id="6" man="1"/></rowBreaks><ignoredErrors>',
         '<x14:sparklines><x14:sparkline><xm:f>One!A2:A8</xm:f><xm:sqref>F4</xm:sqref></x14:sparkline></x14:sparklines>',
         '<c r="E3"><f>OWN(B3,$B$8)</f><v>7</v></c>',
+        '<location ref="B3:C5"/>',
         '<c r="E5"><f>OWN(B5,$B$8)</f><v>7</v></c>',
         `<xml xmlns:v="v" xmlns:x="x">${box(2).replace('n2', 'n3')}</xml>`,
       ],
@@ -870,13 +874,14 @@ describe('rows and columns that came or went', () => {
       2,
       -4,
       ['</sheetData><mergeCells count="1"><mergeCell ref="C7:D7"/></mergeCells><rowBreaks', '<drawing'],
-      ['<extLst', 'ObjectType', 'OWN'],
+      ['<extLst', 'ObjectType', 'OWN', '<location'],
     ],
   ])('take with them what stands on their cells: %s', async (_name, axis, at, count, there, gone) => {
     const { after, isOriginal } = await savedAfter(file(), (book, sheet) =>
       shiftCells(book, sheet, axis, at, count),
     )
-    const texts = [SHEET, 'xl/drawings/vmlDrawing1.vml'].map(part => after.text(part)).join('')
+    const parts = [SHEET, 'xl/drawings/vmlDrawing1.vml', 'xl/pivotTables/pivotTable1.xml']
+    const texts = parts.map(part => after.text(part)).join('')
     expect(isOriginal).toBe(true)
     for (const text of there) expect(texts).toContain(text)
     for (const text of gone) expect(texts).not.toContain(text)
