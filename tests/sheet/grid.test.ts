@@ -163,4 +163,11 @@ test('what is typed during a long step comes after it, and a press goes nowhere'
   await page.mouse.click(...(await pointOf(page, 'C9')))
   await page.keyboard.type('astray\n')
   await poll(() => shown(page, 'A2', 'C9')).toEqual(['40000', ''])
+
+  await ask(page, 'select', 'A2')
+  await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))
+  await page.keyboard.press('Control+g')
+  await page.keyboard.type('D9\n')
+  await page.keyboard.type('far\n')
+  await poll(() => shown(page, 'A2', 'A3', 'D9')).toEqual(['', '40000', 'far'])
 })

@@ -12,14 +12,15 @@ import { toolState } from './toolState'
 const told = toolState(() => ({ columns: new Set<string>() }))
 
 /** A date that fits both orders, in a text of a formula. */
-const DATE_IN_FORMULA = /"[<>=]*((?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d{2,4})"/
+const DATE_IN_FORMULA = /"[<>=]*((?:0?[1-9]|1[0-2])[/-](?:0?[1-9]|1[0-2])[/-]\d{2,4})"/g
 
 /** Told once, where the workbook reads dates in formulas in another order than they are typed in here. */
 function tellFormulaOrder(ctl: SheetController, text: string): void {
   const { columns } = told.get(ctl)
-  const date = DATE_IN_FORMULA.exec(text)?.[1]
   const order = storedOrder(ctl.book)
-  if (!date || columns.has('=') || readDate(date)?.value === readDate(date, order)?.value) return
+  const dates = columns.has('=') ? [] : [...text.matchAll(DATE_IN_FORMULA)].map(([, date]) => date)
+  const date = dates.find(each => readDate(each)?.value !== readDate(each, order)?.value)
+  if (!date) return
   columns.add('=')
   const day = formattedText(readDate(date, order)!.value, ownDates('d mmmm yyyy'))
   ctl.toast(trWith('في صيغ هذا المصنف يُقرأ {0} على أنه {1}.', date, day))

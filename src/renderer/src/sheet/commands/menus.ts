@@ -18,8 +18,10 @@ export function belowActiveCell({ grid, area, sel }: SheetController): { x: numb
   return { x: pane.left + box.x + (document.dir === 'rtl' ? box.w : 0), y: pane.top + box.y + box.h }
 }
 
-/** For the keyboard's menu key. */
+/** For the keyboard's menu key. Of a long selection, whose active cell is out of view, it opens in the grid's corner. */
 export function openCellMenu(ctl: SheetController): void {
-  const corner = belowActiveCell(ctl)
+  const pane = ctl.area?.getBoundingClientRect()
+  const corner =
+    belowActiveCell(ctl) ?? (pane && { x: document.dir === 'rtl' ? pane.right : pane.left, y: pane.top })
   if (corner) ctl.openMenu(corner.x, corner.y, contextItems(ctl, 'cell'))
 }

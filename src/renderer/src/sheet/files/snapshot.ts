@@ -25,7 +25,7 @@ import type {
 } from '../model/records'
 import { STEP, type Steps } from '../model/slices'
 import { autoFormatOf } from '../model/text/cellText'
-import { storedOrderOf } from '../model/text/storedOrder'
+import { storedOrderOf, withPlainDates } from '../model/text/storedOrder'
 import type { Sheet, Workbook } from '../model/workbook'
 import { storedRule } from '../validation'
 
@@ -109,9 +109,11 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   const keys: CellKey[] = []
   const records: CellRecord[] = []
   const results: CellValue[] = []
+  const order = storedOrderOf(sheet)
   sheet.cells.forEach((record, k) => {
     keys.push(k)
-    records.push(record)
+    const f = record.f && withPlainDates(record.f, order)
+    records.push(f === record.f ? record : { ...record, f })
     if (record.f) results.push(calc.value(sheet, ...unkey(k)))
   })
   const rows: Record<string, RowProps> = sheet.rows.toJSON()
@@ -120,7 +122,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   for (const r of grown) rows[r] = { h: layout.rowH(r) }
   return {
     ...sheet.info(),
-    validations: sheet.field('validations')?.map(rule => storedRule(rule, storedOrderOf(sheet))),
+    validations: sheet.field('validations')?.map(rule => storedRule(rule, order)),
     keys,
     records,
     results,

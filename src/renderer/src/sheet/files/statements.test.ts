@@ -170,11 +170,17 @@ test.each([
   },
 )
 
-test('amounts beside thousands have the same decimals, and are written back so', () => {
-  const csv = 'Day;Amount\r\n01.02.2026;-684,00\r\n02.02.2026;849,90\r\n03.02.2026;1.519,68\r\n'
-  const { book } = bookOf()
-  loadBookData(book, readCsv(new TextEncoder().encode(csv)))
-  const [opened] = book.sheets()
-  expect([1, 2, 3].map(r => opened.cell(r, 1)?.s?.fmt)).toEqual(['#,##0.00', '#,##0.00', '#,##0.00'])
-  expect(new TextDecoder().decode(finish(writeCsv(book, new Calc(book), opened.id)))).toBe(csv)
-})
+test.each([
+  ['euros', 'Amount', ['-684,00', '849,90', '1.519,68'], '#,##0.00'],
+  ['dinars', 'المبلغ', ['-684,000', '849,900', '1.519,685'], '#,##0.000'],
+])(
+  'amounts of %s beside thousands have the same decimals, and are written back so',
+  (_name, title, amounts, fmt) => {
+    const csv = `Day;${title}\r\n${amounts.map((amount, i) => `0${i + 1}.02.2026;${amount}\r\n`).join('')}`
+    const { book } = bookOf()
+    loadBookData(book, readCsv(new TextEncoder().encode(csv)))
+    const [opened] = book.sheets()
+    expect([1, 2, 3].map(r => opened.cell(r, 1)?.s?.fmt)).toEqual([fmt, fmt, fmt])
+    expect(new TextDecoder().decode(finish(writeCsv(book, new Calc(book), opened.id)))).toBe(csv)
+  },
+)

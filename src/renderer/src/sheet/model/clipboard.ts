@@ -24,6 +24,7 @@ import { shownFormat } from './text/cellText'
 import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
 import { MAY_BE_MORE, typedSteps } from './text/typedFields'
+import { readNumber } from './text/typedNumbers'
 import { blockMoved, carried, copied } from './together/carried'
 import { forward, type Move } from './together/moves'
 import { isError, toText } from './values'
@@ -118,9 +119,22 @@ export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut:
 function exactValue(value: CellValue, text: string, format: string): string {
   if (typeof value === 'string') return value === text && MAY_BE_MORE.test(text) ? ' data-gridmont=""' : ''
   // Typed with its sign, an amount or a percentage keeps its format.
-  if (typeof value !== 'number' || !/^-?[\d.]+(?:E[+-]\d+)?$/.test(text)) return ''
+  if (typeof value !== 'number' || !text || isDateFormat(format)) return ''
   const full = toText(value)
-  return Number(full) === Number(text) || isDateFormat(format) ? '' : ` data-gridmont="${full}"`
+  const isWhole = (typed: string) => (readNumber(typed, '.')?.value ?? Number.NaN) === Number(full)
+  if (isWhole(text)) return ''
+  const longer = withAllDigits(value, text)
+  return ` data-gridmont="${escapeHtml(longer && isWhole(longer) ? longer : full).replaceAll('"', '&quot;')}"`
+}
+
+/** Typed with its signs, an amount or a percentage keeps its format. */
+function withAllDigits(value: number, text: string): string | null {
+  const shown = /\d[\d,]*(?:\.\d+)?/.exec(text)?.[0]
+  if (!shown || !/[^\d.E+-]/.test(text)) return null
+  const size = toText(Math.abs(text.includes('%') ? value * 100 : value))
+  const [whole, decimals] = size.split('.')
+  const grouped = shown.includes(',') ? whole.replace(/\B(?=(?:\d{3})+$)/g, ',') : whole
+  return text.replace(shown, decimals ? `${grouped}.${decimals}` : grouped)
 }
 
 /** A hidden formula would be read wherever it is pasted: its copy holds the result. */

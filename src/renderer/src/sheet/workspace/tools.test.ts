@@ -223,6 +223,22 @@ test('a sort from the buttons of a filter takes along what was written beside it
     ])
 })
 
+test('sums right beside a list stay where they are, whichever way it is sorted', async () => {
+  const records = ['tea', 'ink', 'pen', 'cap', 'bag', 'mug'].map((item, i) => [item, 6 - i, null])
+  const rows = [['item', 'price', 'note', '=SUBTOTAL(109,B:B)'], ...records]
+  rows[2].push('all', '=SUM(B2:B7)')
+  const { sheet, cmd, select } = open(rows)
+  const sums = () => [sheet.cell(0, 3)?.f, sheet.cell(2, 3)?.v, sheet.cell(2, 4)?.f]
+  const before = sums()
+  await cmd.sortRows(filteredList(sheet, range('A1:B7')), [{ col: 1 }], true)
+  await expect.poll(() => typedIn(sheet)[1][0]).toBe('mug')
+  expect(sums()).toEqual(before)
+  select('A2')
+  await cmd.sort(false)
+  await expect.poll(() => typedIn(sheet)[1][0]).toBe('bag')
+  expect(sums()).toEqual(before)
+})
+
 test('quick rules go first, and clearing takes only those that lie inside the selection', async () => {
   const { sheet, cmd, select, answers } = open()
   select('B1:B9')

@@ -18,6 +18,7 @@ import type { DateOrder } from '../text/typedDates'
 import { compareNear, toText } from '../values'
 import type { Sheet } from '../workbook'
 import { criteriaTest } from './criteria'
+import { withoutSums } from './sumsBeside'
 
 /** A pattern that matches a whole text: "*" for any run, "?" (the Arabic one too) for one character, "~" before a literal one. */
 export function wildcard(text: string): (tested: string) => boolean {
@@ -38,9 +39,10 @@ export function filteredList(sheet: Sheet, filter: CellRange): CellRange {
   const bottom = lastRow(sheet, filter)
   const list = { ...filter, bottom }
   if (sheet.tableAt(top, left)) return list
-  return [left, right]
+  const block = [left, right]
     .map(c => currentRegion(sheet, top, c, { first: top, last: bottom }))
     .reduce(union, list)
+  return withoutSums(sheet, block, right)
 }
 
 /** The rows under the titles. */

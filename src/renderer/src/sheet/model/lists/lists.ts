@@ -17,6 +17,7 @@ import {
   storedIn,
 } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
+import { withoutSums } from './sumsBeside'
 import { dataRows, ownsFilter, structuredRange } from './tables'
 
 export interface List {
@@ -55,9 +56,10 @@ export function blockAt(sheet: Sheet, r: number, c: number): CellRange {
 }
 
 /** The list in a block of cells that may also hold its title and its totals. */
-export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, block: CellRange): List {
+export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, filled: CellRange): List {
   const filter = sheet.field('filter')?.range
-  const isFiltered = !!filter && inRange(block, filter.top, filter.left) && filter.top < block.bottom
+  const isFiltered = !!filter && inRange(filled, filter.top, filter.left) && filter.top < filled.bottom
+  const block = withoutSums(sheet, filled, isFiltered ? filter.right : filled.left)
   const headings = isFiltered ? { r: filter.top } : headingsIn(book, sheet, calc, block)
   const hasHeadings = headings.r !== null
   const records = headings.r === null ? block : { ...block, top: headings.r + 1 }

@@ -15,8 +15,18 @@ async function inWindow(language: string) {
   const { Calc } = await import('../../calc')
   const { allowed, ruleText, setValidation, storedRule, validationAt } = await import('../../validation')
   const { Workbook } = await import('../workbook')
-  const { settleStoredOrder } = await import('./storedOrder')
-  return { Calc, Workbook, allowed, ruleText, setValidation, storedRule, validationAt, settleStoredOrder }
+  const { settleStoredOrder, withPlainDates } = await import('./storedOrder')
+  return {
+    Calc,
+    Workbook,
+    allowed,
+    ruleText,
+    setValidation,
+    storedRule,
+    validationAt,
+    settleStoredOrder,
+    withPlainDates,
+  }
 }
 
 test('in both languages, also after the workbook was made in the other one', async () => {
@@ -52,4 +62,14 @@ test('in both languages, also after the workbook was made in the other one', asy
     calc.close()
   }
   expect(results).toEqual(Array(3).fill([2, 46_113, 46_113, false, false]))
+})
+
+test.each([
+  ['=SUMIFS(E:E,B:B,">=1/1/2026",B:B,"<1/2/2026")', '=SUMIFS(E:E,B:B,">=2026-01-01",B:B,"<2026-02-01")'],
+  ['=COUNTIF(B:B,"13/1/2026")+DATEVALUE("1-2-2026")', '=COUNTIF(B:B,"2026-01-13")+DATEVALUE("2026-02-01")'],
+  ['=IF(A1="1/2/2026","Due 1/2/2026","1/2/2026")', null],
+])('%s means the same days in the files of other programs', async (formula, written) => {
+  const { withPlainDates } = await inWindow('ar')
+  expect(withPlainDates(formula, 'en-GB')).toBe(written ?? formula)
+  expect(withPlainDates(formula, 'en-US')).toBe(formula)
 })

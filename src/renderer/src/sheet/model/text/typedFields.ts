@@ -69,6 +69,7 @@ const isDigit = (code: number) => code >= ZERO && code <= NINE
 
 function noteDecimals(seen: Decimals, field: string): void {
   const at = Math.max(field.lastIndexOf('.'), field.lastIndexOf(','))
+  if (at < 0 && !/\d/.test(field)) return // a title in any letters
   let end = at + 1
   while (isDigit(field.charCodeAt(end))) end++
   const places = at < 0 ? 0 : end - at - 1
@@ -76,6 +77,9 @@ function noteDecimals(seen: Decimals, field: string): void {
   else if (seen.places !== places) seen.places = 0
   seen.isGrouped ||= at > 4 && isDigit(field.charCodeAt(at - 5)) && !isDigit(field.charCodeAt(at - 4))
 }
+
+/** What a number with thousands and decimals is shown in by itself; dinars have three. */
+const USUAL_AMOUNT = '#,##0.00'
 
 /** Without thousands General does, which costs no cell a format. */
 const amountsIn = ({ places, isGrouped }: Decimals) =>
@@ -203,7 +207,7 @@ export function fieldReader(
     if (!current) {
       // Beside 1,519.68 nobody wants to read -684 and 849.9.
       const fmt = manners[c]?.amounts
-      if (fmt && typeof cell.v === 'number' && !cell.s) cell.s = { fmt }
+      if (fmt && typeof cell.v === 'number' && (!cell.s || cell.s.fmt === USUAL_AMOUNT)) cell.s = { fmt }
       return cell
     }
     return {

@@ -91,11 +91,13 @@ function removalOf(ctl: SheetController, axis: Axis, ranges: readonly CellRange[
 }
 
 function removeLines(
-  { book, sheet, calc }: SheetController,
+  { book, sheet, calc, rowsInWork }: SheetController,
   { shift, lines }: Removal,
   plan?: ShiftPlan,
 ): boolean {
   const go = () => shiftLines(book, sheet, shift, plan)
+  // Nobody has worked in the rows that come into their place.
+  if (shift.axis === 'rows') rowsInWork.end()
   return shift.axis === 'rows' ? closingUp(book, sheet, calc, lines, go) : go()
 }
 

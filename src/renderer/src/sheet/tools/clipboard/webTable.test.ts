@@ -24,6 +24,11 @@ test.each<[CellRecord, CellRecord['v']]>([
   [{ v: 11.4975, s: { fmt: '0.00' } }, 11.4975],
   [{ v: 46_023, s: { fmt: 'yyyy' } }, 2026],
   [{ v: 0.125, s: { fmt: '0.0%' } }, 0.125],
+  [{ v: 0.1234, s: { fmt: '0%' } }, 0.1234],
+  [{ v: 1690.152, s: { fmt: '#,##0.00' } }, 1690.152],
+  [{ v: -1690.152, s: { fmt: '"$"#,##0.00' } }, -1690.152],
+  [{ v: 1_690_152, s: { fmt: '#,##0,"K"' } }, 1_690_152],
+  [{ v: 5, s: { fmt: '"Room "0' } }, 5],
 ])('%j copied to another workbook is %j there', (cell, value) => {
   const { sheet } = bookOf([[cell]])
   const at = { top: 0, left: 0, bottom: 0, right: 0 }

@@ -25,11 +25,23 @@ function isWriting(event: KeyboardEvent, text: string): boolean {
   return !isShortcut && (key !== ' ' || !!text)
 }
 
+/** To the field of a dialog that one of the keys has opened: its text, and the Enter that sends it. */
+function giveField(field: HTMLInputElement, item: string | KeyboardEvent): boolean {
+  if (!holdsWords(field)) return false
+  if (typeof item === 'string') return document.execCommand('insertText', false, item)
+  if (item.key === ' ') return document.execCommand('insertText', false, ' ')
+  if (item.key !== 'Enter' || !field.form) return false
+  field.form.requestSubmit()
+  return true
+}
+
 class TypedAhead {
   /** Texts, and the keys between them. */
   #held: (string | KeyboardEvent)[] = []
   #returning = 0
   #isGiving = false
+  /** A key that was given back has opened something, which takes the keyboard in a moment. */
+  #isOpening = false
   /** After a press on something that could not be reached, the keys were meant for that. */
   #isAstray = false
 
@@ -50,6 +62,13 @@ class TypedAhead {
   readonly onKey = (event: KeyboardEvent): void => {
     const { ctl } = this
     const { cell, bar } = ctl.focus
+    if (this.#isOpening && event.isTrusted) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      if (!MODIFIERS.test(event.key))
+        this.#held.push(/^\S$/u.test(event.key) && isWriting(event, '') ? event.key : event)
+      return
+    }
     if (!this.#isHolding || !cell || MODIFIERS.test(event.key)) return
     const target = event.target as HTMLElement
     if (target !== cell && target !== bar && (holdsWords(target) || target.closest?.(FREE_PLACES))) return
@@ -90,7 +109,14 @@ class TypedAhead {
     this.#takeText()
     this.ctl.returnFocus()
     this.#isGiving = true
-    while (this.#held.length && !pendingSteps.any) if (!this.#give(this.#held.shift()!)) this.#held = []
+    while (this.#held.length && !pendingSteps.any) {
+      const { slots, menu } = this.ctl.state
+      if (!this.#give(this.#held.shift()!)) this.#held = []
+      if (!this.#held.length || (this.ctl.state.slots === slots && this.ctl.state.menu === menu)) continue
+      this.#isOpening = true
+      await painted()
+      this.#isOpening = false
+    }
     this.#isGiving = false
     if (!pendingSteps.any) this.#isAstray = false
   }
@@ -99,14 +125,15 @@ class TypedAhead {
   #give(item: string | KeyboardEvent): boolean {
     const { ctl } = this
     const { editor } = ctl.focus
-    if (ctl.closed || !editor || document.activeElement !== editor) return false
+    const focused = document.activeElement
+    if (ctl.closed || !editor) return false
+    if (focused !== editor) return focused instanceof HTMLInputElement && giveField(focused, item)
     // Only so the text counts as typed.
     if (typeof item === 'string') return document.execCommand('insertText', false, item)
     const { key, code, ctrlKey, metaKey, altKey, shiftKey } = item
     const press = { key, code, ctrlKey, metaKey, altKey, shiftKey, bubbles: true, cancelable: true }
-    const { slots, menu } = ctl.state
     const isTaken = !editor.dispatchEvent(new KeyboardEvent('keydown', press)) || key === 'Escape'
-    if (isTaken) return ctl.state.slots === slots && ctl.state.menu === menu
+    if (isTaken) return true
     if (key === ' ') return document.execCommand('insertText', false, key)
     if (ctl.editing.edit) return key in IN_FIELDS && document.execCommand(IN_FIELDS[key])
     return this.#pressClipboard(chordsOf(item)[0])

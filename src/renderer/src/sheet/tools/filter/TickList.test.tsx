@@ -7,7 +7,7 @@ import { TickList } from './TickList'
 
 test.each([
   ['pa', undefined, ['Paper', 'Paint']],
-  ['pa', ['Home', 'Paint'], ['Home', 'Paint']],
+  ['pa', ['Home'], ['Paper', 'Paint']],
   ['x', undefined, null],
   ['', undefined, null],
 ])('a search for "%s" where %j is ticked gives %j', async (search, checked, wanted) => {

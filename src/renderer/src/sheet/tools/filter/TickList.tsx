@@ -65,8 +65,8 @@ export function TickList({ values, checked, onApply, onClose }: TickListProps) {
 
   const apply = () => {
     // The list shown may be behind what was typed last.
-    const found = search && !changed && !ticks.includes(0) ? placesWith(all, search) : null
-    // With all ticked, whoever searches and goes on means what was found.
+    const found = search && !changed ? placesWith(all, search) : null
+    // Whoever searches and goes on without a tick means what was found.
     if (found?.length && found.length < all.length) onApply(Array.from(found, i => all[i]))
     else onApply(ticks.includes(0) ? all.filter((_, i) => ticks[i]) : null)
   }

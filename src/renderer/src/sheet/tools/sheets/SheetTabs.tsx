@@ -2,7 +2,7 @@
 
 import { type DragEvent, type MouseEvent, memo, useEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
-import { Icon, stop } from '../../../ui'
+import { Icon, stop, tabKeys } from '../../../ui'
 import { useController, useWatch } from '../../commands'
 import { LONGEST_NAME } from '../../model/resultSheets'
 import type { Sheet } from '../../model/workbook'
@@ -17,7 +17,7 @@ export function SheetTabs() {
   const sheets = useWatch(ctl => visibleSheets(ctl.book))
   const renamed = useWatch(ctl => renaming.get(ctl).id)
   return (
-    <div className="sheet-tabs" role="tablist" aria-label={tr('أوراق المصنف')}>
+    <div className="sheet-tabs" role="tablist" aria-label={tr('أوراق المصنف')} onKeyDown={tabKeys}>
       <button
         type="button"
         className="icon-btn"
@@ -72,6 +72,7 @@ const Tab = memo(({ sheet }: { sheet: Sheet }) => {
       role="tab"
       className={active ? 'sheet-tab active' : 'sheet-tab'}
       aria-selected={active}
+      tabIndex={active ? 0 : -1}
       dir="auto"
       draggable
       style={{ borderBottomColor: color }}

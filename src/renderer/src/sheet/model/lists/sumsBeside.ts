@@ -1,0 +1,46 @@
+// Sums that somebody wrote right beside a list: whatever record comes into their row, they stay.
+
+import type { CellRange } from '../records'
+import { rewriteRefs } from '../references'
+import { isFilled } from '../regions'
+import type { Sheet } from '../workbook'
+
+/** Cells of a column that may still be sums beside a list, with their labels. */
+const MOST_SUMS = 20
+
+/** The block without the sums at its end, and without their labels. Columns up to `least` belong to the list anyway. */
+export function withoutSums(sheet: Sheet, block: CellRange, least: number): CellRange {
+  const { top, bottom, right } = block
+  const most = Math.min(MOST_SUMS, (bottom - top) / 2)
+  const sums = new Set<number>()
+  const columns: number[][] = []
+  for (let c = right; c > least; c--) {
+    const rows: number[] = []
+    for (let r = top; r <= bottom && rows.length <= most; r++) {
+      const cell = sheet.cell(r, c)
+      if (!isFilled(cell)) continue
+      rows.push(r)
+      if (cell!.f && sumsUp(cell!.f, block, r, c)) sums.add(r)
+    }
+    if (rows.length > most) break
+    columns.push(rows)
+  }
+  if (!sums.size) return block
+  const first = columns.findIndex(rows => rows.some(r => r > top && !sums.has(r)))
+  return { ...block, right: right - (first < 0 ? columns.length : first) }
+}
+
+/** Whether a formula beside the list reads most of its rows, and nothing of its own row alone. */
+function sumsUp(formula: string, { top, left, bottom }: CellRange, r: number, c: number): boolean {
+  let readsMost = false
+  let readsOwn = false
+  rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const [from, to] = [Math.max(range.top ?? 0, top), Math.min(range.bottom ?? bottom, bottom)]
+    const isListed = !context.length && (range.left ?? 0) >= left && (range.left ?? 0) < c
+    readsMost ||= isListed && 2 * (to - from) >= bottom - top
+    readsOwn ||= isListed && range.top === r && range.bottom === r
+    return reference
+  })
+  return readsMost && !readsOwn
+}
