@@ -487,6 +487,24 @@ test('a list goes on in columns of different widths, and from there on the next 
   expect(sheets.join('').match(/w\d+x/g)?.sort()).toEqual(items.map(item => item.split(' ')[0]).sort())
 })
 
+test.each([5, 11])(
+  'paragraphs in columns are pointed at where they stand (%i words more each)',
+  async more => {
+    const lines = Array.from({ length: 15 }, (_, i) => paragraph(`w${i} ${words(60 + more * i, 'word')}`))
+    await openContent(lines, { columns: TWO_COLUMNS })
+    const missed = await book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.doc-content p')].filter(line => {
+        const range = document.createRange()
+        range.selectNodeContents(line)
+        scrollBy(0, range.getClientRects()[0].top - 200)
+        const { left, top, height } = range.getClientRects()[0]
+        return line.textContent && !line.contains(document.elementFromPoint(left + 5, top + height / 2))
+      }),
+    )
+    expect(missed).toEqual([])
+  },
+)
+
 test('a table goes on in the next column and on the next page, its header with it', async () => {
   const line = { s: 'solid', w: 0.75, c: '#808080' }
   const cellOf = (content: string, attrs = {}) => ({

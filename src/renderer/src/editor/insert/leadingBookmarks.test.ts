@@ -54,6 +54,19 @@ test('a bookmark goes with its line', () => {
   expect(lines()).toEqual(['bere 1*', 'after'])
 })
 
+test.each([
+  ['Delete', START + 1],
+  ['Backspace', START + 1],
+  ['Delete', START - 2],
+  ['Backspace', START + 3],
+])('an emptied line that %s takes away at %i takes its bookmark along', (key, at) => {
+  const view = open(START, START + 9)
+  view.dispatch(view.state.tr.deleteSelection())
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)))
+  view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key })))
+  expect(lines()).toEqual(['before', 'after'])
+})
+
 test('Delete takes the letter behind a bookmark that nobody sees, and Backspace joins the lines', () => {
   const press = (view: EditorView, key: string) =>
     view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key })))

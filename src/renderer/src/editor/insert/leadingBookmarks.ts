@@ -1,8 +1,8 @@
 // Bookmarks that a line begins with, as Word sets one for each cross-reference. Nobody sees them, so what is typed over the
 // line, or deleted from it, is its words alone: references go on leading there.
 import { Extension } from '@tiptap/core'
-import type { ResolvedPos } from '@tiptap/pm/model'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import { type EditorState, Plugin, TextSelection } from '@tiptap/pm/state'
 import { isFromSync } from '../positions'
 import { bookmarksAt, isHiddenBookmark } from '../schema'
 import { findBookmark } from './bookmarks'
@@ -17,6 +17,19 @@ function beside($from: ResolvedPos, back: boolean): number {
   return $place.pos
 }
 
+const isWordless = (node: PmNode | null): boolean =>
+  !!node?.isTextblock && node.childCount > 0 && node.children.every(isHiddenBookmark)
+
+/** The line that a key takes away though it still holds bookmarks: the caret's own, or the one that it is joined with. */
+function wordlessLine({ doc, selection: { $from } }: EditorState, back: boolean): ResolvedPos | null {
+  const beyond = doc.resolve(back ? $from.before() : $from.after())
+  const neighbour = back ? beyond.nodeBefore : beyond.nodeAfter
+  if (!neighbour?.isTextblock) return null
+  if (isWordless($from.parent)) return $from
+  const isAtEdge = $from.parentOffset === (back ? 0 : $from.parent.content.size)
+  return isAtEdge && isWordless(neighbour) ? doc.resolve(beyond.pos + (back ? -1 : 1)) : null
+}
+
 export const LeadingBookmarks = Extension.create({
   name: 'leadingBookmarks',
   priority: 1000, // the keys of paragraphs ask whether the caret stands at the start
@@ -27,7 +40,11 @@ export const LeadingBookmarks = Extension.create({
           const { $from, empty } = state.selection
           if (!empty || !$from.parent.isTextblock || (key !== 'Backspace' && key !== 'Delete')) return false
           const place = beside($from, key === 'Backspace')
-          if (place !== $from.pos) dispatch(state.tr.setSelection(TextSelection.create(state.doc, place)))
+          const line = wordlessLine(state, key === 'Backspace')
+          // The lines around it would take them over, and references would lead there.
+          if (line) dispatch(state.tr.delete(line.start(), line.end()))
+          else if (place !== $from.pos)
+            dispatch(state.tr.setSelection(TextSelection.create(state.doc, place)))
           return false
         },
       },

@@ -25,6 +25,7 @@ const DOCUMENT = [
   caption(bookmark('bare'), number('شكل'), ': ثالث'),
   paragraph(bookmark('note'), { type: 'noteRef', attrs: { id: 'n', kind: 'endnote' } }, ' words '),
   paragraph(bookmark('empty')),
+  caption(bookmark('_RefEmptied')),
 ]
 
 test.each([
@@ -37,6 +38,7 @@ test.each([
   ['note', 'text', 'words'],
   ['empty', 'text', 'empty'],
   ['gone', 'text', 'خطأ! المرجع غير موجود'],
+  ['_RefEmptied', 'labelNumber', 'خطأ! المرجع غير موجود'],
 ])('a reference to %s shows its %s', (target, show, text) => {
   expect(referenceText(openEditor(DOCUMENT), target, show, 0)).toBe(text)
 })

@@ -5,7 +5,7 @@ import { tr } from '../../i18n'
 import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
-import { CrossRef, type DocumentJson, isDeleted, liveText, type NodeJson } from '../schema'
+import { CrossRef, type DocumentJson, isDeleted, isHiddenBookmark, liveText, type NodeJson } from '../schema'
 import { noteLabels, printedTextAt } from './context'
 import { seqNumber } from './model/sequences'
 
@@ -13,13 +13,18 @@ const MISSING = 'خطأ! المرجع غير موجود'
 const ABOVE = 'أعلاه'
 const BELOW = 'أدناه'
 
-const WORDS_OF_TARGET = ['text', 'labelNumber', 'captionText', 'noteNumber']
-const ANYWHERE = [...WORDS_OF_TARGET, 'page']
+const ANYWHERE = ['text', 'labelNumber', 'captionText', 'noteNumber', 'page']
+
+/** A line whose words were deleted keeps its bookmark for new ones. Until they come, nothing is left to refer to. */
+function findTarget(doc: PmNode, name: string): ReturnType<typeof findBookmark> {
+  const place = findBookmark(doc, name)
+  return place?.parent.children.every(isHiddenBookmark) ? undefined : place
+}
 
 /** What a cross-reference that stands at `ownPos` shows now. */
 export function referenceText(editor: Editor, target: string, show: string, ownPos: number): string {
   const { doc } = editor.state
-  const place = findBookmark(doc, target)
+  const place = findTarget(doc, target)
   if (!place) return tr(MISSING)
   const { pos, parent: block } = place
   switch (show) {
@@ -28,7 +33,7 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
       return note?.type.name === 'noteRef' ? (noteLabels(editor).get(note.attrs.id) ?? '') : ''
     }
     case 'labelNumber':
-      return captionParts(doc, pos).head.trim()
+      return captionParts(doc, pos).head.trim() || tr(MISSING)
     case 'captionText':
       return captionParts(doc, pos)
         .tail.replace(/^\s*:\s*/, '')
@@ -67,10 +72,8 @@ export function withFieldValues(editor: Editor, doc: DocumentJson): DocumentJson
   const met = new Set<string>()
 
   const crossRefText = ({ target, show }: Record<string, any>): string => {
-    const pos = findBookmark(editor.state.doc, target)?.pos
-    if (pos === undefined) return tr(MISSING)
-    if (show === 'page') return printedTextAt(editor, pos)
-    if (WORDS_OF_TARGET.includes(show)) return referenceText(editor, target, show, 0)
+    if (!findTarget(editor.state.doc, target)) return tr(MISSING)
+    if (ANYWHERE.includes(show)) return referenceText(editor, target, show, 0)
     return tr(met.has(target) ? ABOVE : BELOW)
   }
   const copy = (node: NodeJson): NodeJson => {

@@ -66,13 +66,15 @@ export const commentPlaces = cached((doc: PmNode): ReadonlyMap<string, CommentPl
 export const locateComment = (editor: Editor, id: string): CommentPlace | undefined =>
   commentPlaces(editor.state.doc).get(id)
 
+/** Those that begin at the same letter by time: a file may have answers as comments of their own. */
 export function placedThreads(doc: PmNode, threads: Threads): PlacedThread[] {
-  return [...commentPlaces(doc)].flatMap(([id, place]) => {
+  const placed = [...commentPlaces(doc)].flatMap(([id, place]) => {
     const thread = threads.get(id)
     if (!thread) return []
     // With all of its words struck out, a comment quotes those.
     return { ...place, text: place.text.trim() || doc.textBetween(place.from, place.to, ' '), thread }
   })
+  return placed.sort((a, b) => a.from - b.from || a.thread.createdAt - b.thread.createdAt)
 }
 
 export const threadAt = (placed: readonly PlacedThread[], { from, to }: TextRange) =>

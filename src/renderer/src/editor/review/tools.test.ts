@@ -46,6 +46,19 @@ test('overlapping threads keep their own words, stay where protection refuses, a
   expect(quotes()).toEqual([])
 })
 
+test.each([
+  [1, 2],
+  [2, 1],
+])('comments on the same words stand by time (%i, %i)', (...times) => {
+  const editor = openEditor([paragraph('one two')])
+  const ydoc = new Y.Doc()
+  for (const _time of times) startThread(editor, ydoc, [{ from: 1, to: 4 }], REMARK)
+  const threads = [...readThreads(ydoc).values()]
+  for (const [i, createdAt] of times.entries()) writeThread(ydoc, { ...threads[i], createdAt })
+  const shown = placedThreads(editor.state.doc, readThreads(ydoc))
+  expect(shown.map(({ thread }) => thread.createdAt)).toEqual([1, 2])
+})
+
 test('undo brings back a deleted comment with its replies and its words', () => {
   const { editor, ydoc, undoManager, close } = openClient('a')
   editor.commands.setContent({ type: 'doc', content: [paragraph('one two')] })

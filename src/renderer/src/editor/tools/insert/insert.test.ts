@@ -77,6 +77,18 @@ test.each(['picture', 'page break', 'everything'])(
   },
 )
 
+test('what is typed after a changed equation stands behind it', () => {
+  const { editor, attrsOf } = open([paragraph('so ')])
+  const equation = (latex: string) => ({ kind: 'equation' as const, latex, svg: '<svg/>', w: 9, h: 9 })
+  editor.commands.focus('end')
+  placeDrawing(editor, equation('a'))
+  editor.commands.setNodeSelection(4)
+  placeDrawing(editor, equation('b'), true)
+  editor.view.dispatch(editor.state.tr.insertText(' holds'))
+  expect(attrsOf('image').map(({ drawing }) => JSON.parse(drawing).latex)).toEqual(['b'])
+  expect(editor.state.doc.textContent).toBe('so  holds')
+})
+
 const note = (...content: NodeJson[]): NodeJson => ({
   type: 'noteRef',
   attrs: { id: 'n', content: JSON.stringify({ type: 'doc', content: [paragraph(...content)] }) },

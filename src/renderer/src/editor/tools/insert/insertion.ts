@@ -38,7 +38,11 @@ export function placeDrawing(editor: Editor, spec: DrawingSpec, replace = false)
     const attrs = { ...renderDrawing(spec), drawing: JSON.stringify(spec) }
     const { selection } = editor.state
     if (replace && selection instanceof NodeSelection && drawingOf(selection.node.attrs)) {
-      return setImageAttrs(editor, attrs)
+      const { to } = selection
+      // An equation is part of its sentence, which is written on behind it.
+      return (
+        setImageAttrs(editor, attrs) && (spec.kind !== 'equation' || editor.commands.setTextSelection(to))
+      )
     }
     leaveWord(editor, false)
     const place = lineEdge(editor.state.selection, '$to')
