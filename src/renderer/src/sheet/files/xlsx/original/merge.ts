@@ -61,7 +61,7 @@ function placeFor(children: XmlElement['children'], order: readonly string[], lo
 }
 
 /** New elements take the prefix that the file gives to those around them. */
-const named = (element: XmlElement, prefix: string): XmlElement =>
+export const named = (element: XmlElement, prefix: string): XmlElement =>
   !prefix || element.name.includes(':')
     ? element
     : {

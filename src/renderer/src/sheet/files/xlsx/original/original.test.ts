@@ -9,7 +9,7 @@ import { Calc } from '../../../calc'
 import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftCells, shiftLines } from '../../../model/positions'
-import type { CellRecord, CondRule } from '../../../model/records'
+import type { CellRange, CellRecord, CondRule } from '../../../model/records'
 import { type Sheet, Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
 import { type SavedFile, savedAfter, snapshotFor } from '../../../testing/savedFiles'
@@ -390,6 +390,39 @@ test('notes and links are changed one by one', async () => {
     '0,1': { v: 1 },
     '0,2': { v: 1, link: '#Two!B2', note: 'New' },
   })
+})
+
+test('checks and open areas go from whichever list of the file has them, and the others stay', async () => {
+  const newer = (content: string) =>
+    `<extLst><ext uri="v" xmlns:x14="x"><x14:dataValidations count="1">${content}</x14:dataValidations></ext></extLst>`
+  const list = newer(
+    '<x14:dataValidation type="list"><x14:formula1><xm:f>Two!$A$1:$A$3</xm:f></x14:formula1><xm:sqref>B1:B3</xm:sqref></x14:dataValidation>',
+  )
+  const check = (sqref: string, limit: string) =>
+    `<dataValidation type="whole" imeMode="off" operator="greaterThan" sqref="${sqref}"><formula1>${limit}</formula1></dataValidation>`
+  const ranges =
+    '<protectedRanges><protectedRange sqref="A1 C1" name="a"/><protectedRange sqref="A5" name="b"/></protectedRanges>'
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c></row>',
+    after: `${ranges}<dataValidations count="2">${check('A1:A3 C1:C3', '1')}${check('D1', '2')}</dataValidations>${list}`,
+  })
+  const without = (r: number, c: number) => (book: Workbook, sheet: Sheet) => {
+    const rest = <R extends { range: CellRange }>(rules: readonly R[] = []) =>
+      rules.filter(({ range }) => range.top !== r || range.left !== c)
+    const [validations, editRanges] = [rest(sheet.field('validations')), rest(sheet.field('editRanges'))]
+    book.setSheet(sheet.id, { validations, editRanges })
+  }
+  const [first, last] = await Promise.all([without(0, 0), without(0, 1)].map(each => savedAfter(file, each)))
+  const [xml, other] = [first, last].map(({ after }) => after.text(SHEET)!)
+  expect(xml).toContain(
+    '<protectedRanges><protectedRange sqref="A5" name="b"/><protectedRange sqref="C1" name="a (2)"/>',
+  )
+  expect(xml).toContain(`<dataValidations count="2">${check('D1', '2')}<dataValidation type="whole"`)
+  expect(xml).toContain(list)
+  expect(xml).not.toContain('A1:A3')
+  expect(other.slice(other.indexOf('</sheetData>') + 12)).toBe(
+    `${ranges}<dataValidations count="2">${check('A1:A3 C1:C3', '1')}${check('D1', '2')}</dataValidations></worksheet>`,
+  )
 })
 
 test('rules that nobody changed keep their finer settings', async () => {

@@ -9,8 +9,10 @@ import {
   type CellValue,
   type ColProps,
   type CondRule,
+  type EditRange,
   MAX_COLS,
   type RowProps,
+  type ValidationRule,
 } from '../../../model/records'
 import { formattedText } from '../../../model/text/formats'
 import { tag } from '../../markup'
@@ -45,6 +47,7 @@ import { changeObjects } from './drawing'
 import type { KeptFile } from './file'
 import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
+import { changeList, EDIT_RANGES, VALIDATIONS } from './lists'
 import { lossesOf } from './losses'
 import { changeNotes } from './notes'
 import { withOwnFormulas } from './ownFormulas'
@@ -89,9 +92,9 @@ const FIELDS: Readonly<Record<ComparedField, FieldRule>> = {
   zoom: { in: 'plain' },
   filter: { in: 'plain', hides: true, isNamed: true },
   page: { in: 'plain', isNamed: true },
-  validations: { in: 'plain' },
+  validations: { in: 'element' },
   protect: { in: 'plain' },
-  editRanges: { in: 'plain' },
+  editRanges: { in: 'element' },
   codeName: { in: 'plain' },
   merges: { in: 'plain' },
   background: { in: 'element' },
@@ -523,7 +526,8 @@ export class SheetPatch {
     changeParts(around)
     if (fields.some(field => FIELDS[field].in === 'plain')) {
       const [was, is] = [this.plannedThen(), planned].map(each => plainElements(each, false, context))
-      for (const name of Object.keys(is) as (keyof typeof is)[]) around.merge(was[name], is[name])
+      for (const name of Object.keys(is) as (keyof typeof is)[])
+        if (name !== 'validations' && name !== 'editRanges') around.merge(was[name], is[name])
     }
     if (fields.includes('style')) around.change('cols', () => [columnsXml(sheet, context)])
     else if (fields.includes('cols')) {
@@ -532,6 +536,14 @@ export class SheetPatch {
         const children = changedColumns(cols, was, is, context.styles.cell)
         return children.length ? [{ ...(cols ?? COLS), children }] : []
       })
+    }
+    if (fields.includes('validations')) {
+      const was = (then.fields(from).validations ?? []) as ValidationRule[]
+      changeList(around, VALIDATIONS, was, sheet.validations ?? [], context)
+    }
+    if (fields.includes('editRanges')) {
+      const was = (then.fields(from).editRanges ?? []) as EditRange[]
+      changeList(around, EDIT_RANGES, was, sheet.editRanges ?? [], context)
     }
     if (fields.includes('cond'))
       changeRules(around, (then.fields(from).cond ?? []) as CondRule[], sheet.cond ?? [], context)

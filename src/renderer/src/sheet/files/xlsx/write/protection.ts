@@ -1,7 +1,7 @@
 // The protection of sheets and of the workbook's structure.
 
 import { OLD_HASH } from '../../../model/protection'
-import type { WorkbookProtection } from '../../../model/records'
+import type { EditRange, WorkbookProtection } from '../../../model/records'
 import { type Attributes, tag, tagIfAny } from '../../markup'
 import type { SheetSnapshot } from '../../snapshot'
 import { ALGORITHM, FILE_ACTIONS } from '../protection'
@@ -13,18 +13,26 @@ function secretOf({ hash = '', salt = '' }: Partial<WorkbookProtection>): Attrib
   return { algorithmName: ALGORITHM.name, hashValue: hash, saltValue: salt, spinCount: ALGORITHM.spins }
 }
 
-export function sheetProtectionXml({ protect, editRanges = [] }: SheetSnapshot): string {
+export function sheetProtectionXml({ protect }: SheetSnapshot): string {
+  if (!protect) return ''
   const actions = FILE_ACTIONS.map(({ value, name, isLocked }) => {
-    const locks = !protect?.allow.includes(value)
+    const locks = !protect.allow.includes(value)
     return [name, locks === isLocked ? undefined : Number(locks)]
   })
-  const lock = protect
-    ? tag('sheetProtection', { ...secretOf(protect), sheet: 1, scenarios: 1, ...Object.fromEntries(actions) })
-    : ''
-  const ranges = editRanges.map(range =>
+  return tag('sheetProtection', {
+    ...secretOf(protect),
+    sheet: 1,
+    scenarios: 1,
+    ...Object.fromEntries(actions),
+  })
+}
+
+/** Areas that can be changed all the same. */
+export function editRangesXml(ranges: readonly EditRange[]): string {
+  const written = ranges.map(range =>
     tag('protectedRange', { ...secretOf(range), sqref: areaName(range.range), name: range.title }),
   )
-  return lock + tagIfAny('protectedRanges', {}, ranges.join(''))
+  return tagIfAny('protectedRanges', {}, written.join(''))
 }
 
 export function bookProtectionXml(protection: WorkbookProtection | undefined): string {

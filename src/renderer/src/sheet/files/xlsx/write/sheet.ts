@@ -17,7 +17,7 @@ import { addBackground, addDrawing } from './drawing'
 import { filterXml } from './filter'
 import { addNotes } from './notes'
 import { fitOf, pageXml } from './page'
-import { sheetProtectionXml } from './protection'
+import { editRangesXml, sheetProtectionXml } from './protection'
 import { newerRulesXml, rulesXml } from './rules'
 import { type FileTable, tableXml } from './tables'
 import { validationsXml } from './validations'
@@ -44,6 +44,7 @@ export function plainElements(planned: PlannedSheet, isActive: boolean, context:
     properties: propertiesXml(sheet),
     view: viewXml(sheet, isActive),
     protection: sheetProtectionXml(sheet),
+    editRanges: editRangesXml(sheet.editRanges ?? []),
     filter: filter ? filterXml(filter, filter.range, cells, context.styles) : '',
     merges: tagIfAny('mergeCells', {}, merges.join('')),
     validations: validationsXml(sheet.validations ?? [], context),
@@ -81,6 +82,7 @@ export function addSheet(
     columnsXml(sheet, context),
     rowsXml(sheet, cells, tables, context),
     plain.protection,
+    plain.editRanges,
     plain.filter,
     plain.merges,
     rulesXml(sheet.cond ?? [], context),
