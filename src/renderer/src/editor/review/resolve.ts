@@ -6,7 +6,15 @@ import { TableMap } from '@tiptap/pm/tables'
 import { Mapping, ReplaceStep, StepMap, Transform } from '@tiptap/pm/transform'
 import { listNumbers } from '../input'
 import { setMapping } from '../positions'
-import { type DocumentJson, FORMAT_MARKS, readBlockRevision, schemaExtensions } from '../schema'
+import { placesOf } from '../positions/objectPositions'
+import {
+  type DocumentJson,
+  FORMAT_MARKS,
+  noteRevisions,
+  readBlockRevision,
+  schemaExtensions,
+  withNoteRevisions,
+} from '../schema'
 import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 import type { Revision, RevisionKind } from './revisions'
 import { TRACK_SKIP } from './skip'
@@ -218,6 +226,17 @@ export function resolveAll(
 ): void {
   const scope: Scope = (kind, author) => shown({ kind, author })
   editor.view.dispatch(resolveByParts(editor.state.tr, accept, scope).setMeta(TRACK_SKIP, true))
+}
+
+/** Notes show no changes: those that their file tracks in them are accepted with all others. */
+export function acceptInNotes({ state, view }: Editor): void {
+  const { tr } = state
+  for (const { node, pos } of placesOf(state.doc, 'noteRef')) {
+    const { content } = node.attrs
+    if (noteRevisions(content) === 'open')
+      tr.setNodeAttribute(pos, 'content', withNoteRevisions(content, 'accepted'))
+  }
+  if (tr.docChanged) view.dispatch(tr.setMeta(TRACK_SKIP, true))
 }
 
 /** Copies made for saving also hold what each live value showed. */

@@ -7,13 +7,14 @@ import * as Y from 'yjs'
 import { PointComments } from '../formats/docx/read/pointComments'
 import { threadsIn } from '../formats/threads'
 import { followRange } from '../positions'
-import type { NodeJson } from '../schema'
+import { placesOf } from '../positions/objectPositions'
+import { type NodeJson, withNoteRevisions } from '../schema'
 import { openClient } from '../testing/clients'
 import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
 import { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 import { asOneStep } from '../undo/steps'
 import { checkAccessibility } from './accessibility'
-import { resolveRevisions } from './resolve'
+import { acceptInNotes, resolveRevisions } from './resolve'
 import { collectRevisions, revisionsAtSelection } from './revisions'
 import { countDocument } from './statistics'
 import { placedThreads, readThreads, removeThreads, startThread, writeThread } from './threads'
@@ -100,6 +101,17 @@ test('selected cells are counted, commented and accepted together, and no others
   ])
   resolveRevisions(editor, revisionsAtSelection(editor), true)
   expect(collectRevisions(editor.state.doc).map(({ text }) => text)).toEqual(['one', 'three'])
+})
+
+test('changes that a file tracks in its notes are accepted there, and only there', () => {
+  const note = (revisions?: 'open') => ({
+    type: 'noteRef',
+    attrs: { content: withNoteRevisions('{"type":"doc"}', revisions) },
+  })
+  const editor = openEditor([paragraph('a', note('open')), paragraph('b', note())])
+  acceptInNotes(editor)
+  const contents = placesOf(editor.state.doc, 'noteRef').map(({ node }) => node.attrs.content)
+  expect(contents).toEqual(['{"type":"doc","revisions":"accepted"}', '{"type":"doc"}'])
 })
 
 test('a comment quotes what is left of its words; the words of a list in a note are counted one by one', () => {

@@ -8,6 +8,7 @@ import { tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { offerOrphan } from '../../../lib/orphans'
 import { placesOf } from '../../positions/objectPositions'
+import { noteRevisions, withNoteRevisions } from '../../schema'
 import { joinNotes, parseNote, readNote, writeNote } from './noteText'
 import { isForLetters, setOpenNote } from './openNote'
 import './notes.css'
@@ -88,7 +89,8 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       timer = undefined
       const reference = referenceOf(main, id)
       if (!reference || note.state.doc.eq(saved)) return
-      const written = writeNote(note.state.doc)
+      const revisions = noteRevisions(reference.node.attrs.content)
+      const written = withNoteRevisions(writeNote(note.state.doc), revisions)
       stored = written
       saved = note.state.doc
       main.view.dispatch(main.state.tr.setNodeAttribute(reference.pos, 'content', written))

@@ -3,6 +3,7 @@
 import type { EditorContext, ReviewOptions } from '../../actions'
 import { edit } from '../../actions/edit'
 import {
+  acceptInNotes,
   goToStop,
   hasRevisions,
   type Revision,
@@ -29,6 +30,7 @@ export function resolve(context: EditorContext, accept: boolean, scope: ResolveS
     edit(editor, () => {
       if (scope === 'next' || scope === 'this') resolveRevisions(editor, revisionsAtSelection(editor), accept)
       else resolveAll(editor, accept, piece => scope !== 'shown' || isShown(actions.review, piece))
+      if (accept && (scope === 'all' || scope === 'stop')) acceptInNotes(editor)
     })
     if (scope === 'next') goToChange(context, true)
     if (!hasRevisions(editor.state.doc)) actions.toast('لا توجد تغييرات أخرى')

@@ -2,16 +2,16 @@
 // deleted words, links to files.
 import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import { noteRevisions } from '../../../schema/noteRevisions'
 import { noteContent } from '../../pictures'
 import { allNamed } from '../read/elements'
 import { LIMITS } from '../read/limits'
-import { hasFileLinks } from '../read/notes'
+import { DELETIONS, hasFileLinks, INSERTIONS } from '../read/notes'
 import type { NotePart } from '../read/reading'
 import type { Comparison } from './compare'
 import { withReplaced } from './replacedElements'
 
 const PICTURES = ['drawing', 'pict', 'object']
-const DELETIONS = ['del', 'moveFrom']
 const UNSEEN = [...PICTURES, ...DELETIONS]
 const PASSED = ['rPr', 'pPr', 'instrText', 'delText', ...UNSEEN]
 const SIGNS: Record<string, string> = { tab: '\t', br: '\n', cr: '\n' }
@@ -29,15 +29,28 @@ export const unseenIn = (note: XmlElement, relationships: NotePart['relationship
   ...(hasFileLinks(note, relationships) ? [LIMITS.noteLinks] : []),
 ]
 
+/** Without the changes that were tracked in it. */
+const accepted = (element: XmlElement): XmlElement => ({
+  ...element,
+  children: element.children.flatMap(part => {
+    if (typeof part === 'string') return [part]
+    if (DELETIONS.includes(part.local) || part.local.endsWith('Change')) return []
+    const now = accepted(part)
+    return INSERTIONS.includes(part.local) ? now.children : [now]
+  }),
+})
+
 /** Null for one that shows all it has, has little in common with the new text, or got another look. */
 export function changedNote(
-  note: XmlElement,
+  former: XmlElement,
   { relationships }: Pick<NotePart, 'relationships'>,
   before: unknown,
   after: unknown,
   comparison: Comparison,
 ): XmlElement | null {
-  if (!unseenIn(note, relationships).length) return null
+  const isAccepted = noteRevisions(after) === 'accepted'
+  if (!isAccepted && !unseenIn(former, relationships).length) return null
+  const note = isAccepted ? accepted(former) : former
   const paragraphs = allNamed(note, 'p')
   const [was, is] = [before, after].map(content => noteContent(content)?.content ?? [])
   if (was.length !== paragraphs.length || is.length !== was.length) return null

@@ -1,7 +1,7 @@
 // Another program's file, in which one of its notes is changed: all else is to be as it was.
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
-import type { NodeJson } from '../../../schema'
+import { type NodeJson, withNoteRevisions } from '../../../schema'
 import { changed, OFFICE, p, reference, withPart, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
 import { LIMITS } from '../read/limits'
@@ -86,6 +86,26 @@ test('a changed note keeps its pictures and deleted words, which the note on ope
   const expected = notes('By mail', 'today').replaceAll(' xml:space="preserve"', '')
   expect(shown.replace(/ w:id="\d+"/g, '')).toContain(expected.replace(/ w:id="\d+"/g, ''))
   expect(now.text('word/_rels/footnotes.xml.rels')).toContain('plan.png')
+})
+
+test('changes tracked in a note stay in the file until they are accepted', async () => {
+  const by = (tag: string, text: string) => `<w:${tag} w:id="9" w:author="A">${text}</w:${tag}>`
+  const changes =
+    by('del', '<w:r><w:delText>by hand</w:delText></w:r>') + by('ins', words('by post', '<w:b/>'))
+  const note = `<w:footnote w:id="5">${p(`<w:r><w:footnoteRef/></w:r>${words(' Sent ')}${changes}`)}</w:footnote>`
+  const file = withPart(wordFile(p(words('Notice') + reference(5))), 'footnotes', note)
+  const saved = async (revisions?: 'accepted') => {
+    const { bytes } = await changed(file, ({ content: [line] }) => {
+      const { attrs } = line.content!.at(-1)!
+      attrs!.content = withNoteRevisions(attrs!.content, revisions)
+      line.content![0].text = 'Notices'
+    })
+    return openArchive(bytes).text('word/footnotes.xml')!
+  }
+  expect(await saved()).toContain(changes)
+  const settled = await saved('accepted')
+  expect(settled).not.toMatch(/<w:(ins|del)/)
+  expect(settled).toContain(words('by post', '<w:b/>'))
 })
 
 test('links in notes stay when their words change, and go when they are taken away', async () => {

@@ -4,6 +4,7 @@ import { matches } from '../../../../../../common/matches'
 import { type Comparable, pairing } from '../../../../../../common/pairing'
 import { KEPT_IN } from '../../../schema'
 import type { MarkJson, NodeJson } from '../../../schema/json'
+import { noteRevisions, withNoteRevisions } from '../../../schema/noteRevisions'
 import { textOf } from '../../cssTerms'
 import { noteContent } from '../../pictures'
 import { marksOf } from '../write/inline'
@@ -102,8 +103,12 @@ export class ThreeWay {
   }
 
   private note(texts: Three<unknown>): string {
+    const [now, , file] = texts
     const content = this.blocks(each(texts, text => noteContent(text)?.content ?? []))
-    return JSON.stringify({ type: 'doc', content })
+    return withNoteRevisions(
+      JSON.stringify({ type: 'doc', content }),
+      noteRevisions(now) ?? noteRevisions(file),
+    )
   }
 
   private inline(three: Three<readonly NodeJson[]>): readonly NodeJson[] {

@@ -1,11 +1,15 @@
 // Notes of Word files: each becomes a small document of its own, which holds paragraphs alone.
 import { attribute, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import { withNoteRevisions } from '../../../schema/noteRevisions'
 import { displayValue } from '../../../schema/plainText'
 import { readBlocks } from './blocks'
 import { allNamed } from './elements'
 import { WEB } from './links'
 import { inside, type NotePart, ownText, type Reading } from './reading'
+
+export const INSERTIONS = ['ins', 'moveTo']
+export const DELETIONS = ['del', 'moveFrom']
 
 const KEPT_MARKS = 'bold italic underline strike textStyle link highlight subscript superscript'.split(' ')
 
@@ -29,7 +33,9 @@ export function noteContent(kind: 'footnote' | 'endnote', id: string, reading: R
     reading.limits.add('notePictures')
   if (has(blocks, isDeleted)) reading.limits.add('noteDeletions')
   if (element && hasFileLinks(element, relationships)) reading.limits.add('noteLinks')
-  const text = JSON.stringify({ type: 'doc', content: plainNote(blocks, reading.dialect.notesHavePictures) })
+  const content = plainNote(blocks, reading.dialect.notesHavePictures)
+  const isRevised = element && allNamed(element, ...INSERTIONS, ...DELETIONS).length > 0
+  const text = withNoteRevisions(JSON.stringify({ type: 'doc', content }), isRevised ? 'open' : undefined)
   texts.set(id, text)
   return text
 }
