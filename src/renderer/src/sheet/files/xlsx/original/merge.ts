@@ -80,7 +80,14 @@ function mergedList(
     return [merged(file[0], { ...is[0], attributes: {}, children: [] }, is[0])]
   const isParallel = file.length === was.length
   const names = new Map(file.map(element => [nameIn(element), element]))
-  const ownOf = (i: number) => (isParallel ? file[i] : names.get(nameIn(was[i])))
+  const known = new Set(was.map(nameIn))
+  /** By its name, since other programs have the entries in another order; by its place where none tells. */
+  const ownOf = (i: number) => {
+    const name = nameIn(was[i])
+    if (!isParallel || (name && names.has(name))) return names.get(name)
+    const other = nameIn(file[i])
+    return other && known.has(other) ? undefined : file[i]
+  }
   const pairs = matches(was.map(keyOf), is.map(keyOf))
   const result: XmlElement[] = []
   const used = new Set<XmlElement | undefined>()

@@ -425,6 +425,18 @@ test('checks and open areas go from whichever list of the file has them, and the
   )
 })
 
+test('a deleted name takes no other with it, in whichever order the file has them', async () => {
+  const area = '<definedName name="_xlnm.Print_Area" localSheetId="0">One!$A$1:$B$2</definedName>'
+  const { after } = await savedAfter(
+    fileOf({
+      rows: '<row r="1"><c r="A1"><v>1</v></c></row>',
+      book: `<definedNames><definedName name="Own">One!$A$1</definedName>${area}</definedNames>`,
+    }),
+    book => book.setProp('names', {}),
+  )
+  expect(after.text('xl/workbook.xml')).toContain(`<definedNames>${area}</definedNames>`)
+})
+
 test('rules that nobody changed keep their finer settings', async () => {
   const main = (priority: number) =>
     `<conditionalFormatting sqref="A1:A9"><cfRule type="dataBar" priority="${priority}"><dataBar><cfvo type="min"/><cfvo type="max"/><color rgb="FF638EC6"/></dataBar><extLst><ext><x14:id xmlns:x14="x">{1}</x14:id></ext></extLst></cfRule></conditionalFormatting>`
