@@ -6,7 +6,17 @@ import { type FlowItem, isList, type MeasuredNote } from '../model/flow'
 import type { PageRoom, Stretch } from '../model/rooms'
 import { highestPiece, isApart } from './cuts'
 import { noteRoom } from './notes'
-import { cutsOf, fits, gapAbove, isFirst, lay, notesOf, type Space, type Step } from './step'
+import {
+  cutsOf,
+  fits,
+  gapAbove,
+  isFirst,
+  lay,
+  notesOf,
+  opensWithHeadings,
+  type Space,
+  type Step,
+} from './step'
 import { heightFrom, type Place, ROUNDING, restOf } from './values'
 
 const LEAST_ROWS = 2 // above a picture: one may be a header
@@ -87,15 +97,9 @@ function beginAbove(space: Space, step: Step, item: FlowItem): Step | undefined 
 /** In one of several columns, what finds no room around the pictures there goes on in the next one. */
 function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefined {
   const { node, notes } = item
-  if (
-    isList(node) ||
-    space.hasWidths ||
-    space.whole.includes(step.place.at) ||
-    fits(space, step, lay(space, step))
-  )
-    return
-  const cuts = cutsOf(space, item, step)
-  if (!cuts) return
+  if (isList(node) || space.whole.includes(step.place.at) || fits(space, step, lay(space, step))) return
+  const cuts = space.hasWidths ? null : cutsOf(space, item, step)
+  if (!cuts) return beginAboveOwn(space, step, item)
   const y = step.y + gapAbove(space, step, item)
   if (node.type.name === 'table') {
     const first = beginTable(space, step, item, y, takenAbove(space, step))
@@ -110,6 +114,28 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   // the page begins, and others wait for the next page.
   const floats = isFirst(space, step) ? { lead: 0, begin: 0, under: 0 } : undefined
   return first && put(space, step, item, y, first, floats)
+}
+
+/**
+ * A text that stands clear of placed pictures as a whole, as others stand beside it, and that no page holds with its own:
+ * where more of it has room above those than under them, the page ends there.
+ */
+function beginAboveOwn(space: Space, step: Step, raw: FlowItem): Step | undefined {
+  const { boxes, inColumn } = space.story.options.pictures!
+  const isOpening = isFirst(space, step) || opensWithHeadings(space, step)
+  const gap = gapAbove(space, step, raw)
+  if (!isOpening || !boxes.has(raw.pos) || (step.next?.gap ?? gap) <= gap + ROUNDING) return
+  const y = step.y + gap
+  const heightIn = ({ from, to }: Free) => Math.min(heightOf(space, step), to) - from
+  const highest = freeIn(space, y).reduce((best, free) => (heightIn(free) > heightIn(best) ? free : best))
+  const { from, to } = highest
+  if (to === Number.POSITIVE_INFINITY || (step.above && from > y)) return
+  const item = inColumn(raw, space.box)
+  const cuts = item.cutsOfTall()
+  const last = cuts && lastRow(space, step, item, cuts, highest)
+  if (!last) return
+  const end = put(space, step, item, from, last, { lead: from > y ? from : 0, begin: 0, under: 0 })
+  return { ...end, place: { ...end.place, from: last.pos() } }
 }
 
 /**

@@ -106,6 +106,13 @@ describe('columns', () => {
     expect([pages, turns.map(({ back }) => back), leans.map(({ left }) => left)]).toEqual([1, [500], [324]])
   })
 
+  test('are as wide as the browser can draw, so that lines break as measured', () => {
+    const lastColumns = { ...ONE_COLUMN, count: 3, equal: false, widths: [180, 300, 150], spacings: [40, 40] }
+    const { placed } = flow([{ h: 10 }, { type: 'columnBreak' }, { h: 10 }], { lastColumns })
+    const lengths = placed.flatMap(({ left, maxWidth }) => [left, maxWidth!])
+    expect(lengths.map(length => (length * 64) % 1)).toEqual(lengths.map(() => 0))
+  })
+
   test.each([
     ['goes on in the next column', 200, true],
     ['stays in the first one where an item would hardly fit a column', 800, false],
@@ -153,6 +160,21 @@ describe('columns', () => {
     const { turns, breaks, rooms } = flow([table, { h: 100 }], { lastColumns, pictures })
     expect([turns, breaks.map(({ pos }) => pos)]).toEqual([[], [20]])
     expect(Math.round(rooms.get(2)!.begun!.lead)).toBe(301)
+  })
+
+  test('a text that no page holds with its own placed picture ends above that one', () => {
+    // The browser puts it under the picture as a whole.
+    const lay = () => (item: FlowItem) => ({ ...item, gap: 800 })
+    const inColumn = (item: FlowItem, _column: ColumnBox, from = 0): FlowItem => {
+      const info = linesOf(70 - from, (70 - from) * 20)
+      const cuts = info.cuts.map((cut, i) => ({ ...cut, pos: () => from + i + 1 }))
+      return { ...item, height: info.height, cutsOfTall: () => ({ ...info, cuts }) }
+    }
+    const boxes = new Map([[0, [{ left: 0, right: 300, top: 700, bottom: 800 }]]])
+    const pictures = { boxes, lay, rest: (item: FlowItem) => item, inColumn }
+    const lastColumns = { ...ONE_COLUMN, count: 2 }
+    const { breaks, pages } = flow([{ h: 1400, lines: 70, isAlone: true }], { lastColumns, pictures })
+    expect([pages, breaks.map(({ pos, fill }) => [pos, fill])]).toEqual([2, [[35, 300]]])
   })
 
   test('a paragraph goes on over the page in a column of another width', () => {

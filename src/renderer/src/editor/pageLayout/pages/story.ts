@@ -3,6 +3,7 @@
 import { type ColumnBox, type ColumnSettings, cleanColumns, columnGeometry } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
 import type { FlowItem, FlowOptions } from '../model/flow'
+import { cutTo64ths } from '../model/lengths'
 import { isTall, keepsNext, notesWithin, pageCuts } from './cuts'
 import { noteRoom } from './notes'
 import { ROUNDING, type Turn } from './values'
@@ -58,7 +59,12 @@ export class Story {
     const { textW, rtl } = this.options
     if (!columns || columns.count < 2) return [{ x: 0, w: textW }]
     const votes = items.map(({ vote }) => vote).filter(vote => vote)
-    return columnGeometry(columns, textW, votes.length ? votes.reduce((sum, vote) => sum + vote) > 0 : rtl)
+    const isFromRight = votes.length ? votes.reduce((sum, vote) => sum + vote) > 0 : rtl
+    // So the rest of a block is as wide as measured, also where it stands so much further in than the beginning.
+    return columnGeometry(columns, textW, isFromRight).map(({ x, w }) => ({
+      x: cutTo64ths(x),
+      w: cutTo64ths(w),
+    }))
   }
 
   runAt(at: number): Run {
