@@ -9,6 +9,7 @@ import { bookmarksAt } from '../schema'
 import { besideBlock } from './breakKeys'
 import { deleteAtCaret, deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
+import { insertTyped } from './insertTyped'
 
 declare module '@tiptap/core' {
   interface Storage {
@@ -204,7 +205,7 @@ class Connection {
     const kept = Math.min(bookmarksAt(doc.resolve(first)), to - first)
     const from = first + kept
     const insertion = () => {
-      const tr = view.state.tr.insertText(event.text, from, to)
+      const tr = insertTyped(view.state.tr, event.text, from, to)
       const [anchor, head] = [event.selectionStart, event.selectionEnd].map(offset =>
         tr.doc.resolve(place(offset + kept, tr.doc)),
       )

@@ -17,6 +17,7 @@ import { TypedLinks } from './typedLinks'
 export { isWriting, leadsBack } from './breakKeys'
 export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext } from './editContext'
+export { insertTyped } from './insertTyped'
 export { ListNumbers, listNumbers } from './listNumbers'
 export { watchTyping } from './typing'
 

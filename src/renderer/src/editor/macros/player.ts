@@ -6,7 +6,7 @@ import { tr, trWith } from '../../i18n'
 import type { KeyStep, MacroStep } from '../../macros/records'
 import { fillRibbon, pressRibbon } from '../../macros/ribbon'
 import { moveCaret, sendKey } from '../../macros/sentKeys'
-import { deleteAtCaret } from '../input'
+import { deleteAtCaret, insertTyped } from '../input'
 import { copy, cut, paste, pasteAsText } from '../input/clipboard'
 
 /** The browser deletes no letter for a key that is only sent. */
@@ -57,7 +57,7 @@ async function playStep(editor: Editor, step: MacroStep, number: number): Promis
 
 function type(view: EditorView, text: string): void {
   const { from, to } = view.state.selection
-  const insertion = () => view.state.tr.insertText(text).scrollIntoView()
+  const insertion = () => insertTyped(view.state.tr, text).scrollIntoView()
   if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, insertion)))
     view.dispatch(insertion())
 }

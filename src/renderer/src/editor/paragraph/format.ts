@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { deleteSelected } from '../input/deletion'
+import { insertTyped } from '../input/insertTyped'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
 import { NEVER_BARE } from '../schema/numberForm'
@@ -358,7 +359,7 @@ export const TabKeys = Extension.create({
           const { selection, doc } = tr
           // From a picture one goes on to what follows; letters alone take its place.
           if (selection instanceof NodeSelection) tr.setSelection(Selection.near(doc.resolve(selection.to)))
-          else tr.insertText('\t')
+          else insertTyped(tr, '\t')
           dispatch?.(tr.scrollIntoView())
           return true
         }),

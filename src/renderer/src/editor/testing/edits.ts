@@ -1,6 +1,7 @@
 // Edits as people make them, for random tests.
 import type { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
+import { insertTyped } from '../input/insertTyped'
 
 /** Presses a key; where nobody handles it, does what the browser would. */
 export function press(editor: Editor, key: string, options: KeyboardEventInit = {}): void {
@@ -14,7 +15,7 @@ export function press(editor: Editor, key: string, options: KeyboardEventInit = 
 }
 
 export function type(editor: Editor, text: string): void {
-  editor.view.dispatch(editor.state.tr.insertText(text))
+  editor.view.dispatch(insertTyped(editor.state.tr, text))
 }
 
 export function select(editor: Editor, from: number, to = from): void {

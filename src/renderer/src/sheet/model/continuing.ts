@@ -28,6 +28,9 @@ import type { Sheet, Workbook } from './workbook'
 /** Records on each side of a new one that tell what it gets. */
 export const SHARING = 5
 
+/** So many records with the very same formula are no chance. */
+const MOST_ALIKE = 3
+
 /** Those of the list, the nearest first. */
 function neighbours({ top, bottom }: CellRange, first: number, last: number): number[] {
   const rows: number[] = []
@@ -60,8 +63,9 @@ export function sharedFormula(
   if (2 * withFormula.length <= filled.length || withFormula.length < Math.min(2, rows.length)) return
   const [nearest] = withFormula
   const f = sheet.cell(nearest, c)!.f!
-  // One that names the same cells in every row is not the column's.
-  if (moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)) return
+  // One that names the same cells in every row is the column's only where the records around all have it.
+  const isFixed = moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)
+  if (isFixed && !(rows.length >= MOST_ALIKE && rows.every(r => sheet.cell(r, c)?.f === f))) return
   const moved = withFormula.map(r => moveFormula(sheet.cell(r, c)!.f!, first - r, 0))
   return usual(moved, least)
 }

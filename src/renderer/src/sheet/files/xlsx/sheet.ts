@@ -315,6 +315,14 @@ function readLinks(cells: Cells, list: XmlElement | undefined, part: string, con
   }
 }
 
+/** Runs are joined, and how letters sound is left out. */
+export function noteText(comment: XmlElement): string {
+  const text = first(comment, 'text')
+  if (!text) return ''
+  const runs = childrenNamed(text, 'r').flatMap(run => childrenNamed(run, 't'))
+  return [...childrenNamed(text, 't'), ...runs].map(textIn).join('')
+}
+
 function readNotes(cells: Cells, part: string, { parts, warn }: SheetContext): void {
   const related = parts.related(part)
   if (related.some(({ kind }) => kind === 'threadedComment')) warn(WARNINGS.comments)
@@ -323,12 +331,7 @@ function readNotes(cells: Cells, part: string, { parts, warn }: SheetContext): v
   const comments = parts.tree(related.find(({ kind }) => kind === 'comments')?.target)
   for (const comment of childrenNamed(first(comments, 'commentList'), 'comment')) {
     const place = parseRange(attribute(comment, 'ref'))
-    const text = first(comment, 'text')
-    const note = text && [
-      ...childrenNamed(text, 't'),
-      ...childrenNamed(text, 'r').flatMap(run => childrenNamed(run, 't')),
-    ]
-    const words = note?.map(textIn).join('')
+    const words = noteText(comment)
     if (!place || !words) continue
     const k = key(place.top, place.left)
     cells[k] = { ...cells[k], note: words }

@@ -259,6 +259,14 @@ test('a record joins every total, whatever the one above leaves empty, and takes
   ])
 })
 
+test('a record takes the formula that is the same in all the others, and none that some of them have', () => {
+  const others = ['a', 'b', 'c', 'd'].map((name, i): Typed[] => [name, 5, '=$H$1*12', i ? '=$H$1' : 7])
+  const { book, sheet } = bookOf([['name', 'used', 'street', 'more'], ...others])
+  put(book, sheet, [['e', 8]], 5)
+  joinLists(book, sheet, CALC, range('A6:B6'))
+  expect(typedIn(sheet)[5]).toEqual(['e', 8, '=$H$1*12', null])
+})
+
 test('a record typed above counts by the letters beside them is counted and coloured, and no count itself', () => {
   const { book, sheet } = bookOf([
     ['name', 1, 2, 3],

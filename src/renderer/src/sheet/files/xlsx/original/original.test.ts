@@ -357,6 +357,35 @@ test('what stands beside the cells gets what was changed in it', async () => {
   ).toBe(1)
 })
 
+test('notes that change their cells keep their authors, their looks and their boxes', async () => {
+  const box = (id: number, row: number) =>
+    `<n:shape id="_x0000_s${id}"><m:ClientData ObjectType="Note"><m:Anchor>2, 15, ${row}, 2, 5, 15, ${row + 4}, 2</m:Anchor>` +
+    `<m:Row>${row}</m:Row><m:Column>1</m:Column></m:ClientData></n:shape>`
+  const note = (ref: string, author: number, text: string) =>
+    `<comment ref="${ref}" authorId="${author}"><text><r><rPr><b/></rPr><t>${text}</t></r></text></comment>`
+  const list = (...notes: string[]) => `<commentList>${notes.join('')}</commentList>`
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c></row>',
+    after: '<legacyDrawing r:id="v"/>',
+    sheetRels:
+      rel('c', 'comments', '../comments1.xml') + rel('v', 'vmlDrawing', '../drawings/vmlDrawing1.vml'),
+    more: {
+      'xl/comments1.xml': `<comments><authors><author>Ann</author><author>Ben</author></authors>${list(note('B1', 0, 'Call'), note('B2', 1, 'Less'))}</comments>`,
+      'xl/drawings/vmlDrawing1.vml': `<xml xmlns:n="v" xmlns:m="x">${box(1025, 0)}${box(1026, 1)}</xml>`,
+    },
+  })
+  const { after } = await savedAfter(file, (book, sheet) => {
+    book.setCell(sheet, 0, 1, { note: 'Less' })
+    book.setCell(sheet, 1, 1, null)
+    book.setCell(sheet, 4, 1, { note: 'Call' })
+  })
+  const comments = after.text('xl/comments1.xml')!
+  expect(comments).toContain(note('B1', 1, 'Less'))
+  expect(comments).toContain(note('B5', 0, 'Call'))
+  expect(comments.match(/<comment /g)).toHaveLength(2)
+  expect(after.text('xl/drawings/vmlDrawing1.vml')).toContain(box(1025, 4) + box(1026, 0))
+})
+
 test('notes and links are changed one by one', async () => {
   const cells = ['A', 'B', 'C'].map(c => `<c r="${c}1"><v>1</v></c>`).join('')
   const file = fileOf({
