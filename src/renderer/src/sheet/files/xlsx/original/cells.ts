@@ -1,7 +1,7 @@
 // Changed cells of a sheet: which they are, and their new elements.
 
 import { isSameRecord } from '../../../../office'
-import { cellName, inRange, key, sameRange, unkey } from '../../../model/address'
+import { cellCount, cellName, inRange, key, sameRange, unkey } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
   type CellPosition,
@@ -48,6 +48,9 @@ const NONE: CellRecord = {}
 const EMPTY: WrittenCell = { value: null }
 
 const isSameContent = (a: CellRecord, b: CellRecord) => a.f === b.f && (!!a.f || a.v === b.v)
+
+/** What every result of a data table has here. A file has one formula for all, or their values. */
+export const OF_DATA_TABLE = /^=TABLE\(/
 
 export interface CellChanges {
   /** Places of cells with other contents or another look, with what they were. */
@@ -243,15 +246,13 @@ export class SheetCells {
     stored: readonly StoredResult[],
     staysStored: (result: StoredResult, cell: WrittenCell) => boolean,
   ): void {
-    const others = [...this.otherValues]
     for (const result of stored) {
-      const { place } = result
+      const { place, isPart } = result
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
       if (this.hasChanged(place)) continue
-      const { block, isPart } = result
       if (isOutOfReach(cell, result) && !(isPart && cell.value === null)) {
-        if (isPart || (block && others.some(at => inRange(block, at.r, at.c)))) this.keepValue(r, c)
+        if (isPart) this.keepValue(r, c)
         continue
       }
       if (isPart) {
@@ -269,6 +270,7 @@ export class SheetCells {
    * alone: the others come in beside it.
    */
   fill(blocks: readonly CellRange[], stored: readonly StoredResult[]): void {
+    const others = [...this.otherValues]
     const known = new Map(stored.map(result => [result.place, result]))
     for (const range of blocks) {
       const { top, left, bottom, right } = range
@@ -281,14 +283,12 @@ export class SheetCells {
             this.otherValues.push({ r, c })
           }
     }
-    // Where one is gone, or fills others now, its old cells are written without it.
+    // Where something else was written among them, the cells that one filled have their values alone.
     const firsts = new Set(blocks.map(({ top, left }) => top * MAX_COLS + left))
-    const others = new Set(this.otherValues.map(({ r, c }) => r * MAX_COLS + c))
-    const gone = stored.flatMap(result => {
-      const { block, place } = result
-      const cell = this.cellAt(Math.floor(place / MAX_COLS), place % MAX_COLS)
-      const isOther = others.has(place) || !isOutOfReach(cell, result)
-      return block && !firsts.has(place) && isOther ? [block] : []
+    const gone = stored.flatMap(({ block, place }) => {
+      if (!block || cellCount(block) < 2 || firsts.has(place)) return []
+      const { f = '' } = this.cellAt(Math.floor(place / MAX_COLS), place % MAX_COLS)
+      return OF_DATA_TABLE.test(f) || others.some(({ r, c }) => inRange(block, r, c)) ? [block] : []
     })
     if (!gone.length) return
     for (const { place } of stored) {

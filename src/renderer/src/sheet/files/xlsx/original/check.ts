@@ -6,6 +6,7 @@ import { cellName, key, unkey } from '../../../model/address'
 import type { BookData, CellRecord, CellStyle, CellValue, TableDef } from '../../../model/records'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
 import { readAgain } from '..'
+import { OF_DATA_TABLE } from './cells'
 import type { KeptFile } from './file'
 import type { Then } from './then'
 import { Unpatchable } from './xml'
@@ -68,9 +69,6 @@ function onlyRows(sheet: SheetSnapshot, rows: ReadonlySet<number>): SheetSnapsho
   })
   return { ...sheet, keys, records, results }
 }
-
-/** All results of a data table are values in a file when one of them is something else. */
-const OF_DATA_TABLE = /^=TABLE\(/
 
 interface Difference {
   k: string
