@@ -8,7 +8,7 @@ type Entry = Y.Item | null | undefined
 export class Arrival {
   constructor(readonly change: Y.Transaction) {}
 
-  isNew({ id: { client, clock } }: Y.Item): boolean {
+  isNew({ client, clock }: Y.ID): boolean {
     return clock >= (this.change.beforeState.get(client) ?? 0)
   }
 
@@ -20,13 +20,13 @@ export class Arrival {
   /** Entries of one key hang together from the oldest to the one that counts. */
   before(item: Entry): Y.Item | null {
     let at = item ?? null
-    while (at && this.isNew(at)) at = at.left
+    while (at && this.isNew(at.id)) at = at.left
     return at?.deleted && !Y.isDeleted(this.change.deleteSet, at.id) ? null : at
   }
 
   newest(item: Entry): Y.Item | null {
     let at = item ?? null
-    while (at && !this.isNew(at)) at = at.left
+    while (at && !this.isNew(at.id)) at = at.left
     return at
   }
 
@@ -34,7 +34,7 @@ export class Arrival {
   knew(here: Y.Item, theirs: Y.Item | null): boolean {
     if (!theirs) return here.deleted
     let first = theirs
-    while (first.left && this.isNew(first.left)) first = first.left
+    while (first.left && this.isNew(first.left.id)) first = first.left
     return Y.compareIDs(first.origin, here.lastId)
   }
 }

@@ -14,7 +14,8 @@ import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
-import { type Move, movesOf, touches } from './moves'
+import { allMoves, type Move, movesOf, touches } from './moves'
+import { isTyped } from './otherSheets'
 import { isOwnContent, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
@@ -52,8 +53,10 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   if (!delivery) return contested
   const isUnsent = unsentTest(delivery)
   const isDropped = (id: Y.ID) => deletedThere(delivery)(id)
+  const isNew = (id: Y.ID) => arrival.isNew(id)
   const unconfirmed = unconfirmedOf(doc)
   const moves = movesOf(doc, sheet.id)
+  const all = allMoves(doc)
   let births: Births | null = null
   const bornAt = (write: Y.ID): Birth => {
     births ??= new Births(doc, sheet.id, change)
@@ -64,7 +67,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const last = sheet.cells._map.get(k)
     const newest = arrival.newest(last)
     let item = last
-    while (item && arrival.isNew(item)) item = item.left ?? undefined
+    while (item && arrival.isNew(item.id)) item = item.left ?? undefined
     if (!item || !newest) continue
     const { lastId: own } = item
     const { lastId: other } = newest
@@ -83,6 +86,9 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
       if (at.origin) known.push(bornAt(at.origin))
     const isKnown = (write: Birth) =>
       isLate ? !isUnsent(Y.createID(write.client, write.clock)) : known.some(each => isSame(each, write))
+    // A formula that only followed moves on other sheets is nobody's entry.
+    const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id)
+    if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.content(arrival.before(last))
     contested.set(k, {
       before: replacedBy(doc, written, mine, isKnown)?.before ?? null,

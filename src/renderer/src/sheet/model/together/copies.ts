@@ -6,7 +6,7 @@ import { type Delivery, deletedThere } from '../../../../../common/sync/delivery
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
 import { type Birth, BirthSet, Births, fallenOf, isOrdered } from './births'
-import { type LoggedMove, logEntries, moveLog } from './moves'
+import { allMoves, isMoving, type LoggedMove, logEntries, moveLog } from './moves'
 
 export interface Cell extends Birth {
   /** Null where this device has written over it since. */
@@ -26,6 +26,7 @@ export interface Copy {
   hasLost(write: Birth): boolean
   /** Whether it has yet to hear of a move. */
   lacks(move: LoggedMove): boolean
+  /** Always the same map, as it was when this was first called. */
   cells(): Map<CellKey, Cell>
   /** The births of what a write stands for, and of all that stood in its cell before. */
   history(write: Y.ID): Iterable<Birth>
@@ -49,14 +50,22 @@ type Pick = (last: Y.Item | null | undefined) => { item: Y.Item; id: Y.ID } | nu
 const contentOf = <T>({ content }: Y.Item): T | null =>
   content instanceof Y.ContentAny ? (content.arr.at(-1) as T) : null
 
-function readCells(map: Y.Item, pick: Pick, births: Births): Map<CellKey, Cell> {
+function readCells(
+  doc: Y.Doc,
+  map: Y.Item,
+  pick: Pick,
+  births: Births,
+  moves: readonly LoggedMove[],
+  isFormula: (birth: Birth) => boolean,
+): Map<CellKey, Cell> {
   const cells = new Map<CellKey, Cell>()
   for (const [k, last] of (map.content as Y.ContentType).type._map) {
     const found = pick(last)
     if (!found) continue
     const { item, id } = found
-    const { client, clock, isBack } = births.find(id)
     const record = id.clock === item.lastId.clock ? contentOf<CellRecord>(item) : null
+    const first = record && !record.f ? null : formulaBirth(doc, births, moves, id)
+    const { client, clock, isBack } = first && (record || isFormula(first)) ? first : births.find(id)
     cells.set(k, { client, clock, isBack, record, id, item })
   }
   return cells
@@ -67,13 +76,27 @@ const entryOf = ({ store }: Y.Doc, { client, clock }: Birth): Y.Item | null => {
   return found instanceof Y.Item && found.parentSub !== null ? found : null
 }
 
+/** Where a formula was born, whatever it has followed since: its cell's moves, and those on other sheets that it names. */
+export function formulaBirth(doc: Y.Doc, births: Births, moves: readonly LoggedMove[], write: Y.ID): Birth {
+  let at: Birth = write
+  for (;;) {
+    const { client, clock, isBack } = births.find(at)
+    const birth = { client, clock, isBack }
+    const earlier = !isBack && isMoving(moves, birth) && writeBefore(entryOf(doc, birth), birth)
+    if (!earlier) return birth
+    at = earlier
+  }
+}
+
+/** One item may carry several writes of its key, each in place of the one before. */
+const writeBefore = (item: Y.Item | null, { client, clock }: Birth): Y.ID | null =>
+  item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
+
 function* historyOf(doc: Y.Doc, births: Births, write: Y.ID): Generator<Birth> {
   for (let id: Y.ID | null = write; id; ) {
     const { client, clock } = births.find(id)
     yield { client, clock }
-    const item = entryOf(doc, { client, clock })
-    // One item may carry several writes of its key, each in place of the one before.
-    id = item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
+    id = writeBefore(entryOf(doc, { client, clock }), { client, clock })
   }
 }
 
@@ -110,7 +133,9 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
   const { doc, beforeState, deleteSet } = change
   const had = Y.decodeStateVector(delivery.stateVector!)
   const isNew = ({ client, clock }: Birth) => clock >= (beforeState.get(client) ?? 0)
-  const isUnsent = (write: Birth) => !isNew(write) && write.clock >= (had.get(write.client) ?? 0)
+  /** Also what was put right on other sheets since the change came in. */
+  const isUnsent = (write: Birth) =>
+    (write.client === doc.clientID || !isNew(write)) && write.clock >= (had.get(write.client) ?? 0)
 
   const pickOwn: Pick = last => {
     let item = last ?? null
@@ -130,6 +155,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
   }
   const pickAll: Pick = last => (last && !last.deleted ? { item: last, id: last.lastId } : null)
 
+  const all = allMoves(doc)
   const last = sheet.map._map.get('cells')
   const [own, theirs] = [pickOwn(last)?.item, pickTheirs(last)?.item]
   if (!own || !theirs) return null
@@ -143,6 +169,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     for (const { lacks = [] } of moves) for (const write of lacks) fallen.add(write)
     const births = new Births(ydoc, sheet.id, change)
     let lastWrite: ((birth: Birth) => Birth | null) | null = null
+    let cells: Map<CellKey, Cell> | null = null
     const fell = (write: Birth) => {
       if (fallen.has(write)) return true
       lastWrite ??= births.lastWrites(isHere)
@@ -155,7 +182,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hasDropped: write => isHere(write) && !fell(write),
       hasLost: write => isHere(write) && fell(write),
       lacks: ({ by, from }) => !isHere({ client: by, clock: from }),
-      cells: () => readCells(map, pick, births),
+      cells: () => (cells ??= readCells(ydoc, map, pick, births, all, isFormula)),
       history: write => historyOf(ydoc, births, write),
       stands: () => {
         if (ydoc !== doc || map !== last || map !== own) return false
@@ -177,6 +204,12 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       },
       fallen: () => fallenOf((map.content as Y.ContentType).type as Y.Map<unknown>, births, moves),
     }
+  }
+  let formulas: BirthSet | null = null
+  /** Tells of an entry that this device has written over, and so lost, whether it has the cell as a formula. */
+  const isFormula = (birth: Birth) => {
+    formulas ??= bornIn(new Map([...mine.cells()].filter(([, { record }]) => record?.f)))
+    return formulas.has(birth)
   }
   const mine = copyIn(doc, own, pickOwn, write => !isNew(write))
   const isSent = (id: Birth) => !isUnsent(id)

@@ -8,7 +8,7 @@
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `births.ts`
 // (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`, and `placing.ts` (where
-// goes what is new in the other copy). Where nothing was moved, `contested.ts` settles cells that both changed, and
+// goes what is new in the other copy) and `otherSheets.ts` (formulas that name moved cells from elsewhere). Where nothing was moved, `contested.ts` settles cells that both changed, and
 // `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
@@ -19,9 +19,10 @@ import { type CellKey, MAX_COLS, MAX_ROWS } from '../records'
 import { storedIn } from '../regions'
 import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { carryFormulas, newFormula, takeBackFormulas, takeBackRecords, unsentFormula } from './aroundCells'
+import { takeBackRecords } from './aroundCells'
 import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
+import { type Birth, BirthSet } from './births'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
 import { Earlier } from './earlier'
@@ -41,6 +42,7 @@ import {
   traceAll,
   writeMoves,
 } from './moves'
+import { OtherSheets } from './otherSheets'
 import { type News, nameOf, placeNews } from './placing'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
@@ -60,9 +62,16 @@ export function watchMoves(book: Workbook): void {
     const merges = delivery?.stateVector && delivery.updates.length ? mergesIn(book, change, delivery) : []
     const others = book.sheets().filter(sheet => !merges.some(merge => merge.sheet === sheet))
     const arrival = new Arrival(change)
-    for (const sheet of others) if (!followMoves(book, sheet, arrival)) settleStill(book, sheet, arrival)
+    const still = others.filter(sheet => !followMoves(book, sheet, arrival))
+    // Whoever moved cells knew all that stood in the workbook, unless there is something to merge.
+    if (merges.length || still.length === others.length)
+      for (const sheet of still) settleStill(book, sheet, arrival)
+    const otherSheets = merges.length ? new OtherSheets(book, still, arrival) : null
+    // Merging one sheet writes formulas on the others.
+    if (merges.length > 1) for (const merge of merges) merge.read()
     for (const merge of merges) {
-      merge.settle()
+      merge.settle(otherSheets!)
+      otherSheets!.join(merge.sheet, merge.isTheirs)
       tellMoves(ydoc, merge.sheet.id, merge.seen, change)
       if (merge.overruled.length) book.onOverruled?.(merge.overruled)
     }
@@ -105,15 +114,19 @@ const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Me
     return merge?.isNeeded ? [merge] : []
   })
 
-/** What this device has moved since the server heard of it has the same contents here. */
-function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Cell>): void {
+/** What this device has moved since the server heard of it has the same contents here. Answers which cells that were. */
+function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Cell>): BirthSet {
+  const filled = new BirthSet()
   const missing = new Map<string, Cell>()
   for (const cell of cells.values()) if (!cell.record) missing.set(nameOf(cell), cell)
-  if (!missing.size) return
+  if (!missing.size) return filled
   for (const cell of from.values()) {
     const same = missing.get(nameOf(cell))
-    if (same) same.record = cell.record
+    if (!same) continue
+    same.record = cell.record
+    filled.add(cell)
   }
+  return filled
 }
 
 /** Whether something of one's own stands in a row or column that others have deleted without having seen that. */
@@ -134,6 +147,8 @@ class Merge {
   readonly seen: Move[] = []
   /** Values of this device that gave way, where their cells stand in the end. */
   overruled: readonly Overruled[] = []
+  /** Whether the content of a cell that stands in the end came with the server's copy. */
+  isTheirs: (birth: Birth) => boolean = () => false
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
 
@@ -153,8 +168,13 @@ class Merge {
     return !isSame(own.moves.at(-1), server.moves.at(-1)) || !Y.compareIDs(own.map.id, server.map.id)
   }
 
+  read(): void {
+    this.own.cells()
+    this.server.cells()
+  }
+
   /** The copy stands in which more was moved than the other has seen: the server's, unless this device has moved cells. */
-  settle(): void {
+  settle(otherSheets: OtherSheets): void {
     const { book, sheet, own, server } = this
     const { ydoc } = book
     const start = ownClock(ydoc)
@@ -168,33 +188,33 @@ class Merge {
       this.seen.push(...shortened(theirs ?? []))
       if (theirs) book.undo.follow(sheet.id, this.seen)
       else book.undo.clear()
-      carryFormulas(book, sheet, theirs ?? [], item => unsentFormula(item, theirs ?? [], arrival))
+      otherSheets.follow({ sheet, ours: [], theirs: theirs ?? [] })
     }
     const isWritten = isMoved ? isNews : !server.stands()
     // The side that wrote nothing may have emptied a cell that the other has moved.
     const [standing, emptied] = isMoved ? [own, server] : [server, own]
     if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
-    fillIn(serverCells, ownCells)
+    const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, serverBorn)
     const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
     const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
     const deleted = earlier.deletedOf(serverCells, isNewHere)
     const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
+    this.isTheirs = birth => (isMoved ? !ownBorn.has(birth) : serverBorn.has(birth) && !filled.has(birth))
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
     const isGone = (cell: Cell) => !born.has(cell) && emptied.hasDropped(cell)
     if (!isWritten && ![...cells.values()].some(isGone)) return
     this.stand(standing.map, cells, isGone)
     if (isMoved) {
-      takeBackFormulas(book, sheet, theirs ?? [], arrival)
       takeBackRecords(book, theirs ?? [], arrival)
       const isKept = keptTest(sheet, ownCells, earlier)
       const made: MadeAgain =
         ours && theirs ? makeAgain(book, sheet, ours, theirs, isKept) : { path: null, again: [] }
       this.seen.push(...made.again)
+      otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again })
       this.log(made.path, start)
-      carryFormulas(book, sheet, made.path ?? [], item => newFormula(item, theirs ?? [], arrival))
       this.place({
         ...{ made, earlier, isOwnStanding: true, standing: ownCells, other: serverCells },
         ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },

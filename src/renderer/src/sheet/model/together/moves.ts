@@ -131,6 +131,22 @@ export function movesOf(doc: Y.Doc, sheetId: string): readonly LoggedMove[] {
   return (map && moveLog(doc).get(olderName(sheetId, map))) ?? moveLog(doc).get(sheetId) ?? []
 }
 
+/**
+ * All moves that either side has logged, on any sheet. To be asked in `afterTransaction`: later the document has forgotten what
+ * a change replaced.
+ */
+export function allMoves(doc: Y.Doc): LoggedMove[] {
+  const moves: LoggedMove[] = []
+  for (const last of moveLog(doc)._map.values())
+    for (let at: Y.Item | null = last; at; at = at.left)
+      if (at.content instanceof Y.ContentAny) moves.push(...(at.content.arr.at(-1) as LoggedMove[]))
+  return moves
+}
+
+/** Whether a logged move has made this write. */
+export const isMoving = (moves: readonly LoggedMove[], { client, clock }: Birth): boolean =>
+  moves.some(({ by, from, to }) => client === by && clock >= from && clock < to)
+
 /** The move alone: one from the log has more. */
 const plainMove = (move: Move): Move => {
   if (move.kind === 'order') return { kind: 'order', range: move.range, order: move.order }

@@ -10,6 +10,7 @@ import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } fro
 import {
   followAll,
   forward,
+  isMoving,
   type LoggedMove,
   logMove,
   MERGE,
@@ -110,5 +111,4 @@ export function rehome(
 const gapOf = (shift: Shift, line: number) => (shift.count < 0 ? placeAfter(line, shift) : shift.at)
 
 /** By what an item holds now: one item may carry several writes of its key, one after the other. */
-export const belongsTo = (moves: readonly LoggedMove[], { lastId: { client, clock } }: Y.Item) =>
-  moves.some(({ by, from, to }) => client === by && clock >= from && clock < to)
+export const belongsTo = (moves: readonly LoggedMove[], { lastId }: Y.Item) => isMoving(moves, lastId)

@@ -1,0 +1,129 @@
+// Formulas that name cells of another sheet, when both sides have moved cells there. Each one follows what its writer had not
+// seen: one from the server goes behind this device's moves, and one that was typed here behind the others'. A formula that
+// merely followed moves is nobody's.
+
+import type * as Y from 'yjs'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { sameValue } from '../plain'
+import type { CellKey, CellRecord } from '../records'
+import type { Sheet, Workbook } from '../workbook'
+import type { Arrival } from './arrival'
+import { type Birth, Births } from './births'
+import { carried } from './carried'
+import { formulaBirth } from './copies'
+import { allMoves, isMoving, type LoggedMove, type Move } from './moves'
+import { type Writes, writeCells } from './settling'
+
+/** What stands in a cell, and whether it came with the server's copy. */
+interface Entry {
+  record: CellRecord | null
+  isTheirs: boolean
+}
+
+/** What brings formulas of either copy up to date with a sheet on which both have moved cells. */
+export interface Crossing {
+  sheet: Sheet
+  /** This device's moves, behind the others'. */
+  ours: readonly Move[]
+  /** The others' moves, behind this device's. */
+  theirs: readonly Move[]
+}
+
+/** Whether the entry holds a write that no logged move has made. Writes of one key follow each other to the left. */
+export function isTyped(
+  last: Y.Item | null,
+  moves: readonly LoggedMove[],
+  isMeant: (id: Y.ID) => boolean,
+): boolean {
+  for (let at = last; at && isMeant(at.lastId); at = at.left) {
+    const { client } = at.id
+    // One item may carry several writes of its key, one after the other.
+    for (let { clock } = at.lastId; clock >= at.id.clock && isMeant({ client, clock }); clock--)
+      if (!isMoving(moves, { client, clock })) return true
+  }
+  return false
+}
+
+export class OtherSheets {
+  private readonly entries = new Map<Sheet, Map<CellKey, Entry>>()
+  private readonly crossings: Crossing[] = []
+
+  private readonly moves: readonly LoggedMove[]
+
+  /** `still` are the sheets on which nothing was moved. */
+  constructor(
+    private readonly book: Workbook,
+    still: readonly Sheet[],
+    arrival: Arrival,
+  ) {
+    this.moves = allMoves(book.ydoc)
+    for (const sheet of still) this.entries.set(sheet, this.read(sheet, arrival))
+  }
+
+  private read(sheet: Sheet, arrival: Arrival): Map<CellKey, Entry> {
+    const { clientID } = this.book.ydoc
+    const delivery = deliveryOf(arrival.change)!
+    const isUnsent = unsentTest(delivery)
+    const isDropped = deletedThere(delivery)
+    const isNew = (id: Y.ID) => arrival.isNew(id)
+    const entries = new Map<CellKey, Entry>()
+    for (const [k, last] of sheet.cells._map) {
+      const now = sheet.cells.get(k) ?? null
+      let there: Y.Item | null = last
+      // What was put right since the change came in.
+      while (there && there.id.client === clientID && arrival.isNew(there.id)) there = there.left
+      const isSettled = there !== last
+      if (there && !arrival.isNew(there.id)) there = null
+      const entry: Entry = { record: now, isTheirs: !!there }
+      if (there) {
+        const here = arrival.before(there)
+        const theirs = isDropped(there.lastId) ? null : arrival.content(there)
+        const typedThere = isTyped(there, this.moves, isNew)
+        const typedHere = !here || isTyped(here, this.moves, isUnsent)
+        if (isSettled || (typedHere && typedThere)) entry.isTheirs = sameValue(now, theirs)
+        else if (typedHere) Object.assign(entry, { record: arrival.content(here), isTheirs: false })
+        else entry.record = theirs
+      }
+      if (entry.record?.f || !sameValue(entry.record, now)) entries.set(k, entry)
+    }
+    return entries
+  }
+
+  /** Once the moves of both stand on a sheet. */
+  follow(crossing: Crossing): void {
+    this.crossings.push(crossing)
+    for (const [on, entries] of this.entries) this.write(on, entries, [crossing])
+  }
+
+  /** A sheet on which both copies have become one as well: its formulas follow what was moved on those before it. */
+  join(sheet: Sheet, isTheirs: (birth: Birth) => boolean): void {
+    for (const [on, entries] of this.entries)
+      for (const [k, entry] of entries) entry.record = on.cells.get(k) ?? null
+    const { ydoc } = this.book
+    const births = new Births(ydoc, sheet.id)
+    const entries = new Map<CellKey, Entry>()
+    for (const [k, item] of sheet.cells._map) {
+      const record = sheet.cells.get(k)
+      if (!record?.f) continue
+      const birth = formulaBirth(ydoc, births, this.moves, item.lastId)
+      entries.set(k, { record, isTheirs: isTheirs(birth) })
+    }
+    this.write(
+      sheet,
+      entries,
+      this.crossings.filter(crossing => crossing.sheet !== sheet),
+    )
+    this.entries.set(sheet, entries)
+  }
+
+  private write(on: Sheet, entries: Map<CellKey, Entry>, crossings: readonly Crossing[]): void {
+    const writes: Writes = new Map()
+    for (const [k, entry] of entries) {
+      for (const { sheet, ours, theirs } of crossings)
+        entry.record = carried(entry.record, entry.isTheirs ? ours : theirs, sheet, on, k)
+      const { record } = entry
+      if (!sameValue(on.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth: null })
+    }
+    writeCells(this.book, on, writes)
+  }
+}
