@@ -15,7 +15,7 @@ async function inWindow(language: string) {
   const { Calc } = await import('../../calc')
   const { allowed, ruleText, setValidation, storedRule, validationAt } = await import('../../validation')
   const { Workbook } = await import('../workbook')
-  const { settleStoredOrder, withPlainDates } = await import('./storedOrder')
+  const { holdsDates, settleStoredOrder, withPlainDates } = await import('./storedOrder')
   return {
     Calc,
     Workbook,
@@ -26,6 +26,7 @@ async function inWindow(language: string) {
     validationAt,
     settleStoredOrder,
     withPlainDates,
+    holdsDates,
   }
 }
 
@@ -72,4 +73,10 @@ test.each([
   const { withPlainDates } = await inWindow('ar')
   expect(withPlainDates(formula, 'en-GB')).toBe(written ?? formula)
   expect(withPlainDates(formula, 'en-US')).toBe(formula)
+})
+
+test('a file tells an order of day and month only by dates in its formulas', async () => {
+  const { holdsDates } = await inWindow('ar')
+  const cells = [{ f: '=COUNTIF(B:B,"<1/2/2026")' }, { f: '=COUNTIF(B:B,"<2026-02-01")' }, { v: '1/2/2026' }]
+  expect(cells.map(cell => holdsDates(JSON.stringify(cell)))).toEqual([true, false, false])
 })

@@ -19,6 +19,11 @@ export function settleStoredOrder(book: Workbook): void {
   if (!book.prop('dateOrder')) book.ydoc.transact(() => book.setProp('dateOrder', PARSE_LOCALE), 'seed')
 }
 
+const DATE_IN_JSON = /\\"[<>=]*\d{1,2}[/-]\d{1,2}[/-]\d{2,4}\\"/
+
+/** Whether a formula in the JSON of cells has a text such as "<1/2/2026": only then a file tells an order. */
+export const holdsDates = (json: string): boolean => DATE_IN_JSON.test(json)
+
 /** A text that is a date alone, or compares with one. */
 const DATE = /"([<>=]*)(\d{1,2}([/-])\d{1,2}\3\d{4})"/g
 /** Inside SUMIFS, COUNTIF, DATEVALUE and their like, whose texts are taken for dates. */

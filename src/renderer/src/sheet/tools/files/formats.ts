@@ -19,6 +19,7 @@ import {
   writeUnicodeText,
 } from '../../files'
 import { cellName } from '../../model/address'
+import { SYSTEM_ORDER } from '../../model/text/formats'
 import type { Sheet } from '../../model/workbook'
 import type { ReadAnswer, ReadMessage } from './readingWorker'
 import { cellsWriter, excelWriter } from './writing'
@@ -36,8 +37,11 @@ export const inWorker =
   async (bytes: Uint8Array): Promise<OpenedBook> => {
     const answer = await reader.ask({ kind, bytes }, LONGEST_MS, [], readingWatch())
     if ('fault' in answer) throw new FileError(answer.fault, answer.rows)
-    const { json, cells, carried } = answer
-    return { ...JSON.parse(json), carried, ...(cells.length && { cells }) }
+    const { json, cells, carried, hasDates } = answer
+    const opened: OpenedBook = { ...JSON.parse(json), carried, ...(cells.length && { cells }) }
+    // Dates in the formulas of other programs' files mean what those programs take them for on this computer.
+    if (hasDates && kind !== 'native') opened.book.props = { ...opened.book.props, dateOrder: SYSTEM_ORDER }
+    return opened
   }
 
 export const XLSX_READERS: readonly WorkbookReader[] = [

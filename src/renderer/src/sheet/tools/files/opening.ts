@@ -14,8 +14,6 @@ import type { WorkbookReader } from '../../commands'
 import { FileError, type OpenedBook } from '../../files'
 import type { CellPieces } from '../../model/bookData'
 import type { BookData } from '../../model/records'
-import { SYSTEM_ORDER } from '../../model/text/formats'
-import { NATIVE_READER, TEXT_READERS } from './formats'
 
 export interface SheetSeed extends DocumentSeed {
   book?: BookData
@@ -42,12 +40,7 @@ export async function readWorkbookFile(
   const extension = extensionOf(name)
   const reader = readers.find(({ extensions }) => extensions.includes(extension))
   if (!reader) throw new FileError('unsupported')
-  const opened = await reader.read(bytes, extension)
-  // Dates in the formulas of other programs' files mean what those programs take them for on this computer. In a text file
-  // there are none yet.
-  if (reader !== NATIVE_READER && !TEXT_READERS.includes(reader))
-    opened.book.props = { ...opened.book.props, dateOrder: SYSTEM_ORDER }
-  return opened
+  return reader.read(bytes, extension)
 }
 
 const rowsThatFit = (error: unknown): number => (error instanceof FileError && error.rows) || 0

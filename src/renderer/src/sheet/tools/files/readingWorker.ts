@@ -15,6 +15,7 @@ import {
 } from '../../files'
 import type { CellPieces } from '../../model/bookData'
 import type { BookData, CellRecord } from '../../model/records'
+import { holdsDates } from '../../model/text/storedOrder'
 
 const whole = (read: (bytes: Uint8Array) => BookData) => (bytes: Uint8Array) => ({
   book: read(bytes),
@@ -41,7 +42,8 @@ export interface ReadMessage {
 
 /** As JSON, which the page reads several times as fast as a clone of so many small records. */
 export type ReadAnswer =
-  { json: string; cells: CellPieces; carried?: Carried } | { fault: FileFault; rows?: number }
+  | { json: string; cells: CellPieces; carried?: Carried; hasDates: boolean }
+  | { fault: FileFault; rows?: number }
 
 /** Cells to a piece: the page reads one between two frames. */
 const PIECE = 2000
@@ -73,7 +75,9 @@ self.onmessage = async ({ data: { kind, bytes } }: MessageEvent<ReadMessage>) =>
   try {
     const { carried, ...opened }: OpenedBook = await READERS[kind](bytes)
     const cells = piecesOf(opened.book)
-    self.postMessage({ json: JSON.stringify(opened), cells, carried } satisfies ReadAnswer)
+    const json = JSON.stringify(opened)
+    const hasDates = [json, ...cells.map(([, piece]) => piece)].some(holdsDates)
+    self.postMessage({ json, cells, carried, hasDates } satisfies ReadAnswer)
   } catch (error) {
     console.warn('[open workbook]', error)
     const { reason = 'invalid', rows } = (error ?? {}) as Partial<FileError>
