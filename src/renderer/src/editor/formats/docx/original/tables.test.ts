@@ -47,7 +47,7 @@ test('a table that is written anew tells what it had beside its words', async ()
       doc.content[0].attrs = { ...doc.content[0].attrs, ...(tableAlign && { tableAlign }) }
     })
   expect((await change()).gone).toEqual([])
-  expect((await change('center')).gone).toEqual(['أشكال أو مربعات نص (1)'])
+  expect((await change('center')).gone).toEqual(['أشكال أو مخططات أو مربعات نص (1)'])
 })
 
 test('a shaded cell, a new row and a new column change the table alone', async () => {

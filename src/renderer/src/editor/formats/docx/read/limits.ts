@@ -24,5 +24,5 @@ export const LIMITS = {
 
 export type Limit = keyof typeof LIMITS
 
-/** Shapes and boxes that only the file shows. */
-export const shapesNamed = (count: number): string => `أشكال أو مربعات نص (${count})`
+/** Shapes, charts and boxes that only the file shows. */
+export const shapesNamed = (count: number): string => `أشكال أو مخططات أو مربعات نص (${count})`

@@ -541,7 +541,7 @@ test('a text box whose older form says nothing has the look of the newer one', a
 
 test('what cannot be shown is counted', async () => {
   const { warnings } = await read(p(`<w:r>${DRAWN}${DRAWN}</w:r><m:oMath><m:t>x</m:t></m:oMath>`))
-  expect(warnings).toEqual(['أشكال أو مربعات نص (2)'])
+  expect(warnings).toEqual(['أشكال أو مخططات أو مربعات نص (2)'])
 })
 
 const formField = (data: string) =>
@@ -596,7 +596,7 @@ test.each([
     p(
       `<w:r><w:pict><v:group><v:line/><v:oval/><v:oval><w:txbxContent>${p(r('1'))}</w:txbxContent></v:oval></v:group></w:pict></w:r>`,
     ),
-    ['أشكال أو مربعات نص (2)', LIMITS.boxPlaces],
+    ['أشكال أو مخططات أو مربعات نص (2)', LIMITS.boxPlaces],
   ],
   [
     p(`<w:r><w:ruby><w:rt>${r('how')}</w:rt><w:rubyBase>${r('a')}</w:rubyBase></w:ruby></w:r>`),

@@ -32,7 +32,7 @@ import { renewChartCopies } from './chartCopies'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
 import { MISSING } from './file'
-import { type ChangedResult, followingFrom } from './following'
+import { type ChangedResult, followingFrom, readsBook } from './following'
 import { moveParts } from './moves'
 import { withOwnFormulas } from './ownFormulas'
 import { overlaid } from './renewed'
@@ -103,7 +103,9 @@ export class BookPatch {
         }
       })
       if (hasOtherValues && !context.isUnfinished) {
-        const formulas = sheets.flatMap((sheet, i) => sheet.outOfReach(pack, planned[i]))
+        const formulas = sheets
+          .flatMap((sheet, i) => sheet.outOfReach(pack, planned[i]))
+          .filter(({ f }) => readsBook(f, meaningOf))
         const hasOtherSense =
           then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherSense)
         context.isUnfinished = formulas.length > 0 && (hasOtherSense || this.mayFollow(formulas, meaningOf))

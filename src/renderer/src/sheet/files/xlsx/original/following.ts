@@ -21,6 +21,8 @@ export interface ChangedResult extends ChangedPlace {
 const OF_THE_MOMENT = /\b(?:RAND|RANDBETWEEN|RANDARRAY|NOW|TODAY|CELL|INFO)\s*\(/i
 /** They read cells that their text does not name, or which rows are hidden. */
 const READS_OTHERS = /\b(?:INDIRECT|OFFSET|GETPIVOTDATA|ANCHORARRAY|SUBTOTAL|AGGREGATE)\s*\(|#(?![A-Z])/i
+/** They tell where a formula stands. */
+const TELLS_PLACE = /\b(?:ROW|COLUMN|SHEET|CELL)S?\s*\(/i
 /** Names that stand for one another. */
 const DEEPEST = 10
 
@@ -79,6 +81,12 @@ function meantBy(formula: string, meaningOf: (name: string) => string | undefine
     }
   }
   return { formulas: [...formulas], references, isKnown }
+}
+
+/** Whether its result hangs on this workbook: one that reads only others has the same wherever cells move here. */
+export function readsBook(formula: string, meaningOf: (name: string) => string | undefined): boolean {
+  const { formulas, references, isKnown } = meantBy(formula, meaningOf)
+  return !isKnown || references.length > 0 || formulas.some(f => READS_OTHERS.test(f) || TELLS_PLACE.test(f))
 }
 
 /** The given results with all that read them, or one of the further places. */

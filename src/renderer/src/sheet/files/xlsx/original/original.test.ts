@@ -241,6 +241,12 @@ describe('results', () => {
       (book, sheet) => shiftLines(book, sheet, { axis: 'rows', at: 1, count: 1 }),
       true,
     ],
+    [
+      'reads none of the moved cells',
+      'OWN([1]Prices!$A$1)',
+      (book, sheet) => shiftLines(book, sheet, { axis: 'rows', at: 1, count: 1 }),
+      false,
+    ],
   ])(
     'are to be worked out anew where a formula that needs a macro or another workbook %s',
     async (name, formula, change, isMarked) => {
