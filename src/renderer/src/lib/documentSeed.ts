@@ -13,7 +13,7 @@ export interface DocumentSeed {
   /** What the file held beside what the app shows. */
   carried?: Carried
   /** Linked to the document once its content is stored: after a crash before that, the file is read anew. */
-  file?: { path: string; modified?: number; leftOut?: readonly string[] }
+  file?: { path: string; modified?: number; sign?: string; leftOut?: readonly string[] }
   /** The document is there already, and gets nothing. */
   isThere?: boolean
   /** All that another document holds. */

@@ -8,6 +8,8 @@ export interface FileLink {
   id: string // of the document
   /** The file's time when it was last read or written here; 0 when unknown. */
   modified: number
+  /** Of its bytes at that time (see `fileSign`). Absent in links of earlier versions. */
+  sign?: string
   /** Arabic names of what opening the file left out. It is in no document. */
   leftOut?: readonly string[]
   /** What opening left out was noted, were it nothing. Absent in links of earlier versions, which noted none of it. */
@@ -62,6 +64,7 @@ const cleanLink = inOrder<FileLink>(
   {
     id: text,
     modified: number,
+    sign: word,
     leftOut: names,
     lost: names,
     part: word,

@@ -6,6 +6,7 @@ import type { DocKind } from './apps'
 import type { DocStore } from './docStore'
 import type { DocumentSeed } from './documentSeed'
 import { titleOfFile } from './fileLinks'
+import { fileSign } from './fileSign'
 
 export interface FileOpening<Seed extends DocumentSeed> {
   store: DocStore
@@ -45,17 +46,20 @@ export async function openFileOnce<Seed extends DocumentSeed>(
   { store, kind, onOpen, notify, always, mayOpen = async () => true, read }: FileOpening<Seed>,
 ): Promise<void> {
   await store.catchUp()
-  const known = store.linkedDoc(file.path, file.modified, kind)
+  const { path, modified } = file
+  const link = store.links()[path]
+  const sign = link?.modified === modified ? link.sign : await fileSign(file.data)
+  if (sign && link?.sign === sign && link.modified !== modified)
+    await store.linkFile(path, { ...link, modified })
+  const known = store.linkedDoc(path, modified, kind)
   const opened = known ? null : await read()
   if ((!known && !opened) || !(await mayOpen())) return
   if (known) return onOpen(known, { ...always, atStart: true, isThere: true } as Seed)
   const { seed, leftOut, notes } = opened!
-  const link = store.links()[file.path]
   const earlier = link && store.get(link.id)
   const title = titleOfFile(file.name)
   const { id } = store.create(earlier ? freeTitle(store, title) : title, kind)
-  const { path, modified } = file
-  onOpen(id, { ...always, ...seed, atStart: true, file: { path, modified, leftOut } })
+  onOpen(id, { ...always, ...seed, atStart: true, file: { path, modified, sign, leftOut } })
   if (earlier && link.modified !== modified && (link.behind || link.written))
     await notify('تغيّر الملف', trWith(CHANGED, isolate(file.name), isolate(tr(earlier.title))))
   if (notes.length) await notify('تم فتح الملف مع ملاحظة', notes.join('\n'))

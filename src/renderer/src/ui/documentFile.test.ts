@@ -2,15 +2,20 @@ import { expect, test, vi } from 'vitest'
 import { newFileId } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
 import type { FileLink } from '../lib/fileLinks'
+import { fileSign } from '../lib/fileSign'
 import type { Dialogs } from './dialogs'
 import { DocumentFile } from './documentFile'
 
 const ID = newFileId('point')
 const PATH = '/home/a/Plan.pptx'
+const SEVEN = new Uint8Array([7])
 
 vi.mock('../../../bridge', () => ({
   bridge: {
-    files: { info: async () => ({ modified: 5 }) },
+    files: {
+      info: async () => ({ modified: 5 }),
+      read: async () => ({ data: SEVEN }),
+    },
     chooseSavePath: async (path: string) => path,
     writeSavedFile: async () => undefined,
   },
@@ -21,6 +26,14 @@ test.each<[string, Partial<FileLink>, boolean, boolean]>([
   ['was read by an earlier version, and came along whole', {}, true, false],
   ['had nothing that was left out', { noted: true }, false, false],
   ['was written from the document before', { written: true }, false, false],
+  ['has been changed since', { written: true, modified: 4 }, false, true],
+  ['has other bytes since', { written: true, modified: 4, sign: 'a' }, false, true],
+  [
+    'has the same bytes, copied again',
+    { written: true, modified: 4, sign: await fileSign(SEVEN) },
+    false,
+    false,
+  ],
 ])(
   'a file is written over after a question only where it may hold more: it %s',
   async (_name, link, hasOriginal, isAsked) => {

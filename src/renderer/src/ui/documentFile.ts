@@ -7,6 +7,7 @@ import { fileKind, isUntitled } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
 import { isForeign, isOfficeFile, isPlainText, keepsDocument, titleOfFile } from '../lib/fileLinks'
 import { extensionOf, nameOfPath } from '../lib/fileNames'
+import { fileSign } from '../lib/fileSign'
 import { saveFault } from '../lib/fileWords'
 import type { Dialogs } from './dialogs'
 
@@ -109,11 +110,18 @@ async function underTitle<T>(title: string, print: () => Promise<T>): Promise<T>
   }
 }
 
+/** Whether the file has these bytes, whatever its time says. */
+async function holds(path: string, sign: string | undefined): Promise<boolean> {
+  const file = sign ? await bridge?.files.read(path) : null
+  return !!file && (await fileSign(file.data)) === sign
+}
+
 export class DocumentFile {
   /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
   #last: string | null = null
-  /** The file's time after that. */
+  /** The file's time after that, and the sign of its bytes. */
   #lastTime = 0
+  #lastSign: string | undefined
 
   /** By path, the losses that the user knows of: copies have no link that keeps them. */
   readonly #told = new Map<string, readonly string[]>()
@@ -175,6 +183,7 @@ export class DocumentFile {
     const isPrint = extensionOf(path) === 'pdf'
     const settle = owner.beginSaving()
     let isWritten = false
+    let sign: string | undefined
     try {
       const file = await (isPrint
         ? underTitle(title, () => writing.write(path, title))
@@ -198,6 +207,7 @@ export class DocumentFile {
           const question = trWith(writing.leaves, isolate(name), gone.map(tr).join(COMMA))
           if (!(await dialogs.confirm('حفظ', question, { submit: 'حفظ' }))) return 'cancelled'
         }
+        sign = await fileSign(file.bytes)
         await bridge?.writeSavedFile(path, file.bytes)
       }
       isWritten = !isPrint
@@ -206,7 +216,7 @@ export class DocumentFile {
       const known = [...lost, ...(file.gone ?? [])]
       this.#told.set(path, known)
       if (file.part) this.#parts.set(path, file.part)
-      if (isWritten) await this.#note(path, known, isOriginal)
+      if (isWritten) await this.#note(path, known, isOriginal, sign)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
@@ -275,8 +285,9 @@ export class DocumentFile {
       ]),
     ]
     const name = isolate(nameOfPath(path))
-    const known = path === this.#last && link?.id !== docId ? this.#lastTime : (link?.modified ?? 0)
-    const isChanged = known > 0 && known !== present.modified
+    const isCopy = path === this.#last && link?.id !== docId
+    const [known, sign] = isCopy ? [this.#lastTime, this.#lastSign] : [link?.modified ?? 0, link?.sign]
+    const isChanged = known > 0 && known !== present.modified && !(await holds(path, sign))
     const other = isChanged ? this.#takenBy(path) : undefined
     const reasons = [
       isChanged && (other ? trWith(TAKEN, name, isolate(tr(other))) : changedElsewhere(path)),
@@ -298,17 +309,19 @@ export class DocumentFile {
     return id && id !== docId ? store.get(id)?.title : undefined
   }
 
-  async #note(path: string, told: readonly string[], isOriginal: boolean): Promise<void> {
+  async #note(path: string, told: readonly string[], isOriginal: boolean, sign?: string): Promise<void> {
     const { store, docId } = this.owner
     const modified = (await bridge?.files.info(path))?.modified ?? 0
     this.#last = path
     this.#lastTime = modified
+    this.#lastSign = sign
     // A copy of the text or the cells shows just these when it is opened, unless it was the document's own file.
     const isHome = keepsDocument(path, fileKind(docId)) || store.links()[path]?.id === docId
     if (!isHome) return store.forgetFile(path)
     const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
     const behind = this.owner.isEdited()
     const part = this.#parts.get(path)
-    await store.linkFile(path, { id: docId, modified, written: true, leftOut, lost: told, behind, part })
+    const known = { modified, sign, leftOut, lost: told, behind, part }
+    await store.linkFile(path, { id: docId, written: true, ...known })
   }
 }

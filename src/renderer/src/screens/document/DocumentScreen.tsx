@@ -64,9 +64,9 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       seed: latest.current.seed,
       onEnd,
       onStored: () => {
-        const { path, modified = 0, leftOut } = file ?? {}
+        const { path, modified = 0, sign, leftOut } = file ?? {}
         const behind = opened.getState().edited
-        if (path) void store.linkFile(path, { id: docId, modified, leftOut, behind, noted: true })
+        if (path) void store.linkFile(path, { id: docId, modified, sign, leftOut, behind, noted: true })
       },
     })
     const stopNoting = opened.subscribe(() => {
