@@ -2,7 +2,7 @@
 
 import { isDateFormat } from 'numfmt'
 import { autoFormatOf, formatOf } from '../model/text/cellText'
-import { showsDate } from '../model/text/formatCodes'
+import { elapsedCode, showsDate, showsTime } from '../model/text/formatCodes'
 import type { Sheet } from '../model/workbook'
 import type { Calc } from './calc'
 import { type FormulaNode, parseFormula } from './formula'
@@ -71,6 +71,9 @@ function amountFormatOf(calc: Calc, sheet: Sheet, formula: string): string | und
     formats.add(formatOf(ref.sheet.typedCell(row, left)))
     seen++
   }
+  // Times add up to hours: 30 of them are 30:00, not 6:00.
+  const times = [...formats].flatMap(format => (format && showsTime(format) ? elapsedCode(format) : []))
+  if (times.length && times.length === formats.size) return times.find(code => /s/.test(code)) ?? times[0]
   const [format] = formats
   return formats.size === 1 && format && format !== 'General' && !isDateFormat(format) ? format : undefined
 }

@@ -2,8 +2,9 @@
 
 import { beforeAll, expect, test } from 'vitest'
 import { loadWorld } from '../../drawing/charts'
+import { rangeName } from '../model/address'
 import { bookOf, CALC, type Typed } from '../testing/books'
-import { ChartRoles, chartData, guessChart, recommendCharts } from '.'
+import { ChartRoles, chartData, guessChart, rangeAround, recommendCharts } from '.'
 
 beforeAll(loadWorld)
 
@@ -49,6 +50,10 @@ test.each<[string, Typed[][], string, string?]>([
   ['sums in the first row of their group', [['Place', 'Item', 'Cost'], ['Laboratory', null, '=SUM(C3:C4)'], [null, 'Press', 5], [null, 'Moulds', 7], ['Site', null, '=SUM(C6:C6)'], [null, 'Drill', 4]], 'column | Press Moulds Drill | Cost: 5 7 4'],
   ['taxes and deductions of what stands above', [['Post', 'Cost'], ['Rent', 5], ['Power', 7], ['Tax', '=SUM(B2:B3)*0.5'], ['Refund', '=B2-B3']], 'column | Rent Power Tax Refund | Cost: 5 7 6 -2'],
   ['quarters between months', [['Shop', 'Jan', 'Feb', 'Half', 'Mar', 'Apr', 'Half', 'Year'], ['A', 1, 2, '=B2+C2', 3, 4, '=E2+F2', '=D2+G2'], ['B', 5, 6, '=B3+C3', 7, 8, '=E3+F3', '=D3+G3']], 'line | Jan Feb Mar Apr | A: 1 2 3 4 | B: 5 6 7 8'],
+  ['averages after the last month', [['Test', 'Jan', 'Feb', 'Mar', 'Mean', 'Half'], ['A', 1, 2, 6, '=AVERAGE(B2:C2,D2)', '=MEDIAN(B2:D2)'], ['B', 4, 5, 9, '=(B3+C3+D3)/3', '=MEDIAN(B3:D3)']], 'line | Jan Feb Mar | A: 1 2 6 | B: 4 5 9'],
+  ['an average as a series of its own', [['Day', 'a', 'b', 'Mean'], [day(46000), 1, 3, '=AVERAGE(B2:C2)'], [day(46001), 5, 7, '=AVERAGE(B3:C3)']], 'line | 9/12/2025 10/12/2025 | a: 1 5 | b: 3 7 | Mean: 2 6'],
+  ['a typed number that others are taken off', [['Answer', 'People'], ['Yes', 40], ['No', 25], ['None', '=B5-B2-B3'], ['Asked', 100]], 'column | Yes No None | People: 40 25 35'],
+  ['sums that are rounded', [['Part', 'kg'], ['Ash', 5], ['Sand', 2], ['Both', '=ROUND(SUM(B2:B3),1)'], ['Clay', 4]], 'column | Ash Sand Clay | kg: 5 2 4'],
   ['months of which little was measured', [['Shop', 'Jan', 'Feb', 'Mar', 'Total'], ['A', 1, 'n.d.', 'n.d.', '=SUM(B2:D2)'], ['B', 4, 'n.d.', 'n.d.', '=SUM(B3:D3)'], ['C', 7, 8, 'n.d.', '=SUM(B4:D4)']], 'column | A B C | Jan: 1 4 7 | Feb:   8 | Mar:   '],
   ['a heading over several columns', [['Plant', 2025, null, 2026, null], [null, 'H1', 'H2', 'H1', 'H2'], ['Hamm', 1, 2, 3, 4], ['Soest', 5, 6, 7, 8], ['Unna', 9, 8, 7, 6]], 'column | Hamm Soest Unna | 2025 H1: 1 5 9 | 2025 H2: 2 6 8 | 2026 H1: 3 7 7 | 2026 H2: 4 8 6'],
   ['sums of other lists', [['Cost', 'Sum', 'Of'], ['Rent', 5, 1], ['Power', 3, 2], ['Wages', '=SUM(C2:C3)', 4]], 'column | Rent Power Wages | Sum: 5 3 3 | Of: 1 2 4'],
@@ -60,18 +65,30 @@ test.each<[string, Typed[][], string, string?]>([
   expect(drawn(rows, range)).toBe(expected)
 })
 
+// biome-ignore format: a case on a line
+test.each<[string, Typed[][], string]>([
+  ['a title and totals', [['Sales 2026', null], ['Month', 'Qty'], ['Mar', 5], ['Apr', 7], ['Total', '=SUM(B3:B4)'], ['Mean', '=B5/2']], 'A2:B4'],
+  ['a tax, which the last total adds to the first', [['Bill', '€'], ['Ash', 5], ['Sand', 7], ['Net', '=SUM(B2:B3)'], ['Tax', '=B4*0.2'], ['To pay', '=B4+B5']], 'A1:B6'],
+  ['totals of totals', [['Item', '€'], ['Ash', 5], ['Sand', 7], ['Net', '=SUM(B2:B3)'], ['Again', '=SUM(B2:B3)'], ['Both', '=B4+B5']], 'A1:B3'],
+  ['years over several headings', [[null, 2025, null, 2026, null], ['Ward', 'Urgent', 'Other', 'Urgent', 'Other'], ['East', 1, 2, 3, 4], ['West', 5, 6, 7, 8]], 'A1:E4'],
+])('around a single cell: %s', (_name, rows, expected) => {
+  const { book, sheet } = bookOf(rows)
+  expect(rangeName(rangeAround(book, sheet, CALC, 2, 0))).toBe(expected)
+})
+
 test('a kind without names draws the first column of numbers, too, but not one that counts', () => {
-  const names = (heading: string, type: string) => {
+  const names = (heading: string, type: string, last = 4) => {
     const { book, sheet } = bookOf([
       [heading, 'b'],
       [1, 5],
       [2, 4],
-      [4, 6],
+      [last, 6],
     ])
     const def = { type, title: '', ...guessChart(book, CALC, sheet, 'A1:B4') }
     return chartData(book, CALC, sheet, def)!.series.map(({ name }) => name)
   }
-  expect([names('a', 'box'), names('a', 'column'), names('No.', 'box')]).toEqual([['a', 'b'], ['b'], ['b']])
+  expect([names('a', 'box'), names('a', 'column')]).toEqual([['a', 'b'], ['b']])
+  expect([names('No.', 'box'), names('Run', 'box', 3)]).toEqual([['b'], ['b']])
 })
 
 test('subtotals are drawn in place of records that are folded away', () => {

@@ -2,14 +2,15 @@
 
 import { highest, lowest } from '../../../../common/longLists'
 import { areTimes } from '../../drawing/charts'
+import { key } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
-import { rangesOf } from '../model/lists/lists'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
 import { showsDate } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
 import { linesOf } from './hidden'
+import { ADDING, LEFT_OVER, readAs, SUMMING } from './sums'
 
 type Kind = 'empty' | 'text' | 'date' | 'number'
 
@@ -33,10 +34,6 @@ const TOTAL =
   /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي|\s(totals?|(ال)?مجموع|(ال)?[إا]جمالي)\s*:?\s*$/i
 /** With more words, as "Total revenue", it may be a record like others. */
 const TOTAL_ALONE = /^\s*(((grand|sub)[ -]?)?totals?|(ال)?مجموع|(ال)?[إا]جمالي)( (ال)?(كلي|عام))?\s*:?\s*$/i
-/** One figure of several cells, divided at most. What is worked out of it further, as a tax, is an amount of its own. */
-const SUMMING =
-  /^=\s*(SUM|SUBTOTAL|AGGREGATE|AVERAGE|MEDIAN|STDEV(\.[SP])?|COUNT|MIN|MAX)\([^()]*\)\s*(\/|$)/i
-const ADDING = /^=\s*(SUM\([^()]*\)|\+?\$?[A-Z]{1,3}\$?\d+(\s*\+\s*\$?[A-Z]{1,3}\$?\d+)+)\s*$/i
 /** Less than can be measured, as "< 0.1". */
 const LIMIT = /^[<>≤≥]/
 
@@ -86,15 +83,20 @@ class Table {
 
   /** What of its own column a cell sums up. What it takes from elsewhere is an amount like others. */
   summedAbove(r: number, c: number): CellRange[] {
-    const { f = '' } = this.sheet.cell(r, c) ?? {}
-    const ranges = SUMMING.test(f) || ADDING.test(f) ? rangesOf(this.book, this.sheet, r, c, f) : []
+    const ranges = readAs(this.book, this.sheet, r, c, SUMMING)
     return ranges.every(({ left, right }) => left === c && right === c) ? ranges : []
   }
 
-  /** Whether a cell adds up several others of its row, which are among `cols`. */
-  addsBeside(r: number, c: number, cols: readonly number[]): boolean {
-    const { f = '' } = this.sheet.cell(r, c) ?? {}
-    const ranges = ADDING.test(f) ? rangesOf(this.book, this.sheet, r, c, f) : []
+  /** The number further down that a cell is the rest of, and the parts that were taken off it. */
+  leftOver(r: number, c: number): { whole: number; parts: CellRange[] } | null {
+    const [whole, ...parts] = readAs(this.book, this.sheet, r, c, LEFT_OVER)
+    const isOwn = ({ left, right }: CellRange) => left === c && right === c
+    return whole?.top > r && isOwn(whole) && parts.every(isOwn) ? { whole: whole.top, parts } : null
+  }
+
+  /** Whether a cell adds up several others of its row, which are among `cols`, or makes any one figure of them. */
+  sumsBeside(r: number, c: number, cols: readonly number[], shape = ADDING): boolean {
+    const ranges = readAs(this.book, this.sheet, r, c, shape)
     const isRead = (col: number) => ranges.some(({ left, right }) => left <= col && col <= right)
     return ranges.every(({ top, bottom }) => top === r && bottom === r) && cols.filter(isRead).length > 1
   }
@@ -182,8 +184,11 @@ function labelColumns(
   const [first] = cols
   const isUnnamed = hasHeadings && !headingOf(first)
   if (isUnnamed || numbersRecords(headingOf(first), table.numbers(rows, first))) return { labels: [first] }
-  const isX = hasHeadings && rows.length > 1 && isRising(table.numbers(rows, first))
-  return isX ? { labels: [first], areMeasured: true } : { labels: [] }
+  const values = table.numbers(rows, first)
+  if (!hasHeadings || rows.length < 2 || !isRising(values)) return { labels: [] }
+  // Numbers that go up by one each count the rows, whatever they are called.
+  const areMeasured = values.length < 3 || !isRising(values, 1, 1)
+  return { labels: [first], ...(areMeasured && { areMeasured }) }
 }
 
 /** Whether the last column adds up the others, as its numbers and its heading say. */
@@ -224,8 +229,15 @@ function countedTwice(
   const numberIn = (i: number) => Number(table.value(body[i], measures[0])) || 0
   const isTyped = (r: number, c: number) =>
     !table.sheet.cell(r, c)?.f && typeof table.value(r, c) === 'number'
+  const wholes = new Map<string, Rows[]>()
+  for (const c of measures) {
+    for (const r of body) {
+      const rest = table.leftOver(r, c)
+      if (rest) wholes.set(key(rest.whole, c), [...rest.parts, { top: r, bottom: r }])
+    }
+  }
   const partsOf = (r: number, i: number): Rows[] => {
-    const found = measures.map(c => table.summedAbove(r, c))
+    const found = measures.map(c => wholes.get(key(r, c)) ?? table.summedAbove(r, c))
     if (!measures.some((c, k) => !found[k].length && isTyped(r, c)) && found.flat().length)
       return found.flat()
     const name = labels.map(c => table.text(r, c)).find(text => TOTAL.test(text))
@@ -276,12 +288,21 @@ function guess(table: Table): Guess {
   })
   const left = countedTwice(table, body, labels, measures.length ? measures : cols)
   const records = sample.filter(r => !left.includes(r))
+  const isBeside = (c: number, shape?: RegExp) =>
+    records.length > 0 && records.every(r => table.sumsBeside(r, c, measures, shape))
   const isSum = (c: number, i: number) =>
-    (records.length > 0 && records.every(r => table.addsBeside(r, c, measures))) ||
+    isBeside(c) ||
     (i > 1 && i === measures.length - 1 && addsUp(table, sample, c, measures.slice(0, -1), headingOf(c)))
-  const values = measures.length
+  const amounts = measures.length
     ? measures.filter((c, i) => !isSum(c, i))
     : cols.filter(c => !labels.includes(c))
+  // An average may be a series beside others, but no month after the last one.
+  const points = amounts.filter(c => !isBeside(c, SUMMING))
+  const nameOf = (c: number) => headings.map(r => shownText(table.sheet, table.calc, r, c)).join(' ')
+  const byRow =
+    runsAcross(points.map(nameOf), points.length, body.length - left.length) &&
+    !labels.some(c => kinds.get(c) === 'date')
+  const values = byRow ? points : amounts
 
   const isDay = (c: number) => sample.some(r => table.kind(r, c) === 'date')
   const isPlan = labels.some(c => kinds.get(c) === 'text') && values.every(c => DAYS.test(headingOf(c)))
@@ -289,7 +310,6 @@ function guess(table: Table): Guess {
     c => isPlan && c < values[0] && !labels.includes(c) && kinds.get(c) === 'date' && isDay(c),
   )
 
-  const headingNames = values.map(c => headings.map(r => shownText(table.sheet, table.calc, r, c)).join(' '))
   return {
     lines: {
       headings,
@@ -299,9 +319,7 @@ function guess(table: Table): Guess {
       starts: starts.slice(0, 1),
     },
     areMeasured,
-    byRow:
-      runsAcross(headingNames, values.length, body.length - left.length) &&
-      !labels.some(c => kinds.get(c) === 'date'),
+    byRow,
   }
 }
 

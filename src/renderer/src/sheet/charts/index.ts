@@ -1,5 +1,6 @@
 // Charts on a sheet: the data that they read from cells, and their pictures in the workbook's colours.
 
+export { rangeAround } from './around'
 export { chartPicture } from './cache'
 export { chartAreas, crossing, onOtherSheet, type SeriesRanges, type Split, seriesIn } from './cells'
 export { type ChartData, type ChartSeries, chartData, type NamedCells } from './data'

@@ -71,6 +71,9 @@ describe('typed text', () => {
     ['d-mmm', '46193', 46_193, 'd-mmm'],
     ['#,##0.00', JUNE_20, 46_193, SHORT_DATE],
     ['#,##0.00', '12%', 0.12, '#,##0.00'],
+    ['h:mm', '26:15', 26.25 / 24, '[h]:mm:ss'],
+    ['h:mm', '19:15', 19.25 / 24, 'h:mm'],
+    ['[h]:mm', '26:15', 26.25 / 24, '[h]:mm'],
   ])('in a cell for %s, %s is no value of the other kind', (fmt, text, v, expected) => {
     const { s, ...cell } = entryToCell(text, { s: { fmt } })
     expect([cell.v, s?.fmt]).toEqual([v, expected])

@@ -6,7 +6,7 @@ import { inRange } from '../address'
 import type { CellRecord, CellStyle } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
-import { showsDate, tellsDays } from './formatCodes'
+import { showsDate, showsTime, tellsDays } from './formatCodes'
 import { PARSE_LOCALE } from './formats'
 import { type DateOrder, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
 import { type DecimalSign, readNumber } from './typedNumbers'
@@ -78,10 +78,15 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   if (isPercent && typeof typed.value === 'number') typed.value = round15(typed.value / 100)
   // A cell for days shows an amount as one of 1903, and a cell for amounts a day as 46,000.00.
   const isOther = !!typed.fmt && !!fmt && isDateFormat(typed.fmt) !== isForDays
-  if (typed.fmt && (!fmt || isOther)) cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
+  // A cell for times of day would show 26:15 as 2:15.
+  const isTooLong = !!typed.fmt && Number(typed.value) >= 1 && showsTime(typed.fmt) && isTimeOfDay(fmt)
+  if (typed.fmt && (!fmt || isOther || isTooLong))
+    cell.s = { ...cell.s, fmt: likeAbove(typed.fmt, manner.above) }
   if (!typed.fmt && cell.s && !isDayNumber(plain, typed.value)) cell.s = lookForNumber(cell.s)
   return { ...cell, v: typed.value }
 }
+
+const isTimeOfDay = (fmt = '') => showsTime(fmt) && !/\[[hms]+\]/i.test(fmt)
 
 function isCode(text: string, codes: Manner['codes']): boolean {
   if (codes?.has(text.length) && /^\d+$/.test(text)) return true

@@ -1,7 +1,7 @@
 // Placing: where a new floating object goes, and how large it is.
 
 import { chartKind } from '../../../drawing/charts'
-import { chartAreas, guessChart } from '../../charts'
+import { chartAreas, guessChart, rangeAround } from '../../charts'
 import { listRange, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
 import { blockAt } from '../../model/lists/lists'
@@ -15,8 +15,8 @@ export type NewObject = Omit<SheetObject, 'anchor'> & { anchor?: ObjectAnchor }
 export const CHART_SIZE = { w: 480, h: 288 }
 
 /**
- * The block that the Insert commands work on. A table's totals would count twice, and dwarf the other values of a chart:
- * they belong to it only when the user has selected them.
+ * The block that PivotTables are made of. A list's totals would count twice: they belong to it only when the user has
+ * selected them.
  */
 export const dataRange = (ctl: SheetController): string =>
   rangeName(cellCount(ctl.sel.range) === 1 ? listRange(ctl) : regionHere(ctl))
@@ -27,7 +27,8 @@ export function chartHere(ctl: SheetController): Partial<ChartDef> & Pick<ChartD
   const isCell = cellCount(sel.range) === 1 && !sel.areas?.length
   const pivot = isCell ? pivotAt(sheet, sel.active) : null
   if (pivot?.def.out) return pivotChart(sheet, pivot.def, pivot.def.out)
-  if (isCell) return guessChart(book, calc, sheet, dataRange(ctl))
+  const { r, c } = sel.active
+  if (isCell) return guessChart(book, calc, sheet, rangeName(rangeAround(book, sheet, calc, r, c)))
   const areas = chartAreas(book, sheet, rangesOf(sel).map(rangeName).join(',')) ?? []
   return guessChart(book, calc, sheet, areas.map(({ range }) => rangeName(range)).join(','))
 }

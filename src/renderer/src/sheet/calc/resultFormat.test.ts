@@ -1,0 +1,23 @@
+// Formats through formulas.
+
+import { expect, test } from 'vitest'
+import { bookOf } from '../testing/books'
+import { Calc, resultFormatOf } from '.'
+
+test.each([
+  ['=SUM(A1:A3)', '[h]:mm:ss'], // 11:15, 26:15 and 19:15 are 56:45 hours
+  ['=SUM(A1,A3)', '[h]:mm'],
+  ['=SUBTOTAL(9,A1:A3)', '[h]:mm:ss'],
+  ['=AVERAGE(A1:A3)', 'h:mm'],
+  ['=SUM(B1:B3)', undefined],
+  ['=SUM(C1:C2)', '0.00'],
+  ['=SUM(A3:C3)', '[h]:mm'],
+])('%s brings %s', (formula, format) => {
+  const of = (v: number, fmt: string) => ({ v, s: { fmt } })
+  const { book, sheet } = bookOf([
+    [of(0.46875, 'h:mm'), of(46_000, 'd/m/yyyy'), of(2, '0.00')],
+    [of(1.09375, '[h]:mm:ss'), of(46_001, 'd/m/yyyy'), of(3, '0.00')],
+    [of(0.80208, 'h:mm'), null, null],
+  ])
+  expect(resultFormatOf(new Calc(book), sheet, 5, 0, formula)).toBe(format)
+})
