@@ -215,6 +215,33 @@ test.each([
   },
 )
 
+test('a long text of many lines is made a heading and back while two others write in it, one of them without connection', () => {
+  const pages = Array.from({ length: 1300 }, (_, i) => p(`${i} ${'word '.repeat(4)}END${i}`))
+  const [absent, typist, other] = openAll('ABC', 1, pages)
+  const line = new Line([absent, typist, other], () => 3)
+  const check = () => {
+    line.settle()
+    for (const client of [absent, typist, other]) {
+      const text = textOf(client).replace(/\|+/g, '|')
+      expect(text).toContain('END1270 FROM AFAR|1271 word')
+      expect(text).toContain('END1250 AT ONCE|1251 word')
+      expect(text.match(/END\d/g)).toHaveLength(1300)
+    }
+  }
+  line.disconnect(absent)
+  select(absent.editor, behind(absent, 'END1270'))
+  type(absent.editor, ' FROM AFAR')
+  LOOKS['a heading'](other)
+  select(typist.editor, behind(typist, 'END1250'))
+  type(typist.editor, ' AT ONCE')
+  line.settle()
+  line.reconnect(absent)
+  check()
+  other.editor.commands.undo()
+  check()
+  for (const { close } of [absent, typist, other]) close()
+})
+
 test.each([60, 110])(
   'words written in a long text that is deleted as a whole meanwhile are offered to their writer: %i paragraphs',
   count => {

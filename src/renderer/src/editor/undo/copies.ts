@@ -7,8 +7,11 @@ import { append } from '../../../../common/longLists'
 /** A list of entries, the latest last: the client that wrote the copies, then what `SPAN` numbers tell of each span. */
 const LOG = 'copies'
 const SPAN = 5
-/** The oldest entries go beyond that: who was away for longer may leave a line twice. */
-const MOST_NUMBERS = 12_000
+/**
+ * An entry goes once so much was written behind it: who was away for longer may leave a line twice. A text of a thousand lines
+ * takes some 15,000 each time when it is remade as a whole.
+ */
+const MOST_NUMBERS = 60_000
 
 /** Of two copies the higher one stays: a new line that someone began counts more than another look of the old one. */
 export const RANKS = { restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
@@ -109,11 +112,13 @@ export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
   ])
   const log = logOf(ydoc)
   log.push([[spans[0].to.client, ...numbers]])
-  const sizes = log.toArray().map(entry => entry.length)
-  let size = sizes.reduce((sum, length) => sum + length, 0)
-  let old = 0
-  while (size > MOST_NUMBERS && old < sizes.length - 1) size -= sizes[old++]
-  if (old) log.delete(0, old)
+  let size = 0
+  const old = log.toArray().findLastIndex(entry => {
+    const isOld = size > MOST_NUMBERS
+    size += entry.length
+    return isOld
+  })
+  if (old >= 0) log.delete(0, old + 1)
 }
 
 /**

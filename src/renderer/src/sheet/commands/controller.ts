@@ -74,6 +74,8 @@ export interface ScreenState {
 /** How often long reading begins anew because others write meanwhile, before it leaves them no turn for so many ms. */
 const MOST_READINGS = 3
 const LAST_READING = 15_000
+/** What takes no longer is done at once: others who move rows meanwhile would stop it. In milliseconds. */
+const FIRST_READING = 50
 
 /** From this many cells on, a write takes long enough for the waiting sign. */
 const LARGE = 30_000
@@ -398,7 +400,7 @@ export class SheetController {
    */
   afterReading<T>(read: () => Steps<T>, then: (result: T) => unknown): unknown {
     let steps = read()
-    const done = this.#depth > 1 ? { value: finish(steps) } : runSlice(steps)
+    const done = this.#depth > 1 ? { value: finish(steps) } : runSlice(steps, undefined, FIRST_READING)
     if (done) return then(done.value)
     let reading = new AbortController()
     let isCancelled = false

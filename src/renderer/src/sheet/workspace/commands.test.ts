@@ -399,7 +399,7 @@ test('sheets get free names, and references follow a new one', async () => {
 test('a long step that is a part of another is over before what follows there', () => {
   const { ctl } = open([['a']])
   function* read() {
-    for (const end = performance.now() + 25; performance.now() < end; ) yield 0.5
+    for (const end = performance.now() + 60; performance.now() < end; ) yield 0.5
   }
   const done: string[] = []
   ctl.apply('cells', () => {
@@ -415,7 +415,7 @@ describe('a long step during which others write', () => {
     const { book, sheet, ctl, cmd, told } = open([['a'], ['b']])
     function* read() {
       const { v } = sheet.cell(0, 0)!
-      for (const end = performance.now() + 25; performance.now() < end; ) yield 0.5
+      for (const end = performance.now() + 60; performance.now() < end; ) yield 0.5
       yield 1 // where the slice ends, however the computer stumbles
       return v
     }

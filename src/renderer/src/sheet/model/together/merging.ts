@@ -7,9 +7,9 @@
 // cells it tells what is new on each side and what was dropped.
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `births.ts`
-// (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`, and `placing.ts` (where
-// goes what is new in the other copy) and `otherSheets.ts` (formulas that name moved cells from elsewhere). Where nothing was moved, `contested.ts` settles cells that both changed, and
-// `begunRecords.ts` records that both began.
+// (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`, `placing.ts` (where goes
+// what is new in the other copy) and `otherSheets.ts` (formulas that name moved cells from elsewhere). Where nothing was moved,
+// `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
