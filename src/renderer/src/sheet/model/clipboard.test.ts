@@ -424,3 +424,15 @@ test('cells arrive with their conditional colours, in one rule where the same on
     ['bars', undefined, 'B1:B4'],
   ])
 })
+
+test.each([
+  ['15\n120', [0.15, 1.2], ['0%', '0%']],
+  ['-151.48\n4,013.66', [-151.48, 4013.66], ['#,##0.00', '#,##0.00']],
+  ['902.771\n1690.152', [902.771, 1690.152], [undefined, undefined]],
+])('over percentages, %j is pasted as %j', (text, values, formats) => {
+  const share = { v: 0.16, s: { fmt: '0%' } }
+  const { book, sheet } = bookOf([[share], [share]])
+  pasteText(book, sheet, text, { r: 0, c: 0 })
+  const cells = [0, 1].map(r => sheet.cell(r, 0))
+  expect([cells.map(cell => cell?.v), cells.map(cell => cell?.s?.fmt)]).toEqual([values, formats])
+})

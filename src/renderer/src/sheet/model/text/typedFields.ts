@@ -1,6 +1,7 @@
 // Typed fields: texts that arrive in columns, from files, queries, the clipboard or split cells, made into cells as typing
 // makes them. What is ambiguous in one field, the others of its column tell.
 
+import { isPercentFormat } from 'numfmt'
 import { key } from '../address'
 import { type CellRecord, MAX_COLS } from '../records'
 import { finish, STEP, type Steps } from '../slices'
@@ -204,12 +205,11 @@ export function fieldReader(
     const fmt = current?.s?.fmt
     if (fmt && fmt !== 'General') return entryToCell(field, current, manners[c])
     const cell = field ? readNew(field, c, manners[c]) : {}
-    if (!current) {
-      // Beside 1,519.68 nobody wants to read -684 and 849.9.
-      const fmt = manners[c]?.amounts
-      if (fmt && typeof cell.v === 'number' && (!cell.s || cell.s.fmt === USUAL_AMOUNT)) cell.s = { fmt }
-      return cell
-    }
+    // Beside 1,519.68 nobody wants to read -684 and 849.9.
+    const amounts = manners[c]?.amounts
+    if (amounts && typeof cell.v === 'number' && (!cell.s || cell.s.fmt === USUAL_AMOUNT))
+      cell.s = { fmt: amounts }
+    if (!current) return cell
     return {
       ...entryToCell('', current),
       ...cell,
@@ -242,12 +242,25 @@ export function* typedSteps(
     return { ...above, ...own[j], hasDays: above.hasDays, ...(codes && { codes }) }
   })
   const cellOf = fieldReader(manners)
+  const areSizes: boolean[] = []
   for (const [i, { r, fields }] of rows.entries()) {
     if (i % STEP === STEP - 1) yield i / rows.length
     fields.slice(0, MAX_COLS - left).forEach((field, j) => {
+      let there = sheet.typedCell(r, left + j)
+      if (there?.s?.fmt && isPercentFormat(there.s.fmt)) {
+        areSizes[j] ??= rows.some(row => isBeyondShares(row.fields[j], manners[j]))
+        const { fmt: _, ...s } = there.s
+        if (areSizes[j]) there = { ...there, s }
+      }
       writes.keys.push(key(r, left + j))
-      writes.records.push(clean(cellOf(field, j, sheet.typedCell(r, left + j))))
+      writes.records.push(clean(cellOf(field, j, there)))
     })
   }
   return writes
+}
+
+/** Over 12%, 15 means 15%; but a column with 1,519.68 has amounts, whatever stood there before. */
+function isBeyondShares(field = '', { decimal }: Manner): boolean {
+  const number = readNumber(latinNumber(field).trim(), decimal)
+  return !!number && Math.abs(number.value) > 1000 && !isPercentFormat(number.fmt ?? '')
 }
