@@ -8,7 +8,7 @@ import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { showsDate, showsTime, tellsDays } from './formatCodes'
 import { PARSE_LOCALE } from './formats'
-import { type DateOrder, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
+import { type DateOrder, MOST_HOURS, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
 import { type DecimalSign, readNumber } from './typedNumbers'
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
@@ -165,7 +165,14 @@ export function cellToEntry(cell: CellRecord | undefined): string {
   if (typeof v === 'string') return isReadOtherwise(v, fmt) ? `'${v}` : v
   if (isDateFormat(fmt) && v >= 0) {
     const day = shortDateIn(orderOf(fmt) ?? PARSE_LOCALE)
-    const code = v < 1 ? timeCode(v) : Number.isInteger(v) ? day : `${day} ${timeCode(v)}`
+    const isLength = /\[h+\]/i.test(fmt) && v * 24 < MOST_HOURS
+    const code = isLength
+      ? `[h]${timeCode(v).slice(1)}`
+      : v < 1
+        ? timeCode(v)
+        : Number.isInteger(v)
+          ? day
+          : `${day} ${timeCode(v)}`
     const date = format(code, v, { nbsp: false, throws: false })
     if (!date.startsWith('#')) return date
   }

@@ -98,11 +98,21 @@ function readDotted(text: string, order: DateOrder = 'en-GB'): TypedDate | null 
 /** SEP7, DEC1: genes and articles. Whoever means a day or a year puts something between, or writes all four digits. */
 const NAMED_CODE = /^[a-z]+\d{1,2}$/i
 
+/** Hours that were worked in months: the parser knows them with two digits. */
+const MANY_HOURS = /^(\d{3,4}):([0-5]\d)(?::([0-5]\d))?$/
+export const MOST_HOURS = 9999
+
+function readHours(text: string): TypedDate | null {
+  const [, hours, minutes, seconds = 0] = MANY_HOURS.exec(text) ?? []
+  if (!hours) return null
+  return { value: (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400, fmt: '[h]:mm:ss' }
+}
+
 /** Times and fractions too. A date that fits only one order is read in that order. */
 export function readDate(text: string, order?: DateOrder): TypedDate | null {
   if (text.length > LONGEST || NAMED_CODE.test(text)) return null
   const dotted = withSlashes(text)
-  return dotted ? readDotted(dotted, order) : readWritten(text, order)
+  return readHours(text) ?? (dotted ? readDotted(dotted, order) : readWritten(text, order))
 }
 
 function readWritten(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
