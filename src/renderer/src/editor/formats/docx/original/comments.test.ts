@@ -163,10 +163,10 @@ test('a comment stays on its words when these come into another paragraph', asyn
   expect([divided, joined, copied]).toEqual(['seven days', 'seven days', 'seven days'])
 })
 
-test('beside notes, the comments of the file get numbers that no note has', async () => {
+test('between notes, the comments of the file get numbers that no note has', async () => {
   const marked = `<w:commentRangeStart w:id="2"/>${words('Rent')}<w:commentRangeEnd w:id="2"/><w:r><w:commentReference w:id="2"/></w:r>`
   const comment = `<w:comment w:id="2" w:author="Agency">${p(words('With tax?', '<w:kern w:val="28"/>'))}</w:comment>`
-  const note = `<w:footnote w:id="2">${p(words('By post'))}</w:footnote>`
+  const note = [1, 2].map(id => `<w:footnote w:id="${id}">${p(words('By post'))}</w:footnote>`).join('')
   const saved = async (line: string) => {
     const file = withPart(withPart(wordFile(p(line)), 'comments', comment), 'footnotes', note)
     const { bytes, xml } = await changed(file, ({ content: [{ content }] }) => {
@@ -178,5 +178,7 @@ test('beside notes, the comments of the file get numbers that no note has', asyn
     return [...(xml + comments).matchAll(/<w:comment\w* [^>]*w:id="(\d+)"/g)].map(([, id]) => id)
   }
   expect(await saved(marked)).toEqual(['2', '2', '2', '2'])
-  expect(await saved(marked + reference(2))).toEqual(['500000', '500000', '500000', '500000'])
+  expect(await saved(marked + reference(2))).toEqual(['2', '2', '2', '2'])
+  const between = await saved(reference(1) + marked + reference(2))
+  expect(between).toEqual(['500000', '500000', '500000', '500000'])
 })

@@ -148,10 +148,15 @@ export class CommentPatch {
     return isSame ? element : { ...element, children }
   }
 
-  /** The saved text, in which no comment has the number of a note (see `FIRST_COMMENT`). */
+  /**
+   * The saved text, in which no comment has the number of a note (see `FIRST_COMMENT`). That does harm only where one
+   * stands between notes.
+   */
   beyondNotes(document: XmlElement): XmlElement {
-    if (!allNamed(document, ...NOTE_KINDS.map(kind => `${kind}Reference`)).length) return document
     const marks = allNamed(document, ...MARKS)
+    const notes = NOTE_KINDS.map(kind => `${kind}Reference`)
+    const inOrder = allNamed(document, ...MARKS, ...notes).map(({ local }) => notes.includes(local))
+    if (!inOrder.slice(inOrder.indexOf(true), inOrder.lastIndexOf(true) + 1).includes(false)) return document
     const low = new Set(marks.map(mark => attribute(mark, 'id')).filter(id => Number(id) < FIRST_COMMENT))
     let next = this.added.reduce((number, { replies }) => number + 1 + replies.length, this.first)
     for (const id of low) this.numbers.set(id, String(next++))
