@@ -1,6 +1,13 @@
 // What placed pictures leave of a page, as it is drawn.
 import type { FlowOptions } from '../model/flow'
-import { closedUnder, freeUnder, type PageRoom, stretchesAbove, stretchesEnd } from '../model/rooms'
+import {
+  closedUnder,
+  freeUnder,
+  type PageRoom,
+  stretchesAbove,
+  stretchesEnd,
+  takenAbove,
+} from '../model/rooms'
 import { isClearOf } from '../pages/apart'
 import type { Page } from '../pages/values'
 import { bottomOf, type Standing } from './standing'
@@ -29,7 +36,7 @@ export function endUnderPictures(one: Standing, { textW, contentH }: FlowOptions
   const { page, band, column, piece, origin } = one
   const endsPage = piece.to?.split?.kind === 'text' && column === band.columns.at(-1)
   if (!page.room || column.box.w === textW || !endsPage) return
-  const stretches = stretchesAbove(page.room.stretches, contentH - page.foot.height)
+  const stretches = takenAbove(page.room, contentH - page.foot.height)
   const bottom = bottomOf(one)
   const isUnder = stretches.some(
     stretch => stretch.bottom > bottom && !isClearOf(origin.column.box, stretch, textW),

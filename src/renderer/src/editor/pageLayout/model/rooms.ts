@@ -158,6 +158,16 @@ export function freeUnder(stretches: readonly Stretch[], height: number): number
 
 export const stretchesEnd = (stretches: readonly Stretch[]): number => stretches.at(-1)?.bottom ?? 0
 
+/** From the page's top, what they take above a height, down to the last picture there. */
+export function takenAbove({ stretches, after }: PageRoom, height: number): Stretch[] {
+  const begin = after?.height ?? 0
+  return stretchesAbove(stretches, height - begin).map(stretch => ({
+    ...stretch,
+    top: stretch.top + begin,
+    bottom: stretch.bottom + begin,
+  }))
+}
+
 /** What placed pictures leave of one page, and where the floats that keep its text clear of them stand. */
 export interface PageRoom {
   stretches: readonly Stretch[]

@@ -97,7 +97,7 @@ function beginAbove(space: Space, step: Step, item: FlowItem): Step | undefined 
 /** In one of several columns, what finds no room around the pictures there goes on in the next one. */
 function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefined {
   const { node, notes } = item
-  if (isList(node) || space.whole.includes(step.place.at) || fits(space, step, lay(space, step))) return
+  if (isList(node) || fits(space, step, lay(space, step))) return
   const cuts = space.hasWidths ? null : cutsOf(space, item, step)
   if (!cuts) return beginAboveOwn(space, step, item)
   const y = step.y + gapAbove(space, step, item)

@@ -115,13 +115,18 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
     const noted = story.blocks.findIndex(({ notes }, at) => at > start.at && notes.length > 0)
     if (noted > 0 && noted < until) return without(noted)
   }
-  const whole = reachingUnder(columns, given, story.options.textW)
-  if (whole !== undefined) return layBand(story, run, start, { ...given, whole: [...given.whole, whole] })
+  const isNew = (pos?: number): pos is number => pos !== undefined && !given.whole.includes(pos)
+  const inOneColumn = (pos: number) => layBand(story, run, start, { ...given, whole: [...given.whole, pos] })
+  const reaching = reachingUnder(columns, given, story.options.textW)
+  if (isNew(reaching)) return inOneColumn(reaching)
   const split =
     (run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given, story.options.textW)) ??
     withPicture(story, columns)
   const mayWait = split && (!given.isOpener || story.heldFrom(split.at) > start.at)
   if (split && split.at < until && mayWait) return without(split.at)
+  // Lines with several widths that no page holds fill the first column of one after the other.
+  const long = split && run.hasWidths ? story.blocks[split.at].pos : undefined
+  if (isNew(long)) return inOneColumn(long)
   const isWhole = (tried: readonly Column[]) => tried.at(-1)!.end.at >= run.to
   if (!isWhole(columns)) return bandOf(top, columns)
 
@@ -176,7 +181,7 @@ function reachingUnder(
     const reach = Math.max(y + 1, end.y + end.height)
     return !isFreeBetween(placed.stretches, own, top + y, top + reach, textW)
   })
-  return first?.piece.at
+  return first?.piece.item.pos
 }
 
 /** With facing margins the browser finds a block no place beside pictures that stands in the margin of the page before. */

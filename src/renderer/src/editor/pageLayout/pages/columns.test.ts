@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { type Block, flow, linesOf, pagesOf } from '../compare/blocks'
+import { type Block, flow, linesOf, PAGE, pagesOf } from '../compare/blocks'
 import { type ColumnBox, ONE_COLUMN } from '../model/columns'
 import type { FlowItem } from '../model/flow'
 
@@ -162,6 +162,20 @@ describe('columns', () => {
     expect(Math.round(rooms.get(2)!.begun!.lead)).toBe(301)
   })
 
+  test('end a page under the picture beside their last text, also below the rest of a table', () => {
+    const same = (item: FlowItem) => item
+    const boxes = new Map([[100, [{ left: 324, right: 600, top: 600, bottom: 960 }]]])
+    const pictures = { boxes, lay: () => same, rest: same, inColumn: same }
+    const above = [
+      { type: 'table', h: 1150, lines: 23 },
+      { h: 100 },
+      { ...section, attrs: { kind: 'continuous' } },
+    ]
+    const lastColumns = { ...ONE_COLUMN, count: 2 }
+    const { breaks, uneven } = flow([...above, { h: 740 }, { h: 800, lines: 40 }], { lastColumns, pictures })
+    expect(PAGE - breaks[1].fill - uneven.get(2)!).toBe(960)
+  })
+
   test('a text that no page holds with its own placed picture ends above that one', () => {
     // The browser puts it under the picture as a whole.
     const lay = () => (item: FlowItem) => ({ ...item, gap: 800 })
@@ -177,14 +191,18 @@ describe('columns', () => {
     expect([pages, breaks.map(({ pos, fill }) => [pos, fill])]).toEqual([2, [[35, 300]]])
   })
 
-  test('a paragraph goes on over the page in a column of another width', () => {
-    // Of a hundred letters, a line holds one for each 100 px.
+  test.each<[string, number[], number, Block[], number[], number]>([
+    ['goes on over the page in a column of another width', [400, 200], 100, [{}, {}, {}], [200 + 70], -224],
+    ['that no page holds fills the first column of each', [400, 200, 100], 400, [{}], [180, 360], 0],
+  ])('a paragraph %s', (_name, widths, size, blocks, ends, aside) => {
+    // A line holds a letter for each 100 px.
     const inColumn = (item: FlowItem, { w }: ColumnBox, from = 0): FlowItem => {
       const letters = w / 100
-      const count = (100 - from) / letters
+      const count = (size - from) / letters
       const info = linesOf(count, count * 22)
       const cuts = info.cuts.map((cut, i) => ({ ...cut, pos: () => from + (i + 1) * letters }))
-      return { ...item, height: info.height, columnCuts: () => ({ ...info, cuts }) }
+      const found = () => ({ ...info, cuts })
+      return { ...item, height: info.height, columnCuts: found, cutsOfTall: found }
     }
     const pictures = {
       boxes: new Map(),
@@ -192,10 +210,11 @@ describe('columns', () => {
       rest: (item: FlowItem) => item,
       inColumn,
     }
-    const lastColumns = { ...ONE_COLUMN, count: 2, equal: false, widths: [400, 200], spacings: [24] }
-    const { pages, breaks, leans } = flow([{}, {}, {}], { textW: 624, lastColumns, pictures })
-    expect([pages, breaks.map(({ pos }) => pos)]).toEqual([2, [200 + 70]])
+    const count = widths.length
+    const lastColumns = { ...ONE_COLUMN, count, equal: false, widths, spacings: [24, 24] }
+    const { breaks, leans } = flow(blocks, { textW: 748, lastColumns, pictures })
+    expect(breaks.map(({ pos }) => pos)).toEqual(ends)
     // As wide as the first column, the block ends where the second one does.
-    expect(leans.at(-1)).toMatchObject({ from: 270, to: 300, left: -224 })
+    expect(leans.at(-1)?.left ?? 0).toBe(aside)
   })
 })

@@ -1,7 +1,7 @@
 // One page: a function of where it starts and of the placed pictures that are wished for on it. Nothing is put back, as
 // nothing is changed: another wish is another page.
 import type { MeasuredNote } from '../model/flow'
-import { type PageRoom, type Stretch, stretchesAbove, stretchesEnd } from '../model/rooms'
+import { type PageRoom, type Stretch, stretchesAbove, stretchesEnd, takenAbove } from '../model/rooms'
 import { layBand } from './band'
 import { gapAtStart } from './cuts'
 import { footOf, noteRoom, owedBy } from './notes'
@@ -223,7 +223,5 @@ function roomAfter(
 }
 
 /** How far down placed pictures reach above the notes: the page's end is drawn under them. */
-function endOf({ stretches, after }: PageRoom, notesTop: number): number {
-  const begin = after?.height ?? 0
-  return Math.min(notesTop, stretchesEnd(stretchesAbove(stretches, notesTop - begin)) + begin)
-}
+const endOf = (room: PageRoom, notesTop: number): number =>
+  Math.min(notesTop, stretchesEnd(takenAbove(room, notesTop)))

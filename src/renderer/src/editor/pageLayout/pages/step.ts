@@ -44,7 +44,7 @@ export interface Space {
   rest?: FlowItem
   top: number // of the column, from the page's
   placed?: Placed
-  whole: readonly number[] // blocks that go on in no other column
+  whole: readonly number[] // places of the blocks that go on in no other column
 }
 
 export interface Step {
@@ -241,7 +241,7 @@ export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | nul
   const { contentH } = story.options
   if (columns === 1 && isApart(step?.place.cut)) return item.columnCuts()
   if (columns === 1) return step && mustStandAlone(space, step, item) ? null : pageCuts(item, contentH)
-  if (keepsNext(item) || item.hang || item.pictures?.length) return null
+  if (keepsNext(item) || item.hang || item.pictures?.length || space.whole.includes(item.pos)) return null
   const info = space.hasWidths ? cutsOfWidths(space, item, step) : item.columnCuts()
   if (!info || item.node.type.name === 'paragraph') return info
   // No column may come that is too short for one item. Rows that merged cells hold together may fill one.
