@@ -14,9 +14,12 @@ export function rangeAround(book: Workbook, sheet: Sheet, calc: Evaluator, r: nu
   if (list.table) return whole
   const block = blockAt(sheet, r, c)
   let { top, bottom } = whole
-  const isOverSeveral = (row: number) =>
-    filledIn(sheet, { ...whole, top: row, left: whole.left + 1, bottom: row }).length > 1
-  while (list.hasHeadings && top > block.top && isOverSeveral(top - 1)) top--
+  // "2025" over two columns and "2026" over the next two, but not a date with its name.
+  const namesGroups = (row: number) => {
+    const cols = filledIn(sheet, { ...whole, top: row, left: whole.left + 1, bottom: row }).map(([, c]) => c)
+    return cols.length > 1 && cols.every((c, i) => (cols[i + 1] ?? c + 2) > c + 1)
+  }
+  while (list.hasHeadings && top > block.top && namesGroups(top - 1)) top--
 
   const isAmount = (row: number, col: number) => {
     const { f, v } = sheet.cell(row, col) ?? {}

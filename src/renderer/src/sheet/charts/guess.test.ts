@@ -70,6 +70,7 @@ test.each<[string, Typed[][], string]>([
   ['a title and totals', [['Sales 2026', null], ['Month', 'Qty'], ['Mar', 5], ['Apr', 7], ['Total', '=SUM(B3:B4)'], ['Mean', '=B5/2']], 'A2:B4'],
   ['a tax, which the last total adds to the first', [['Bill', '€'], ['Ash', 5], ['Sand', 7], ['Net', '=SUM(B2:B3)'], ['Tax', '=B4*0.2'], ['To pay', '=B4+B5']], 'A1:B6'],
   ['totals of totals', [['Item', '€'], ['Ash', 5], ['Sand', 7], ['Net', '=SUM(B2:B3)'], ['Again', '=SUM(B2:B3)'], ['Both', '=B4+B5']], 'A1:B3'],
+  ['a date above the headings', [[null, null, null, 'Day', day(46000)], ['Item', 'By', 'For', 'kg', 'm'], ['Ash', 'x', 'y', 2, 3], ['Sand', 'z', 'y', 5, 8]], 'A2:E4'],
   ['years over several headings', [[null, 2025, null, 2026, null], ['Ward', 'Urgent', 'Other', 'Urgent', 'Other'], ['East', 1, 2, 3, 4], ['West', 5, 6, 7, 8]], 'A1:E4'],
 ])('around a single cell: %s', (_name, rows, expected) => {
   const { book, sheet } = bookOf(rows)
