@@ -154,6 +154,16 @@ test('with tracking off, pasted content leaves its revisions and its deleted tex
   expect(shown(editor)).toBe('xy | ab')
 })
 
+test('with tracking off, what is typed within struck-out words is no part of the deletion', () => {
+  const editor = openTracked(p('a', text('bcd', del()), 'e'))
+  editor.storage.trackChanges.enabled = false
+  select(editor, 3)
+  type(editor, 'x')
+  select(editor, 5, 6)
+  type(editor, 'y')
+  expect(shown(editor)).toBe('a-b-x-c-ye')
+})
+
 test('with tracking off, Enter leaves a paragraph’s revision on its old mark', () => {
   const editor = openTracked(marked(p('abcd'), 'del'), p('ef'))
   editor.storage.trackChanges.enabled = false

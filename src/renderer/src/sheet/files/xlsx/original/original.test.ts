@@ -84,6 +84,13 @@ describe('a changed cell', () => {
       row('<c r="A1"><v>5</v></c>', '<c r="B1"><f t="array" ref="B1">SUM(A2:A3*2)</f><v>0</v></c>'),
     ],
     [
+      'takes the look of another one with its theme and its style, when it was plain',
+      { rows: row('<c r="A1" s="1"><v>1</v></c>', '<c r="B1"><v>2</v></c>') },
+      set('B1', { v: 1, s: { font: 'Amiri', color: '#4472c4' } }),
+      [SHEET],
+      row('<c r="A1" s="1"><v>1</v></c>', '<c r="B1" s="1"><v>1</v></c>'),
+    ],
+    [
       'keeps the theme colour of its letters when it becomes bold',
       { rows: row('<c r="A1" s="1"><v>1</v></c>') },
       set('A1', { v: 1, s: { font: 'Amiri', color: '#4472c4', b: true } }),

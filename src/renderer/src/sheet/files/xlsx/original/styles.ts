@@ -157,7 +157,9 @@ export class FileLooks implements Looks {
 
   private copyOf(number: number, was: CellStyle, is: CellStyle): number {
     const old = this.at('cellXfs', number)
-    if (!old) return this.cell(is)
+    // A plain cell has nothing to keep: what was sorted or moved into it brings the file's own look along.
+    const known = number === 0 ? this.known.get(textOf(is)) : undefined
+    if (!old || known !== undefined) return known ?? this.cell(is)
     const isOther = (field: Field) => !sameValue(was[field], is[field])
     const attributes: Record<string, string> = { ...old.attributes }
     const set = (name: string, applied: string, value: number) => {
