@@ -3,6 +3,7 @@
 import { FUNCTION_INFO, FUNCTION_NAMES } from '../../calc'
 import { type SheetController, toolState } from '../../commands'
 import { namesOf } from '../../model/names'
+import { readTyped } from '../../model/text/entry'
 import { calledFunction, entriesAround, formulaWord } from '../../model/typing'
 import type { Workbook } from '../../model/workbook'
 
@@ -21,6 +22,8 @@ export const definedNames = (book: Workbook): string[] =>
 /** The text with the rest of the one entry of the column that begins with it; null when there is not just one. */
 export function completeEntry(ctl: SheetController, text: string, caret: number): string | null {
   if (!text.trim() || text.startsWith('=') || caret < text.length) return null
+  // Under the heading "18 to 40", 18 is a number.
+  if (typeof readTyped(text)?.value === 'number') return null
   const { r, c } = ctl.editing.edit?.sel.active ?? ctl.sel.active
   const of = `${ctl.version} ${ctl.sheet.id} ${r} ${c}`
   if (column.get(ctl).of !== of) column.set(ctl, { of, entries: entriesAround(ctl.sheet, r, c) })
