@@ -1,7 +1,7 @@
 // The list of a document's revisions, and moving from one to the next.
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { TextSelection } from '@tiptap/pm/state'
+import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state'
 import { cached } from '../../../../common/cached'
 import { tr as word } from '../../i18n'
 import { readBlockRevision } from '../schema'
@@ -112,20 +112,24 @@ export function revisionsAtSelection({ state }: Editor): Revision[] {
 export const reviewStops = (doc: PmNode): Stop[] =>
   collectRevisions(doc).map(({ from, to }) => ({ from, to }))
 
+/** A rule or break is selected itself: no caret stands in it. */
+function selectionOf(doc: PmNode, { from, to }: Stop): Selection {
+  const [$from, $to] = [from, to].map(pos => doc.resolve(Math.min(pos, doc.content.size)))
+  const { nodeAfter } = $from
+  const isLeaf = nodeAfter?.isBlock && nodeAfter.isLeaf && $to.pos === $from.pos + 1
+  return isLeaf ? new NodeSelection($from) : TextSelection.between($from, $to)
+}
+
 /** Selects the next stop, or the one before, going round at the ends. */
 export function goToStop(editor: Editor, stops: readonly Stop[], forward: boolean): boolean {
   if (!stops.length) return false
   const { state, view } = editor
-  const { from, to } = state.selection
+  const { doc, selection, tr } = state
+  // In an empty line the selection of a stop is a caret, with the stop's end behind it.
   const next = forward
-    ? (stops.find(stop => stop.from >= to && !(stop.from === from && stop.to === to)) ?? stops[0])
-    : (stops.findLast(stop => stop.to <= from) ?? stops.at(-1)!)
-  const clamp = (pos: number) => Math.min(pos, state.doc.content.size)
-  const selection = TextSelection.between(
-    state.doc.resolve(clamp(next.from)),
-    state.doc.resolve(clamp(next.to)),
-  )
-  view.dispatch(state.tr.setSelection(selection).setMeta(TRACK_SKIP, true).scrollIntoView())
+    ? (stops.find(stop => stop.from >= selection.to && !selectionOf(doc, stop).eq(selection)) ?? stops[0])
+    : (stops.findLast(stop => stop.to <= selection.from) ?? stops.at(-1)!)
+  view.dispatch(tr.setSelection(selectionOf(doc, next)).setMeta(TRACK_SKIP, true).scrollIntoView())
   view.focus()
   return true
 }

@@ -15,6 +15,7 @@ import {
   resolveInto,
   resolveRevisions,
   reviewStops,
+  revisionsAtSelection,
 } from '.'
 
 const open: Editor[] = []
@@ -203,6 +204,18 @@ test('stops are walked round and round', () => {
   select(editor, 1)
   expect([walk(true), walk(true), walk(true), walk(false)]).toEqual([2, 7, 2, 7])
   expect(goToStop(editor, [], true)).toBe(false)
+})
+
+test('a new empty line and a new break hold nobody up on the way', () => {
+  const pageBreak = marked({ type: 'pageBreak' }, 'ins')
+  const editor = openTracked(p('a'), marked(p(), 'ins'), p('b'), pageBreak, p('c', text('d', ins())))
+  const stops = reviewStops(editor.state.doc)
+  select(editor, 1)
+  const walked = stops.map(() => {
+    goToStop(editor, stops, true)
+    return revisionsAtSelection(editor).map(({ text }) => text)
+  })
+  expect(walked).toEqual([['\n'], ['فاصل صفحات'], ['d']])
 })
 
 const look = { formatChange: { author: 'A', date: '', before: '[{"type":"italic"}]' }, bold: true as const }

@@ -127,9 +127,12 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       close.current()
     }
 
+    /** The caret goes behind the note's mark: what is pressed next works there, and not where it stood pages away. */
     const finish = () => {
       save()
       close.current()
+      const reference = referenceOf(main, id)
+      if (reference) main.commands.setTextSelection(reference.pos + reference.node.nodeSize)
     }
     const onPress = (event: Event) => {
       if (!element.contains(event.target as Node) && !isForLetters(event.target)) finish()
@@ -141,9 +144,6 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
         main.commands[history]()
       } else if (event.key === 'Escape' && !event.isComposing) {
         finish()
-        // Behind the note's mark: a caret that stayed pages away would take the view there.
-        const reference = referenceOf(main, id)
-        if (reference) main.commands.setTextSelection(reference.pos + reference.node.nodeSize)
         main.view.focus()
         main.commands.scrollIntoView()
       } else return

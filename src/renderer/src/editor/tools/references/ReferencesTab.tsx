@@ -1,11 +1,12 @@
 // The References tab: contents, notes, citations, captions, the index and the table of authorities.
 
 import { useState } from 'react'
-import { Btn, Group, Icon, type IconName } from '../../../ui'
+import { Btn, ControlsOff, Group, Icon, type IconName } from '../../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { CommandBtn } from '../../actions/CommandBtn'
 import { hasNotes, hasTable, insertNote, type TableKind } from '../../references'
+import { lettersEditor } from '../notes/openNote'
 import { CitationsGroup } from './CitationsGroup'
 import { insertCaption } from './captions'
 import { levelMenu, tocHere, tocMenu, updateToc } from './contents'
@@ -72,8 +73,10 @@ function NotesGroup(context: EditorContext) {
           shortcut="Alt+Ctrl+D"
           run={() => insertNote(editor, 'endnote')}
         />
-        <ActionMenu icon="down" label="الحاشية التالية" disabled={!exists} rows={() => jumpMenu(context)} />
-        <Tool icon="eye" label="إظهار الحواشي" disabled={!exists} run={actions.showNote} />
+        <ControlsOff value={false}>
+          <ActionMenu icon="down" label="الحاشية التالية" disabled={!exists} rows={() => jumpMenu(context)} />
+          <Tool icon="eye" label="إظهار الحواشي" disabled={!exists} run={actions.showNote} />
+        </ControlsOff>
       </div>
     </Group>
   )
@@ -125,16 +128,18 @@ function AuthoritiesGroup(context: EditorContext) {
   )
 }
 
+/** An open note takes none of these. */
 function ReferencesPanel(context: EditorContext) {
+  const isInNote = useFollow(context.editor, editor => lettersEditor(editor) !== editor)
   return (
-    <>
+    <ControlsOff value={isInNote}>
       <ContentsGroup {...context} />
       <NotesGroup {...context} />
       <CitationsGroup {...context} />
       <CaptionsGroup {...context} />
       <IndexGroup {...context} />
       <AuthoritiesGroup {...context} />
-    </>
+    </ControlsOff>
   )
 }
 

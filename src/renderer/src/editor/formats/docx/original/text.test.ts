@@ -467,6 +467,21 @@ test('a citation whose source the file lost stays as the words it shows, and in 
   expect(xml).toContain(citation)
 })
 
+test('a new citation is put into the file, and one that is moved stays a citation', async () => {
+  const citation = `<w:fldSimple w:instr="CITATION Hart20">${words('[1]')}</w:fldSimple>`
+  const lines = [p(words('Palms grow ') + citation), p(words('Dates ripen '), '<w:outlineLvl w:val="8"/>')]
+  const file = writeArchive([...partsOf(wordFile(...lines)), HART])
+  const { xml } = await changed(file, ({ content: [first, second] }) => {
+    second.content!.push(first.content![1])
+  })
+  expect(xml.match(/CITATION Hart20/g)).toHaveLength(2)
+  expect(xml).toContain('<w:outlineLvl w:val="8"/>') // that the document does not know
+  const moved = await changed(file, ({ content: [first, second] }) => {
+    second.content!.push(...first.content!.splice(1))
+  })
+  expect(moved.xml).toMatch(/Dates ripen .*CITATION Hart20/)
+})
+
 test('a citation looks like its words, and a new formula beside it keeps its own letters', async () => {
   const citation = `<w:fldSimple w:instr="CITATION Hart20">${words('[1]', '<w:b/>')}</w:fldSimple>`
   const letter = '<m:r><w:rPr><w:rFonts w:ascii="Cambria Math"/></w:rPr><m:t>x</m:t></m:r>'

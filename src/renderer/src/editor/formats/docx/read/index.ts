@@ -127,7 +127,7 @@ export interface FileWithSources extends WordFile {
 /** The document that another text of the file makes, but for its pictures. Comments of the file keep their ids. */
 export async function readAgain(file: FileWithSources, document: XmlElement): Promise<DocumentJson> {
   const again = { ...file, document, body: bodyOf(document) ?? file.body }
-  const { reading } = prepare(again, () => '')
+  const { reading } = prepare(again, () => '', true)
   return readText(again, { ...reading, comments: file.reading.comments })
 }
 
@@ -135,7 +135,7 @@ export async function readAgain(file: FileWithSources, document: XmlElement): Pr
 export async function readWithSources(archive: Archive): Promise<FileWithSources> {
   const file = openFile(archive)
   const sources = new Sources()
-  const { reading, threads } = prepare(file, (_picture, part) => `#${archive.signOf(part)}`)
+  const { reading, threads } = prepare(file, (_picture, part) => `#${archive.signOf(part)}`, true)
   reading.place.sources = sources
   const content = await readText(file, reading)
   const layout = sanitizeLayout(layoutOf(file, reading))
@@ -179,7 +179,8 @@ function keepLeftToRight(doc: DocumentJson): void {
 
 const EMPTY_TEXT = 100 // px: the least that tables are fitted to
 
-function prepare(file: WordFile, addressOf: PictureAddress) {
+/** A file that is kept beside its document is without the sources, which the document has itself. */
+function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   const { archive, body, part } = file
   const themePart = part('theme')
   const theme = readThemeFonts(themePart)
@@ -209,7 +210,7 @@ function prepare(file: WordFile, addressOf: PictureAddress) {
     isForm: isForm(part('settings'), body),
     inBand: false,
     mergeValueNames: new Set(),
-    sourceTags: new Set(sourcesIn(archive).importedSources?.map(({ tag }) => tag)),
+    sourceTags: isKept ? null : new Set(sourcesIn(archive).importedSources?.map(({ tag }) => tag)),
     place: {
       ...ownText({ normalBase }, new ListCounter(numbering)),
       relationships: file.relationships,

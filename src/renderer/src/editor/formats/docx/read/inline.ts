@@ -377,7 +377,8 @@ class InlineReader {
     if (this.reading.place.table || !code.trim()) return null
     if (this.reading.inBand) return pageField(code)
     const node = fieldNode(code, this.reading.mergeValueNames)
-    if (node?.type === 'citation' && !this.reading.sourceTags.has(String(node.attrs?.tag))) return null
+    const { sourceTags } = this.reading
+    if (node?.type === 'citation' && sourceTags && !sourceTags.has(String(node.attrs?.tag))) return null
     return node ?? (this.reading.dialect.keepsFields ? documentField(code) : null)
   }
 

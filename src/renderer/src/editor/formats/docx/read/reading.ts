@@ -92,8 +92,8 @@ interface FileReading extends Gathered {
   readonly inBand: boolean
   /** Names that ASK and SET fields gave so far: headers ask for those of the text. */
   readonly mergeValueNames: Set<string>
-  /** The sources that come with the file. A citation of any other stays as the words it shows. */
-  readonly sourceTags: ReadonlySet<string>
+  /** The sources that come with the file. A citation of any other stays as the words it shows. Null: all are known. */
+  readonly sourceTags: ReadonlySet<string> | null
 }
 
 /** Where the reading stands, and what holds there. */
