@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { GapCursor } from '@tiptap/pm/gapcursor'
 import { expect, test } from 'vitest'
 import type { NodeJson } from '../schema/json'
 import { openEditor } from '../testing/clients'
@@ -37,5 +38,18 @@ test.each<[string, NodeJson[], string, number | null, number]>([
   editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
   const { selection } = editor.state
   expect([selection.empty, selection.head, kept()]).toEqual([true, caret, before])
+  editor.destroy()
+})
+
+test('what is put in below a table without a key has a line of its own, with the caret behind it', () => {
+  const editor = openEditor({ type: 'doc', content: [table, section, p('cd')] }, [BreakKeys])
+  const { view } = editor
+  view.dispatch(view.state.tr.setSelection(new GapCursor(view.state.doc.resolve(9))))
+  for (const letter of 'new') {
+    const insertion = () => view.state.tr.insertText(letter)
+    if (!view.someProp('handleTextInput', take => take(view, 0, 0, letter, insertion)))
+      view.dispatch(insertion())
+  }
+  expect(editor.state.doc.child(1).textContent).toBe('new')
   editor.destroy()
 })

@@ -54,18 +54,22 @@ export function leadsBack(view: EditorView, { key }: KeyboardEvent): boolean | n
 
 /**
  * The caret in the line behind the selected block, else in the one before it, else in a new one. Contents get a new line
- * above them: a document may begin with them, and its title has no other way in.
+ * above them: a document may begin with them, and its title has no other way in. So does the place beside a table that has
+ * no line.
  */
 export function besideBlock({ doc, selection, schema, tr }: EditorState): Transaction | null {
+  const inNewLine = (at: number) => {
+    tr.insert(at, schema.nodes.paragraph.create())
+    return tr.setSelection(TextSelection.create(tr.doc, at + 1))
+  }
+  if (selection instanceof GapCursor) return inNewLine(selection.from)
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock || !selection.node.isLeaf) return null
   const { $from, $to, from, to, node } = selection
   const isContents = node.type.name === 'tableOfContents'
   const isLine = (next: Node | null) => !isContents && next?.isTextblock
   if (isLine($to.nodeAfter)) return tr.setSelection(TextSelection.create(doc, to + 1))
   if (isLine($from.nodeBefore)) return tr.setSelection(TextSelection.create(doc, from - 1))
-  const at = isContents ? from : to
-  tr.insert(at, schema.nodes.paragraph.create())
-  return tr.setSelection(TextSelection.create(tr.doc, at + 1))
+  return inNewLine(isContents ? from : to)
 }
 
 /** Where an arrow leads that would select a break; null for all others. */

@@ -3,7 +3,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
 import { changedRange, isFromSync } from '../positions'
-import { applyNamedStyle, currentStyleId } from './apply'
+import { applyNamedStyle } from './apply'
 
 export const HeadingsWithoutStyle = Extension.create({
   name: 'headingsWithoutStyle',
@@ -26,18 +26,17 @@ export const HeadingsWithoutStyle = Extension.create({
   },
 })
 
-/** The framework's own keys would take the items around a new heading out of their list too. */
+/** The framework's own keys would take the items around a new heading out of their list too, and take a heading back. */
 export const HeadingKeys = Extension.create({
   name: 'headingKeys',
   priority: 110,
   addKeyboardShortcuts() {
     const keyOf = (level: number) => {
-      const toggle = () => {
-        const id = `h${level}`
-        applyNamedStyle(this.editor, currentStyleId(this.editor) === id ? 'p' : id)
+      const apply = () => {
+        applyNamedStyle(this.editor, `h${level}`)
         return true
       }
-      return [`Mod-Alt-${level}`, toggle] as const
+      return [`Mod-Alt-${level}`, apply] as const
     }
     return Object.fromEntries([1, 2, 3, 4, 5, 6].map(keyOf))
   },

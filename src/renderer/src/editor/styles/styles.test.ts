@@ -152,7 +152,7 @@ test('a heading has the size of its style, but for odd words', () => {
   expect(marks).toMatchObject([{ fontSize: null, color: '#ff0000' }, { fontSize: '20pt' }])
 })
 
-test('the key of a heading works in a list as its style does, and takes it back', () => {
+test('the keys of headings work in a list as the styles do, pressed twice as well', () => {
   const editor = openEditor('<ol><li><p>a</p></li><li><p>b</p></li></ol>', stylesExtensions)
   editor.commands.setTextSelection(8)
   const types = () =>
@@ -163,6 +163,8 @@ test('the key of a heading works in a list as its style does, and takes it back'
   editor.commands.keyboardShortcut('Mod-Alt-1')
   expect(types()).toEqual(['orderedList', 'heading'])
   editor.commands.keyboardShortcut('Mod-Alt-1')
+  expect(types()).toEqual(['orderedList', 'heading'])
+  editor.commands.keyboardShortcut('Mod-Alt-0')
   expect(types()).toEqual(['orderedList', 'paragraph'])
 })
 

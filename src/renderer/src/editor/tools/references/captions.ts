@@ -8,6 +8,7 @@ import { readPreference, writePreference } from '../../../lib/preferences'
 import type { DialogField } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit } from '../../actions/edit'
+import { drawingOf } from '../../insert'
 import { captionBox, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
@@ -30,6 +31,7 @@ const [BUILT_IN, TRANSLATED] = english ? [ENGLISH_LABELS, DEFAULT_LABELS] : [DEF
 /** Places among the built-in labels. */
 export const FIGURE = 0
 const TABLE = 1
+const EQUATION = 2
 
 const labelsKey = (userId: string) => `quorvel:caption-labels:${userId}`
 
@@ -91,17 +93,26 @@ function boxedWith(editor: Editor, caption: PmNode, isAbove: boolean): Transacti
   return tr.setSelection(TextSelection.create(tr.doc, end - 1))
 }
 
+/** Of what is selected or, at the caret, of what stands alone in its line. */
+function kindHere(selection: Selection): number {
+  if (tableHere(selection)) return TABLE
+  const { parent } = selection.$from
+  const node =
+    selection instanceof NodeSelection ? selection.node : parent.childCount === 1 && parent.firstChild
+  return node && drawingOf(node.attrs)?.kind === 'equation' ? EQUATION : FIGURE
+}
+
 export async function insertCaption(context: EditorContext): Promise<void> {
   const { editor, actions } = context
   const { dialogs, userId } = actions
-  const isOfTable = !!tableHere(editor.state.selection)
+  const kind = kindHere(editor.state.selection)
   const answer = await dialogs.form('تسمية توضيحية', [
-    labelField(context, isOfTable ? TABLE : FIGURE),
+    labelField(context, kind),
     { name: 'newLabel', label: 'أو تسمية جديدة' },
     { name: 'title', label: 'نص التسمية', focus: true },
     { name: 'format', label: 'الترقيم', options: FORMATS, value: 'decimal' },
     yesNo('exclude', 'إخفاء التسمية من النص', false),
-    { name: 'position', label: 'الموضع', options: POSITIONS, value: isOfTable ? 'above' : 'below' },
+    { name: 'position', label: 'الموضع', options: POSITIONS, value: kind === TABLE ? 'above' : 'below' },
   ])
   if (!answer) return
   const newLabel = firstUnits(answer.newLabel.trim(), LONGEST_LABEL)

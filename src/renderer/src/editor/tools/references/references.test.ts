@@ -290,3 +290,15 @@ test('the caption of a table that was just pasted stands above it, also from the
     'heading',
   ])
 })
+
+test('the caption of an equation is called so, also when the caret stands behind it', async () => {
+  const drawing = JSON.stringify({ kind: 'equation', latex: 'a', svg: '<svg/>', w: 9, h: 9 })
+  const opened = open({ type: 'paragraph', content: [{ type: 'image', attrs: { drawing } }] })
+  const { editor } = opened.context
+  Object.assign(opened.context.actions, { userId: 'a', dialogs: opened.formDuring(() => undefined, {}) })
+  editor.commands.setTextSelection(2)
+  await insertCaption(opened.context)
+  editor.commands.setNodeSelection(1)
+  await insertCaption(opened.context)
+  expect(editor.state.doc.children.map(({ attrs }) => attrs.caption)).toEqual([null, 'معادلة', 'معادلة'])
+})
