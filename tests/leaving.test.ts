@@ -1,6 +1,6 @@
 // Leaving and files: what was saved is in the file or the program says where it is, and what was thrown away is gone.
 
-import { copyFileSync, existsSync, readFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import type { Page } from 'playwright-core'
@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DocKind } from '../src/common/apps'
 import { runSync } from './outside'
 import { inDialog, type Program, startProgram, until } from './program'
+import { nativeFile, ready } from './sheet/workbooks'
 
 let program: Program
 
@@ -159,3 +160,23 @@ test.each(['word', 'sheet', 'point'] as const)(
     expect(await rows(page).filter({ hasText: APPS[app].untitled }).count()).toBe(0)
   },
 )
+
+test('a workbook that was closed leaves the memory of its window', async () => {
+  const page = await openApp('sheet')
+  const texts = Array.from({ length: 100_000 }, (_, row) => [`${row},0`, { v: `text ${row}` }])
+  const path = join(program.folder, 'long.veltgrid')
+  writeFileSync(path, nativeFile({ sheets: [{ name: 'Long', cells: Object.fromEntries(texts) }] }))
+  await program.startAgain([path])
+  await ready(page, 'long')
+  const inspector = await page.context().newCDPSession(page)
+  const megabytes = async () => {
+    await inspector.send('HeapProfiler.collectGarbage')
+    return (await inspector.send('Runtime.getHeapUsage')).usedSize / 2 ** 20
+  }
+  const open = await megabytes()
+  await page.keyboard.type('7')
+  await page.keyboard.press('Escape')
+  await button(page, APPS.sheet.back).click()
+  await page.locator('.start').waitFor()
+  await until(async () => (await megabytes()) < open / 2, `less than half of ${open} MB`, 10_000)
+})

@@ -68,9 +68,21 @@ interface SignedInProps {
 
 const app = currentApp as DocKind // a PDF window has a shell of its own
 
+/**
+ * Before a document's screen goes. React remembers the field with the keyboard until it hears of its end, which it does
+ * not while it takes the field away; what the field refers to, and so the whole document, would stay in memory.
+ */
+function leaveField(): void {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+}
+
 export function SignedIn(props: SignedInProps) {
   const { session, isNew, onExpired } = props
   const [doc, setDoc] = useState(() => firstDoc(session.user.id))
+  const closeDoc = useCallback(() => {
+    leaveField()
+    setDoc(null)
+  }, [])
   const { shown: pdf, show: showPdf, showAgain } = useShownFile()
   const [online, setOnline] = useState(false)
   const [sync, setSync] = useState<SyncClient | null>(null)
@@ -121,6 +133,7 @@ export function SignedIn(props: SignedInProps) {
 
   const onOpen = useCallback(async (id: string, seed?: DocumentSeed) => {
     await makeRoom().catch(error => console.error('[leaving]', error))
+    leaveField()
     setDoc({ id, seed })
   }, [])
   const onOpenPdf = useCallback(
@@ -155,7 +168,7 @@ export function SignedIn(props: SignedInProps) {
   const { Editor } = SCREENS[app]
   if (doc) {
     return (
-      <Boundary key={doc.id} onRetry={() => setDoc({ id: doc.id })} onLeave={() => setDoc(null)}>
+      <Boundary key={doc.id} onRetry={() => setDoc({ id: doc.id })} onLeave={closeDoc}>
         <Suspense>
           <Editor
             session={session}
@@ -166,7 +179,7 @@ export function SignedIn(props: SignedInProps) {
             seed={doc.seed}
             onOpen={onOpen}
             onOpenPdf={onOpenPdf}
-            onClose={() => setDoc(null)}
+            onClose={closeDoc}
           />
         </Suspense>
       </Boundary>

@@ -46,7 +46,9 @@ function isWhole({ first, last, count }: Written): boolean {
 
 /** The account asks for a new document soon after it is shown. */
 const KEPT_MS = 20_000
-let forgetLast = () => undefined as unknown
+/** Made out here: a function made where the document is at hand would hold it for good, however little it does. */
+const nothing = () => undefined as unknown
+let forgetLast = nothing
 
 /** The bytes of one map, until it changes. */
 function keepAwhile(ydoc: Y.Doc, map: Y.Map<any>): void {
@@ -57,7 +59,7 @@ function keepAwhile(ydoc: Y.Doc, map: Y.Map<any>): void {
     written.delete(map)
     ydoc.off('afterTransaction', look)
     ydoc.off('destroy', forget)
-    forgetLast = () => undefined
+    forgetLast = nothing
   }
   const timer = setTimeout(forget, KEPT_MS)
   ydoc.on('afterTransaction', look)

@@ -24,10 +24,17 @@ declare global {
 
 export const publishBridge: OpenListener = ctl => {
   const keys: BridgeKeys = Object.assign(Object.create(null), ...ctl.lists.bridge)
+  let open: SheetController | null = ctl
+  const call = (name: string, args: unknown[]) => {
+    if (!open) throw new Error('the workbook is closed')
+    return keys[name](open, ...args)
+  }
   const get = (_: unknown, name: string | symbol) =>
-    typeof name === 'string' ? keys[name]?.bind(null, ctl) : undefined
+    typeof name === 'string' && name in keys ? (...args: unknown[]) => call(name, args) : undefined
   globalThis.__gridmont = new Proxy<Record<string, any>>({}, { get })
-  return undefined
+  return () => {
+    open = null // the object stays on the page, a large workbook must not
+  }
 }
 
 /** A key that takes a cell's reference first; `otherwise` answers for one that cannot be read. */
