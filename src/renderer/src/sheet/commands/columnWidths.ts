@@ -157,14 +157,15 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
     grow() {
       stop()
       if (!written.size) return
-      book.transact(() => {
+      const widen = () => {
         for (const [sheet, keys] of written) {
           for (const cell of widestOf(sheet, keys)) widenFor(ctl, sheet, cell)
         }
         const formulas = formulasInView(ctl)
         const columns = new Set(formulas.filter(isNew).map(({ c }) => c))
         for (const cell of formulas) if (columns.has(cell.c)) widenFor(ctl, ctl.sheet, cell)
-      })
+      }
+      book.undo.completing(() => book.transact(widen))
     },
   }
 }

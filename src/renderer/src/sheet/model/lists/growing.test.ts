@@ -209,6 +209,36 @@ test('records put in above the first one are in the totals, the sums so far and 
   expect(after.at(-1)![1]).toBe('=SUM(B2:B7)')
 })
 
+test('a record put in right under the subtotal of a group is the first one of the next group', () => {
+  const item = (name: string, n: number, r: number) => [name, n, `=B${r}*2`]
+  const group = (r: number) => [
+    item('x', 3, r),
+    item('y', 4, r + 1),
+    item('z', 5, r + 2),
+    ['Subtotal', null, `=SUBTOTAL(9,C${r}:C${r + 2})`],
+  ]
+  const total = (last: number) => ['Total', null, `=SUBTOTAL(9,C2:C${last})`]
+  const { book, sheet } = bookOf([['what', 'count', 'sum'], ...group(2), ...group(6), total(9)])
+  shiftCells(book, sheet, 'rows', 5, 1)
+  put(book, sheet, [['new']], 5)
+  joinLists(book, sheet, CALC, range('A6'))
+  put(book, sheet, [[7]], 5, 1)
+  joinLists(book, sheet, CALC, range('B6'))
+  const sums = () => typedIn(sheet).map(row => row[2])
+  expect([4, 5, 9, 10].map(r => sums()[r])).toEqual([
+    '=SUBTOTAL(9,C2:C4)',
+    '=B6*2',
+    '=SUBTOTAL(9,C6:C9)',
+    '=SUBTOTAL(9,C2:C10)',
+  ])
+  // What stands between the last group and the total is in neither.
+  shiftCells(book, sheet, 'rows', 10, 1)
+  const before = sums()
+  put(book, sheet, [['Transport', 7]], 10)
+  joinLists(book, sheet, CALC, range('A11:B11'))
+  expect(sums()).toEqual(before)
+})
+
 test('what was filled before joins nothing by itself', () => {
   const { book, sheet } = bookOf([
     ['day', 'sum'],

@@ -189,17 +189,18 @@ function joinPlain(
     return isRecord(top) && !isRecord(top, written)
   }
   const above = recordsBeside(book, sheet, calc, written, -1)
-  if (above && isNew(above)) {
+  const isUnderTotals = !!above && above.bottom < top - 1
+  if (above && !isUnderTotals && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) =>
       hasTotals(book, sheet, { ...above, bottom: r - 1 }, r) || !!sheet.tableAt(r, above.left)
-    if (above.bottom < top - 1 || endsAt(top)) return
+    if (endsAt(top)) return
     let last = top
     while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
     while (last > top && !isRecord(last)) last--
     joinRecords(book, sheet, calc, above, top, last)
   } else {
-    // Under the headings, only the records below tell what one is.
+    // Under headings, and under the totals of a group, only the records below tell what one is.
     const below = recordsBeside(book, sheet, calc, written, 1)
     const isUnderFrozen = top > 0 && frozenRows(sheet, top) === top
     const isUnderTitles = isUnderFrozen || (!!above && !!below && !hasTotals(book, sheet, above, below.top))

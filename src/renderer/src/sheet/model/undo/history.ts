@@ -51,6 +51,9 @@ export class History {
   private lastChange = 0
   /** Which way the running transaction goes. */
   private way: Way | null = null
+  /** Which way the latest step went. */
+  private latestWay: Way | null = null
+  private isCompleting = false
 
   constructor(book: Workbook) {
     this.book = book
@@ -89,6 +92,18 @@ export class History {
     this.lastChange = 0
   }
 
+  /** What the latest step has led to, such as wider columns, belongs to it, also to an undo or redo. */
+  completing(write: () => void): void {
+    this.way = this.latestWay
+    this.isCompleting = true
+    try {
+      write()
+    } finally {
+      this.way = null
+      this.isCompleting = false
+    }
+  }
+
   private note = (change: Y.Transaction): void => {
     const { local, origin } = change
     if (origin === LOGGING) return
@@ -109,11 +124,13 @@ export class History {
   private record(edit: Edit): void {
     const { undo, redo } = this.timelines
     const now = Date.now()
-    const isTypedOn = !this.way && this.lastChange > 0 && now - this.lastChange < this.captureTimeout
+    const isTypedOn = this.lastChange > 0 && now - this.lastChange < this.captureTimeout
     if (!this.way) redo.clear()
     const stack = this.way === 'undo' ? redo : undo
-    if (isTypedOn && undo.last) undo.last.edits.push(edit)
+    const goesOn = this.way ? this.isCompleting : isTypedOn
+    if (goesOn && stack.last) stack.last.edits.push(edit)
     else stack.push({ edits: [edit] })
+    this.latestWay = this.way
     this.lastChange = this.way ? 0 : now
     this.trim(stack)
     for (const listener of this.listeners) listener()
