@@ -348,6 +348,7 @@ function filteredDesk() {
 test.each<[string, string, string]>([
   ['B2', '[Ctrl+ArrowDown]', 'B7'],
   ['B2', '[Ctrl+Shift+ArrowDown]', 'B2:B7'],
+  ['2:2', '[Ctrl+Shift+ArrowDown]', '2:7'],
   ['B7', '[Ctrl+ArrowUp]', 'B1'],
   ['B2', '[ArrowRight]', 'D2'],
   ['B2:B4', '[Enter]x[Enter]y[Enter]', 'B2:B4'],

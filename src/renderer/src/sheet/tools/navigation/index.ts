@@ -35,12 +35,16 @@ function onArrow(ctl: SheetController, event: KeyboardEvent): void {
     return
   }
   const { anchor, range } = sel
-  const to = onFrom(movingCorner(sel))
-  const next = normalize({ top: anchor.r, left: anchor.c, bottom: to.r, right: to.c })
-  // Whole rows and columns stay whole, and the view stays where it is along them.
+  // Whole rows and columns stay whole, and the view stays where it is along them. How far they reach, the active cell's own
+  // column or row says: the last one of the sheet is empty.
   const vertical = direction === 'down' || direction === 'up'
   const wholeRows = vertical && range.left === 0 && range.right === MAX_COLS - 1
   const wholeCols = !vertical && range.top === 0 && range.bottom === MAX_ROWS - 1
+  const corner = movingCorner(sel)
+  if (wholeRows) corner.c = sel.active.c
+  if (wholeCols) corner.r = sel.active.r
+  const to = onFrom(corner)
+  const next = normalize({ top: anchor.r, left: anchor.c, bottom: to.r, right: to.c })
   const whole = wholeRows ? allColumns(next) : wholeCols ? allRows(next) : next
   ctl.select({ ...sel, range: whole }, false)
   ctl.reveal(wholeCols ? sel.active.r : to.r, wholeRows ? sel.active.c : to.c)
