@@ -10,8 +10,6 @@ type Attrs = Record<string, any>
 /** New with each reading, or worked out from the rest. */
 const OWN: Record<string, readonly string[]> = {
   noteRef: ['id', 'cached'],
-  citation: ['cached'],
-  seqField: ['cached'],
   docField: ['cached'],
   orderedList: ['type'],
   tableOfContents: ['boldFirst'],

@@ -56,6 +56,7 @@ import { changedPart, changedXml } from './parts'
 import { Pictures } from './pictures'
 import { withReplaced } from './replacedElements'
 import { SetupPatch } from './setup'
+import { withWordsOfFile } from './shownWords'
 
 type Kind = 'document' | 'template'
 type KeptFile = CarriedWhole & Pick<Carried, 'asRead'>
@@ -107,7 +108,8 @@ async function patchedOnce(
   const opened = known.file
   known.opening ??= openingOf(carried.asRead, about)
   const today = onTodaysReading(stored, opened, known.opening, pictures)
-  const given = { ...today, doc: withoutLostTargets(today.doc, opened.content) }
+  const shown = withWordsOfFile(today.doc, opened.content)
+  const given = { ...today, doc: withoutLostTargets(shown, opened.content) }
   const input = hasSameColumns(opened, given) ? given : { ...given, doc: withNarrowTables(given.doc) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(

@@ -482,6 +482,30 @@ test('a new citation is put into the file, and one that is moved stays a citatio
   expect(moved.xml).toMatch(/Dates ripen .*CITATION Hart20/)
 })
 
+test('numbers of sources and captions that have moved on are written, and others stay as the file spells them', async () => {
+  const cite = (tag: string, text: string) =>
+    `<w:fldSimple w:instr="CITATION ${tag}">${words(text, '<w:i/>')}</w:fldSimple>`
+  const number = (n: number) =>
+    `<w:fldSimple w:instr="SEQ Figure">${words(String(n), '<w:i/>')}</w:fldSimple>`
+  const lines = [p(words('Palms ') + cite('Hart20', '( 1 )')), p(words('Figure ') + number(1))]
+  const file = writeArchive([...partsOf(wordFile(...lines)), HART])
+  const kept = await changed(file, ({ content: [line, caption] }) => {
+    line.content![0].text = 'Trees '
+    line.content![1].attrs!.cached = '[1]' // as the page shows it
+    caption.content![0].text = 'Picture '
+  })
+  expect(kept.xml).toContain(cite('Hart20', '( 1 )'))
+  const { xml } = await changed(file, ({ content }) => {
+    const [line, caption] = structuredClone(content)
+    line.content![1].attrs = { ...line.content![1].attrs, tag: 'Adam21', cached: '[1]' }
+    content[0].content![1].attrs!.cached = '[2]'
+    content[1].content![1].attrs!.cached = '2'
+    content.unshift(line, caption)
+  })
+  const shown = xml.replace(/<w:instrText.*?<\/w:instrText>/g, '').replace(/<[^>]*>/g, '')
+  expect(shown.trim()).toBe('Palms [1]Figure 1Palms [2]Figure 2')
+})
+
 test('a citation looks like its words, and a new formula beside it keeps its own letters', async () => {
   const citation = `<w:fldSimple w:instr="CITATION Hart20">${words('[1]', '<w:b/>')}</w:fldSimple>`
   const letter = '<m:r><w:rPr><w:rFonts w:ascii="Cambria Math"/></w:rPr><m:t>x</m:t></m:r>'

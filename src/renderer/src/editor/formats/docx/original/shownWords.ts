@@ -1,0 +1,45 @@
+// What citations and the numbers of captions show in the changed file, for programs that don't work them out. Words that say
+// what they did stay as the file spells them; a number that has moved on is written anew.
+import type { DocumentJson, NodeJson } from '../../../schema/json'
+
+const NUMBER = /^[^\p{L}\p{Nd}]*\p{Nd}{1,3}[^\p{L}\p{Nd}]*$/u
+
+function fieldsIn(node: NodeJson, type: string): NodeJson[] {
+  return node.type === type ? [node] : (node.content ?? []).flatMap(child => fieldsIn(child, type))
+}
+
+const cited = (doc: NodeJson) =>
+  [...new Set(fieldsIn(doc, 'citation').map(({ attrs }) => attrs?.tag))].join('\n')
+
+/** Sources are numbered in the order of the text: a citation stands for its source, a caption's number for its place. */
+function keysOf(doc: NodeJson): Map<NodeJson, string> {
+  const keys = new Map<NodeJson, string>()
+  for (const node of fieldsIn(doc, 'citation')) {
+    const { cached, ...said } = node.attrs ?? {}
+    keys.set(node, JSON.stringify([NUMBER.test(String(cached)), ...Object.entries(said).sort()]))
+  }
+  const counts = new Map<string, number>()
+  for (const node of fieldsIn(doc, 'seqField')) {
+    const kind = `${node.attrs?.label} ${node.attrs?.format}`
+    const count = (counts.get(kind) ?? 0) + 1
+    counts.set(kind, count)
+    keys.set(node, `${kind} ${count}`)
+  }
+  return keys
+}
+
+export function withWordsOfFile(doc: DocumentJson, opened: DocumentJson): DocumentJson {
+  const now = keysOf(doc)
+  if (!now.size) return doc
+  const words = new Map([...keysOf(opened)].map(([{ attrs }, key]) => [key, attrs?.cached]))
+  const isInOrder = cited(doc) === cited(opened)
+  const visit = <T extends NodeJson>(node: T): T => {
+    const { type, attrs, content } = node
+    const key = now.get(node)
+    const hasMoved = type === 'citation' && !isInOrder && NUMBER.test(String(attrs?.cached))
+    const shown = key !== undefined && !hasMoved ? words.get(key) : undefined
+    if (shown) return { ...node, attrs: { ...attrs, cached: shown } }
+    return content ? { ...node, content: content.map(visit) } : node
+  }
+  return visit(doc)
+}
