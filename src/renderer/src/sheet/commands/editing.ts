@@ -62,6 +62,9 @@ export class Editing {
     return !!edit.point || (BEFORE_REFERENCE.test(before) && !isInText(before))
   }
 
+  /** How many edits have ended: the formula bar then shows its cell again, also where it has not drawn the edit. */
+  ended = 0
+
   /** Whether another sheet is shown than the one of the edited cell. */
   get away(): boolean {
     return !!this.edit && this.edit.sheetId !== this.ctl.sheet.id
@@ -202,6 +205,7 @@ export class Editing {
   /** The editors are written at once, not when the screen is drawn: the next key must find the new text. */
   #put(edit: CellEdit | null, selectTo?: number): void {
     const before = this.edit
+    if (before && !edit) this.ended++
     this.ctl.set({ edit })
     const { cell, bar, editor } = this.ctl.focus
     const inCell = !!cell && writeField(cell, edit && editor === cell ? edit.text : '')

@@ -10,8 +10,9 @@ import { dataRows } from './lists/tables'
 import { LISTS, placeIn } from './periodNames'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
-import { isFilled } from './regions'
+import { currentRegion, holdsPeriods, isFilled } from './regions'
 import { finish, STEP, type Steps } from './slices'
+import { formatOf } from './text/cellText'
 import { round15 } from './text/entry'
 import { showsDate, showsDay } from './text/formatCodes'
 import { copied } from './together/carried'
@@ -237,6 +238,25 @@ const SUBTOTALS: Readonly<Record<string, number>> = {
   SUM: 9,
 }
 
+/** Whether a number is a day, a month or a year by its format. Over or before amounts it heads them, and is none itself. */
+const isDay = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
+  typeof calc.value(sheet, r, c) === 'number' && showsDate(formatOf(sheet.cell(r, c)) ?? 'General')
+
+/** Where the amounts begin that end in a cell, when the numbers to its left go on as far as they are of one kind. */
+function firstInRow(sheet: Sheet, calc: Evaluator, r: number, last: number): number {
+  const ofDays = isDay(sheet, calc, r, last)
+  let c = last
+  while (c > 0 && typeof calc.value(sheet, r, c - 1) === 'number' && isDay(sheet, calc, r, c - 1) === ofDays)
+    c--
+  return c
+}
+
+/** Whether numbers in the first row of a list, as 2025 and 2026, tell what its columns hold. */
+function isHeading(sheet: Sheet, calc: Evaluator, r: number, c: number): boolean {
+  const region = currentRegion(sheet, r, c)
+  return region.top === r && region.left < c && holdsPeriods(sheet, calc, region)
+}
+
 /** What a total in this cell adds up: the column of the list above, over cells that show nothing. */
 function numbersAbove(sheet: Sheet, calc: Evaluator, r: number, c: number): CellRange | null {
   const column = (top: number, bottom: number) => ({ top, left: c, bottom, right: c })
@@ -250,8 +270,12 @@ function numbersAbove(sheet: Sheet, calc: Evaluator, r: number, c: number): Cell
   const filter = sheet.field('filter')?.range
   const list = table ? dataRows(table) : filter && { ...filter, top: filter.top + 1 }
   if (list && inRange(list, last, c) && r > list.bottom) return column(list.top, list.bottom)
+  const ofDays = isDay(sheet, calc, last, c)
+  const goesOn = (row: number) =>
+    isNumber(row) ? isDay(sheet, calc, row, c) === ofDays : isEmpty(row) && !!sheet.cell(row, c)?.f
   let first = last
-  while (first > 0 && (isNumber(first - 1) || (isEmpty(first - 1) && sheet.cell(first - 1, c)?.f))) first--
+  while (first > 0 && goesOn(first - 1)) first--
+  if (first < last && isHeading(sheet, calc, first, c)) first++
   return column(first, used)
 }
 
@@ -277,8 +301,8 @@ export function autoSum(
     return code && isFiltered ? `=SUBTOTAL(${code},${name})` : `=${fn}(${name})`
   }
   if (top === bottom && left === right) {
-    let c = left
-    if (!top || !isNumber(top - 1, left)) while (c > 0 && isNumber(top, c - 1)) c--
+    const isBeside = left > 0 && isNumber(top, left - 1) && (!top || !isNumber(top - 1, left))
+    const c = isBeside ? firstInRow(sheet, calc, top, left - 1) : left
     const range = c < left ? { ...sel, left: c, right: left - 1 } : numbersAbove(sheet, calc, top, left)
     return { r: top, c: left, formula: range ? totalOf(range) : `=${fn}()` }
   }
@@ -295,22 +319,37 @@ export function autoSum(
     }
   } else if (left === right && hasEmptyCol) {
     for (const r of cells(top, bottom)) {
-      let c = left
-      while (c > 0 && isNumber(r, c - 1)) c--
-      if (c < left) totals.push([r, left, { top: r, left: c, bottom: r, right: left - 1 }])
+      if (!left || !isNumber(r, left - 1)) continue
+      totals.push([
+        r,
+        left,
+        { top: r, left: firstInRow(sheet, calc, r, left - 1), bottom: r, right: left - 1 },
+      ])
     }
   } else {
     // An empty last row or column is there for the totals; without one they go beside the selection.
     const lastRow = hasEmptyRow ? bottom - 1 : bottom
     const lastCol = hasEmptyCol ? right - 1 : right
     const isBlock = top < bottom && left < right
-    const column = (c: number) => ({ top, left: c, bottom: lastRow, right: c })
-    const summed = cells(left, lastCol).filter(c => cells(top, lastRow).some(r => isNumber(r, c)))
-    if (hasEmptyRow || !hasEmptyCol) for (const c of summed) totals.push([lastRow + 1, c, column(c)])
+    const rows = cells(top, lastRow)
+    const cols = cells(left, lastCol)
+    // Of several days there is a first and a last, but no sum.
+    const firstOf = (line: readonly number[], at: (i: number) => [r: number, c: number]) => {
+      const last = line.findLast(i => isNumber(...at(i)))
+      if (last !== undefined && isDay(sheet, calc, ...at(last))) return fn === 'SUM' ? null : line[0]
+      return (line.findLast(i => isDay(sheet, calc, ...at(i))) ?? line[0] - 1) + 1
+    }
+    if (hasEmptyRow || !hasEmptyCol)
+      for (const c of cols.filter(each => rows.some(r => isNumber(r, each)))) {
+        const first = firstOf(rows, r => [r, c])
+        if (first !== null) totals.push([lastRow + 1, c, { top: first, left: c, bottom: lastRow, right: c }])
+      }
     if (hasEmptyCol || (isBlock && !hasEmptyRow))
-      for (const r of cells(top, lastRow))
-        totals.push([r, lastCol + 1, { top: r, left, bottom: r, right: lastCol }])
-    if (hasEmptyRow && hasEmptyCol) totals.push([bottom, right, column(right)])
+      for (const r of rows) {
+        const first = firstOf(cols, c => [r, c])
+        if (first !== null) totals.push([r, lastCol + 1, { top: r, left: first, bottom: r, right: lastCol }])
+      }
+    if (hasEmptyRow && hasEmptyCol) totals.push([bottom, right, { top, left: right, bottom: lastRow, right }])
   }
   book.transact(() => {
     for (const [r, c, range] of totals) {

@@ -205,14 +205,14 @@ test.each<[string, Typed[][], string[]]>([
 )
 
 test('a sort from the buttons of a filter takes along what was written beside its records since', async () => {
-  const { sheet, cmd } = open([
+  const { book, sheet, cmd } = open([
     ['item', 'price', null, 'done', null, 'rates'],
     ['pen', 3, null, 'paid', null, 7],
     ['ink', 1, null, null, null, 19],
     [],
     [null, null, null, null, 'a note below'],
   ])
-  const sorted = filteredList(sheet, range('A1:C3'))
+  const sorted = filteredList(book, sheet, range('A1:C3'))
   expect(rangeName(sorted)).toBe('A1:D3')
   await cmd.sortRows(sorted, [{ col: 1 }], true)
   await expect
@@ -227,10 +227,12 @@ test('sums right beside a list stay where they are, whichever way it is sorted',
   const records = ['tea', 'ink', 'pen', 'cap', 'bag', 'mug'].map((item, i) => [item, 6 - i, null])
   const rows = [['item', 'price', 'note', '=SUBTOTAL(109,B:B)'], ...records]
   rows[2].push('all', '=SUM(B2:B7)')
-  const { sheet, cmd, select } = open(rows)
-  const sums = () => [sheet.cell(0, 3)?.f, sheet.cell(2, 3)?.v, sheet.cell(2, 4)?.f]
+  rows[4].push('mean')
+  rows[5].push('=AVERAGE(B2:B7)')
+  const { book, sheet, cmd, select } = open(rows)
+  const sums = () => typedIn(sheet).map(row => row.slice(3))
   const before = sums()
-  await cmd.sortRows(filteredList(sheet, range('A1:B7')), [{ col: 1 }], true)
+  await cmd.sortRows(filteredList(book, sheet, range('A1:B7')), [{ col: 1 }], true)
   await expect.poll(() => typedIn(sheet)[1][0]).toBe('mug')
   expect(sums()).toEqual(before)
   select('A2')
@@ -498,4 +500,21 @@ test('a total typed under a plain list takes away what the row got from the reco
   type('B5', '=SUM(B2:B4)')
   type('C5', '=B5/9')
   expect(type('B5', '=SUM(B$2:B$4)')).toEqual(['All', '=SUM(B$2:B$4)', '=B5/9'])
+})
+
+test('a filter that comes back by undo hides the row that was worked in without it', () => {
+  const { ctl, cmd, select } = open(LIST)
+  select('A1')
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, [String(LIST[1][0])])
+  const hidden = [...ctl.filteredOf()]
+  expect(hidden).toContain(2)
+  cmd.clearFilters()
+  select('B3')
+  ctl.editing.start('77', 'enter')
+  ctl.editing.commit('none')
+  cmd.undo()
+  expect([...ctl.filteredOf()]).toEqual([])
+  cmd.undo()
+  expect([...ctl.filteredOf()]).toEqual(hidden)
 })

@@ -16,7 +16,7 @@ import { storedOrderOf } from '../text/storedOrder'
 import { TextSet } from '../text/textSet'
 import type { DateOrder } from '../text/typedDates'
 import { compareNear, toText } from '../values'
-import type { Sheet } from '../workbook'
+import type { Sheet, Workbook } from '../workbook'
 import { criteriaTest } from './criteria'
 import { withoutSums } from './sumsBeside'
 
@@ -34,7 +34,7 @@ export function lastRow(sheet: Sheet, range: CellRange): number {
  * What a sort from the filter's buttons puts in order. Cells that touch the filter in its rows belong to its records, as
  * remarks that were added beside them since do.
  */
-export function filteredList(sheet: Sheet, filter: CellRange): CellRange {
+export function filteredList(book: Workbook, sheet: Sheet, filter: CellRange): CellRange {
   const { top, left, right } = filter
   const bottom = lastRow(sheet, filter)
   const list = { ...filter, bottom }
@@ -42,7 +42,7 @@ export function filteredList(sheet: Sheet, filter: CellRange): CellRange {
   const block = [left, right]
     .map(c => currentRegion(sheet, top, c, { first: top, last: bottom }))
     .reduce(union, list)
-  return withoutSums(sheet, block, right)
+  return withoutSums(book, sheet, block, right)
 }
 
 /** The rows under the titles. */

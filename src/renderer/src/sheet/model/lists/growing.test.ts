@@ -80,6 +80,27 @@ test.each<[string, Typed[][], string, string, string]>([
   ['makes it wider', [], 'stock', 'A1:C3', 'stock'],
   ['makes it wider, with the figures that are there', [[null], [7], [null]], 'stock', 'A1:C3', 'stock'],
   ['that it has already gets a number', [], 'Price', 'A1:C3', 'Price2'],
+  [
+    'makes it wider, before its totals',
+    [
+      [null, 'all'],
+      [null, '=SUM(B2:B3)'],
+    ],
+    'stock',
+    'A1:C3',
+    'stock',
+  ],
+  [
+    'makes it wider, before totals by name',
+    [
+      [null, 'all'],
+      [null, '=SUM(Table1[price])'],
+    ],
+    'stock',
+    'A1:C3',
+    'stock',
+  ],
+  ['over the labels of its totals does not', [[null], ['all', '=SUM(B2:B3)']], 'stock', 'A1:B3', 'stock'],
   ['over another list does not', [[null], ['city', 'sum'], ['Giza', 5]], 'stock', 'A1:B3', 'stock'],
   ['over a list that goes on below does not', [[null], [1], [2], [3]], 'stock', 'A1:B3', 'stock'],
 ])('a heading beside those of a table %s', (_what, beside, heading, expected, shown) => {

@@ -359,6 +359,42 @@ describe('filling', () => {
   })
 })
 
+describe('sums leave out the days and years that head the amounts', () => {
+  const day = (month: number) => ({ v: serialOf(2026, month, 28), s: { fmt: 'm/d/yyyy' } })
+  const summed = (rows: Typed[][], sel: string, fn?: string) => {
+    const { book, sheet } = bookOf(rows)
+    const entry = autoSum(book, sheet, calc, range(sel), fn)
+    return entry?.formula ?? typedIn(sheet).flatMap(row => row.filter(v => String(v).startsWith('=')))
+  }
+  const months: Typed[][] = [
+    ['account', day(0), day(1)],
+    ['wood', 5, 6],
+    ['steel', 7, 8],
+  ]
+  const days: Typed[][] = [
+    ['day', 'wood', 'steel'],
+    [day(0), 5, 6],
+    [day(1), 7, 8],
+  ]
+  const years: Typed[][] = [
+    ['account', 2025, 2026],
+    ['wood', 5, 6],
+    ['steel', 7, 8],
+  ]
+  test.each<[string, Typed[][], string, string | string[], string?]>([
+    ['one column', months, 'B4', '=SUM(B2:B3)'],
+    ['several', months, 'B4:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
+    ['selected with their heads', months, 'B1:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
+    ['under years', years, 'C4', '=SUM(C2:C3)'],
+    ['one row', days, 'D2', '=SUM(B2:C2)'],
+    ['several rows', days, 'D2:D3', ['=SUM(B2:C2)', '=SUM(B3:C3)']],
+    ['days with their amounts', days, 'A2:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
+    ['the last day', days, 'A2:A4', ['=MAX(A2:A3)'], 'MAX'],
+  ])('%s', (_what, rows, sel, expected, fn) => {
+    expect(summed(rows, sel, fn)).toEqual(expected)
+  })
+})
+
 describe('conditions', () => {
   test.each<[CellValue, string, boolean]>([
     [null, '=', true],

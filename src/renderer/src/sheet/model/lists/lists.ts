@@ -59,7 +59,7 @@ export function blockAt(sheet: Sheet, r: number, c: number): CellRange {
 export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, filled: CellRange): List {
   const filter = sheet.field('filter')?.range
   const isFiltered = !!filter && inRange(filled, filter.top, filter.left) && filter.top < filled.bottom
-  const block = withoutSums(sheet, filled, isFiltered ? filter.right : filled.left)
+  const block = withoutSums(book, sheet, filled, isFiltered ? filter.right : filled.left)
   const headings = isFiltered ? { r: filter.top } : headingsIn(book, sheet, calc, block)
   const hasHeadings = headings.r !== null
   const records = headings.r === null ? block : { ...block, top: headings.r + 1 }

@@ -23,6 +23,7 @@ import {
   setColumns,
   setRecords,
 } from './lists'
+import { withoutSums } from './sumsBeside'
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
 
@@ -123,19 +124,24 @@ function widenTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled
     let last = right
     while (last < written.right && isHeading(last + 1)) last++
     const columns = { ...range, left: right + 1, right: last }
-    if (last === right || belongElsewhere(sheet, columns)) continue
+    if (last === right || belongElsewhere(book, sheet, range, columns)) continue
     nameApart(sheet, range, columns)
     setColumns(book, sheet, table, last)
   }
 }
 
-/** Whether what stands in some columns beside a table goes on beside or below them, as another list does. */
-function belongElsewhere(sheet: Sheet, columns: CellRange): boolean {
+/**
+ * Whether what stands in some columns beside a table goes on beside or below them, as another list does. Sums of the table
+ * may stand right behind a heading.
+ */
+function belongElsewhere(book: Workbook, sheet: Sheet, { left }: CellRange, columns: CellRange): boolean {
   const { top, bottom, right } = columns
+  const isList = (block: CellRange) => withoutSums(book, sheet, block, right).right > right
   const goesOn = ([r, c]: StoredCell) => {
     const under = sheet.cell(bottom + 1, c)
     const region = currentRegion(sheet, r, c, { first: top, last: bottom })
-    return region.right > right || (r === bottom && isFilled(under) && !under!.f)
+    const isOther = region.right > right && (r > top || isList({ ...columns, left, right: region.right }))
+    return isOther || (r === bottom && isFilled(under) && !under!.f)
   }
   const isTaken = [...sheet.tables.values()].some(({ range }) => overlaps(range, columns))
   return isTaken || !!sheet.mergesIn(columns).length || filledIn(sheet, columns).some(goesOn)

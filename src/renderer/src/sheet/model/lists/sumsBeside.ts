@@ -1,15 +1,16 @@
 // Sums that somebody wrote right beside a list: whatever record comes into their row, they stay.
 
-import type { CellRange } from '../records'
-import { rewriteRefs } from '../references'
+import type { CellRange, CellRecord } from '../records'
+import { formulaRefs, rewriteRefs } from '../references'
 import { isFilled } from '../regions'
-import type { Sheet } from '../workbook'
+import type { Sheet, Workbook } from '../workbook'
+import { structuredRange } from './tables'
 
 /** Cells of a column that may still be sums beside a list, with their labels. */
 const MOST_SUMS = 20
 
 /** The block without the sums at its end, and without their labels. Columns up to `least` belong to the list anyway. */
-export function withoutSums(sheet: Sheet, block: CellRange, least: number): CellRange {
+export function withoutSums(book: Workbook, sheet: Sheet, block: CellRange, least: number): CellRange {
   const { top, bottom, right } = block
   const most = Math.min(MOST_SUMS, (bottom - top) / 2)
   const sums = new Set<number>()
@@ -19,8 +20,11 @@ export function withoutSums(sheet: Sheet, block: CellRange, least: number): Cell
     for (let r = top; r <= bottom && rows.length <= most; r++) {
       const cell = sheet.cell(r, c)
       if (!isFilled(cell)) continue
+      const isSum = !!cell!.f && sumsUp(book, sheet, cell!.f, block, r, c)
+      // Its label may also stand right above it.
+      if (isSum && rows.at(-1) === r - 1 && isLabel(sheet.cell(r - 1, c))) rows.pop()
+      if (isSum) sums.add(r)
       rows.push(r)
-      if (cell!.f && sumsUp(cell!.f, block, r, c)) sums.add(r)
     }
     if (rows.length > most) break
     columns.push(rows)
@@ -30,17 +34,32 @@ export function withoutSums(sheet: Sheet, block: CellRange, least: number): Cell
   return { ...block, right: right - (first < 0 ? columns.length : first) }
 }
 
+const isLabel = (cell: CellRecord | undefined) => !cell?.f && typeof cell?.v === 'string'
+
 /** Whether a formula beside the list reads most of its rows, and nothing of its own row alone. */
-function sumsUp(formula: string, { top, left, bottom }: CellRange, r: number, c: number): boolean {
+function sumsUp(
+  book: Workbook,
+  sheet: Sheet,
+  formula: string,
+  { top, left, bottom }: CellRange,
+  r: number,
+  c: number,
+): boolean {
   let readsMost = false
   let readsOwn = false
-  rewriteRefs(formula, reference => {
-    const { context = [], range } = reference
+  const read = (range: { [side in keyof CellRange]?: number | null }) => {
     const [from, to] = [Math.max(range.top ?? 0, top), Math.min(range.bottom ?? bottom, bottom)]
-    const isListed = !context.length && (range.left ?? 0) >= left && (range.left ?? 0) < c
+    const isListed = (range.left ?? 0) >= left && (range.left ?? 0) < c
     readsMost ||= isListed && 2 * (to - from) >= bottom - top
     readsOwn ||= isListed && range.top === r && range.bottom === r
+  }
+  rewriteRefs(formula, reference => {
+    if (!reference.context?.length) read(reference.range)
     return reference
   })
+  for (const { text, named } of formulaRefs(formula, true)) {
+    const found = named && structuredRange(book, text, { sheet, r, c })
+    if (found && found.sheet === sheet) read(found.range)
+  }
   return readsMost && !readsOwn
 }

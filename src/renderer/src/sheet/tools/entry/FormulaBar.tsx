@@ -13,14 +13,21 @@ import { onPasteIntoEntry } from './commands'
 import { onCaret, onKey, onTyped } from './keyboard'
 import { NameBox } from './NameBox'
 
-/** `spilled`: the formula is that of the cell whose result reaches this one. */
-function barContent({ editing, sheet, calc, sel }: SheetController): { text: string; spilled?: boolean } {
-  if (editing.edit) return { text: editing.edit.text }
+interface BarContent {
+  text: string
+  /** The formula is that of the cell whose result reaches this one. */
+  spilled?: boolean
+  ended: number
+}
+
+function barContent({ editing, sheet, calc, sel }: SheetController): BarContent {
+  const { edit, ended } = editing
+  if (edit) return { text: edit.text, ended }
   const { r, c } = sel.active
   const owner = isFilled(sheet.cell(r, c)) ? null : calc.spillAt(sheet, r, c)
   const cell = sheet.cell(owner?.r ?? r, owner?.c ?? c)
-  if (hidesFormula(sheet, cell)) return { text: '' }
-  return { text: cellToEntry(cell), spilled: !!owner }
+  if (hidesFormula(sheet, cell)) return { text: '', ended }
+  return { text: cellToEntry(cell), spilled: !!owner, ended }
 }
 
 export function FormulaBar() {

@@ -45,7 +45,7 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
   const hasColors = colors.fills.length + colors.fonts.length > 0
 
   const sort = (key: Omit<SortKey, 'col'>) =>
-    cmd.sortRows(filteredList(sheet, filter.range), [{ col, ...key }], true)
+    cmd.sortRows(filteredList(ctl.book, sheet, filter.range), [{ col, ...key }], true)
   const swatch = (verb: string, color: Color | null, run: () => void, isFont = false) => (
     <button
       key={`${isFont} ${color}`}

@@ -89,15 +89,16 @@ export function replay(ctl: SheetController, way: Way): unknown {
 }
 
 function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void {
-  const { book } = ctl
+  const { book, sheet } = ctl
+  const filter = sheet.field('filter')
   const moved: Changed[] = []
   let changed: Changed[] = []
   const onTransaction = (transaction: Y.Transaction) => {
     changed = [...changedSheets(ctl, transaction.changed), ...changed]
   }
   const stop = onMove(book.ydoc, (id, move) => {
-    const sheet = book.sheet(id)
-    if (sheet) moved.unshift({ sheet, range: movedRange(move) })
+    const on = book.sheet(id)
+    if (on) moved.unshift({ sheet: on, range: movedRange(move) })
   })
   book.ydoc.on('afterTransaction', onTransaction)
   book.undo.onSkipped = isFilled => ctl.toast(isFilled ? FILLED : CHANGED)
@@ -108,6 +109,7 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
     stop()
     book.ydoc.off('afterTransaction', onTransaction)
   }
+  if (sheet.field('filter') !== filter) ctl.rowsInWork.end()
   // Formulas elsewhere follow the cells that a step moves.
   const main = moved[0] ?? changed.find(({ sheet }) => sheet === ctl.sheet) ?? changed[0]
   if (main) show(ctl, main)
