@@ -6,7 +6,7 @@ import { filledBefore, joinLists, leaveList, newRecordStyle } from '../model/lis
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
-import { isFilled, writtenPart } from '../model/regions'
+import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
 import type { Sheet } from '../model/workbook'
@@ -62,6 +62,12 @@ function takeFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c:
   if (!cell?.f || formatOf(cell)) return
   const fmt = resultFormatOf(calc, sheet, r, c, cell.f)
   if (fmt) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
+}
+
+/** The same for all formulas that came into a range as if they were typed. */
+export function takeFormats(ctl: SheetController, sheet: Sheet, range: CellRange): void {
+  const hidden = ctl.filteredOf(sheet)
+  for (const [r, c, { f }] of storedIn(sheet, range)) if (f && !hidden.has(r)) takeFormat(ctl, sheet, r, c)
 }
 
 export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, typed: string): void {
@@ -123,7 +129,10 @@ export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEd
   const { active } = edit.sel
   const range = union(writtenPart(sheet, edit.sel.range), cellRange(active))
   void ctl.applyLarge('cells', cellCount(range), () =>
-    writingRecords(ctl, sheet, range, () => typeOver(ctl, sheet, range, active, text)),
+    writingRecords(ctl, sheet, range, () => {
+      typeOver(ctl, sheet, range, active, text)
+      if (text.startsWith('=')) takeFormats(ctl, sheet, range)
+    }),
   )
 }
 

@@ -279,6 +279,17 @@ test('several ranges can be gone to, and their columns are hidden and deleted to
   expect(typedIn(sheet)).toEqual([[1, 2, 3, 4, 5, '=SUM(A1:E1)']])
 })
 
+test('a formula over dates shows one, pasted as text or entered into many cells', () => {
+  const { ctl, sheet, cmd, select } = open([[{ v: 46_000, s: { fmt: 'd/m/yyyy' } }, 5]])
+  select('C1')
+  cmd.pasteData('=A1+B1\t=B1+1', '')
+  expect([2, 3].map(c => sheet.cell(0, c)?.s?.fmt)).toEqual(['d/m/yyyy', undefined])
+  select('E1:E2')
+  ctl.editing.start('=$A$1+1', 'enter')
+  ctl.editing.commit('none', true)
+  expect([0, 1].map(r => sheet.cell(r, 4)?.s?.fmt)).toEqual(['d/m/yyyy', 'd/m/yyyy'])
+})
+
 test('a row that was cut goes into one inserted for it, and formulas with it', () => {
   const { ctl, sheet, cmd, select } = open([[1, '=A3'], [2, '=A2'], [3]])
   ctl.set({ clip: copyRange(sheet, ctl.calc, range('A3:B3'), true) })

@@ -11,6 +11,7 @@ import {
   type KeyBinding,
   type MenuEntry,
   type SheetController,
+  takeFormats,
 } from '../../commands'
 import { cellCount } from '../../model/address'
 import {
@@ -97,6 +98,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string): unknown
     book.setAllowedCells(writes)
     const bordered = table && withBorders(html, sheet, range, hidden)
     if (bordered) book.setAllowedCells(bordered)
+    takeFormats(ctl, sheet, range)
     joinLists(book, sheet, calc, range, wasFilled)
     ctl.select({ active, anchor, range })
   })
