@@ -300,7 +300,9 @@ test.each([
   const changed = cell([
     { type: 'paragraph', content: [marked('10', 'deletion'), marked('20', 'insertion')] },
   ])
-  const editor = open(tableOf([['١٢٫٥ ريال'], ['−5'], ['1,000'], ['n/a'], [changed], ['x']]))
+  const editor = open(
+    tableOf([['31.1.2026'], ['٣١/١/٢٠٢٦'], ['١٢٫٥ ريال'], ['−5'], ['1,000'], ['n/a'], [changed], ['x']]),
+  )
   caretAt(editor, 'x')
   expect(table.tableFormula(editor, formula, format)).toBe(result)
   expect(first(editor).lastChild!.textContent).toBe(`${result ?? ''}x`)

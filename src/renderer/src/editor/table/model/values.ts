@@ -3,14 +3,17 @@ import { latinNumerals } from '../../../../../common/digits'
 
 const bare = (text: string) => latinNumerals(text).replace(/[,\s]/g, '')
 
-/** The number that a text begins with, as in "١٢٫٥ ريال". */
+// The browser's own reading takes almost anything with a digit for a date, "Item-1" too.
+const DATE = /^(\d{4}[-/]\d\d?([-/]\d\d?)?|\d\d?[-/]\d\d?[-/](\d\d){1,2})([T ]\d.*)?$/
+const DOTTED_DATE = /^\d\d?\.\d\d?\.(\d\d){1,2}$/
+
+/** The number that a text begins with, as in "١٢٫٥ ريال". A date is none: it heads the amounts of its row or column. */
 export function leadingNumber(text: string): number | null {
+  const typed = latinNumerals(text).trim()
+  if (DATE.test(typed) || DOTTED_DATE.test(typed)) return null
   const number = Number.parseFloat(bare(text))
   return Number.isFinite(number) ? number : null
 }
-
-// The browser's own reading takes almost anything with a digit for a date, "Item-1" too.
-const DATE = /^(\d{4}[-/]\d\d?([-/]\d\d?)?|\d\d?[-/]\d\d?[-/](\d\d){1,2})([T ]\d.*)?$/
 
 /** A number, the time of a date, or else the text. */
 export function sortValue(text: string): number | string {
