@@ -350,6 +350,20 @@ test('a pasted cut empties only what was cut', () => {
   ])
 })
 
+test('a formula with several results keeps the rest of them when its own row or column is deleted', () => {
+  const { book, ctl, sheet, cmd, select } = open([[4, '=A1:A4*2'], [3], [2], [1], [], ['=SORT(A1:A4)']])
+  const results = () => [0, 1, 2, 3].map(r => ctl.calc.value(sheet, r, 1))
+  select('A1:A2')
+  cmd.remove('rows')
+  expect([results(), sheet.cell(3, 0)?.f]).toEqual([[4, 2, null, null], '=SORT(A1:A2)'])
+  book.undo.undo()
+  expect(results()).toEqual([8, 6, 4, 2])
+  put(book, sheet, [['=TRANSPOSE(A1:A3)']], 0, 4)
+  select('E1')
+  cmd.remove('cols')
+  expect([4, 5, 6].map(c => ctl.calc.value(sheet, 0, c))).toEqual([4, 3, 2])
+})
+
 test.each(['rows', 'cellsDown'] as const)('inserting %s never pushes a cell off the sheet', kind => {
   const { book, sheet, cmd, told } = open([['a']])
   put(book, sheet, [['last']], 1_048_575)

@@ -8,9 +8,10 @@ import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { isFilled, storedIn } from '../../model/regions'
-import { type Axis, NO_ROOM, type Shift, scattered } from '../../model/shift'
+import { type Axis, NO_ROOM, type Shift, scattered, shiftIndex } from '../../model/shift'
 import type { ShiftPlan } from '../../model/shiftSheet'
 import { readied } from '../../model/together/renewal'
+import type { Sheet } from '../../model/workbook'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
 const CUT_MERGES = 'ستنقسم بذلك خلايا مدمجة. ألغِ دمجها أولًا؛ لم يتغير شيء.'
@@ -90,12 +91,42 @@ function removalOf(ctl: SheetController, axis: Axis, ranges: readonly CellRange[
   return { lines, shift: isBlock ? { axis, at, count: -count } : scattered(axis, lines, -1) }
 }
 
+/**
+ * Formulas with several results whose own row or column goes and some of their results stay: they go on in the first cell
+ * that is left. By the cells where they stand then.
+ */
+function lastingSpills(
+  calc: SheetController['calc'],
+  sheet: Sheet,
+  shift: Shift,
+  lines: readonly number[],
+): [CellKey, CellRecord][] {
+  const gone = new Set(lines)
+  return calc.spillsOf(sheet).flatMap(({ range }): [CellKey, CellRecord][] => {
+    const { top, left, bottom, right } = range
+    const [first, last] = shift.axis === 'rows' ? [top, bottom] : [left, right]
+    let next = first
+    while (next <= last && gone.has(next)) next++
+    const record = sheet.cell(top, left)
+    const to = next > first && next <= last ? shiftIndex(next, shift) : null
+    if (to === null || !record?.f) return []
+    const at = shift.axis === 'rows' ? key(to, left) : key(top, to)
+    return [[at, { ...record, f: shiftFormula(record.f, sheet.name, true, shift) }]]
+  })
+}
+
 function removeLines(
   { book, sheet, calc, rowsInWork }: SheetController,
   { shift, lines }: Removal,
   plan?: ShiftPlan,
 ): boolean {
-  const go = () => shiftLines(book, sheet, shift, plan)
+  const lasting = lastingSpills(calc, sheet, shift, lines)
+  const go = () =>
+    book.transact(() => {
+      if (!shiftLines(book, sheet, shift, plan)) return false
+      for (const [at, record] of lasting) sheet.cells.set(at, record)
+      return true
+    })
   // Nobody has worked in the rows that come into their place.
   if (shift.axis === 'rows') rowsInWork.end()
   return shift.axis === 'rows' ? closingUp(book, sheet, calc, lines, go) : go()
