@@ -13,6 +13,8 @@ export interface FirstReading {
   content: DocumentJson
   layout: Partial<DocLayout>
   comments: readonly CommentThread[]
+  /** In which citations were written. */
+  citationStyle?: DocLayout['citationStyle']
 }
 
 /** What the document holds by itself: the kept file is without it. */
@@ -25,7 +27,7 @@ const ofFile = (layout: Partial<DocLayout>): Partial<DocLayout> =>
 export function openFirstReading(packed: Uint8Array | undefined): FirstReading | undefined {
   const { content, layout, comments } = (packed && (openAsRead(packed) as Partial<FirstReading>)) || {}
   return Array.isArray(content?.content) && layout && Array.isArray(comments) && !hasSignedWords(content)
-    ? { content, layout: ofFile(layout), comments }
+    ? { content, layout: ofFile(layout), comments, citationStyle: layout.citationStyle }
     : undefined
 }
 

@@ -108,7 +108,9 @@ async function patchedOnce(
   const opened = known.file
   known.opening ??= openingOf(carried.asRead, about)
   const today = onTodaysReading(stored, opened, known.opening, pictures)
-  const shown = withWordsOfFile(today.doc, opened.content)
+  const { citationStyle = DEFAULT_LAYOUT.citationStyle } = known.opening.reading ?? stored.layout
+  const isRestyled = citationStyle !== stored.layout.citationStyle
+  const shown = withWordsOfFile(today.doc, opened.content, isRestyled)
   const given = { ...today, doc: withoutLostTargets(shown, opened.content) }
   const input = hasSameColumns(opened, given) ? given : { ...given, doc: withNarrowTables(given.doc) }
   const designed = withDesign(opened, input.layout)

@@ -28,7 +28,8 @@ function keysOf(doc: NodeJson): Map<NodeJson, string> {
   return keys
 }
 
-export function withWordsOfFile(doc: DocumentJson, opened: DocumentJson): DocumentJson {
+/** `isRestyled`: the style of citations was changed. */
+export function withWordsOfFile(doc: DocumentJson, opened: DocumentJson, isRestyled: boolean): DocumentJson {
   const now = keysOf(doc)
   if (!now.size) return doc
   const words = new Map([...keysOf(opened)].map(([{ attrs }, key]) => [key, attrs?.cached]))
@@ -36,8 +37,8 @@ export function withWordsOfFile(doc: DocumentJson, opened: DocumentJson): Docume
   const visit = <T extends NodeJson>(node: T): T => {
     const { type, attrs, content } = node
     const key = now.get(node)
-    const hasMoved = type === 'citation' && !isInOrder && NUMBER.test(String(attrs?.cached))
-    const shown = key !== undefined && !hasMoved ? words.get(key) : undefined
+    const isOther = isRestyled || (!isInOrder && NUMBER.test(String(attrs?.cached)))
+    const shown = key !== undefined && !(type === 'citation' && isOther) ? words.get(key) : undefined
     if (shown) return { ...node, attrs: { ...attrs, cached: shown } }
     return content ? { ...node, content: content.map(visit) } : node
   }

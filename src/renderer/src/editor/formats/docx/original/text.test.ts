@@ -495,6 +495,14 @@ test('numbers of sources and captions that have moved on are written, and others
     caption.content![0].text = 'Picture '
   })
   expect(kept.xml).toContain(cite('Hart20', '( 1 )'))
+  const restyled = await changed(
+    file,
+    ({ content: [line] }) => {
+      line.content![1].attrs!.cached = '(Hart)'
+    },
+    { citationStyle: 'mla' },
+  )
+  expect(restyled.xml).toContain('>(Hart)<')
   const { xml } = await changed(file, ({ content }) => {
     const [line, caption] = structuredClone(content)
     line.content![1].attrs = { ...line.content![1].attrs, tag: 'Adam21', cached: '[1]' }
