@@ -262,6 +262,46 @@ test('two who work in one list keep their steps of undo, and what each writes in
   for (const page of [here, there]) await poll(() => shown(page, 'A2')).toEqual([lost])
 })
 
+test('a row that one deletes from a sorted list comes back to its old place once the other has taken the sorting back', async () => {
+  await program.kill()
+  await program.run(['--app=sheet'])
+  const here = await signIn(program)
+  await here.getByText('مصنف فارغ').click()
+  await ready(here, 'مصنف')
+  for (const [name, price] of Object.entries({ fig: 5, kiwi: 3, plum: 9, date: 1, lime: 7 })) {
+    await here.keyboard.type(name)
+    await here.keyboard.press('Tab')
+    await here.keyboard.type(`${price}\n`)
+  }
+  await ask(here, 'select', 'D20')
+  await here.keyboard.type('=B3\n=B4\n=B5\n')
+  other ??= await startProgram({ args: ['--app=sheet'] })
+  await other.kill()
+  await other.run(['--app=sheet'])
+  const there = await signIn(other)
+  await there.getByRole('listitem').first().getByRole('button').first().click()
+  await ready(there, 'مصنف')
+  const state = async () => {
+    const seen = await Promise.all(
+      [here, there].map(page => shown(page, 'A1', 'A2', 'A3', 'A4', 'A5', 'D19', 'D20', 'D21', 'D22')),
+    )
+    return seen.map(cells => cells.join(' ').trim())
+  }
+  const both = (text: string) => poll(state).toEqual([text, text])
+  await both('fig kiwi plum date lime  9 1 7')
+
+  await ask(there, 'select', 'B1')
+  await ask(there, 'cmd', 'sort', true)
+  await both('plum lime fig kiwi date  5 3 1')
+  await ask(here, 'select', '1:1')
+  await ask(here, 'cmd', 'remove', 'rows')
+  await both('lime fig kiwi date  5 3 1')
+  await there.keyboard.press('Control+z')
+  await both('fig kiwi date lime  #REF! 1 7')
+  await here.keyboard.press('Control+z')
+  await both('fig kiwi plum date lime  9 1 7')
+})
+
 test('two who add records at the same time go on in rows of their own, and a row that one deletes under the other comes back with his words', async () => {
   await program.kill()
   await program.run(['--app=sheet'])

@@ -52,8 +52,9 @@ import {
 } from './shift'
 import { planShift, type ShiftPlan, shiftAround } from './shiftSheet'
 import type { Steps } from './slices'
-import { blockMoved, carried, renamed } from './together/carried'
-import { forward, type Move } from './together/moves'
+import { blockMoved, carried, placedInOrder, renamed } from './together/carried'
+import { hasGoneRows, rowParts } from './together/goneRows'
+import { forward, type Move, type OrderMove } from './together/moves'
 import { changeProp } from './undo/propSteps'
 import type { Sheet, Workbook } from './workbook'
 
@@ -530,6 +531,23 @@ function shiftOn(sheet: Sheet, shift: Shift): (here: Sheet | null) => Change {
   })
 }
 
+/** What rows that change places with deleted ones among them mean for what names them by their place. */
+function orderOn(sheet: Sheet, move: OrderMove): (here: Sheet | null) => Change {
+  const { returns, deletions } = rowParts(move)
+  return here => {
+    const isHere = here === sheet
+    const shiftAll = (formula: string, shifts: readonly Shift[]) =>
+      shifts.reduce((now, shift) => shiftFormula(now, sheet.name, isHere, shift), formula)
+    return {
+      formula: (formula, _at, isRule) =>
+        isRule
+          ? formula
+          : shiftAll(placedInOrder(shiftAll(formula, returns), sheet, isHere, move), deletions),
+      shiftOf: () => null,
+    }
+  }
+}
+
 /** Deleted rows and columns get a name, by which they are known when they come back. */
 const named = (shift: Shift): Shift =>
   shift.count < 0 && !shift.deletion ? { ...shift, deletion: newId() } : shift
@@ -559,18 +577,24 @@ export const movedProp = <V extends object>(
 ): V =>
   moves.reduce((now, { sheetId, move }) => {
     const sheet = book.sheet(sheetId)
-    if (!sheet || move.kind === 'order' || !PROPS[name]) return now
-    const on = shiftOn(sheet, move)
+    if (!sheet || !PROPS[name] || (move.kind === 'order' && !hasGoneRows(move))) return now
+    const on = move.kind === 'order' ? orderOn(sheet, move) : shiftOn(sheet, move)
     return (PROPS[name] as any)(now, (id?: string) => on(id ? book.sheet(id) : null))
   }, value)
 
 /** Everything but the cells of the sheet follows a move; those are written by the caller. */
 export function followAround(book: Workbook, sheet: Sheet, move: Move): void {
-  if (move.kind === 'order') followOrder(book, sheet, move)
-  else {
+  if (move.kind === 'shift') {
     shiftAround(book, sheet, move)
     follow(book, shiftOn(sheet, move))
+    return
   }
+  followOrder(book, sheet, move)
+  if (!hasGoneRows(move)) return
+  for (const other of book.sheets())
+    if (other !== sheet)
+      moveEntries(other.cells, (k, record) => [k, carried(record, [move], sheet, other, k)!])
+  follow(book, orderOn(sheet, move))
 }
 
 /**
@@ -591,15 +615,27 @@ export function movedEntry(
     return to === null ? null : [to, carried(value, [move], sheet, on, k)]
   }
   if (move.kind === 'order') {
-    const to = isHere && (part === 'comments' || part === 'sparks') ? forward(move, k) : k
-    return to === null ? null : [to, value]
+    const isAtCell = part === 'comments' || part === 'sparks'
+    const to = isHere && isAtCell ? forward(move, k) : k
+    if (to === null) return null
+    return hasGoneRows(move) && value !== null && !isAtCell
+      ? changedEntry(part, k, value, orderOn(sheet, move)(on))
+      : [to, value]
   }
   if (part === 'rows' || part === 'cols')
     return isHere && move.axis === part ? shiftLine(k, value, move) : [k, value]
   if (part === 'merges' || value === null)
     return isHere && part !== undefined ? placeOf(part, k, value, move) : [k, value]
   if (part === undefined && k === 'fromFile') return [k, isHere ? fileSheetAfter(value, move) : value]
-  const change = shiftOn(sheet, move)(on)
+  return changedEntry(part, k, value, shiftOn(sheet, move)(on))
+}
+
+function changedEntry(
+  part: string | undefined,
+  k: string,
+  value: any,
+  change: Change,
+): [string, unknown] | null {
   const moveIt: any = part === undefined ? FIELDS[k as keyof SheetFields] : MAPS[part as keyof ExtraMaps]
   if (!moveIt) return [k, value]
   return part === undefined ? [k, moveIt(value, change)] : moveIt(k, value, change)

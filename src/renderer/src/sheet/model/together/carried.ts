@@ -4,9 +4,9 @@
 // formula with the names of what this lacks. Rows and columns keep their names while they are gone (`Shift.deletion`). So it
 // names them again once they come in, whoever brings them back, and wherever the formula itself has gone or lain meanwhile.
 
-import { unkey } from '../address'
+import { inRange, unkey } from '../address'
 import { sameValue } from '../plain'
-import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
+import { type CellKey, type CellPosition, type CellRange, type CellRecord, MAX_COLS } from '../records'
 import {
   type BlockMove,
   type FormulaReference,
@@ -18,8 +18,10 @@ import {
 } from '../references'
 import { type Axis, limitOf, placeAfter, type Shift, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
-import { forward, inverse, type Move } from './moves'
-import { behindAll, linesOf, partOf, type ShiftMove } from './transpose'
+import { hasGoneRows, rowParts } from './goneRows'
+import { linesOf, partOf } from './lines'
+import { forward, inverse, type Move, type OrderMove, type ShiftMove } from './moves'
+import { behindAll, partsAround } from './transpose'
 
 /** Rows or columns that stood together on a sheet, and are deleted. */
 type Lack = ShiftMove & { on: string }
@@ -136,7 +138,8 @@ export function shifted(record: CellRecord, sheet: Sheet, on: Sheet, shift: Shif
     ? remembered(known.f, sheet, isHere, move, runs)
     : { f: shiftFormula(known.f, sheet.name, isHere, move), lacks: [] }
   whole.lacks.push(...deletions.map(each => ({ ...each, on: sheet.id })), ...away)
-  const hasReturned = move.count < shift.count
+  // Whatever comes back does so between what the formula lacks, and not at the end of what is left of it.
+  const hasReturned = shift.count > 0 && !!shift.deletion
   return withFormula(record, hasReturned ? partLeft(whole, on) : f, whole, on)
 }
 
@@ -202,6 +205,63 @@ export const blockMoved = (
     return followMove(formula, on.name, to.name, whole, false, isLacking)
   })
 
+/**
+ * What a formula names by its place in a list from which rows are gone, once these have come in at `returns` and the list was
+ * put in order: as if they had never been gone. Beside the list nothing was ordered.
+ */
+export function placedInOrder(
+  formula: string,
+  sheet: Sheet,
+  isHere: boolean,
+  move: OrderMove,
+  lacks: readonly Shift[] = [],
+): string {
+  const { returns, whole, deletions } = rowParts(move)
+  const [back, again] = [lacks.toReversed(), deletions.toReversed()].map(all =>
+    all.map(each => ({ ...each, count: -each.count })),
+  )
+  const { top, bottom, left, right } = whole.range
+  const [first, last] = [move.range.top, move.range.bottom].map(r => returns.reduce(placeAfter, r))
+  const beside = (line: number) => [...lacks, ...deletions, ...again, ...back].reduce(placeAfter, line)
+  return placeSpans(formula, sheet.name, isHere, 'rows', (lo, hi, { range }) => {
+    if ((range.left ?? 0) > right || (range.right ?? MAX_COLS) < left) return [beside(lo), beside(hi)]
+    const isAll = lo < hi && lo <= first && hi >= last
+    return isAll ? [Math.min(lo, top), Math.max(hi, bottom)] : undefined
+  })
+}
+
+/** A record after rows of `sheet` were put in order; it went from one place there to another, or stands elsewhere. */
+function reordered(
+  record: CellRecord,
+  move: OrderMove,
+  sheet: Sheet,
+  on: Sheet,
+  places: readonly [CellKey, CellKey] | null,
+): CellRecord {
+  const rows = places?.map(k => unkey(k)[0])
+  if (!hasGoneRows(move)) return rows ? ordered(record, sheet, move.range, rows[0], rows[1]) : record
+  const lacked = new Set(record.whole?.lacks.flatMap(({ deletion }) => deletion ?? []))
+  const { returns, whole, deletions } = [...lacked].reduce(partsAround, rowParts(move))
+  let now = returns.reduce((each, shift) => shifted(each, sheet, on, shift), record)
+  now = rewritten(now, on, on, (formula, lacks) =>
+    placedInOrder(
+      formula,
+      sheet,
+      on === sheet,
+      move,
+      lacks.filter(lack => lack.on === sheet.id && lack.axis === 'rows'),
+    ),
+  )
+  const isListed = places && inRange(move.range, ...unkey(places[0]))
+  if (isListed && rows) {
+    const from = returns.reduce(placeAfter, rows[0])
+    const to = deletions.toReversed().map(inverse).reduce<number>(placeAfter, rows[1])
+    now = ordered(now, sheet, whole.range, from, to)
+  }
+  now = deletions.reduce((each, shift) => shifted(each, sheet, on, shift), now)
+  return sameValue(now, record) ? record : now
+}
+
 /** What a record says after moves on `sheet` that it did not take part in; it stands on the same sheet or another. */
 export function carried(
   record: CellRecord | null,
@@ -216,8 +276,7 @@ export function carried(
   for (const move of moves) {
     const next: CellKey | null = on === sheet && at !== null ? forward(move, at) : at
     if (move.kind === 'shift') now = shifted(now, sheet, on, move)
-    else if (on === sheet && at !== null && next !== null)
-      now = ordered(now, sheet, move.range, unkey(at)[0], unkey(next)[0])
+    else now = reordered(now, move, sheet, on, on === sheet && next !== null ? [at!, next] : null)
     at = next
   }
   return now

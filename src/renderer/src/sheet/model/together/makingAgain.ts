@@ -6,9 +6,10 @@ import type { CellKey, CellRecord } from '../records'
 import { type Axis, placeAfter, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { carried } from './carried'
+import { linesOf, partOf } from './lines'
 import { forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
 import { putMoved } from './renewal'
-import { crossed, linesOf, partOf, shortened } from './transpose'
+import { crossed, shortened } from './transpose'
 
 export interface MadeAgain {
   /** What leads from the other copy to what stands now; null where that is not known. */

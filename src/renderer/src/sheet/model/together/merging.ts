@@ -6,10 +6,11 @@
 // order before anything of his goes out. So one device alone decides, and it has both copies whole. By the births of their
 // cells it tells what is new on each side and what was dropped.
 //
-// Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `births.ts`
-// (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`, `placing.ts` (where goes
-// what is new in the other copy) and `otherSheets.ts` (formulas that name moved cells from elsewhere). Where nothing was moved,
-// `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
+// Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
+// `goneRows.ts` (the places of deleted rows), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the
+// server's); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy) and `otherSheets.ts` (formulas that
+// name moved cells from elsewhere). Where nothing was moved, `contested.ts` settles cells that both changed, and
+// `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'

@@ -15,10 +15,21 @@ export interface Owed {
   gone: { axis: Axis; deletion: string; nth: number }
 }
 
-export type Move =
-  | ({ kind: 'shift'; owed?: readonly Owed[] } & Shift)
-  /** Rows of a block in a new order: at place i now stands the row that stood at place `order[i]`, none where that is missing. */
-  | { kind: 'order'; range: CellRange; order: readonly number[] }
+export type ShiftMove = { kind: 'shift'; owed?: readonly Owed[] } & Shift
+
+/** Rows of a block in a new order: at place i now stands the row that stood at place `order[i]`, none where that is missing. */
+export interface OrderMove {
+  kind: 'order'
+  range: CellRange
+  order: readonly number[]
+  /**
+   * Deletions whose rows change places too, as they are made before the order and as behind it, and the columns of the block
+   * while all are there (`goneRows.ts`).
+   */
+  gone?: { before: readonly Shift[]; after: readonly Shift[]; left: number; right: number }
+}
+
+export type Move = ShiftMove | OrderMove
 
 /** Null when the cell is gone. */
 export function forward(move: Move, k: CellKey): CellKey | null {
@@ -79,13 +90,15 @@ export const NO_MOVE = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 } s
 
 export const isIdle = (move: Move): boolean => move.kind === 'shift' && !move.count
 
+export function inverse<M extends Move>(move: M): M
 export function inverse(move: Move): Move {
   if (move.kind === 'shift') return { ...move, count: -move.count }
+  const { gone } = move
   const back: number[] = []
   move.order.forEach((from, to) => {
     if (from !== undefined) back[from] = to
   })
-  return { ...move, order: back }
+  return { ...move, order: back, ...(gone && { gone: { ...gone, before: gone.after, after: gone.before } }) }
 }
 
 /** A move as other devices read it: who made it, and which of that device's changes belong to it. */
@@ -149,14 +162,18 @@ export const isMoving = (moves: readonly LoggedMove[], { client, clock }: Birth)
 
 /** The move alone: one from the log has more. */
 const plainMove = (move: Move): Move => {
-  if (move.kind === 'order') return { kind: 'order', range: move.range, order: move.order }
-  const { axis, at, count, lines, deletion, nth, ahead, owed } = move
+  if (move.kind === 'order') {
+    const { range, order, gone } = move
+    return { kind: 'order', range, order, ...(gone && { gone }) }
+  }
+  const { axis, at, count, lines, deletion, nth, ahead, sorted, owed } = move
   return {
     ...{ kind: 'shift', axis, at, count },
     ...(lines && { lines }),
     ...(deletion && { deletion }),
     ...(nth && { nth }),
     ...(ahead && { ahead }),
+    ...(sorted && { sorted }),
     ...(owed && { owed }),
   }
 }
@@ -172,7 +189,8 @@ export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): 
 export function writeMoves(doc: Y.Doc, sheetId: string, moves: readonly LoggedMove[]): void {
   let rows = 0
   const kept = moves.slice(-LOG_LENGTH).toReversed()
-  const rowsOf = (each: Move) => (each.kind === 'order' ? each.order.length : 0)
+  const goneIn = ({ gone }: OrderMove) => gone?.after.reduce((sum, { count }) => sum - 2 * count, 0) ?? 0
+  const rowsOf = (each: Move) => (each.kind === 'order' ? each.order.length + goneIn(each) : 0)
   const most = Math.max(LOG_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
   const end = kept.findIndex(each => (rows += rowsOf(each)) > most)
   // Without its mark, a device that knows a move would take it for one that this device has never seen.

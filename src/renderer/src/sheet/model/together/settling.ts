@@ -7,6 +7,7 @@ import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
+import { partOf } from './lines'
 import {
   followAll,
   forward,
@@ -20,7 +21,6 @@ import {
   ownClock,
 } from './moves'
 import type { Cells } from './renewal'
-import { partOf } from './transpose'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
 export interface Placed {

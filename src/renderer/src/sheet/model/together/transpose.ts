@@ -2,11 +2,10 @@
 // others made since, and takes them back there.
 
 import { sameValue } from '../plain'
-import { placeAfter, type Shift, shiftSpan } from '../shift'
-import { inverse, isIdle, type Move, NO_MOVE } from './moves'
-
-export type ShiftMove = Extract<Move, { kind: 'shift' }>
-type OrderMove = Extract<Move, { kind: 'order' }>
+import { placeAfter, shiftSpan } from '../shift'
+import { type OrderParts, orderParts, orderWithout, partsOf, sourceIn } from './goneRows'
+import { bothOf, linesOf, numbersOf, partOf, placed } from './lines'
+import { inverse, isIdle, type Move, NO_MOVE, type OrderMove, type ShiftMove } from './moves'
 
 /** What comes out the same: first `later` as if `earlier` had not been, then `earlier` as it follows that. */
 interface Transposed {
@@ -14,46 +13,94 @@ interface Transposed {
   earlier: Move
 }
 
-export const linesOf = ({ at, count, lines }: Shift): readonly number[] =>
-  lines ?? Array.from({ length: Math.abs(count) }, (_, i) => at + i)
-
-const numbersOf = ({ count, nth = 0 }: Shift): readonly number[] =>
-  typeof nth === 'number' ? Array.from({ length: Math.abs(count) }, (_, i) => nth + i) : nth
-
-const isRun = (numbers: readonly number[]) => numbers.at(-1)! - numbers[0] === numbers.length - 1
-
-/** The same rows or columns at other places, one for each of them; null leaves one out. */
-function placed(move: ShiftMove, places: readonly (number | null)[]): ShiftMove {
-  const { axis, count, deletion, ahead, owed } = move
-  const left = [...places.keys()].filter(i => places[i] !== null).sort((a, b) => places[a]! - places[b]!)
-  if (!left.length) return NO_MOVE
-  const lines = left.map(i => places[i]!)
-  const shift: ShiftMove = { kind: 'shift', axis, at: lines[0], count: Math.sign(count) * lines.length }
-  if (!isRun(lines)) shift.lines = lines
-  if (!deletion) return shift
-  const numbers = numbersOf(move)
-  const nth = left.map(i => numbers[i])
-  return {
-    ...shift,
-    deletion,
-    ...(!isRun(nth) ? { nth } : nth[0] && { nth: nth[0] }),
-    ...(ahead && { ahead }),
-    ...(owed && { owed }),
-  }
-}
-
-/** Only some of the rows or columns, as if the others stayed. */
-export const partOf = (move: ShiftMove, isPart: (line: number) => boolean): ShiftMove =>
-  placed(
-    move,
-    linesOf(move).map(line => (isPart(line) ? line : null)),
-  )
-
 /** Null when both put the same rows in order: then the later order is the one that counts. */
 export function transpose(earlier: Move, later: Move): Transposed | null {
+  if (later.kind === 'order' && later.gone) return beforeParts(earlier, later)
+  if (earlier.kind === 'order' && earlier.gone) return behindParts(earlier, later)
   if (earlier.kind === 'shift')
     return later.kind === 'shift' ? twoShifts(earlier, later) : orderAfterShift(earlier, later)
   return later.kind === 'shift' ? shiftAfterOrder(earlier, later) : twoOrders(earlier, later)
+}
+
+/** The parts of an order with those of one deletion outermost: whatever lacks the same rows has to meet them first. */
+export function partsAround({ returns, whole, deletions }: OrderParts, name: string): OrderParts {
+  const isIts = ({ deletion }: ShiftMove) => deletion === name
+  const back = [...returns]
+  for (let i = back.findIndex(isIts); i > 0; i--) {
+    const { earlier, later } = twoShifts(back[i - 1], back[i])
+    back.splice(i - 1, 2, later, earlier)
+  }
+  const gone = [...deletions]
+  for (let i = gone.findIndex(isIts); i >= 0 && i < gone.length - 1; i++) {
+    const { earlier, later } = twoShifts(gone[i], gone[i + 1])
+    gone.splice(i, 2, later, earlier)
+  }
+  return { returns: back, whole, deletions: gone }
+}
+
+function partsFor(order: OrderMove, { deletion }: Partial<ShiftMove>): Move[] {
+  const parts = orderParts(order)
+  const { returns, whole, deletions } = deletion ? partsAround(parts, deletion) : parts
+  return [...returns, whole, ...deletions]
+}
+
+/** Each part of an order that gone rows have a part in is met by itself. */
+function beforeParts(earlier: Move, later: OrderMove): Transposed | null {
+  const parts: Move[] = []
+  let own = earlier
+  for (const part of partsFor(later, earlier as Partial<ShiftMove>)) {
+    const turned = transpose(own, part)
+    if (!turned) return null
+    own = turned.earlier
+    parts.push(turned.later)
+  }
+  return asOrder(parts, own)
+}
+
+function behindParts(earlier: OrderMove, later: Move): Transposed | null {
+  const parts: Move[] = []
+  let next = later
+  for (const part of partsFor(earlier, later as Partial<ShiftMove>).toReversed()) {
+    const turned = transpose(part, next)
+    if (!turned) return null
+    next = turned.later
+    parts.push(inverse(turned.earlier))
+  }
+  const back = asOrder(parts, inverse(next))
+  return back && { earlier: inverse(back.later), later: inverse(back.earlier) }
+}
+
+/** Parts as one order again. Rows that go in them without having come are the ones that `own` had taken: it has them again. */
+function asOrder(parts: readonly Move[], own: Move): Transposed | null {
+  const all = parts.flatMap(partsOf).filter(part => !isIdle(part))
+  const at = all.findIndex(({ kind }) => kind === 'order')
+  if (at < 0) return { later: NO_MOVE, earlier: own }
+  const returns = all.slice(0, at) as ShiftMove[]
+  const nameOf = (deletion: string | undefined, n: number) => `${deletion} ${n}`
+  const come = new Set(returns.flatMap(each => numbersOf(each).map(n => nameOf(each.deletion, n))))
+  const deletions: ShiftMove[] = []
+  let taken: ShiftMove | null = null
+  for (const part of all.slice(at + 1) as ShiftMove[]) {
+    let deletion = part
+    if (taken) ({ earlier: taken, later: deletion } = twoShifts(taken, part))
+    const numbers = numbersOf(deletion)
+    const lines = linesOf(deletion)
+    const isCome = new Set(lines.filter((_, i) => come.has(nameOf(deletion.deletion, numbers[i]))))
+    const left = partOf(deletion, line => isCome.has(line))
+    if (left.count) deletions.push(left)
+    if (isCome.size === lines.length) continue
+    const rest = placed(
+      deletion,
+      lines.map(line => (isCome.has(line) ? null : placeAfter(line, left))),
+    )
+    if (taken) return null
+    taken = rest
+  }
+  const later = orderWithout({ returns, whole: all[at] as OrderMove, deletions })
+  if (!taken) return { later, earlier: own }
+  if (isIdle(own)) return { later, earlier: taken }
+  const isOne = own.kind === 'shift' && own.deletion === taken.deletion && own.count < 0
+  return isOne ? { later, earlier: bothOf(taken, own) } : null
 }
 
 /** Of two moves that were made at the same time, each as it is made behind the other; null as above. */
@@ -62,16 +109,16 @@ export function crossed(ours: Move, theirs: Move): { ours: Move; theirs: Move } 
   return turned && { ours: inverse(turned.earlier), theirs: turned.later }
 }
 
-function twoShifts(earlier: ShiftMove, later: ShiftMove): Transposed {
+function twoShifts(earlier: ShiftMove, later: ShiftMove): { earlier: ShiftMove; later: ShiftMove } {
   if (later.axis !== earlier.axis) return { earlier, later }
   if (earlier.count < 0 && later.count > 0) return insertedAfterDeleted(earlier, later)
-  const back = inverse(earlier) as ShiftMove
+  const back = inverse(earlier)
   const [own, others] = [linesOf(earlier), linesOf(later)]
   const placesAfter = (lines: readonly number[], shift: ShiftMove) =>
     lines.map(line => placeAfter(line, shift))
   if (later.count > 0) {
     const moved = placed(earlier, placesAfter(own, later))
-    return { earlier: moved, later: placed(later, placesAfter(others, inverse(moved) as ShiftMove)) }
+    return { earlier: moved, later: placed(later, placesAfter(others, inverse(moved))) }
   }
   if (earlier.count > 0) {
     const [ownLines, gone] = [new Set(own), new Set(others)]
@@ -94,22 +141,33 @@ function twoShifts(earlier: ShiftMove, later: ShiftMove): Transposed {
  * Deleted rows or columns that come in again are the same ones, whoever brings them: neither move has them then. Others that
  * come in where some are missing stand behind those, unless they had another order before.
  */
-function insertedAfterDeleted(earlier: ShiftMove, later: ShiftMove): Transposed {
+function insertedAfterDeleted(
+  earlier: ShiftMove,
+  later: ShiftMove,
+): { earlier: ShiftMove; later: ShiftMove } {
   const [gone, come] = [linesOf(earlier), linesOf(later)]
   const isOne = !!earlier.deletion && earlier.deletion === later.deletion
   const ahead = isOne ? numbersOf(later) : later.ahead?.[earlier.deletion ?? '']
   const numbers = ahead && numbersOf(earlier)
+  const indexes = (all: readonly number[] = []) => new Map(all.map((n, i) => [n, i]))
+  const known = indexes(isOne ? numbers : [])
+  // Rows that were sorted since are not in the order of their numbers.
+  const ranks = indexes(isOne ? ahead : later.sorted?.[earlier.deletion ?? ''])
+  const rankOf = (n: number) => ranks.get(n) ?? n
+  const isBehind = (missing: number, i: number) => rankOf(numbers![missing]) >= rankOf(ahead![i])
   const left: (number | null)[] = [...gone]
   let before = 0 // missing ones that stand before the next one that comes in
   let added = 0
   const places = come.map((line, i) => {
     const gap = line - i
+    const own = isOne ? (known.get(ahead![i]) ?? -1) : -1
+    const isBack = own >= before && gone[own] - own === gap
     for (; before < gone.length; before++) {
       const space = gone[before] - before
-      if (space > gap || (space === gap && ahead && numbers![before] >= ahead[i])) break
+      if (isBack ? before === own : space > gap || (space === gap && ahead && isBehind(before, i))) break
       if (left[before] !== null) left[before]! += added
     }
-    if (isOne && numbers![before] === ahead![i] && gone[before] - before === gap) {
+    if (isBack) {
       left[before++] = null
       return null
     }
@@ -148,24 +206,6 @@ export function behindAll(deletions: readonly ShiftMove[], move: ShiftMove) {
   return { deletions: [...others, ...own].filter(each => !isIdle(each)), later }
 }
 
-/** The number of a row or column in its deletion. */
-export const numberOf = (deletion: Shift, line: number): number =>
-  numbersOf(deletion)[linesOf(deletion).indexOf(line)]
-
-/** Where the one row or column of a deletion comes in again, if it does. */
-export function lineNamed(
-  { axis, deletion, nth }: Pick<Shift, 'axis' | 'deletion' | 'nth'>,
-  insertion: Shift,
-): number | undefined {
-  if (!deletion || insertion.deletion !== deletion || insertion.axis !== axis || insertion.count < 0)
-    return undefined
-  return linesOf(insertion)[numbersOf(insertion).indexOf(typeof nth === 'object' ? nth[0] : (nth ?? 0))]
-}
-
-/** The row from which a place of the block has its cells; undefined for one that was emptied. */
-const sourceIn = ({ range: { top }, order }: OrderMove, place: number): number | undefined =>
-  order[place - top] === undefined ? undefined : top + order[place - top]
-
 const rowsOf = ({ range: { top, bottom } }: OrderMove): number[] =>
   Array.from({ length: bottom - top + 1 }, (_, i) => top + i)
 
@@ -181,21 +221,27 @@ function spread(move: OrderMove, placeOf: (row: number) => number): OrderMove {
   return { ...move, range: { ...range, top, bottom }, order: order as number[] }
 }
 
-/** The columns of a sorted block, where others came or went. */
-function withColumns(move: OrderMove, shift: ShiftMove): Move {
-  const span = shiftSpan(move.range.left, move.range.right, shift)
-  return span ? { ...move, range: { ...move.range, left: span[0], right: span[1] } } : NO_MOVE
+/** The columns of a sorted block where others come in. Those that come back beside it were columns of the same list. */
+function withColumns(move: OrderMove, insertion: ShiftMove): OrderMove {
+  let [left, right] = shiftSpan(move.range.left, move.range.right, insertion)!
+  const back = new Set(insertion.deletion ? linesOf(insertion) : [])
+  while (back.has(left - 1)) left--
+  while (back.has(right + 1)) right++
+  return { ...move, range: { ...move.range, left, right } }
 }
 
 function orderAfterShift(earlier: ShiftMove, later: OrderMove): Transposed {
-  const back = inverse(earlier) as ShiftMove
-  if (earlier.axis === 'cols') return { earlier, later: withColumns(later, back) }
+  const back = inverse(earlier)
+  if (earlier.axis === 'cols') {
+    const isGone = earlier.count < 0
+    const rest = { returns: [earlier], whole: later, deletions: [back] }
+    return { earlier, later: isGone ? withColumns(later, back) : orderWithout(rest) }
+  }
   // A deleted row stays out of the order, and comes back to its place.
   if (earlier.count < 0) return { earlier, later: spread(later, row => placeAfter(row, back)) }
 
   // An inserted row was sorted along.
   const own = linesOf(earlier)
-  const inserted = new Set(own)
   const { top, bottom } = later.range
   const rows = rowsOf(later)
   const placeOf = new Map(rows.map(place => [sourceIn(later, place), place]))
@@ -203,26 +249,18 @@ function orderAfterShift(earlier: ShiftMove, later: OrderMove): Transposed {
   const places = own.map(line =>
     line < top || line > bottom ? line : (placeOf.get(line) ?? emptied.pop() ?? line),
   )
-  const isOwn = new Set(places)
-  const left = rows.filter(place => !isOwn.has(place))
-  if (!left.length) return { earlier, later: NO_MOVE }
-  const first = placeAfter(rows.find(row => !inserted.has(row)) ?? top, back)
-  const order = left.map(place => {
-    const source = sourceIn(later, place)
-    return source === undefined ? undefined : placeAfter(source, back) - first
-  })
+  const moved = placed(earlier, places)
   return {
-    earlier: placed(earlier, places),
-    later: {
-      ...later,
-      range: { ...later.range, top: first, bottom: first + left.length - 1 },
-      order: order as number[],
-    },
+    earlier: moved,
+    later: orderWithout({ returns: [earlier], whole: later, deletions: [inverse(moved)] }),
   }
 }
 
 function shiftAfterOrder(earlier: OrderMove, later: ShiftMove): Transposed | null {
-  if (later.axis === 'cols') return { earlier: withColumns(earlier, later), later }
+  if (later.axis === 'cols') {
+    const rest = { returns: [inverse(later)], whole: earlier, deletions: [later] }
+    return { earlier: later.count > 0 ? withColumns(earlier, later) : orderWithout(rest), later }
+  }
   if (later.count > 0) return { earlier: spread(earlier, row => placeAfter(row, later)), later }
 
   const { top, bottom } = earlier.range
@@ -234,21 +272,8 @@ function shiftAfterOrder(earlier: OrderMove, later: ShiftMove): Transposed | nul
     lines.push(source)
   }
   const before = placed(later, lines)
-  const left = rowsOf(earlier).filter(place => !gone.has(place))
-  if (!left.length) return { earlier: NO_MOVE, later: before }
-  const first = placeAfter(left[0], later)
-  const order = left.map(place => {
-    const source = sourceIn(earlier, place)
-    return source === undefined ? undefined : placeAfter(source, before) - first
-  })
-  return {
-    earlier: {
-      ...earlier,
-      range: { ...earlier.range, top: first, bottom: first + left.length - 1 },
-      order: order as number[],
-    },
-    later: before,
-  }
+  const left = orderWithout({ returns: [inverse(before)], whole: earlier, deletions: [later] })
+  return { earlier: left, later: before }
 }
 
 function twoOrders(earlier: OrderMove, later: OrderMove): Transposed | null {
@@ -267,24 +292,28 @@ export function withReturned(deletion: Move, insertion: Move): Move | null {
 }
 
 /** For a deletion that is to be taken back behind the moves of others: what it has to tell of its order among theirs. */
-export function withOrder(deletion: ShiftMove, others: readonly Move[]): ShiftMove {
+export function withOrder(deletion: ShiftMove, since: readonly Move[]): ShiftMove {
+  const others = since.flatMap(partsOf)
   const own = linesOf(deletion)
   const isOwn = new Set(own)
   const ahead: Record<string, number[]> = {}
+  const sorted: Record<string, readonly number[]> = {}
   for (const [i, other] of others.entries()) {
     if (other.kind !== 'shift' || other.axis !== deletion.axis || other.count > 0 || !other.deletion) continue
-    const since = others.slice(i + 1).filter(next => next.kind === 'shift' && next.axis === other.axis)
+    const later = others.slice(i + 1).filter(next => next.kind === 'shift' && next.axis === other.axis)
     const gaps = linesOf(other).map((line, before) =>
-      (since as ShiftMove[]).reduce(placeAfter, line - before),
+      (later as ShiftMove[]).reduce(placeAfter, line - before),
     )
     if (!gaps.some(gap => isOwn.has(gap - 1))) continue
     const numbers = numbersOf(other)
+    if (numbers.some((n, place) => n < numbers[place - 1])) sorted[other.deletion] = numbers
     ahead[other.deletion] = own.map(
       line => numbers[gaps.findIndex(gap => gap > line)] ?? Number.MAX_SAFE_INTEGER,
     )
   }
-  const { ahead: _, ...move } = deletion
-  return Object.keys(ahead).length ? { ...move, ahead } : move
+  const { ahead: _, sorted: __, ...move } = deletion
+  if (!Object.keys(ahead).length) return move
+  return Object.keys(sorted).length ? { ...move, ahead, sorted } : { ...move, ahead }
 }
 
 /** The same moves in as few as can be: what was taken back at once, or sorted over, is none. */
@@ -309,6 +338,11 @@ export function joined(first: Move, second: Move): Move | null {
     if (!isBack || first.owed || !(isSame || (first.count > 0 && !first.deletion))) return null
     const [own, others] = [linesOf(first), linesOf(second)]
     return own.every((line, i) => line === others[i]) ? NO_MOVE : null
+  }
+  if (first.gone || second.gone) {
+    const back = inverse(first)
+    const isBack = (['range', 'order', 'gone'] as const).every(name => sameValue(back[name], second[name]))
+    return isBack ? NO_MOVE : null
   }
   const [one, other] = [first.range, second.range]
   const isSame = one.left === other.left && one.right === other.right

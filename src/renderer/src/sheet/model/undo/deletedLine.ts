@@ -7,8 +7,8 @@ import { key, unkey } from '../address'
 import { movedEntry } from '../positions'
 import type { CellKey, CellPosition, CellRecord } from '../records'
 import type { Axis } from '../shift'
-import { followAll, type Move, onMove, traceAll } from '../together/moves'
-import { lineNamed, partOf, type ShiftMove } from '../together/transpose'
+import { lineNamed, partOf } from '../together/lines'
+import { followAll, type Move, onMove, type ShiftMove, traceAll } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import {
   type Edit,

@@ -1,7 +1,7 @@
 // A timeline: the steps of one window, and between them how others moved rows and columns. Nothing that others do changes
 // a step; the last one is brought behind their moves when it is taken out.
 
-import { isIdle } from '../together/moves'
+import { isIdle, type Move } from '../together/moves'
 import { joined, transpose, withReturned } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import { type Edit, type SheetMove, weightOf } from './edits'
@@ -51,13 +51,47 @@ export class Timeline {
 
   /** Others have moved rows or columns. */
   follow(moves: readonly SheetMove[]): void {
-    for (const next of moves) {
+    for (const next of moves.flatMap(move => this.withGone(move))) {
       const last = this.entries.at(-1)
       if (!last || this.followReturn(next)) continue
       const both = !isStep(last) && last.sheetId === next.sheetId ? joined(last.move, next.move) : null
       if (both) this.entries.pop()
       if (!(both && isIdle(both))) this.entries.push(both ? { ...(last as SheetMove), move: both } : next)
     }
+  }
+
+  /** An order in which rows have a part that others had deleted since the last step: it is made first, with them. */
+  private withGone(next: SheetMove): SheetMove[] {
+    const { sheetId, move } = next
+    if (move.kind === 'shift' || !move.gone) return [next]
+    const names = new Set(move.gone.before.map(({ deletion }) => deletion))
+    const start = this.entries.findLastIndex(isStep) + 1
+    const deletions: Move[] = []
+    /** Makes a move before the deletions instead of behind them. */
+    const pass = (later: Move): Move | null => {
+      for (let i = deletions.length - 1; i >= 0; i--) {
+        const turned = transpose(deletions[i], later)
+        if (!turned) return null
+        deletions[i] = turned.earlier
+        later = turned.later
+      }
+      return later
+    }
+    const others: SheetMove[] = []
+    for (const each of this.entries.slice(start) as SheetMove[]) {
+      const isGone = each.move.kind === 'shift' && each.move.count < 0 && names.has(each.move.deletion)
+      if (each.sheetId === sheetId && isGone) {
+        deletions.push(each.move)
+        continue
+      }
+      const passed = each.sheetId === sheetId ? pass(each.move) : each.move
+      if (!passed) return [next]
+      others.push({ ...each, move: passed })
+    }
+    const whole = deletions.length ? pass(move) : null
+    if (!whole) return [next]
+    this.entries.splice(start, this.entries.length, ...others)
+    return [whole, ...deletions].flatMap(each => (isIdle(each) ? [] : [{ sheetId, move: each }]))
   }
 
   /** Where it brings back what others have deleted since the last step, nothing is left of either. */
