@@ -57,6 +57,9 @@ describe('columns', () => {
     const end = { ...section, attrs: { kind: 'continuous' } }
     const lastColumns = { ...ONE_COLUMN, count: 2 }
     expect(pagesOf(flow([{ h: 600 }, end, { h: 300, notes: [200] }], { lastColumns }))).toEqual([1, 1, 2])
+    // The first column would hold some of its lines, and the second one none of the rest.
+    const low = [{ h: 900 }, end, { h: 220, lines: 11, notes: [20] }]
+    expect(pagesOf(flow(low, { lastColumns }))).toEqual([1, 1, 2])
   })
 
   test('end before a block that asks for a new page', () => {

@@ -47,6 +47,12 @@ export interface Space {
   whole: readonly number[] // places of the blocks that go on in no other column
 }
 
+/** What says of a column where its blocks may go on. */
+export type Setting = Pick<
+  Space,
+  'story' | 'columns' | 'hasWidths' | 'isLast' | 'isOpener' | 'top' | 'placed' | 'whole'
+>
+
 export interface Step {
   above?: Step
   piece?: Piece
@@ -67,7 +73,7 @@ export interface Step {
   hanging?: Omit<TextStart, 'room'>
 }
 
-export const isFirst = ({ isOpener }: Space, { above }: Step) => isOpener && !above
+export const isFirst = ({ isOpener }: Pick<Space, 'isOpener'>, { above }: Step) => isOpener && !above
 
 /** Whether a column holds a step that follows another. All but the first block of a page makes way for what is owed. */
 export function fits(space: Space, step: Step, next: Step, rounding = ROUNDING): boolean {
@@ -86,7 +92,7 @@ export function fits(space: Space, step: Step, next: Step, rounding = ROUNDING):
 }
 
 /** Higher than a page, and no other column takes what is left of it. */
-const isTallAlone = (space: Space, item?: FlowItem): boolean =>
+const isTallAlone = (space: Setting, item?: FlowItem): boolean =>
   item !== undefined && isTall(item, space.story.options.contentH) && !cutsOf(space, item)
 
 /** Whether the page holds nothing yet but headings, which would stand alone there. */
@@ -228,7 +234,7 @@ function notesFrom({ node }: FlowItem, from: number): string[] {
 }
 
 /** In columns, a block with notes stands on one page unless none holds it. */
-export function goesOnWithNotes(space: Space, at: number): boolean {
+export function goesOnWithNotes(space: Setting, at: number): boolean {
   const { story } = space
   const item = story.blocks[at]
   const columns = isTallAlone(space, item) ? 1 : space.columns
@@ -236,7 +242,7 @@ export function goesOnWithNotes(space: Space, at: number): boolean {
 }
 
 /** Where a block may go on: in the next column, or only on the next page. */
-export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | null {
+export function cutsOf(space: Setting, item: FlowItem, step?: Step): CutInfo | null {
   const { columns, story } = space
   const { contentH } = story.options
   if (columns === 1 && isApart(step?.place.cut)) return item.columnCuts()
@@ -251,7 +257,7 @@ export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | nul
 }
 
 /** In columns of several widths a table stays whole, and lines go on over the page's end only if the first one holds them. */
-function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null {
+function cutsOfWidths(space: Setting, item: FlowItem, step?: Step): CutInfo | null {
   const { story, isLast } = space
   const { contentH, pictures } = story.options
   const hasTurned = step?.place.from !== undefined && isFirst(space, step) // it began on the page before
@@ -269,7 +275,7 @@ function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null
 }
 
 /** A list, and a paragraph with footnotes, goes on as it stands, so nothing may stand beside it. */
-function mustStandAlone({ story, placed, top }: Space, step: Step, item: FlowItem): boolean {
+function mustStandAlone({ story, placed, top }: Setting, step: Step, item: FlowItem): boolean {
   const { node, notes, hang, pictures } = item
   if (!(isList(node) || notes.length) || isTall(item, story.options.contentH)) return false
   const hasBoxes = story.blockAt(step.place.at) > step.place.at
