@@ -56,6 +56,8 @@ test.each<[string, Typed[][], string, string?]>([
   ['sums that are rounded', [['Part', 'kg'], ['Ash', 5], ['Sand', 2], ['Both', '=ROUND(SUM(B2:B3),1)'], ['Clay', 4]], 'column | Ash Sand Clay | kg: 5 2 4'],
   ['months of which little was measured', [['Shop', 'Jan', 'Feb', 'Mar', 'Total'], ['A', 1, 'n.d.', 'n.d.', '=SUM(B2:D2)'], ['B', 4, 'n.d.', 'n.d.', '=SUM(B3:D3)'], ['C', 7, 8, 'n.d.', '=SUM(B4:D4)']], 'column | A B C | Jan: 1 4 7 | Feb:   8 | Mar:   '],
   ['a heading over several columns', [['Plant', 2025, null, 2026, null], [null, 'H1', 'H2', 'H1', 'H2'], ['Hamm', 1, 2, 3, 4], ['Soest', 5, 6, 7, 8], ['Unna', 9, 8, 7, 6]], 'column | Hamm Soest Unna | 2025 H1: 1 5 9 | 2025 H2: 2 6 8 | 2026 H1: 3 7 7 | 2026 H2: 4 8 6'],
+  ['units under the headings', [['Sample', 'N', 'pH'], [null, 'mg/kg', '–'], ['F1', 5, 7.1], ['F2', 7, 6.4]], 'column | F1 F2 | N mg/kg: 5 7 | pH –: 7.1 6.4'],
+  ['a record without a name of which nothing was measured', [['Sample', 'N'], [null, 'n.d.'], ['F1', 5], ['F2', 'n.d.'], ['F3', 9]], 'column |  F1 F2 F3 | N:  5  9'],
   ['sums of other lists', [['Cost', 'Sum', 'Of'], ['Rent', 5, 1], ['Power', 3, 2], ['Wages', '=SUM(C2:C3)', 4]], 'column | Rent Power Wages | Sum: 5 3 3 | Of: 1 2 4'],
   ['a group that is named once', [['Land', 'Town', 'Guests'], ['Egypt', 'Cairo', 5], [null, 'Giza', 7], ['Oman', 'Sur', 4]], 'column | Cairo Giza Sur | Guests: 5 7 4'],
   ['a count that was sorted by something else', [['Item', 'No', 'Price'], ['Cup', 3, 9], ['Bag', 1, 7], ['Hat', 4, 5]], 'column | Cup Bag Hat | Price: 9 7 5'],

@@ -141,6 +141,16 @@ function isHeading(table: Table, r: number, numeric: readonly number[], below: r
   return isRising(values) && (areYears || isCount)
 }
 
+/** Whether a row without a name tells the units of the columns of numbers. What stands there again below is missing. */
+function holdsUnits(table: Table, r: number, numeric: readonly number[], below: readonly number[]): boolean {
+  const others = table.grid.cols.filter(c => !numeric.includes(c))
+  const isUnit = (c: number) => {
+    const text = table.text(r, c)
+    return !!text && below.every(row => table.text(row, c) !== text)
+  }
+  return others.length > 0 && others.every(c => table.kind(r, c) === 'empty') && numeric.every(isUnit)
+}
+
 function headingRows(table: Table): readonly number[] {
   const { rows, cols } = table.grid
   const below = rows.slice(1, SAMPLE)
@@ -153,7 +163,11 @@ function headingRows(table: Table): readonly number[] {
     count++
     // A title, or names of groups, stand over the row that names every column.
     const named = numeric.filter(c => table.kind(r, c) !== 'empty').length
-    if (named >= numeric.length - 1 && named) break
+    if (named >= numeric.length - 1 && named) {
+      const below = rows.slice(count + 1, SAMPLE)
+      if (below.length && holdsUnits(table, rows[count], numeric, below)) count++
+      break
+    }
   }
   return rows.slice(0, count)
 }

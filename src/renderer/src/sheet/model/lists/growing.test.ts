@@ -154,6 +154,33 @@ test('records pasted under a list join its filter, the total below and the chart
   expect([rangeName(sheet.field('filter')!.range), ...charts()]).toEqual(['A1:B6', 'A1:B6', 'Sheet1!A1:B6'])
 })
 
+test('a record typed under a list of which nothing tells the end but a chart is drawn in it, but no note or mean is', () => {
+  const { book, sheet } = bookOf([
+    ['station', 'dust'],
+    ['port', 31],
+    ['park', 17],
+  ])
+  const parts = { headings: 'A1:B1', labels: 'A1:A3', leftOut: '' }
+  const object = { kind: 'chart', anchor: { r: 0, c: 8 }, w: 9, h: 9 }
+  sheet.objects.set('c', { ...object, chart: { type: 'column', range: 'A1:B3', parts } } as never)
+  const values = { type: 'line', range: 'B2:B3', series: [{ values: 'B2:B3', categories: 'A2:A3' }] }
+  sheet.objects.set('d', { ...object, chart: values } as never)
+  const type = (r: number, c: number, value: string | number) => {
+    book.undo.stopCapturing()
+    book.transact(() => {
+      put(book, sheet, [[value]], r, c)
+      joinLists(book, sheet, CALC, { top: r, left: c, bottom: r, right: c })
+    })
+    const [whole, series] = ['c', 'd'].map(id => sheet.objects.get(id)!.chart!)
+    return [whole.range, whole.parts!.labels, series.series![0].values].join(' ')
+  }
+  expect(type(3, 0, 'school')).toBe('A1:B3 A1:A3 B2:B3')
+  expect(type(3, 1, 22)).toBe('A1:B4 A1:A4 B2:B4')
+  expect([type(4, 0, 'mean'), type(4, 1, '=AVERAGE(B2:B4)')]).toEqual(Array(2).fill('A1:B4 A1:A4 B2:B4'))
+  for (let i = 0; i < 3; i++) book.undo.undo()
+  expect(sheet.objects.get('c')!.chart!.range).toBe('A1:B3')
+})
+
 test('a running balance goes through records that are typed into inserted rows', () => {
   const { book, sheet } = bookOf([
     ['what', 'sum', 'left'],

@@ -1,10 +1,17 @@
 // New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
 // columns. A table also takes in columns that are begun beside it.
 
-import { inRange, key, overlaps } from '../address'
+import { inRange, key, overlaps, parseRange, splitAreas, splitReference } from '../address'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
-import { type CellPosition, type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from '../records'
+import {
+  type CellPosition,
+  type CellRange,
+  type CellStyle,
+  type ChartDef,
+  MAX_COLS,
+  MAX_ROWS,
+} from '../records'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
@@ -298,7 +305,7 @@ export function joinRecord(
 }
 
 /**
- * The list that ends above the row, as its filter or the totals below the new records tell. Between them and its end only
+ * The list that ends above the row, as its filter, the totals below the new records or a chart tell. Between them and its end only
  * records may stand that were begun.
  */
 function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): List | null {
@@ -312,25 +319,45 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
   const isBeside = isPlain && overlaps({ ...filter, bottom: first }, near)
   const filtered = isBeside ? { ...near, top: filter.top + 1, bottom: filter.bottom } : null
   if (endsAbove(filtered)) return { records: filtered, hasHeadings: true, isFiltered: true }
-  const summed = summedAbove(book, sheet, near, first, last)
-  return endsAbove(summed) ? { records: summed, hasHeadings: summed.top > 0, isFiltered: false } : null
+  const readAbove = (read: readonly CellRange[]): List | null => {
+    const records = lastRead(read, near, first)
+    return endsAbove(records) ? { records, hasHeadings: records.top > 0, isFiltered: false } : null
+  }
+  return readAbove(summedBelow(book, sheet, last)) ?? readAbove(charted(book, sheet))
 }
 
-/** The records that the totals under some rows sum up, up to the last one above those rows. */
-function summedAbove(
-  book: Workbook,
-  sheet: Sheet,
-  near: CellRange,
-  first: number,
-  last: number,
-): CellRange | null {
-  const under = { top: last + 1, bottom: last + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
-  const summed = storedIn(sheet, under)
-    .flatMap(([r, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
-    .filter(range => range.top < range.bottom && range.bottom < first && overlaps(range, near))
-  if (!summed.length) return null
-  const bottom = Math.max(...summed.map(range => range.bottom))
-  const top = Math.min(...summed.filter(range => range.bottom === bottom).map(range => range.top))
+/** What the totals under a row sum up. */
+function summedBelow(book: Workbook, sheet: Sheet, r: number): CellRange[] {
+  const under = { top: r + 1, bottom: r + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
+  return storedIn(sheet, under).flatMap(([row, c, { f }]) => (f ? rangesOf(book, sheet, row, c, f) : []))
+}
+
+/** What the charts of all sheets draw of this one, without their headings. */
+function charted(book: Workbook, sheet: Sheet): CellRange[] {
+  const drawnBy = ({ range, parts, series }: ChartDef, here: Sheet): CellRange[] => {
+    const texts = series ? series.map(each => each.values) : [range]
+    return texts.flatMap(splitAreas).flatMap(text => {
+      const named = splitReference(text)
+      const on = named.sheet === null ? here : book.sheetByName(named.sheet)
+      const found = on === sheet && parseRange(named.range)
+      return found ? [{ ...found, top: found.top + (!series && parts?.headings ? 1 : 0) }] : []
+    })
+  }
+  return book
+    .sheets()
+    .flatMap(here =>
+      [...(here.peek('objects')?.values() ?? [])].flatMap(({ chart }) => (chart ? drawnBy(chart, here) : [])),
+    )
+}
+
+/** The records that something reads, up to the last one above a row. */
+function lastRead(read: readonly CellRange[], near: CellRange, first: number): CellRange | null {
+  const ranges = read.filter(
+    range => range.top < range.bottom && range.bottom < first && overlaps(range, near),
+  )
+  if (!ranges.length) return null
+  const bottom = Math.max(...ranges.map(range => range.bottom))
+  const top = Math.min(...ranges.filter(range => range.bottom === bottom).map(range => range.top))
   return { ...near, top, bottom }
 }
 
