@@ -3,6 +3,7 @@ import type { Extensions } from '@tiptap/core'
 import { RichTable } from '../schema'
 import { CellViews } from './cellView'
 import { DroppedInCell } from './droppedInCell'
+import { withEmptyEnds } from './emptyEnds'
 import { TableGrowth } from './growth'
 import { LastParagraph } from './lastParagraph'
 import { PastedTables } from './pasted'
@@ -23,7 +24,11 @@ export {
 export { RichTableView }
 
 export const tableExtensions: Extensions = [
-  RichTable.configure({ View: RichTableView as never }),
+  RichTable.configure({ View: RichTableView as never }).extend({
+    addProseMirrorPlugins() {
+      return (this.parent?.() ?? []).map(withEmptyEnds)
+    },
+  }),
   TableGrowth,
   CellViews,
   LastParagraph,

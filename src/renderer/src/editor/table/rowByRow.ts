@@ -5,16 +5,13 @@ import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { cellAround } from '@tiptap/pm/tables'
 
-/** The last words of a row, or its first; the framework takes no selection that ends in an empty cell. */
+/** Where the last cell of a row ends, or its first one begins. */
 function edgeOf(doc: PmNode, from: number, to: number, isEnd: boolean): number | null {
-  const way = isEnd ? -1 : 1
-  let found = Selection.findFrom(doc.resolve(isEnd ? to : from), way, true)
-  while (found && !found.$head.parent.childCount)
-    found = Selection.findFrom(doc.resolve(isEnd ? found.$head.before() : found.$head.after()), way, true)
+  const found = Selection.findFrom(doc.resolve(isEnd ? to : from), isEnd ? -1 : 1, true)
   return found && found.head >= from && found.head <= to ? found.head : null
 }
 
-/** To the next row with words, or into the text beside the table. What lies on the way from the anchor is taken whole. */
+/** To the next row, or into the text beside the table. What lies on the way from the anchor is taken whole. */
 function nextHead(selection: Selection, $cell: ResolvedPos, way: 1 | -1): number | null {
   const { anchor, head, $head } = selection
   const table = $cell.node(-1)
@@ -42,8 +39,9 @@ export const RowByRow = Extension.create({
           const $cell = cellAround($head)
           if (!$cell || (anchor > $cell.before(-1) && anchor < $cell.after(-1))) return false
           const next = nextHead(selection, $cell, way)
-          // Nor does the framework take one from a cell to the very start of a line.
-          if (next === null || (anchor > next && !$anchor.parentOffset)) return false
+          // The framework takes no selection from a cell to the very start of words.
+          const isAtWords = !$anchor.parentOffset && $anchor.parent.childCount > 0
+          if (next === null || (anchor > next && isAtWords)) return false
           view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, next)).scrollIntoView())
           return true
         },

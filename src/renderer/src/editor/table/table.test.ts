@@ -96,3 +96,23 @@ test.each([
   const { $from } = editor.state.selection
   expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
 })
+
+test.each([
+  ['into an empty cell stays', ['Above', 'Day', ''], 'Above', '', 'AboveDay'],
+  ['to the words of a cell ends above the table', ['Above', 'Day', ''], 'Above', 'Day', 'Above'],
+])('a selection from beside a table %s', (_name, lines, from, to, selected) => {
+  const [above, ...cells] = lines.map(line => `<p>${line}</p>`)
+  const row = cells.map(cell => `<td>${cell}</td>`).join('')
+  const editor = openEditor(`${above}<table><tr>${row}</tr></table><p>Below</p>`, tableExtensions)
+  const startOf = (line: string) => {
+    let found = -1
+    editor.state.doc.descendants((node, pos) => {
+      if (node.isTextblock && node.textContent === line && found < 0) found = pos + 1
+    })
+    return found
+  }
+  editor.commands.setTextSelection({ from: startOf(from), to: startOf(to) })
+  const { doc, selection } = editor.state
+  expect(doc.textBetween(selection.from, selection.to)).toBe(selected)
+  editor.destroy()
+})

@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
-import { CellSelection, TableMap } from '@tiptap/pm/tables'
+import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables'
 import { describe, expect, onTestFinished, test } from 'vitest'
 import { resolveAll } from '../../review'
 import type { NodeJson } from '../../schema'
@@ -575,7 +575,10 @@ test('a selection that began beside a table takes it row by row', () => {
     return doc.textBetween(selection.from, selection.to, ' ').trim().replace(/ +/g, ' ')
   }
   select(editor, 1, placeOf(editor, '1') + 1)
-  const keys = ['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowDown', 'ArrowDown']
-  expect(keys.map(press)).toEqual(['above 1 2', 'above 1 2 3', 'above 1 2', 'above 1 2 3', 'above 1 2 3'])
+  const keys = ['ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowDown']
+  expect(keys.map(press)).toEqual(['above 1 2', 'above 1 2 3', 'above 1 2', 'above 1 2 3'])
+  press('ArrowDown') // the empty row
+  expect(cellAround(editor.state.selection.$head)?.index(-1)).toBe(2)
+  press('ArrowDown')
   expect(editor.state.selection.$head.parent.textContent).toBe('below')
 })
