@@ -13,6 +13,14 @@ const LEFT_BY_ESCAPE = `${RIBBON}, .title-bar, ${OTHERS}`
 /** While one of these is there, the regions are out of reach. */
 const OVER_ALL = '.modal-backdrop, .slide-show'
 
+/** Whether keys wait for something. Those between the regions then wait among them. */
+const waits = new Set<() => boolean>()
+
+export function keepInOrder(isWaiting: () => boolean): () => void {
+  waits.add(isWaiting)
+  return () => waits.delete(isWaiting)
+}
+
 const lastFocused = new WeakMap<Element, HTMLElement>()
 
 function regions(): HTMLElement[] {
@@ -76,6 +84,7 @@ function onKeyDown(event: KeyboardEvent): void {
   const { key, shiftKey } = event
   altAlone = key === 'Alt' && !event.ctrlKey && !event.metaKey && !shiftKey && !event.repeat
   if (event.isComposing || !isBare(event) || document.querySelector(OVER_ALL)) return
+  if ([...waits].some(isWaiting => isWaiting())) return
   // The letter follows the focus. Space chooses the tab.
   if (/^\S$/u.test(key) && document.activeElement?.matches(TAB)) enterDocument()
   if (key !== 'F6' && key !== 'F10') return

@@ -12,6 +12,10 @@ test.each([
   ['=SUM(B1:B3)', undefined],
   ['=SUM(C1:C2)', '0.00'],
   ['=SUM(A3:C3)', '[h]:mm'],
+  ['=C1-C2', '0.00'],
+  ['=SUM(C1:C2)+SUMIFS(C1:C2,C1:C2,2)', '0.00'],
+  ['=C1*2', undefined],
+  ['=B2-B1', undefined],
 ])('%s brings %s', (formula, format) => {
   const of = (v: number, fmt: string) => ({ v, s: { fmt } })
   const { book, sheet } = bookOf([

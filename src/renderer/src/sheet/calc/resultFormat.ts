@@ -55,11 +55,26 @@ const OF_AMOUNTS: Readonly<Record<string, readonly number[]>> = {
 export const resultFormatOf = (calc: Calc, sheet: Sheet, r: number, c: number, formula: string) =>
   dateFormatOf(calc, sheet, r, c, formula) ?? amountFormatOf(calc, sheet, formula)
 
-/** The format that the first amounts of a sum share. */
+/** The format of an amount, and of what is added to it or taken from it in the same one. */
 function amountFormatOf(calc: Calc, sheet: Sheet, formula: string): string | undefined {
+  const of = (node: FormulaNode): string | undefined => {
+    if (node.type === 'CallExpression') return sumFormatOf(calc, sheet, node)
+    if (node.type === 'ReferenceIdentifier') {
+      const ref = calc.resolve(node.value, sheet)
+      const format = ref instanceof Ref && formatOf(ref.sheet.typedCell(ref.range.top, ref.range.left))
+      return format && format !== 'General' && format !== '@' && !isDateFormat(format) ? format : undefined
+    }
+    if (node.type !== 'BinaryExpression' || !/^[+-]$/.test(node.operator)) return undefined
+    const [a, b] = node.arguments.map(of)
+    return a && b && a !== b ? undefined : (a ?? b)
+  }
   const tree = parseFormula(formula)
-  if (isError(tree) || (tree as FormulaNode).type !== 'CallExpression') return undefined
-  const { callee, arguments: args } = tree as FormulaNode
+  return isError(tree) ? undefined : of(tree as FormulaNode)
+}
+
+/** The format that the first amounts of a sum share. */
+function sumFormatOf(calc: Calc, sheet: Sheet, sum: FormulaNode): string | undefined {
+  const { callee, arguments: args } = sum
   const places = OF_AMOUNTS[String(callee?.name).toUpperCase()] ?? []
   const cells = places.map(i => args[i]).find(Boolean)
   const ref = cells?.type === 'ReferenceIdentifier' && calc.resolve(cells.value, sheet)

@@ -242,12 +242,24 @@ const SUBTOTALS: Readonly<Record<string, number>> = {
 const isDay = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
   typeof calc.value(sheet, r, c) === 'number' && showsDate(formatOf(sheet.cell(r, c)) ?? 'General')
 
+/**
+ * The first column of a list whose other ones stand under days, months or years: its numbers, as of accounts, name the
+ * rows. -1 where there is none.
+ */
+function namesColumn(sheet: Sheet, calc: Evaluator, r: number, c: number): number {
+  const region = currentRegion(sheet, r, c)
+  const { top, left } = region
+  const isUnderHeads = top < r && typeof calc.value(sheet, top, left) !== 'number'
+  return isUnderHeads && holdsPeriods(sheet, calc, region) ? left : -1
+}
+
 /** Where the amounts begin that end in a cell, when the numbers to its left go on as far as they are of one kind. */
-function firstInRow(sheet: Sheet, calc: Evaluator, r: number, last: number): number {
+function firstInRow(sheet: Sheet, calc: Evaluator, r: number, last: number, names: number): number {
   const ofDays = isDay(sheet, calc, r, last)
   let c = last
-  while (c > 0 && typeof calc.value(sheet, r, c - 1) === 'number' && isDay(sheet, calc, r, c - 1) === ofDays)
-    c--
+  const goesOn = (next: number) =>
+    typeof calc.value(sheet, r, next) === 'number' && isDay(sheet, calc, r, next) === ofDays
+  while (c > names + 1 && c > 0 && goesOn(c - 1)) c--
   return c
 }
 
@@ -286,6 +298,7 @@ export function autoSum(
   calc: Evaluator,
   sel: CellRange,
   fn = 'SUM',
+  onWritten?: (r: number, c: number) => void,
 ): AutoSumEntry | null {
   const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
   const { top, left, bottom, right } = sel
@@ -302,7 +315,9 @@ export function autoSum(
   }
   if (top === bottom && left === right) {
     const isBeside = left > 0 && isNumber(top, left - 1) && (!top || !isNumber(top - 1, left))
-    const c = isBeside ? firstInRow(sheet, calc, top, left - 1) : left
+    const c = isBeside
+      ? firstInRow(sheet, calc, top, left - 1, namesColumn(sheet, calc, top, left - 1))
+      : left
     const range = c < left ? { ...sel, left: c, right: left - 1 } : numbersAbove(sheet, calc, top, left)
     return { r: top, c: left, formula: range ? totalOf(range) : `=${fn}()` }
   }
@@ -318,12 +333,13 @@ export function autoSum(
       if (range) totals.push([top, c, range])
     }
   } else if (left === right && hasEmptyCol) {
+    const names = left ? namesColumn(sheet, calc, bottom, left - 1) : -1
     for (const r of cells(top, bottom)) {
       if (!left || !isNumber(r, left - 1)) continue
       totals.push([
         r,
         left,
-        { top: r, left: firstInRow(sheet, calc, r, left - 1), bottom: r, right: left - 1 },
+        { top: r, left: firstInRow(sheet, calc, r, left - 1, names), bottom: r, right: left - 1 },
       ])
     }
   } else {
@@ -332,7 +348,8 @@ export function autoSum(
     const lastCol = hasEmptyCol ? right - 1 : right
     const isBlock = top < bottom && left < right
     const rows = cells(top, lastRow)
-    const cols = cells(left, lastCol)
+    const names = namesColumn(sheet, calc, lastRow, left)
+    const cols = cells(left, lastCol).filter(c => c !== names)
     // Of several days there is a first and a last, but no sum.
     const firstOf = (line: readonly number[], at: (i: number) => [r: number, c: number]) => {
       const last = line.findLast(i => isNumber(...at(i)))
@@ -355,6 +372,7 @@ export function autoSum(
     for (const [r, c, range] of totals) {
       if (r >= MAX_ROWS || c >= MAX_COLS || isFilled(sheet.cell(r, c))) continue
       book.setCell(sheet, r, c, { ...sheet.typedCell(r, c), f: totalOf(range, rangeName(range)) })
+      onWritten?.(r, c)
     }
   })
   return null

@@ -371,6 +371,11 @@ describe('sums leave out the days and years that head the amounts', () => {
     ['wood', 5, 6],
     ['steel', 7, 8],
   ]
+  const accounts: Typed[][] = [
+    [null, day(0), day(1), 'total'],
+    [4010, 5, 6],
+    [4020, 7, 8],
+  ]
   const days: Typed[][] = [
     ['day', 'wood', 'steel'],
     [day(0), 5, 6],
@@ -386,6 +391,9 @@ describe('sums leave out the days and years that head the amounts', () => {
     ['several', months, 'B4:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
     ['selected with their heads', months, 'B1:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
     ['under years', years, 'C4', '=SUM(C2:C3)'],
+    ['one row of an account', accounts, 'D2', '=SUM(B2:C2)'],
+    ['several accounts', accounts, 'D2:D3', ['=SUM(B2:C2)', '=SUM(B3:C3)']],
+    ['accounts with their amounts', accounts, 'A2:D3', ['=SUM(B2:C2)', '=SUM(B3:C3)']],
     ['one row', days, 'D2', '=SUM(B2:C2)'],
     ['several rows', days, 'D2:D3', ['=SUM(B2:C2)', '=SUM(B3:C3)']],
     ['days with their amounts', days, 'A2:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],

@@ -15,6 +15,7 @@ import {
   rememberFunctions,
   type SheetController,
   selectedSize,
+  takeFormats,
   typeInto,
 } from '../../commands'
 import { todaySerial } from '../../conditional'
@@ -36,7 +37,9 @@ const LINK_COLOR = '#0563c1'
 function doAutoSum(ctl: SheetController, fn = 'SUM'): void {
   const { book, sheet, calc, sel } = ctl
   const single = isOneCell(sheet, sel.range)
-  const entry = autoSum(book, sheet, calc, single ? cellRange(sel.active) : clippedRange(ctl), fn)
+  const entry = autoSum(book, sheet, calc, single ? cellRange(sel.active) : clippedRange(ctl), fn, (r, c) =>
+    takeFormats(ctl, sheet, cellRange({ r, c })),
+  )
   if (!entry) return
   const { formula } = entry
   ctl.selectCell(entry.r, entry.c)

@@ -2,7 +2,8 @@
 // at once it would write over what stood there before.
 
 import { chordsOf } from '../../../lib/chords'
-import { holdsWords } from '../../../ui/focus'
+import { focusables, holdsWords } from '../../../ui/focus'
+import { keepInOrder } from '../../../ui/regions'
 import { type OpenListener, painted, type SheetController } from '../../commands'
 
 /** Here a press would choose other cells, or change them, before the step does. */
@@ -35,6 +36,26 @@ function giveField(field: HTMLInputElement, item: string | KeyboardEvent): boole
   return true
 }
 
+const pressOf = ({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) =>
+  new KeyboardEvent('keydown', {
+    ...{ key, code, ctrlKey, metaKey, altKey, shiftKey },
+    bubbles: true,
+    cancelable: true,
+  })
+
+/** To a button or tab that F6 has led to, with what the browser does there. Questions are for the user to read. */
+function giveControl(control: Element | null, item: string | KeyboardEvent): boolean {
+  if (typeof item === 'string' || !(control instanceof HTMLElement) || control.closest(FREE_PLACES))
+    return false
+  if (!control.dispatchEvent(pressOf(item))) return true
+  if (item.key === 'Tab') {
+    const all = focusables(document.body)
+    all.at((all.indexOf(control) + (item.shiftKey ? -1 : 1)) % all.length)?.focus()
+  } else if (item.key === 'Enter' || item.key === ' ') control.click()
+  else return false
+  return true
+}
+
 class TypedAhead {
   /** Texts, and the keys between them. */
   #held: (string | KeyboardEvent)[] = []
@@ -50,6 +71,9 @@ class TypedAhead {
   get #isHolding(): boolean {
     return (this.ctl.pendingSteps.any || this.#returning > 0) && !this.#isGiving && !this.ctl.editing.edit
   }
+
+  /** Whether the next key has to wait for others. */
+  readonly isWaiting = (): boolean => this.#isHolding || this.#isOpening
 
   readonly onPress = (event: Event): void => {
     const target = event.target as Element
@@ -112,7 +136,9 @@ class TypedAhead {
     while (this.#held.length && !pendingSteps.any) {
       const { slots, menu } = this.ctl.state
       if (!this.#give(this.#held.shift()!)) this.#held = []
-      if (!this.#held.length || (this.ctl.state.slots === slots && this.ctl.state.menu === menu)) continue
+      const { state, focus } = this.ctl
+      const isStill = state.slots === slots && state.menu === menu && document.activeElement === focus.editor
+      if (!this.#held.length || isStill) continue
       this.#isOpening = true
       await painted()
       this.#isOpening = false
@@ -127,12 +153,12 @@ class TypedAhead {
     const { editor } = ctl.focus
     const focused = document.activeElement
     if (ctl.closed || !editor) return false
-    if (focused !== editor) return focused instanceof HTMLInputElement && giveField(focused, item)
+    if (focused !== editor)
+      return focused instanceof HTMLInputElement ? giveField(focused, item) : giveControl(focused, item)
     // Only so the text counts as typed.
     if (typeof item === 'string') return document.execCommand('insertText', false, item)
-    const { key, code, ctrlKey, metaKey, altKey, shiftKey } = item
-    const press = { key, code, ctrlKey, metaKey, altKey, shiftKey, bubbles: true, cancelable: true }
-    const isTaken = !editor.dispatchEvent(new KeyboardEvent('keydown', press)) || key === 'Escape'
+    const { key } = item
+    const isTaken = !editor.dispatchEvent(pressOf(item)) || key === 'Escape'
     if (isTaken) return true
     if (key === ' ') return document.execCommand('insertText', false, key)
     if (ctl.editing.edit) return key in IN_FIELDS && document.execCommand(IN_FIELDS[key])
@@ -157,5 +183,9 @@ export const keepTypedAhead: OpenListener = ctl => {
   window.addEventListener('keydown', ahead.onKey, options)
   window.addEventListener('input', ahead.onInput, options)
   for (const type of PRESSES) window.addEventListener(type, ahead.onPress, options)
-  return () => closing.abort()
+  const release = keepInOrder(ahead.isWaiting)
+  return () => {
+    release()
+    closing.abort()
+  }
 }
