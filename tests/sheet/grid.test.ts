@@ -170,4 +170,12 @@ test('what is typed during a long step comes after it, and a press goes nowhere'
   await page.keyboard.type('D9\n')
   await page.keyboard.type('far\n')
   await poll(() => shown(page, 'A2', 'A3', 'D9')).toEqual(['', '40000', 'far'])
+
+  // The way to the button for new sheets is gone in the same order.
+  await ask(page, 'select', 'A2')
+  await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))
+  for (const key of ['F6', 'F6', 'Shift+Tab', 'Shift+Tab', 'Enter']) await page.keyboard.press(key)
+  await poll(() => ask(page, 'sheetName')).not.toBe('Long')
+  await page.keyboard.type('there\n')
+  await poll(() => shown(page, 'A1')).toEqual(['there'])
 })
