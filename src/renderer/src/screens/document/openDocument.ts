@@ -87,7 +87,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   readonly #request: OpenRequest<Seed>
   readonly #local: LocalWriter
   readonly #listeners = new Set<() => void>()
-  readonly #patience: ReturnType<typeof setTimeout>
+  #patience: ReturnType<typeof setTimeout> | undefined
   #state: OpenState = { phase: 'opening', saveState: 'offline', autoSave: true }
   #detach: () => void = () => undefined
   /** What the local copy is; undefined until it has been read. */
@@ -110,9 +110,6 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.drafts = new Drafts(accountDb(userId), docId, () => this.stored())
     window.addEventListener('pagehide', this.#onWindowEnd)
     this.ydoc.on('update', this.#noteEdit)
-    this.#patience = setTimeout(() => {
-      if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
-    }, PATIENCE_MS)
     void this.#openLocal()
   }
 
@@ -241,7 +238,12 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     if (this.#closed) return
     this.#whole = whole
     this.#consider()
-    if (this.#state.phase !== 'open' && !this.#preparing && this.#state.autoSave) this.#attach()
+    if (this.#state.phase === 'open' || this.#preparing) return
+    // Only now is it known that this computer lacks it: a long one takes its time to be read.
+    this.#patience = setTimeout(() => {
+      if (this.#state.phase === 'opening') this.#set({ phase: 'waiting' })
+    }, PATIENCE_MS)
+    if (this.#state.autoSave) this.#attach()
   }
 
   /**
