@@ -65,10 +65,21 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
     ): FlowItem => {
       const ids = notes.map((height, n) => ({ id: `${i}.${n}`, height }))
       const places = ids.map((note, n) => ({ ...note, at: ((n + 0.5) * h) / ids.length }))
+      /** A line has one letter. */
+      const forEach = (visit: (node: unknown, offset: number) => void) => {
+        for (const { id, at } of places)
+          visit({ type: { name: 'noteRef' }, attrs: { id } }, Math.floor((at * (lines ?? 1)) / h))
+      }
       const cuts = () => (lines ? { ...linesOf(lines, h), notes: places } : null)
       return {
         pos: i * 100,
-        node: { type: { name: type }, attrs, nodeSize: 100, content: { size: 98 } } as unknown as PmNode,
+        node: {
+          type: { name: type },
+          attrs,
+          nodeSize: 100,
+          content: { size: 98 },
+          forEach,
+        } as unknown as PmNode,
         height: h,
         hang,
         pictures,

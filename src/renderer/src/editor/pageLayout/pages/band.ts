@@ -6,7 +6,7 @@ import { isFreeBetween, takenDownTo } from './apart'
 import type { Placed } from './beside'
 import { fillColumn } from './column'
 import { noteRoom } from './notes'
-import { goesOnWithNotes, type Space } from './step'
+import type { Space } from './step'
 import type { Run, Story } from './story'
 import { type Band, type Column, type Place, ROUNDING } from './values'
 
@@ -121,8 +121,7 @@ export function layBand(story: Story, run: Run, start: Place, given: BandSpace):
   if (isNew(reaching)) return inOneColumn(reaching)
   const split =
     (run.hasWidths ? splitOverPage(columns) : underPlaced(columns, given, story.options.textW)) ??
-    withPicture(story, columns) ??
-    withNotes(story, run, columns, given)
+    withOwn(story, columns)
   const mayWait = split && (!given.isOpener || story.heldFrom(split.at) > start.at)
   if (split && split.at < until && mayWait) return without(split.at)
   // Lines with several widths that no page holds fill the first column of one after the other.
@@ -161,23 +160,15 @@ function splitOverPage(columns: readonly Column[]): Place | undefined {
   return parts.length > 1 || !columns.at(-1)!.pieces.length ? end : undefined
 }
 
-/** A placed picture stands on the page of its paragraph, so that one goes on over the page's end only if no page holds it. */
-function withPicture({ blocks }: Story, columns: readonly Column[]): Place | undefined {
+/**
+ * A placed picture stands on the page of its paragraph, and notes on that of their words, so a block with either goes on over
+ * the page's end only if no page holds it.
+ */
+function withOwn({ blocks }: Story, columns: readonly Column[]): Place | undefined {
   const { end } = columns.at(-1)!
-  return end.cut && holdsPlaced(blocks[end.at].node) ? end : undefined
-}
-
-/** Nor do words with notes go on there: the first column may hold some that find no room in the others. */
-function withNotes(
-  story: Story,
-  { boxes, hasWidths }: Run,
-  columns: readonly Column[],
-  given: BandSpace,
-): Place | undefined {
-  const { end } = columns.at(-1)!
-  if (!end.cut || !story.blocks[end.at].notes.length) return
-  const setting = { ...given, story, columns: boxes.length, hasWidths, isLast: true }
-  return goesOnWithNotes(setting, end.at) ? undefined : end
+  if (!end.cut) return
+  const { node, notes } = blocks[end.at]
+  return holdsPlaced(node) || (notes.length && !end.isSpread) ? end : undefined
 }
 
 /** A text goes on in the next column only if no placed picture stands beside its beginning down to where it ends there. */

@@ -104,8 +104,7 @@ function endInside(space: Space, step: Step): Ending | undefined {
   const isAlone = isTall(item, contentH) && (isOpener || !cutsOf(space, item))
   const info = ordinary ?? (isAlone || holdsPlaced || isUnderHeadings ? item.cutsOfTall() : null)
   if (!info) return
-  if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, story.blockAt(step.place.at)))
-    return
+  if (columns > 1 && isLast && item.notes.length && !goesOnWithNotes(space, step.place)) return
   const turn = ordinary ? undefined : 'page' // no other column takes what is left
   const begun = step.place.from === undefined ? step.place.cut : undefined
   const done = begun?.index ?? 0

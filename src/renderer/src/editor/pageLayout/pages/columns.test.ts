@@ -179,19 +179,24 @@ describe('columns', () => {
     expect(PAGE - breaks[1].fill - uneven.get(2)!).toBe(960)
   })
 
-  test('a text that no page holds with its own placed picture ends above that one', () => {
+  test.each<[string, Block]>([
+    ['a text that no page holds with its own placed picture', { h: 1400, lines: 70, isAlone: true }],
+    ['one that would reach under it in the next column', { h: 1500, lines: 75, notes: [20] }],
+  ])('%s ends above that one, and a later note stands with its words', (_name, block) => {
+    const { lines = 0, notes } = block
     // The browser puts it under the picture as a whole.
     const lay = () => (item: FlowItem) => ({ ...item, gap: 800 })
     const inColumn = (item: FlowItem, _column: ColumnBox, from = 0): FlowItem => {
-      const info = linesOf(70 - from, (70 - from) * 20)
+      const info = linesOf(lines - from, (lines - from) * 20)
       const cuts = info.cuts.map((cut, i) => ({ ...cut, pos: () => from + i + 1 }))
       return { ...item, height: info.height, cutsOfTall: () => ({ ...info, cuts }) }
     }
     const boxes = new Map([[0, [{ left: 0, right: 300, top: 700, bottom: 800 }]]])
     const pictures = { boxes, lay, rest: (item: FlowItem) => item, inColumn }
     const lastColumns = { ...ONE_COLUMN, count: 2 }
-    const { breaks, pages } = flow([{ h: 1400, lines: 70, isAlone: true }], { lastColumns, pictures })
+    const { breaks, pages, pageNotes } = flow([block], { lastColumns, pictures })
     expect([pages, breaks.map(({ pos, fill }) => [pos, fill])]).toEqual([2, [[35, 300]]])
+    expect(pageNotes.get(2) ?? []).toEqual(notes ? ['0.0'] : [])
   })
 
   test.each<[string, number[], number, Block[], number[], number]>([

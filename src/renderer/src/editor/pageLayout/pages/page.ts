@@ -54,15 +54,15 @@ const notesOf = ({ foot: { height, late, debts } }: Page) => height + (late < FE
 /** What is left of a list or table that was cut around pictures: none of those stand beside it any more. */
 function standingAlone(story: Story, place: Place): Place {
   const { blocks } = story
-  const { at, cut, isAround } = place
+  const { at, cut, isAround, isSpread } = place
   if (!cut || !isAround || blocks[at].node.type.name === 'paragraph') return place
   const pos = cut.pos()
   const { hasWidths, boxes } = story.runAt(at)
-  if (hasWidths) return { at, cut, from: pos } // to be measured in its column
+  if (hasWidths) return { at, cut, from: pos, isSpread } // to be measured in its column
   const isInColumns = boxes.length > 1
   for (const info of isInColumns ? [blocks[at].columnCuts()] : [blocks[at].cuts(), blocks[at].cutsOfTall()]) {
     const alone = info?.cuts.find(other => other.pos() === pos)
-    if (alone) return { at, cut: { ...alone, split: alone.split ?? info!.split } }
+    if (alone) return { at, cut: { ...alone, split: alone.split ?? info!.split }, isSpread }
   }
   return place
 }
@@ -85,7 +85,7 @@ function withPictures(story: Story, start: PageStart, wished: Partial<Wish>): Pa
       standOnRest(story, start.page, more, tried.cover) ||
       tried.bands.some(({ columns }) => columns.some(column => column.isOver))
     const isAccepted = (heldBy(tried).includes(next) && !isOver) || held <= start.place.at
-    wish = isAccepted ? more : { ...wish, until: held }
+    wish = isAccepted ? more : { ...wish, until: story.endAbove(next, start.place.at) }
     page = isAccepted ? tried : tryPage(story, start, wish)
   }
   return page
@@ -198,11 +198,11 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
 
 function startAfter(
   { page }: PageStart,
-  { at, cut, from, isAround, item }: Place,
+  { at, cut, from, isAround, item, isSpread }: Place,
   debts: PageStart['debts'],
   turn?: Turn,
 ): PageStart {
-  const place: Place = { at, cut, from, isAround, item } // the next page has floats of its own
+  const place: Place = { at, cut, from, isAround, item, isSpread } // the next page has floats of its own
   const next = page + 1
   const isBlankBefore = (turn === 'even' && next % 2 === 1) || (turn === 'odd' && next % 2 === 0)
   return { place, page: isBlankBefore ? next + 1 : next, debts, isBlankBefore }

@@ -47,12 +47,6 @@ export interface Space {
   whole: readonly number[] // places of the blocks that go on in no other column
 }
 
-/** What says of a column where its blocks may go on. */
-export type Setting = Pick<
-  Space,
-  'story' | 'columns' | 'hasWidths' | 'isLast' | 'isOpener' | 'top' | 'placed' | 'whole'
->
-
 export interface Step {
   above?: Step
   piece?: Piece
@@ -73,7 +67,7 @@ export interface Step {
   hanging?: Omit<TextStart, 'room'>
 }
 
-export const isFirst = ({ isOpener }: Pick<Space, 'isOpener'>, { above }: Step) => isOpener && !above
+export const isFirst = ({ isOpener }: Space, { above }: Step) => isOpener && !above
 
 /** Whether a column holds a step that follows another. All but the first block of a page makes way for what is owed. */
 export function fits(space: Space, step: Step, next: Step, rounding = ROUNDING): boolean {
@@ -92,7 +86,7 @@ export function fits(space: Space, step: Step, next: Step, rounding = ROUNDING):
 }
 
 /** Higher than a page, and no other column takes what is left of it. */
-const isTallAlone = (space: Setting, item?: FlowItem): boolean =>
+const isTallAlone = (space: Space, item?: FlowItem): boolean =>
   item !== undefined && isTall(item, space.story.options.contentH) && !cutsOf(space, item)
 
 /** Whether the page holds nothing yet but headings, which would stand alone there. */
@@ -146,7 +140,7 @@ export function lay(space: Space, step: Step, to?: Cut, info?: CutInfo | null): 
   return {
     above: beside,
     piece: { at: block, item, start: { ...step.place, at: block }, to, y, height, margin },
-    place: to ? goingOn(space, block, to, item) : { at: block + 1 },
+    place: to ? goingOn(space, { ...step.place, at: block }, to, item) : { at: block + 1 },
     y: y + height,
     margin,
     reach: Math.max(beside.reach, y + height + (to ? 0 : item.hang), standing.length ? lowest(standing) : 0),
@@ -164,12 +158,14 @@ function picturesUnder({ pictures }: FlowItem, cut?: Cut): FlowItem['pictures'] 
     .filter(({ top, height }) => top + height > ROUNDING)
 }
 
-function goingOn({ story, columns, placed, hasWidths }: Space, at: number, cut: Cut, item: FlowItem): Place {
-  const isAround = item !== story.blocks[at]
-  if (item.node.type.name === 'table') return { at, cut, item }
-  if (columns > 1 && placed) return { at, cut, from: cut.pos(), isAround }
-  if (hasWidths || (columns > 1 && item.from !== undefined)) return { at, cut, from: cut.pos() }
-  return { at, cut, isAround }
+function goingOn(space: Space, start: Place, cut: Cut, item: FlowItem): Place {
+  const { story, columns, placed, hasWidths } = space
+  const place = { at: start.at, cut, isSpread: goesOnWithNotes(space, start) }
+  const isAround = item !== story.blocks[start.at]
+  if (item.node.type.name === 'table') return { ...place, item }
+  if (columns > 1 && placed) return { ...place, from: cut.pos(), isAround }
+  if (hasWidths || (columns > 1 && item.from !== undefined)) return { ...place, from: cut.pos() }
+  return { ...place, isAround }
 }
 
 function layBox(space: Space, step: Step, at: number, block?: FlowItem): Step {
@@ -199,13 +195,14 @@ export function gapAbove({ firstGap = 0 }: Space, { margin, piece }: Step, item:
 export function notesOf(
   space: Space,
   item: FlowItem,
-  { at, cut, from }: Place,
+  place: Place,
   to?: Cut,
   info?: CutInfo | null,
 ): readonly MeasuredNote[] {
   const { notes } = item
+  const { cut, from } = place
   if (!notes.length) return notes
-  const isTogether = space.columns > 1 && (space.hasWidths || !goesOnWithNotes(space, at))
+  const isTogether = space.columns > 1 && (space.hasWidths || !goesOnWithNotes(space, place))
   if (isTogether) return cut ? [] : notes // all where the block begins
   if (to?.partsLine) {
     // Its words are not those that were measured above the cut.
@@ -233,16 +230,17 @@ function notesFrom({ node }: FlowItem, from: number): string[] {
   return ids
 }
 
-/** In columns, a block with notes stands on one page unless none holds it. */
-export function goesOnWithNotes(space: Setting, at: number): boolean {
+/** In columns, a block with notes stands on one page unless none holds it. That is found once, where it begins. */
+export function goesOnWithNotes(space: Space, { at, cut, isSpread = false }: Place): boolean {
   const { story } = space
   const item = story.blocks[at]
+  if (cut || space.columns === 1 || !item.notes.length) return isSpread
   const columns = isTallAlone(space, item) ? 1 : space.columns
   return item.height > columns * (story.options.contentH - noteRoom(item.notes))
 }
 
 /** Where a block may go on: in the next column, or only on the next page. */
-export function cutsOf(space: Setting, item: FlowItem, step?: Step): CutInfo | null {
+export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | null {
   const { columns, story } = space
   const { contentH } = story.options
   if (columns === 1 && isApart(step?.place.cut)) return item.columnCuts()
@@ -257,7 +255,7 @@ export function cutsOf(space: Setting, item: FlowItem, step?: Step): CutInfo | n
 }
 
 /** In columns of several widths a table stays whole, and lines go on over the page's end only if the first one holds them. */
-function cutsOfWidths(space: Setting, item: FlowItem, step?: Step): CutInfo | null {
+function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null {
   const { story, isLast } = space
   const { contentH, pictures } = story.options
   const hasTurned = step?.place.from !== undefined && isFirst(space, step) // it began on the page before
@@ -275,7 +273,7 @@ function cutsOfWidths(space: Setting, item: FlowItem, step?: Step): CutInfo | nu
 }
 
 /** A list, and a paragraph with footnotes, goes on as it stands, so nothing may stand beside it. */
-function mustStandAlone({ story, placed, top }: Setting, step: Step, item: FlowItem): boolean {
+function mustStandAlone({ story, placed, top }: Space, step: Step, item: FlowItem): boolean {
   const { node, notes, hang, pictures } = item
   if (!(isList(node) || notes.length) || isTall(item, story.options.contentH)) return false
   const hasBoxes = story.blockAt(step.place.at) > step.place.at

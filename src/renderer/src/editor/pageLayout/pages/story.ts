@@ -103,6 +103,17 @@ export class Story {
     return first
   }
 
+  /**
+   * Where a page ends so that a block comes later: above all that it stays with, and above the text boxes beside that unless
+   * the page begins with them.
+   */
+  endAbove(at: number, start: number): number {
+    const held = this.heldFrom(at)
+    let first = held
+    while (this.blocks[first - 1]?.floating && this.blockAt(first - 1) >= held) first--
+    return first > start ? first : held
+  }
+
   /** Whether a block stays with the one above it. */
   isHeld(at: number): boolean {
     if (!this.staysWithAbove(at)) return false

@@ -10,7 +10,9 @@ describe('a text box and the pictures of its block', () => {
     lay:
       ({ room, boxes = [], y }) =>
       item => {
-        if (!item.floating) return item
+        // Lines go on under it.
+        const isParted = room.stretches.length && y < 300 && y + item.height > 300
+        if (!item.floating) return isParted ? { ...item, height: item.height + 300 } : item
         const before = boxes.slice(0, boxes.findIndex(({ pos }) => pos === item.pos) + 1)
         const end = before.reduce((sum, { height }) => sum + height, y)
         return { ...item, end: room.stretches.length && end > 300 ? 600 + item.height : end }
@@ -21,6 +23,7 @@ describe('a text box and the pictures of its block', () => {
 
   test.each<[string, Block[], number, number[]]>([
     ['share a page that holds both', [{ h: 500 }, box(250), { h: 100 }], 2, [1, 1, 1]],
+    ['go on to the next page together', [{ h: 650 }, box(100), { h: 100 }], 2, [1, 2, 2]],
     ['part where none does', [{ h: 500 }, box(700), { h: 100 }, { h: 100 }], 2, [1, 2, 3, 3]],
     ['part on the first page too', [box(700), { h: 100 }, { h: 100 }], 1, [1, 2, 2]],
     ['have a page each where there are several', [box(700), box(600), { h: 100 }], 2, [1, 2, 3]],

@@ -25,15 +25,22 @@ function topOf(view: EditorView, { item, start }: Piece): number | undefined {
 
 /** Of the line that begins there: its letters stand at the foot of the pictures that follow in it. */
 function lineTop(view: EditorView, pos: number): number {
-  const { top: letter } = view.coordsAtPos(pos, 1)
   const { parent, parentOffset } = view.state.doc.resolve(pos)
+  const frames: HTMLElement[] = []
+  let start = pos // of the line itself: a picture before it may stand elsewhere
+  parent.forEach(({ type, nodeSize }, offset) => {
+    const at = pos - parentOffset + offset
+    const frame = type.name === 'image' && offset >= parentOffset && view.nodeDOM(at)
+    if (!(frame instanceof HTMLElement)) return
+    if (!isOutOfLine(frame)) frames.push(frame)
+    else if (at === start) start += nodeSize
+  })
+  const { top: letter } = view.coordsAtPos(start, 1)
   const tops = [letter]
-  parent.forEach(({ type }, offset) => {
-    const frame = type.name === 'image' && offset >= parentOffset && view.nodeDOM(pos - parentOffset + offset)
-    if (!(frame instanceof HTMLElement) || isOutOfLine(frame)) return
+  for (const frame of frames) {
     const { top, bottom } = frame.getBoundingClientRect()
     if (top < letter && bottom > letter) tops.push(top)
-  })
+  }
   return Math.min(...tops)
 }
 
