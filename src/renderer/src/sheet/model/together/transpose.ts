@@ -153,8 +153,11 @@ function insertedAfterDeleted(
   const known = indexes(isOne ? numbers : [])
   // Rows that were sorted since are not in the order of their numbers.
   const ranks = indexes(isOne ? ahead : later.sorted?.[earlier.deletion ?? ''])
-  const rankOf = (n: number) => ranks.get(n) ?? n
-  const isBehind = (missing: number, i: number) => rankOf(numbers![missing]) >= rankOf(ahead![i])
+  const isBehind = (missing: number, i: number) => {
+    const both = [numbers![missing], ahead![i]]
+    const [own, next] = both.every(n => ranks.has(n)) ? both.map(n => ranks.get(n)!) : both
+    return own >= next
+  }
   const left: (number | null)[] = [...gone]
   let before = 0 // missing ones that stand before the next one that comes in
   let added = 0
