@@ -364,9 +364,10 @@ export class SheetController {
     read: () => Steps<T>,
     write: (plan: T) => unknown,
     sheet: Sheet = this.sheet,
+    again?: () => unknown,
   ): unknown {
     try {
-      return this.afterReading(read, plan => this.apply(need, () => write(plan), sheet))
+      return this.afterReading(read, plan => this.apply(need, () => write(plan), sheet), again)
     } catch (error) {
       // A step around it gives up as a whole.
       if (this.#depth) throw error
@@ -396,9 +397,10 @@ export class SheetController {
   /**
    * Hands the result of long reading to `then`: at once when it is short, otherwise after slices between which the page
    * goes on. When cells change meanwhile, it is read again; when rows, columns or sheets come, go or move, the places that
-   * were asked about are others by now, and the user is told that nothing was done.
+   * were asked about are others by now: `again` begins the step anew where its place is now, and without it the user is told
+   * that nothing was done.
    */
-  afterReading<T>(read: () => Steps<T>, then: (result: T) => unknown): unknown {
+  afterReading<T>(read: () => Steps<T>, then: (result: T) => unknown, again?: () => unknown): unknown {
     let steps = read()
     const done = this.#depth > 1 ? { value: finish(steps) } : runSlice(steps, undefined, FIRST_READING)
     if (done) return then(done.value)
@@ -422,9 +424,9 @@ export class SheetController {
     const readOn = async () => {
       try {
         await painted()
-        for (let again = 0; !isOver(); again++) {
+        for (let readings = 0; !isOver(); readings++) {
           // Where others write all the time, the last reading leaves them no turn.
-          const isLast = again === MOST_READINGS
+          const isLast = readings === MOST_READINGS
           const result = isLast
             ? runSlice(steps, undefined, LAST_READING)?.value
             : await inSlices(steps, reading.signal, tell)
@@ -440,7 +442,12 @@ export class SheetController {
           reading = new AbortController()
           steps = read()
         }
-        if (!isCancelled) this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
+        if (isCancelled) return
+        if (hasMoved && again && !this.closed) {
+          isDone = true
+          return await again()
+        }
+        this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
       } finally {
         ydoc.off('update', onUpdate)
         end(isDone)

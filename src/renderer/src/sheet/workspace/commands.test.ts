@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { type Direction, jump, moveActive, type SheetCommands } from '../commands'
 import { closeBrackets } from '../commands/entryWriting'
 import { parseRange, rangeName } from '../model/address'
@@ -472,5 +472,19 @@ describe('a long step during which others write', () => {
     cmd.insert('rows')
     await done
     expect([written, told.length]).toEqual([[], 1])
+  })
+
+  test('inserts a row above the same record where its rows have moved', async () => {
+    const { here, there } = twoWindows([['a'], ['b'], ['c']])
+    const { cmd, told, select, active } = screenOf(here.book)
+    select('A3')
+    let time = 0
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 60)) // a slow computer
+    const done = cmd.insert('rows')
+    clock.mockRestore()
+    shiftCells(there.book, there.sheet, 'rows', 1, -1)
+    await done
+    expect([typedIn(here.sheet), active(), told]).toEqual([[['a'], [null], ['c']], 'A2', []])
+    expect(typedIn(there.sheet)).toEqual(typedIn(here.sheet))
   })
 })
