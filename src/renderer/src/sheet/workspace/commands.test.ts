@@ -475,16 +475,17 @@ describe('a long step during which others write', () => {
   })
 
   test('inserts a row above the same record where its rows have moved', async () => {
-    const { here, there } = twoWindows([['a'], ['b'], ['c']])
+    const { here, there } = twoWindows(Array.from({ length: 600 }, (_, i) => [`item ${i + 1}`])) // several slices
     const { cmd, told, select, active } = screenOf(here.book)
-    select('A3')
+    select('A300')
     let time = 0
     const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 60)) // a slow computer
     const done = cmd.insert('rows')
     clock.mockRestore()
     shiftCells(there.book, there.sheet, 'rows', 1, -1)
     await done
-    expect([typedIn(here.sheet), active(), told]).toEqual([[['a'], [null], ['c']], 'A2', []])
-    expect(typedIn(there.sheet)).toEqual(typedIn(here.sheet))
+    expect([active(), told]).toEqual(['A299', []])
+    for (const { sheet } of [here, there])
+      expect(typedIn(sheet).slice(297, 300)).toEqual([['item 299'], [null], ['item 300']])
   })
 })
