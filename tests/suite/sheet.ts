@@ -57,7 +57,8 @@ export const SHEET: App = {
   kind: 'sheet',
   hooks: () => ({
     content: () =>
-      JSON.stringify(globalThis.__gridmont?.book(), (_name, value) =>
+      // A control may have closed the workbook.
+      JSON.stringify(document.querySelector('.sheet-area') && __gridmont!.book(), (_name, value) =>
         value?.constructor === Object
           ? Object.keys(value).length
             ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => a.localeCompare(b)))
@@ -65,7 +66,9 @@ export const SHEET: App = {
           : value,
       ),
     selection: () =>
-      `${globalThis.__gridmont?.sheetName()}!${globalThis.__gridmont?.selection()} ${document.querySelector('.status-bar > *')?.textContent}`,
+      document.querySelector('.sheet-area')
+        ? `${__gridmont!.sheetName()}!${__gridmont!.selection()} ${document.querySelector('.status-bar > *')?.textContent}`
+        : 'closed',
     undo: () => __gridmont!.cmd('undo'),
   }),
   async open(program, page) {
