@@ -341,6 +341,34 @@ describe('two devices', () => {
         }
   })
 
+  test.each([1, 9])(
+    'delete the same row, and have it once when both take that back, whatever they have heard of each other (device %i)',
+    client => {
+      const remove = ({ book, sheet }: Device) => shiftCells(book, sheet, 'rows', 1, -1)
+      for (let between = 0; between < 12; between++) {
+        const one = new Device(client)
+        one.book.ensureSheet('S')
+        for (const [r, v] of [...'abcd'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+        one.book.undo.stopCapturing()
+        const other = new Device(5, Y.encodeStateAsUpdate(one.ydoc))
+        const line = new Line([one, other], () => 1)
+        remove(other)
+        line.tick()
+        remove(one)
+        one.book.undo.undo()
+        for (let ticks = 0; ticks < between; ticks++) line.tick()
+        other.book.undo.undo()
+        line.settle()
+        for (const { sheet } of [one, other])
+          expect([between, ...[0, 1, 2, 3, 4].map(r => sheet.cell(r, 0)?.v ?? '')]).toEqual([
+            between,
+            ...'abcd',
+            '',
+          ])
+      }
+    },
+  )
+
   test.each([1, 9])('write in one free cell, and one takes it back at once (device %i)', client => {
     const one = new Device(client)
     one.book.ensureSheet('S')

@@ -3,10 +3,10 @@
 import { followOrder } from '../lists/recordOrder'
 import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
-import { type Axis, placeAfter, scattered } from '../shift'
+import { type Axis, placeAfter } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { carried } from './carried'
-import { linesOf, partOf } from './lines'
+import { linesOf, partOf, placed } from './lines'
 import { forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
 import { putMoved } from './renewal'
 import { crossed, shortened } from './transpose'
@@ -49,8 +49,14 @@ export function makeAgain(
     const left = lines.filter(line => !kept.includes(line))
     const shift = kept.length ? partOf(next, line => !kept.includes(line)) : next
     if (kept.length) {
-      const places = kept.map(line => placeAfter(line, shift))
-      path.push({ kind: 'shift', ...scattered(axis, places, 1) })
+      // They come back out of that deletion: whoever undoes it later brings only the others.
+      const back = inverse(partOf(next, line => kept.includes(line)))
+      path.push(
+        placed(
+          back,
+          kept.map(line => placeAfter(line, shift)),
+        ),
+      )
     }
     if (!left.length) continue
     again.push(shift)

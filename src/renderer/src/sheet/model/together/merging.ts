@@ -249,10 +249,13 @@ class Merge {
     const lacks = [...own.moves, ...movesOf(ydoc, sheet.id)].flatMap(move =>
       known.has(`${move.by} ${move.from}`) ? [] : (move.lacks ?? []),
     )
+    const earlier = own.moves
+      .filter(move => server.lacks(move))
+      .flatMap(({ by, from, to, earlier = [] }) => [...earlier, { by, from, to }])
     const isRenewed = !Y.compareIDs(sheet.map._map.get('cells')!.id, server.map.id)
     if (isRenewed) lacks.push(...server.fallen())
     const moves: Move[] = path ? [...path] : [NO_MOVE]
-    if (isRenewed && !moves.length) moves.push(NO_MOVE)
+    if ((isRenewed || earlier.length) && !moves.length) moves.push(NO_MOVE)
     const logged = moves.map(
       (move, i): LoggedMove => ({
         ...move,
@@ -260,6 +263,7 @@ class Merge {
         from: start + i,
         to: ownClock(ydoc),
         ...(!path && { isCut: true }),
+        ...(earlier.length && !i && { earlier }),
         ...(lacks.length && !i && { lacks }),
       }),
     )

@@ -101,16 +101,23 @@ export function inverse(move: Move): Move {
   return { ...move, order: back, ...(gone && { gone: { ...gone, before: gone.after, after: gone.before } }) }
 }
 
-/** A move as other devices read it: who made it, and which of that device's changes belong to it. */
-export type LoggedMove = Move & {
+/** Writes of one device, from one clock to another. */
+interface WriteRange {
   by: number
   from: number
   to: number
-  /** It put the cells into a new map: entries that had given way in the old one without their writers having seen why. */
-  lacks?: Birth[]
-  /** How the cells were moved is not known any more. */
-  isCut?: boolean
 }
+
+/** A move as other devices read it: who made it, and which of that device's changes belong to it. */
+export type LoggedMove = Move &
+  WriteRange & {
+    /** The writes of moves for which this one stands since two copies became one. */
+    earlier?: WriteRange[]
+    /** It put the cells into a new map: entries that had given way in the old one without their writers having seen why. */
+    lacks?: Birth[]
+    /** How the cells were moved is not known any more. */
+    isCut?: boolean
+  }
 
 /** The origin of what is put right: no step of anyone's, so it is never undone. */
 export const MERGE = 'merge'
@@ -158,7 +165,9 @@ export function allMoves(doc: Y.Doc): LoggedMove[] {
 
 /** Whether a logged move has made this write. */
 export const isMoving = (moves: readonly LoggedMove[], { client, clock }: Birth): boolean =>
-  moves.some(({ by, from, to }) => client === by && clock >= from && clock < to)
+  moves.some(move =>
+    [move, ...(move.earlier ?? [])].some(({ by, from, to }) => client === by && clock >= from && clock < to),
+  )
 
 /** The move alone: one from the log has more. */
 const plainMove = (move: Move): Move => {
@@ -194,11 +203,12 @@ export function writeMoves(doc: Y.Doc, sheetId: string, moves: readonly LoggedMo
   const most = Math.max(LOG_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
   const end = kept.findIndex(each => (rows += rowsOf(each)) > most)
   // Without its mark, a device that knows a move would take it for one that this device has never seen.
-  const markOf = ({ by, from, to, lacks }: LoggedMove): LoggedMove => ({
+  const markOf = ({ by, from, to, earlier, lacks }: LoggedMove): LoggedMove => ({
     ...NO_MOVE,
     by,
     from,
     to,
+    ...(earlier && { earlier }),
     ...(lacks && { lacks }),
     isCut: true,
   })

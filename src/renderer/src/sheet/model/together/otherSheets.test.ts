@@ -11,6 +11,8 @@ import { type Sheet, Workbook } from '../workbook'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+/** In the last one, rows of one sheet are merged with formulas that had followed others of the first one. */
+const SEEDS = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), 117]
 const ROWS = 8
 
 interface Device {
@@ -80,7 +82,7 @@ test.each<[string, Act[]]>([
   ['rows of both sheets', [shift(0, 1), shift(0, -1), shift(1, 1), shift(1, -1)]],
 ])('formulas name the same cells when several move %s at once', (_what, acts) => {
   const failed: unknown[] = []
-  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+  for (const seed of SEEDS) {
     const random = randomFrom(seed)
     const devices = openAll(
       random.pick([

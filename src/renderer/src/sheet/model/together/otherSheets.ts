@@ -18,6 +18,8 @@ import { type Writes, writeCells } from './settling'
 interface Entry {
   record: CellRecord | null
   isTheirs: boolean
+  /** Where its formula was born, for a cell of a sheet on which both copies have become one. */
+  birth?: Birth
 }
 
 /** What brings formulas of either copy up to date with a sheet on which both have moved cells. */
@@ -106,7 +108,7 @@ export class OtherSheets {
       const record = sheet.cells.get(k)
       if (!record?.f) continue
       const birth = formulaBirth(ydoc, births, this.moves, item.lastId)
-      entries.set(k, { record, isTheirs: isTheirs(birth) })
+      entries.set(k, { record, isTheirs: isTheirs(birth), birth })
     }
     this.write(
       sheet,
@@ -121,8 +123,8 @@ export class OtherSheets {
     for (const [k, entry] of entries) {
       for (const { sheet, ours, theirs } of crossings)
         entry.record = carried(entry.record, entry.isTheirs ? ours : theirs, sheet, on, k)
-      const { record } = entry
-      if (!sameValue(on.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth: null })
+      const { record, birth = null } = entry
+      if (!sameValue(on.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth })
     }
     writeCells(this.book, on, writes)
   }
