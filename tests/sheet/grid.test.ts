@@ -159,13 +159,18 @@ test('what is typed during a long step comes after it, and a press goes nowhere'
   await page.keyboard.press('Control+Enter')
   await poll(() => shown(page, 'A3', 'B3', 'A4', 'B4', 'A5')).toEqual(['new', 'note', '4', '8', '4'])
 
-  await page.evaluate(() => void globalThis.__gridmont!.cmd('sort', true))
+  // The next step begins as soon as this one has ended, and has its own keys.
+  const sorted = page.evaluate(async () => {
+    const { cmd, select, shown } = globalThis.__gridmont!
+    await cmd('sort', true)
+    const cells = [shown('A2'), shown('C9')]
+    select('A2')
+    void cmd('insert', 'rows')
+    return cells
+  })
   await page.mouse.click(...(await pointOf(page, 'C9')))
   await page.keyboard.type('astray\n')
-  await poll(() => shown(page, 'A2', 'C9')).toEqual(['40000', ''])
-
-  await ask(page, 'select', 'A2')
-  await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))
+  expect(await sorted).toEqual(['40000', ''])
   await page.keyboard.press('Control+g')
   await page.keyboard.type('D9\n')
   await page.keyboard.type('far\n')

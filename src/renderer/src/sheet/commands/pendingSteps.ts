@@ -11,6 +11,8 @@ export class PendingSteps {
   #count = 0
   #areDone = true
   #waiting: (() => void)[] = []
+  /** Called when there is one again. */
+  onBegin: (() => void) | null = null
   /** Called when the last one has ended, with whether all of them were carried out. */
   onEnd: ((areDone: boolean) => void) | null = null
 
@@ -20,7 +22,7 @@ export class PendingSteps {
 
   /** Answers the function that ends the step. */
   begin(): (isDone: boolean) => void {
-    this.#count++
+    if (!this.#count++) this.onBegin?.()
     return isDone => {
       this.#areDone &&= isDone
       if (--this.#count) return

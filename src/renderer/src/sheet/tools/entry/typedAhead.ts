@@ -121,6 +121,11 @@ class TypedAhead {
     cell.value = ''
   }
 
+  /** The press was meant for what stood there before, the next keys are meant for this step: but for one that was held. */
+  readonly onBegin = (): void => {
+    if (!this.#isGiving) this.#isAstray = false
+  }
+
   readonly onEnd = async (areDone: boolean): Promise<void> => {
     const { pendingSteps } = this.ctl
     this.#takeText()
@@ -179,6 +184,7 @@ export const keepTypedAhead: OpenListener = ctl => {
   const ahead = new TypedAhead(ctl)
   const closing = new AbortController()
   const options = { capture: true, signal: closing.signal }
+  ctl.pendingSteps.onBegin = ahead.onBegin
   ctl.pendingSteps.onEnd = ahead.onEnd
   window.addEventListener('keydown', ahead.onKey, options)
   window.addEventListener('input', ahead.onInput, options)
