@@ -4,6 +4,7 @@ import type { SheetSelection } from '../grid/props'
 import { rangesOf } from '../grid/selections'
 import { cellCount, sameRange } from '../model/address'
 import { continueLines } from '../model/continuing'
+import { lowerTotals } from '../model/lists/newRecords'
 import { dataRows } from '../model/lists/tables'
 import { shiftCells } from '../model/positions'
 import { actionAllowed } from '../model/protection'
@@ -178,7 +179,8 @@ export function endTabRun(ctl: SheetController): void {
 function beginRecord(ctl: SheetController): boolean {
   const { book, calc, sheet, sel } = ctl
   const { active } = sel
-  const table = sheet.tableAt(active.r, active.c)?.[1]
+  const found = sheet.tableAt(active.r, active.c)
+  const table = found?.[1]
   if (!table || active.c !== table.range.right) return false
   const r = dataRows(table).bottom
   const isLast = r === active.r || ctl.record.isAmongOthers(sheet, active.r)
@@ -188,6 +190,7 @@ function beginRecord(ctl: SheetController): boolean {
   if (table.totals || storedIn(sheet, next).some(([, , cell]) => isFilled(cell))) {
     const shift = { axis: 'rows', at: r + 1, count: 1 } as const
     const insert = () => {
+      if (lowerTotals(book, sheet, calc, found)) return true
       const isDone = shiftCells(book, sheet, shift.axis, shift.at, shift.count)
       if (isDone) continueLines(book, sheet, calc, shift, r)
       return isDone

@@ -333,3 +333,27 @@ test('Tab in the last cell of a table begins a record, which the totals count', 
   cmd.undo()
   expect(rangeName(table().range)).toBe('A1:D6')
 })
+
+test('a record that Tab begins above the totals leaves the table beside it as it is', async () => {
+  const { ctl, cmd, sheet, calc, select, active, table } = await sales()
+  select('A2')
+  cmd.ins.tableTotals()
+  put(ctl.book, sheet, [...Array.from({ length: 6 }, (_, i) => [`r${i}`, i]), [null, '=ROWS(Other)']], 0, 5)
+  sheet.tables.set('other', { ...table(), name: 'Other', range: parseRange('F1:G7')! })
+  put(ctl.book, sheet, [['=C6*2']], 0, 8)
+  select('D5')
+  moveActive(ctl, 'tab')
+  expect(active()).toBe('A6')
+  for (const text of ['x3', '', '50']) {
+    ctl.editing.start(text, 'enter')
+    ctl.editing.commit('tab')
+  }
+  const seen = () => [
+    ...[...sheet.tables.values()].map(({ range }) => rangeName(range)).sort(),
+    calc.value(sheet, 0, 8),
+    calc.value(sheet, 6, 6),
+  ]
+  expect(seen()).toEqual(['A1:D7', 'F1:G7', 300, 5])
+  for (let i = 0; i < 3; i++) cmd.undo()
+  expect(seen()).toEqual(['A1:D6', 'F1:G7', 200, 5])
+})

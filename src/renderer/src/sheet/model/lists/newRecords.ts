@@ -2,8 +2,10 @@
 // columns. A table also takes in columns that are begun beside it.
 
 import { inRange, key, overlaps, parseRange, splitAreas, splitReference } from '../address'
+import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
+import { moveAttached } from '../positions'
 import {
   type CellPosition,
   type CellRange,
@@ -11,6 +13,7 @@ import {
   type ChartDef,
   MAX_COLS,
   MAX_ROWS,
+  type TableDef,
 } from '../records'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
@@ -365,6 +368,35 @@ function lastRead(read: readonly CellRange[], near: CellRange, first: number): C
 function addRecords(book: Workbook, sheet: Sheet, calc: Evaluator, list: List, last: number): void {
   setRecords(book, sheet, list, last)
   continueColumns(book, sheet, calc, list.records, list.records.bottom + 1, last)
+}
+
+/**
+ * A table's next record where another list stands beside it, which a new row of the sheet would tear apart: the totals
+ * alone make room. False where none does, or where they have no free row below.
+ */
+export function lowerTotals(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  table: [id: string, def: TableDef],
+): boolean {
+  const { range, totals } = table[1]
+  const { left, bottom, right } = range
+  const [own, below] = [rowOf(range, bottom), rowOf(range, bottom + 1)]
+  const goesOn = ([r, c]: StoredCell) => (c < left || c > right) && isFilled(sheet.cell(r - 1, c))
+  const isTaken =
+    bottom + 1 >= MAX_ROWS ||
+    filledIn(sheet, below).length > 0 ||
+    sheet.mergesIn({ ...own, bottom: bottom + 1 }).length > 0 ||
+    [...sheet.tables.values()].some(other => overlaps(other.range, below))
+  if (!totals || isTaken || sheet.field('protect')) return false
+  if (!filledIn(sheet, { ...own, left: 0, right: MAX_COLS - 1 }).some(goesOn)) return false
+  return book.transact(() => {
+    if (!pasteClip(book, calc, copyRange(sheet, calc, own, true), sheet, below)) return false
+    moveAttached(sheet, own, 1)
+    addRecords(book, sheet, calc, listOfTable(sheet, table), bottom)
+    return true
+  })
 }
 
 type Cells = readonly StoredCell[]

@@ -229,7 +229,7 @@ function changeChart(
     // What nobody changed is to read as it does in the file, also where it was not read at opening.
     const names = [...new Set([...Object.keys(was), ...Object.keys(is)])] as (keyof ChartDef)[]
     const changed = names.filter(name => !isSameRecord(was[name], is[name])).map(name => [name, is[name]])
-    if (isSameRecord(again, { ...first, ...Object.fromEntries(changed) })) {
+    if (again && isSameChart(again, { ...first, ...Object.fromEntries(changed) })) {
       pack.put(part, head + xml)
       return
     }

@@ -8,6 +8,7 @@ import { openArchive, plantCarried, readRelationships, writeArchive } from '../.
 import { Calc } from '../../../calc'
 import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
+import { continueLines } from '../../../model/continuing'
 import { shiftCells, shiftLines } from '../../../model/positions'
 import type { CellRange, CellRecord, CondRule } from '../../../model/records'
 import { type Sheet, Workbook } from '../../../model/workbook'
@@ -546,6 +547,14 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     for (const count of [1, -1]) shiftCells(book, sheet, 'rows', 1, count)
   })
   expect(back.changed).toEqual([])
+  // Formulas that were rewritten name a sheet with quotes only where it needs them.
+  const longer = await savedAfter(file, (_book, sheet) => {
+    for (const [id, object] of sheet.objects.entries()) {
+      const chart = JSON.parse(JSON.stringify(object.chart).replace(/'/g, '').replaceAll('A2', 'A3'))
+      sheet.objects.set(id, { ...object, chart })
+    }
+  })
+  expect(longer.after.text('xl/charts/chart1.xml')).toMatch(/<a:ln w="9"\/>.*\$A\$3<.*/)
 })
 
 /** One point. */
@@ -724,6 +733,27 @@ describe.runIf(FILES.length)('files of other programs, with one number changed',
     expect(changed.filter(part => !isSheet(part) && !isCopy(part))).toEqual([])
   })
 })
+
+const CITIES = join(SHARED, 'xlsx/DataTableCities.xlsx')
+test.runIf(existsSync(CITIES))(
+  'a new record of tables with totals: their filters and charts have it',
+  async () => {
+    const { after } = await savedAfter(readFileSync(CITIES), book => {
+      const sheet = book.sheetByName('Table')!
+      const calc = new Calc(book)
+      const shift = { axis: 'rows', at: 14, count: 1 } as const
+      shiftCells(book, sheet, shift.axis, shift.at, shift.count)
+      continueLines(book, sheet, calc, shift, 13)
+      calc.close()
+    })
+    const filters = [1, 2].map(
+      n => /autoFilter ref="([^"]+)"/.exec(after.text(`xl/tables/table${n}.xml`)!)?.[1],
+    )
+    expect(filters).toEqual(['C2:F15', 'I2:L15'])
+    const chart = after.text('xl/charts/chart1.xml')
+    expect([chart?.includes('$D$15'), chart?.includes('formatCode="0&quot;°&quot;"')]).toEqual([true, true])
+  },
+)
 
 test('a background comes in place of the old one, beside what else the sheet has', async () => {
   const file = fileOf({

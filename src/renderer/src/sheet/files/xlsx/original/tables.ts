@@ -56,7 +56,7 @@ export function changeTables(
     const table = tableNow(id)
     if (!table) throw new Unpatchable('a table that no file holds')
     const was = before?.tables.find(({ def }) => def.name.toLowerCase() === name || def.name === now[id].name)
-    const placed = withRef(root, areaName(table.def.range))
+    const placed = withRef(root, table.def, read[id])
     const next = changedTable(placed, table, planned, was && { table: was, sheet: before! }, context)
     if (next !== root) pack.put(target, headOf(source) + elementXml(next))
   }
@@ -73,17 +73,21 @@ export function changeTables(
     : ''
 }
 
-/** All rows under the titles may be gone, and a file has one more then. */
-function withRef(root: XmlElement, ref: string): XmlElement {
-  const old = attribute(root, 'ref')
-  if (old === ref) return root
+/**
+ * All rows under the titles may be gone, and a file has one more then. Its filter ends with the records: a file where it
+ * does not counts as damaged.
+ */
+function withRef(root: XmlElement, def: TableDef, read: TableDef): XmlElement {
+  const ref = areaName(def.range)
+  if (attribute(root, 'ref') === ref && rowsIn(def) === rowsIn(read)) return root
+  const filtered = areaName({ ...def.range, bottom: dataRows(def).bottom })
   const children = elementsIn(root).map(child =>
-    child.local === 'autoFilter' && attribute(child, 'ref') === old
-      ? { ...child, attributes: { ...child.attributes, ref } }
-      : child,
+    child.local === 'autoFilter' ? { ...child, attributes: { ...child.attributes, ref: filtered } } : child,
   )
   return { ...root, attributes: { ...root.attributes, ref }, children }
 }
+
+const rowsIn = ({ range: { top, bottom } }: TableDef) => bottom - top
 
 function addTable(
   pack: ChangedPackage,
