@@ -176,6 +176,17 @@ test('replaced text is nowhere in the file, wherever it stood', async () => {
   )
   context.assign(root, context.obj({ K: element, ParentTree: { Nums: [0, [element]] } }))
   doc.catalog.set(PDFName.of('StructTreeRoot'), root)
+  const [outlines, bookmark] = [context.nextRef(), context.nextRef()]
+  const title = PDFString.of('1. Total Zanzibar 42')
+  context.assign(
+    bookmark,
+    context.obj({ Title: title, Parent: outlines, Dest: [page.ref, 'XYZ', 0, 230, null] }),
+  )
+  context.assign(outlines, context.obj({ First: bookmark, Last: bookmark, Count: 1 }))
+  doc.catalog.set(PDFName.of('Outlines'), outlines)
+  const metadata = '<x><dc:title><rdf:li>Total Zanzibar 42</rdf:li></dc:title></x>'
+  doc.catalog.set(PDFName.of('Metadata'), around(metadata))
+  doc.setTitle('Total Zanzibar 42')
   const path = join(bench.folder, 'secret.pdf')
   writeFileSync(path, await doc.save())
   expect(holds(path, 'Zanzibar')).toBe(true)
@@ -186,6 +197,7 @@ test('replaced text is nowhere in the file, wherever it stood', async () => {
   expect(saved.covered).toEqual([])
   expect(readingOrder(saved.path)).toMatch(/Total Berlin 42\s+Stays here/)
   expect(holds(saved.path, 'Zanzibar')).toBe(false)
+  expect(holds(saved.path, '1. Total Berlin 42')).toBe(true)
 })
 
 test('a value that a form was filled with is corrected on the page and in its field', async () => {

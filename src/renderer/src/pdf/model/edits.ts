@@ -20,7 +20,8 @@ export interface Mask extends Box {
 export interface TextEdit extends EditBase {
   kind: 'text'
   text: string
-  cover: Box | null // where the line stood in the file
+  before?: string // the line as the file has it
+  cover: Box | null // where it stood there
   pdfRect: PdfRect | null // the same place in user space
   ink?: Box // `cover` with the marks and tails that reach out of it; the words of a scan under a new text
   mask?: Mask // where rules or other letters stand in `ink` too

@@ -5,10 +5,10 @@ import {
   type PDFContext,
   type PDFDict,
   type PDFDocument,
-  PDFNumber,
   type PDFObject,
   PDFRef,
 } from '@cantoo/pdf-lib'
+import { cutBookmarks } from './bookmarks'
 import type { Leaf } from './document'
 import { arrayIn, asDict, dictIn, key, nameOf } from './objects'
 import { Places } from './targets'
@@ -34,7 +34,7 @@ export function cutReferences(doc: PDFDocument, removed: readonly Leaf[], stayin
     annotations: new Set(annotations),
   }
   for (const page of staying) cutLinks(gone, page.dict)
-  cutBookmarks(gone, dictIn(context, catalog, 'Outlines'))
+  cutBookmarks(context, dictIn(context, catalog, 'Outlines'), dict => isGone(gone, gone.places.leadsTo(dict)))
   cutNames(gone, dictIn(context, dictIn(context, catalog, 'Names'), 'Dests'), 0)
   const named = dictIn(context, catalog, 'Dests')
   for (const [name, value] of named?.entries() ?? [])
@@ -72,55 +72,6 @@ function cutLinks(gone: Gone, page: PDFDict): void {
       !isGone(gone, gone.places.leadsTo(dict))
     )
   })
-}
-
-interface Bookmark {
-  ref: PDFRef
-  dict: PDFDict
-}
-
-/** Answers the bookmarks that stay under this one, chained anew. */
-function cutBookmarks(gone: Gone, parent: PDFDict | undefined, seen = new Set<PDFObject>()): Bookmark[] {
-  if (!parent) return []
-  const { context } = gone
-  const staying: Bookmark[] = []
-  let ref = parent.get(key('First'))
-  while (ref instanceof PDFRef && !seen.has(ref)) {
-    seen.add(ref)
-    const dict = asDict(context, ref)
-    if (!dict) break
-    const next = dict.get(key('Next'))
-    const isCut = isGone(gone, gone.places.leadsTo(dict))
-    const below = cutBookmarks(gone, dict, seen)
-    if (isCut) for (const name of ['Dest', 'A', 'SE']) dict.delete(key(name))
-    if (!isCut || below.length) staying.push({ ref, dict })
-    ref = next
-  }
-  for (const [i, { dict }] of staying.entries()) {
-    link(dict, 'Prev', staying[i - 1])
-    link(dict, 'Next', staying[i + 1])
-  }
-  link(parent, 'First', staying[0])
-  link(parent, 'Last', staying.at(-1))
-  const count = parent.get(key('Count'))
-  if (!staying.length) parent.delete(key('Count'))
-  else if (count instanceof PDFNumber)
-    parent.set(
-      key('Count'),
-      PDFNumber.of(count.asNumber() < 0 ? -staying.length : openCount(context, staying)),
-    )
-  return staying
-}
-
-const openCount = (context: PDFContext, bookmarks: readonly Bookmark[]): number =>
-  bookmarks.reduce((sum, { dict }) => {
-    const below = context.lookup(dict.get(key('Count')))
-    return sum + 1 + (below instanceof PDFNumber ? Math.max(0, below.asNumber()) : 0)
-  }, 0)
-
-function link(dict: PDFDict, name: string, to: Bookmark | undefined): void {
-  if (to) dict.set(key(name), to.ref)
-  else dict.delete(key(name))
 }
 
 /** Answers whether the branch still holds a name. */

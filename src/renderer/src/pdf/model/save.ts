@@ -3,6 +3,7 @@
 import type { PDFContext, PDFDict } from '@cantoo/pdf-lib'
 import { withActualTextOnly } from './actualText'
 import { ASCENT, type TextBox } from './analysis'
+import { retitleBookmarks } from './bookmarks'
 import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
@@ -89,6 +90,15 @@ export async function savePdf(
     const stamps = own.filter(edit => edit.kind === 'stamp')
     pages.push({ index, leaf, box, erasing, images, texts, stamps, values, report })
   }
+
+  retitleBookmarks(
+    doc,
+    pages.flatMap(({ leaf, erasing }) =>
+      erasing.flatMap(({ pdfRect, before, text }) =>
+        before === undefined ? [] : [{ page: leaf, rect: pdfRect, before, after: text }],
+      ),
+    ),
+  )
 
   const covered: number[] = []
   const left = await textLeft(doc, pages, help)

@@ -64,6 +64,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     key: newKey('text'),
     page: page.index,
     ...look,
+    before: look.text,
     family: familyHere(look.family),
     families: Object.fromEntries(
       Object.entries(look.families).map(([kind, name]) => [kind, familyHere(name)]),

@@ -1,0 +1,172 @@
+// Bookmarks and the file's title: they repeat headings of the pages, so they change with them.
+
+import {
+  type PDFContext,
+  type PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  PDFNumber,
+  type PDFObject,
+  PDFRef,
+  PDFStream,
+} from '@cantoo/pdf-lib'
+import type { Leaf } from './document'
+import type { PdfRect } from './geometry'
+import { asDict, decodeStream, dictIn, key, nameOf, numberIn, resolved, textOf } from './objects'
+import { Places } from './targets'
+
+/** A line of a page before and after its words were changed. */
+export interface ChangedLine {
+  page: Leaf
+  rect: PdfRect
+  before: string
+  after: string
+}
+
+const REACH = 5 // line heights from where a bookmark leads to the last line of its heading
+const LETTER = /[\p{L}\p{M}]/u
+
+/** Neither the strokes between Arabic letters nor the signs of direction are written in bookmarks. */
+const plain = (text: string) =>
+  text
+    .replace(/[\u0640\p{Cf}]/gu, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+const isWordsAt = (text: string, at: number, length: number) =>
+  !/[\p{L}\p{M}\p{N}]{2}/u.test(text.slice(Math.max(0, at - 1), at + 1)) &&
+  !/[\p{L}\p{M}\p{N}]{2}/u.test(text.slice(at + length - 1, at + length + 1))
+
+/** The title after the line has changed; nothing for one that says something else. */
+export function retitled(title: string, { before, after }: Pick<ChangedLine, 'before' | 'after'>) {
+  const [whole, old, changed] = [title, before, after].map(plain) as [string, string, string]
+  if (!LETTER.test(old) || !LETTER.test(whole)) return undefined
+  const at = whole.indexOf(old)
+  if (at >= 0 && isWordsAt(whole, at, old.length))
+    return plain(whole.slice(0, at) + changed + whole.slice(at + old.length))
+  // Bookmarks may leave out the number of a heading.
+  const [number = '', rest] = old.split(whole)
+  if (rest !== '' || LETTER.test(number)) return undefined
+  return changed.startsWith(number) ? changed.slice(number.length) : changed
+}
+
+interface Bookmark {
+  ref: PDFRef
+  dict: PDFDict
+}
+
+/** Answers the bookmarks that stay under this one, chained anew. A cut one stays, and leads nowhere, for those under it. */
+export function cutBookmarks(
+  context: PDFContext,
+  parent: PDFDict | undefined,
+  isCutAt: (bookmark: PDFDict) => boolean,
+  seen = new Set<PDFObject>(),
+): Bookmark[] {
+  if (!parent) return []
+  const staying: Bookmark[] = []
+  let ref = parent.get(key('First'))
+  while (ref instanceof PDFRef && !seen.has(ref)) {
+    seen.add(ref)
+    const dict = asDict(context, ref)
+    if (!dict) break
+    const next = dict.get(key('Next'))
+    const isCut = isCutAt(dict)
+    const below = cutBookmarks(context, dict, isCutAt, seen)
+    if (isCut) for (const name of ['Dest', 'A', 'SE']) dict.delete(key(name))
+    if (!isCut || below.length) staying.push({ ref, dict })
+    ref = next
+  }
+  for (const [i, { dict }] of staying.entries()) {
+    link(dict, 'Prev', staying[i - 1])
+    link(dict, 'Next', staying[i + 1])
+  }
+  link(parent, 'First', staying[0])
+  link(parent, 'Last', staying.at(-1))
+  const count = parent.get(key('Count'))
+  if (!staying.length) parent.delete(key('Count'))
+  else if (count instanceof PDFNumber)
+    parent.set(
+      key('Count'),
+      PDFNumber.of(count.asNumber() < 0 ? -staying.length : openCount(context, staying)),
+    )
+  return staying
+}
+
+const openCount = (context: PDFContext, bookmarks: readonly Bookmark[]): number =>
+  bookmarks.reduce((sum, { dict }) => {
+    const below = context.lookup(dict.get(key('Count')))
+    return sum + 1 + (below instanceof PDFNumber ? Math.max(0, below.asNumber()) : 0)
+  }, 0)
+
+function link(dict: PDFDict, name: string, to: Bookmark | undefined): void {
+  if (to) dict.set(key(name), to.ref)
+  else dict.delete(key(name))
+}
+
+/** Whether the line is of the heading that the bookmark leads to. Some lead to the page alone. */
+function isUnder(
+  context: PDFContext,
+  places: Places,
+  bookmark: PDFDict,
+  { page, rect }: ChangedLine,
+): boolean {
+  const place = places.explicit(places.destination(bookmark))
+  if (!place || places.leadsTo(bookmark) !== page.ref) return false
+  const [x0, y0, x1, y1] = rect
+  const kind = nameOf(context, place.get(1))
+  const top = kind === 'XYZ' ? place.get(3) : kind === 'FitH' || kind === 'FitBH' ? place.get(2) : undefined
+  const y = numberIn(context, top)
+  const height = y1 - y0
+  return y === undefined || height > x1 - x0 || (y > y0 && y < y1 + REACH * height)
+}
+
+function* bookmarksUnder(
+  context: PDFContext,
+  parent: PDFDict | undefined,
+  seen = new Set<PDFObject>(),
+): Generator<PDFDict> {
+  let ref = parent?.get(key('First'))
+  while (ref && !seen.has(ref)) {
+    seen.add(ref)
+    const dict = asDict(context, ref)
+    if (!dict) return
+    yield dict
+    yield* bookmarksUnder(context, dict, seen)
+    ref = dict.get(key('Next'))
+  }
+}
+
+export function retitleBookmarks(doc: PDFDocument, lines: readonly ChangedLine[]): void {
+  const changed = lines.filter(({ before, after }) => plain(before) !== plain(after))
+  if (!changed.length) return
+  const { context, catalog } = doc
+  const places = new Places(doc)
+  const outlines = dictIn(context, catalog, 'Outlines')
+  const emptied = new Set<PDFDict>()
+  for (const bookmark of bookmarksUnder(context, outlines))
+    for (const line of changed) {
+      const title = textOf(context, bookmark.get(key('Title'))) ?? ''
+      const next = isUnder(context, places, bookmark, line) ? retitled(title, line) : undefined
+      if (next === undefined) continue
+      bookmark.set(key('Title'), PDFHexString.fromText(next || '…'))
+      if (!next) emptied.add(bookmark)
+    }
+  if (emptied.size) cutBookmarks(context, outlines, bookmark => emptied.has(bookmark))
+  for (const { before, after } of changed) retitleFile(doc, plain(before), plain(after))
+}
+
+/** The title in the file's properties, which readers show above the page, where it was that line. */
+function retitleFile({ context, catalog }: PDFDocument, before: string, after: string): void {
+  const info = asDict(context, context.trailerInfo.Info)
+  const title = textOf(context, info?.get(key('Title')))
+  if (title === undefined || plain(title) !== before) return
+  info!.set(key('Title'), PDFHexString.fromText(after))
+  const metadata = resolved(context, catalog.get(key('Metadata')))
+  if (!(metadata instanceof PDFStream)) return
+  const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;')
+  const text = new TextDecoder().decode(decodeStream(metadata))
+  const changed = text.replaceAll(`>${escaped(title)}<`, () => `>${escaped(after)}<`)
+  const look = { Type: 'Metadata', Subtype: 'XML' }
+  if (changed !== text)
+    catalog.set(key('Metadata'), context.register(context.stream(new TextEncoder().encode(changed), look)))
+}
