@@ -842,6 +842,25 @@ test('with facing margins, lists and paragraphs go on in the next column and on 
   expect(await pagesOutside()).toEqual([])
 })
 
+test('text stands in its columns again after a view without pages', async () => {
+  const content = [8, 90, 70, 200, 130, 60].map((count, i) => paragraph(`w${i}x ${words(count)}`))
+  const before = await openContent(content, { columns: TWO_COLUMNS })
+  const showPages = async (isShown: boolean) => {
+    await book.source.page.evaluate(async isShown => {
+      const { editor } = document.querySelector('.doc-content') as unknown as { editor: Editor }
+      const { pagination } = editor.storage
+      pagination.paused = !isShown
+      pagination.refresh()
+      await new Promise(resolve => setTimeout(resolve, 200)) // the observer of heights tells of them after a frame
+    }, isShown)
+  }
+  await showPages(false)
+  await showPages(true)
+  await book.call('settled')
+  expect((await book.call<{ starts: string[] }>('facts')).starts).toEqual(before.starts)
+  expect(await book.call('judge')).toMatchObject({ faults: [] })
+})
+
 test('pages end in their place inside a list in columns, some of whose items stood in another one', async () => {
   const line = (count: number, ...more: NodeJson[]) => ({
     type: 'paragraph',

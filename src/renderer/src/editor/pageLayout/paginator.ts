@@ -53,7 +53,7 @@ export class Paginator {
   private isBehind = false // what shows page numbers was drawn with a changed text and the pages from before
   private laidOut: DocLayout | undefined
   private look = '' // everything outside the document that changes heights
-  private readonly unsettled: Unsettled
+  private unsettled: Unsettled
   private readonly drawnTurns: DrawnTurns
   private readonly blocks: BlockMeasures
   private kept = new KeptPages()
@@ -158,7 +158,10 @@ export class Paginator {
     }
     if (storage.paused) {
       const { set, isOpening } = this.shown()
-      if (set !== DecorationSet.empty || isOpening) this.show({ set: DecorationSet.empty, isOpening: false })
+      if (set !== DecorationSet.empty || isOpening) {
+        this.show({ set: DecorationSet.empty, isOpening: false })
+        this.unsettled = new Unsettled(this.blocks) // no block stands in a column any more
+      }
       options.onChange()
       return
     }

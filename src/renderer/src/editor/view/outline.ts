@@ -104,10 +104,26 @@ function decorations(state: EditorState): DecorationSet | null {
   return set
 }
 
+/** Indexes of the blocks that are left out: under collapsed headings, or deeper than the levels shown. */
+export function hiddenBlocks(
+  blocks: readonly TopBlock[],
+  { collapsed, showLevel }: OutlineState,
+): ReadonlySet<number> {
+  const hidden = new Set<number>()
+  const closed = new Set(collapsed)
+  let hiddenUpTo = 0 // index past the last block under a collapsed heading
+  for (const { pos, level, index } of blocks) {
+    const tooDeep = showLevel < ALL_LEVELS && (level === BODY_TEXT || level > showLevel)
+    if (index < hiddenUpTo || tooDeep) hidden.add(index)
+    if (closed.has(pos)) hiddenUpTo = Math.max(hiddenUpTo, sectionEnd(blocks, index))
+  }
+  return hidden
+}
+
 function outlineDecorations(blocks: readonly TopBlock[], outline: OutlineState): Decoration[] {
   const result: Decoration[] = []
   const collapsed = new Set(outline.collapsed)
-  let hiddenUpTo = 0 // index past the last block under a collapsed heading
+  const hidden = hiddenBlocks(blocks, outline)
   let lastLevel = 0
   for (const block of blocks) {
     const { node, pos, level, index } = block
@@ -115,13 +131,11 @@ function outlineDecorations(blocks: readonly TopBlock[], outline: OutlineState):
     const end = isHeading ? sectionEnd(blocks, index) : index + 1
     const isParent = end > index + 1
     const isCollapsed = isHeading && collapsed.has(pos)
-    const tooDeep = outline.showLevel < ALL_LEVELS && (!isHeading || level > outline.showLevel)
     if (isHeading) lastLevel = level
     const classes = ['ol-block', isHeading ? `ol-h${level}` : 'ol-body']
     if (isParent) classes.push('ol-parent')
     if (isCollapsed) classes.push('ol-collapsed')
-    if (index < hiddenUpTo || tooDeep) classes.push('ol-hidden')
-    if (isCollapsed) hiddenUpTo = Math.max(hiddenUpTo, end)
+    if (hidden.has(index)) classes.push('ol-hidden')
     const indent = isHeading ? level - 1 : lastLevel
     result.push(
       Decoration.node(pos, pos + node.nodeSize, {

@@ -5,28 +5,44 @@ import {
   BODY_TEXT,
   DEEPEST_LEVEL,
   type Heading,
-  sectionEnd,
   selectedBlocks,
   startOf,
   type TopBlock,
   topBlocks,
 } from './model/outline'
-import { outlineKey, outlineState } from './outline'
+import { hiddenBlocks, outlineKey, outlineState } from './outline'
 
 const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
+/** The outline as it is seen. What a block hides goes with it, whatever hides it, and is never changed alone. */
+function seenOutline(editor: Editor) {
+  const blocks = topBlocks(editor.state.doc)
+  const hidden = hiddenBlocks(blocks, outlineState(editor))
+  return {
+    blocks,
+    selected: selectedBlocks(blocks, editor.state.selection).filter(({ index }) => !hidden.has(index)),
+    /** Index past what stands hidden behind a block. */
+    endOf(index: number): number {
+      let end = index + 1
+      while (hidden.has(end)) end++
+      return end
+    },
+    /** The nearest block above that is seen. */
+    above: (index: number) => blocks.slice(0, index).findLast(block => !hidden.has(block.index)),
+  }
+}
+
 /** Gives the selected blocks a level, or what a rule makes of the level of each. 0 is body text. */
 export function setOutlineLevel(editor: Editor, level: number | ((current: number) => number)): void {
-  const { doc, selection, schema, tr } = editor.state
-  const blocks = topBlocks(doc)
-  const collapsed = new Set(outlineState(editor).collapsed)
+  const { schema, tr } = editor.state
+  const { blocks, selected, endOf } = seenOutline(editor)
   const levels = new Map<TopBlock, number>()
-  for (const block of selectedBlocks(blocks, selection)) {
+  for (const block of selected) {
     if (!block.node.isTextblock) continue
     const wanted = within(typeof level === 'function' ? level(block.level) : level, BODY_TEXT, DEEPEST_LEVEL)
     levels.set(block, wanted)
-    if (wanted === BODY_TEXT || !collapsed.has(block.pos)) continue
-    for (const inner of blocks.slice(block.index + 1, sectionEnd(blocks, block.index)))
+    if (wanted === BODY_TEXT) continue
+    for (const inner of blocks.slice(block.index + 1, endOf(block.index)))
       if (inner.level !== BODY_TEXT)
         levels.set(inner, within(inner.level + wanted - block.level, 1, DEEPEST_LEVEL))
   }
@@ -42,24 +58,16 @@ export function setOutlineLevel(editor: Editor, level: number | ((current: numbe
 /** Moves the selected blocks past what is visible before or after them. */
 export function moveOutline(editor: Editor, up: boolean): void {
   const { doc, selection } = editor.state
-  const blocks = topBlocks(doc)
-  const collapsed = new Set(outlineState(editor).collapsed)
-  const selected = selectedBlocks(blocks, selection)
+  const { blocks, selected, endOf, above } = seenOutline(editor)
   const [first, last] = [selected[0], selected.at(-1)]
   if (!first || !last) return
-  const endOf = ({ pos, index }: TopBlock) => (collapsed.has(pos) ? sectionEnd(blocks, index) : index + 1)
-  const end = endOf(last)
-  if (up ? first.index === 0 : end === blocks.length) return
-  const passed = up
-    ? (
-        blocks.find(block => block.index < first.index && endOf(block) === first.index) ??
-        blocks[first.index - 1]
-      ).index
-    : endOf(blocks[end])
+  const end = endOf(last.index)
+  const passed = up ? above(first.index)?.index : end < blocks.length ? endOf(end) : undefined
+  if (passed === undefined) return
   const start = first.pos
   const target = startOf(doc, blocks, passed)
   const moved = moveBlocks(editor, start, startOf(doc, blocks, end), target)
-  select(moved.tr, moved.start + selection.from - start)
+  select(moved.tr, moved.start + Math.max(selection.from - start, 0))
   editor.view.dispatch(moved.tr)
 }
 

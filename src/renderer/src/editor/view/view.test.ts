@@ -110,6 +110,23 @@ test.each<[string, string[], string, string, boolean, string[]]>([
   expect(editor.state.selection.$from.parent.textContent).toBe(moved)
 })
 
+test('what the shown levels leave out goes with its heading, and never moves or changes alone', () => {
+  const editor = outlineOf('1 A', 'a', '2 B', 'b', '1 C', 'c')
+  setOutline(editor, { showLevel: 1 })
+  caretIn(editor, 'A')
+  moveOutline(editor, false)
+  const moved = ['1 C', 'c', '1 A', 'a', '2 B', 'b']
+  expect(lines(editor)).toEqual(moved)
+  caretIn(editor, 'b')
+  moveOutline(editor, true)
+  setOutlineLevel(editor, 1)
+  expect(lines(editor)).toEqual(moved)
+  caretIn(editor, 'A')
+  moveOutline(editor, true)
+  setOutlineLevel(editor, 2)
+  expect(lines(editor)).toEqual(['2 A', 'a', '3 B', 'b', '1 C', 'c'])
+})
+
 test('a section is dropped before another heading, never into itself', () => {
   const editor = outlineOf('1 A', 'a', '2 B', '1 C', 'c')
   const [a, b, c] = headingsOf(editor.state.doc)
