@@ -148,6 +148,11 @@ export class Births implements Birth {
     return client === write.client && clock === write.clock
   }
 
+  /** Whether a move has put a cell there: one from elsewhere, or one that was deleted. */
+  isPut(write: Birth): boolean {
+    return this.find(write).isBack || !this.isBorn(write)
+  }
+
   find({ client, clock }: Birth): this {
     this.client = client
     this.clock = clock
@@ -272,7 +277,7 @@ export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Rang
     for (let item = last; item.left; item = item.left) {
       const { lastId } = item.left
       if (Y.compareIDs(item.origin, lastId)) continue
-      if (!births.isBorn(lastId) && isOrdered(moves, lastId, item)) continue
+      if (births.isPut(lastId) && isOrdered(moves, lastId, item)) continue
       const { client, clock } = births.find(lastId)
       fallen.push([{ client, clock }, lastId])
     }

@@ -21,6 +21,7 @@ import type { Sheet } from '../workbook'
 import { hasGoneRows, rowParts } from './goneRows'
 import { linesOf, partOf } from './lines'
 import { forward, inverse, type Move, type OrderMove, type ShiftMove } from './moves'
+import { renamed as renamedMove, type SharedLines } from './oneDeletion'
 import { behindAll, partsAround } from './transpose'
 
 /** Rows or columns that stood together on a sheet, and are deleted. */
@@ -170,6 +171,16 @@ function rewritten(
 /** A record whose formula names something else now, wherever that stands. */
 export const renamed = (record: CellRecord, on: Sheet, rewrite: (formula: string) => string): CellRecord =>
   rewritten(record, on, on, rewrite)
+
+/** A record that names what it lacks of a sheet as everybody does. */
+export const withNames = (record: CellRecord, { id }: Sheet, shared: SharedLines): CellRecord => {
+  const { whole } = record
+  if (!whole) return record
+  const lacks = whole.lacks.flatMap(lack =>
+    lack.on === id ? renamedMove(lack, shared).map(each => ({ ...each, on: id }) as Lack) : lack,
+  )
+  return sameValue(lacks, whole.lacks) ? record : { ...record, whole: { ...whole, lacks } }
+}
 
 /** A copy of the record, so many rows down and columns across, on the same sheet or another. */
 export const copied = (record: CellRecord, on: Sheet, rows: number, cols: number, to = on): CellRecord =>

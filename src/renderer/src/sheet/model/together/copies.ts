@@ -174,7 +174,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       if (fallen.has(write)) return true
       lastWrite ??= births.lastWrites(isHere)
       const last = lastWrite(write)
-      return !!last && gaveWay(ydoc, last, isHere, Y.compareIDs(last, write) ? [] : moves)
+      return !!last && gaveWay(ydoc, last, isHere, births.isPut(last) ? moves : [])
     }
     return {
       map,

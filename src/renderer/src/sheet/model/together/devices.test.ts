@@ -267,6 +267,54 @@ describe('two devices', () => {
   )
 
   test.each([1, 9])(
+    'sort a list and insert rows: a new one stays above its record, and empty ones come last (device %i)',
+    client => {
+      const insert = ({ book, sheet }: Device, name: string, words: readonly string[]) => {
+        const r = [0, 1, 2, 3, 4].find(row => sheet.cell(row, 0)?.v === name)!
+        shiftCells(book, sheet, 'rows', r, words.length)
+        for (const [i, v] of words.entries()) if (v) book.setCell(sheet, r + i, 0, { v })
+      }
+      const sort = ({ book, sheet }: Device, bottom: number) =>
+        sortRange(book, sheet, calc, { top: 0, left: 0, bottom, right: 0 }, [{ col: 0, desc: false }], false)
+      const cases: Record<string, [one: (device: Device) => void, other: (device: Device) => void]> = {
+        'date,fig,new,kiwi,plum,Total': [
+          device => insert(device, 'kiwi', ['new']),
+          device => sort(device, 3),
+        ],
+        'apple,date,fig,kiwi,plum,pear,,,Total': [
+          device => insert(device, 'Total', ['pear', '', '']),
+          device => {
+            insert(device, 'Total', ['apple'])
+            sort(device, 4)
+          },
+        ],
+        'fig,plum,kiwi,date,apple,,,Total': [
+          device => insert(device, 'Total', ['', '']),
+          device => insert(device, 'Total', ['apple']),
+        ],
+      }
+      for (const [left, acts] of Object.entries(cases))
+        for (const isFirst of [false, true])
+          for (const way of ['inTurn', 'atOnce'] as const) {
+            const one = new Device(client)
+            one.book.ensureSheet('S')
+            for (const [r, v] of ['fig', 'plum', 'kiwi', 'date', 'Total'].entries())
+              one.book.setCell(one.sheet, r, 0, { v })
+            const { other, meeting } = besides(one)
+            const devices = isFirst ? [one, other] : [other, one]
+            for (const [i, device] of devices.entries()) acts[i](device)
+            meeting[way]()
+            for (const { sheet } of devices)
+              expect([way, isFirst, ...left.split(',').map((_, r) => sheet.cell(r, 0)?.v ?? '')]).toEqual([
+                way,
+                isFirst,
+                ...left.split(','),
+              ])
+          }
+    },
+  )
+
+  test.each([1, 9])(
     'type and insert a row at once: whoever only moved a cell has lost nothing (device %i)',
     client => {
       const one = new Device(client)
@@ -342,30 +390,44 @@ describe('two devices', () => {
   })
 
   test.each([1, 9])(
-    'delete the same row, and have it once when both take that back, whatever they have heard of each other (device %i)',
+    'delete some of the same rows at once, and have each once when both undo that, whenever they do (device %i)',
     client => {
-      const remove = ({ book, sheet }: Device) => shiftCells(book, sheet, 'rows', 1, -1)
-      for (let between = 0; between < 12; between++) {
-        const one = new Device(client)
-        one.book.ensureSheet('S')
-        for (const [r, v] of [...'abcd'].entries()) one.book.setCell(one.sheet, r, 0, { v })
-        one.book.undo.stopCapturing()
-        const other = new Device(5, Y.encodeStateAsUpdate(one.ydoc))
-        const line = new Line([one, other], () => 1)
-        remove(other)
-        line.tick()
-        remove(one)
-        one.book.undo.undo()
-        for (let ticks = 0; ticks < between; ticks++) line.tick()
-        other.book.undo.undo()
-        line.settle()
-        for (const { sheet } of [one, other])
-          expect([between, ...[0, 1, 2, 3, 4].map(r => sheet.cell(r, 0)?.v ?? '')]).toEqual([
-            between,
-            ...'abcd',
-            '',
-          ])
-      }
+      const WHOLE = ['a=A3', ...'bcdef', '']
+      const shown = ({ sheet }: Device) =>
+        WHOLE.map((_, r) => [0, 1].map(c => sheet.cell(r, c)?.f ?? sheet.cell(r, c)?.v ?? '').join(''))
+      const deletions = [
+        [2, 1, 2, 1],
+        [1, 3, 2, 1],
+        [2, 1, 1, 3],
+        [1, 2, 2, 2],
+      ]
+      for (const [at, count, otherAt, otherCount] of deletions)
+        for (const isFirst of [false, true])
+          for (const ticks of [0, 1, 2, 3, 4, 5, 20]) {
+            const one = new Device(client)
+            one.book.ensureSheet('S')
+            for (const [r, v] of [...'abcdef'].entries()) one.book.setCell(one.sheet, r, 0, { v })
+            one.book.setCell(one.sheet, 0, 1, { v: 0, f: '=A3' })
+            one.book.undo.stopCapturing()
+            const other = new Device(5, Y.encodeStateAsUpdate(one.ydoc))
+            const line = new Line([one, other], () => 1)
+            const wait = () => {
+              for (let tick = 0; tick < ticks; tick++) line.tick()
+            }
+            shiftCells(one.book, one.sheet, 'rows', at, -count)
+            shiftCells(other.book, other.sheet, 'rows', otherAt, -otherCount)
+            wait()
+            for (const { book } of isFirst ? [one, other] : [other, one]) {
+              book.undo.undo()
+              wait()
+            }
+            line.settle()
+            for (const device of [one, other])
+              expect([at, count, otherAt, isFirst, ticks, ...shown(device)]).toEqual([
+                ...[at, count, otherAt, isFirst, ticks],
+                ...WHOLE,
+              ])
+          }
     },
   )
 

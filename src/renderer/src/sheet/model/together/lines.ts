@@ -20,6 +20,11 @@ export function placed(move: ShiftMove, places: readonly (number | null)[]): Shi
   const lines = left.map(i => places[i]!)
   const shift: ShiftMove = { kind: 'shift', axis, at: lines[0], count: Math.sign(count) * lines.length }
   if (!isRun(lines)) shift.lines = lines
+  if (ahead)
+    shift.ahead = Object.fromEntries(
+      Object.entries(ahead).map(([name, numbers]) => [name, left.map(i => numbers[i])]),
+    )
+  if (sorted) shift.sorted = sorted
   if (!deletion) return shift
   const numbers = numbersOf(move)
   const nth = left.map(i => numbers[i])
@@ -27,8 +32,6 @@ export function placed(move: ShiftMove, places: readonly (number | null)[]): Shi
     ...shift,
     deletion,
     ...(!isRun(nth) ? { nth } : nth[0] && { nth: nth[0] }),
-    ...(ahead && { ahead }),
-    ...(sorted && { sorted }),
     ...(owed && { owed }),
   }
 }

@@ -3,19 +3,23 @@
 import { followOrder } from '../lists/recordOrder'
 import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
-import { type Axis, placeAfter } from '../shift'
+import { type Axis, moveEntries, placeAfter } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
-import { carried } from './carried'
+import { carried, withNames } from './carried'
 import { linesOf, partOf, placed } from './lines'
 import { forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
+import { renamed, type SharedLines } from './oneDeletion'
 import { putMoved } from './renewal'
-import { crossed, shortened } from './transpose'
+import { crossAll, emptyApart } from './sameGap'
+import { shortened } from './transpose'
 
 export interface MadeAgain {
   /** What leads from the other copy to what stands now; null where that is not known. */
   path: readonly Move[] | null
   /** What was made here for it. */
   again: Move[]
+  /** What both had deleted. */
+  shared: SharedLines
 }
 
 /** `isKept` tells of rows and columns in which there is something that those who deleted them had not seen. */
@@ -26,16 +30,18 @@ export function makeAgain(
   theirs: readonly Move[],
   isKept: (axis: Axis, line: number, again: readonly Move[]) => boolean,
 ): MadeAgain {
-  let path = shortened(ours)
+  let path = emptyApart(sheet, shortened(ours))
   const again: Move[] = []
-  for (const move of shortened(theirs)) {
-    const behind = crossAll(path, move)
+  const shared: SharedLines = new Map()
+  const others = shortened(theirs)
+  for (const [i, move] of others.entries()) {
+    const behind = crossAll(sheet, path, move, others.slice(i + 1), shared)
     if (!behind) {
       // Both put the same rows in order.
       path = shortened([inverse(move), ...path])
       continue
     }
-    path = behind.ours
+    path = behind.ours.flatMap(own => renamed(own, shared))
     const { next } = behind
     if (isIdle(next)) continue
     if (next.kind === 'order') {
@@ -62,19 +68,12 @@ export function makeAgain(
     again.push(shift)
     book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
   }
-  return { path, again }
-}
-
-function crossAll(path: readonly Move[], move: Move): { ours: Move[]; next: Move } | null {
-  const ours: Move[] = []
-  let next = move
-  for (const own of path) {
-    const both = crossed(own, next)
-    if (!both) return null
-    next = both.theirs
-    if (!isIdle(both.ours)) ours.push(both.ours)
+  if (shared.size) {
+    book.undo.rename(sheet.id, shared)
+    const rename = () => moveEntries(sheet.cells, (k, record) => [k, withNames(record, sheet, shared)])
+    book.ydoc.transact(rename, MERGE)
   }
-  return { ours, next }
+  return { path, again, shared }
 }
 
 function reorder(book: Workbook, sheet: Sheet, move: Extract<Move, { kind: 'order' }>): void {

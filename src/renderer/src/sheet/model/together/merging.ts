@@ -7,8 +7,8 @@
 // cells it tells what is new on each side and what was dropped.
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
-// `goneRows.ts` (the places of deleted rows), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the
-// server's); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy) and `otherSheets.ts` (formulas that
+// `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
+// deleted), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy) and `otherSheets.ts` (formulas that
 // name moved cells from elsewhere). Where nothing was moved, `contested.ts` settles cells that both changed, and
 // `begunRecords.ts` records that both began.
 
@@ -189,7 +189,7 @@ class Merge {
       this.seen.push(...shortened(theirs ?? []))
       if (theirs) book.undo.follow(sheet.id, this.seen)
       else book.undo.clear()
-      otherSheets.follow({ sheet, ours: [], theirs: theirs ?? [] })
+      otherSheets.follow({ sheet, ours: [], theirs: theirs ?? [], shared: new Map() })
     }
     const isWritten = isMoved ? isNews : !server.stands()
     // The side that wrote nothing may have emptied a cell that the other has moved.
@@ -212,9 +212,11 @@ class Merge {
       takeBackRecords(book, theirs ?? [], arrival)
       const isKept = keptTest(sheet, ownCells, earlier)
       const made: MadeAgain =
-        ours && theirs ? makeAgain(book, sheet, ours, theirs, isKept) : { path: null, again: [] }
+        ours && theirs
+          ? makeAgain(book, sheet, ours, theirs, isKept)
+          : { path: null, again: [], shared: new Map() }
       this.seen.push(...made.again)
-      otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again })
+      otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })
       this.log(made.path, start)
       this.place({
         ...{ made, earlier, isOwnStanding: true, standing: ownCells, other: serverCells },
@@ -222,7 +224,7 @@ class Merge {
       })
     } else {
       this.log([], start)
-      const made = { path: theirs, again: [] }
+      const made = { path: theirs, again: [], shared: new Map() }
       this.place({
         ...{ made, earlier, isOwnStanding: false, standing: serverCells, other: ownCells },
         ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },

@@ -9,9 +9,10 @@ import type { CellKey, CellRecord } from '../records'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
-import { carried } from './carried'
+import { carried, withNames } from './carried'
 import { formulaBirth } from './copies'
 import { allMoves, isMoving, type LoggedMove, type Move } from './moves'
+import type { SharedLines } from './oneDeletion'
 import { type Writes, writeCells } from './settling'
 
 /** What stands in a cell, and whether it came with the server's copy. */
@@ -29,6 +30,7 @@ export interface Crossing {
   ours: readonly Move[]
   /** The others' moves, behind this device's. */
   theirs: readonly Move[]
+  shared: SharedLines
 }
 
 /** Whether the entry holds a write that no logged move has made. Writes of one key follow each other to the left. */
@@ -121,8 +123,10 @@ export class OtherSheets {
   private write(on: Sheet, entries: Map<CellKey, Entry>, crossings: readonly Crossing[]): void {
     const writes: Writes = new Map()
     for (const [k, entry] of entries) {
-      for (const { sheet, ours, theirs } of crossings)
+      for (const { sheet, ours, theirs, shared } of crossings) {
         entry.record = carried(entry.record, entry.isTheirs ? ours : theirs, sheet, on, k)
+        entry.record &&= withNames(entry.record, sheet, shared)
+      }
       const { record, birth = null } = entry
       if (!sameValue(on.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth })
     }

@@ -105,8 +105,29 @@ function asOrder(parts: readonly Move[], own: Move): Transposed | null {
 
 /** Of two moves that were made at the same time, each as it is made behind the other; null as above. */
 export function crossed(ours: Move, theirs: Move): { ours: Move; theirs: Move } | null {
+  if (ours.kind === 'order' && isNewRows(theirs)) {
+    const both = crossed(theirs, ours)
+    return both && { ours: both.theirs, theirs: both.ours }
+  }
   const turned = transpose(inverse(ours), theirs)
-  return turned && { ours: inverse(turned.earlier), theirs: turned.later }
+  if (!turned) return null
+  const own = inverse(turned.earlier)
+  return { ours: amongGone(own, turned.later), theirs: amongGone(turned.later, own) }
+}
+
+const isNewRows = (move: Move): boolean =>
+  move.kind === 'shift' && move.axis === 'rows' && move.count > 0 && !move.deletion
+
+/** What comes in where the other one has just taken something away knows which of the two stands first. */
+function amongGone(move: Move, other: Move): Move {
+  if (move.kind !== 'shift' || move.count <= 0) return move
+  const { ahead, sorted } = withOrder(move, [other])
+  if (!ahead) return move
+  return {
+    ...move,
+    ahead: { ...move.ahead, ...ahead },
+    ...((move.sorted || sorted) && { sorted: { ...move.sorted, ...sorted } }),
+  }
 }
 
 function twoShifts(earlier: ShiftMove, later: ShiftMove): { earlier: ShiftMove; later: ShiftMove } {
@@ -224,6 +245,42 @@ function spread(move: OrderMove, placeOf: (row: number) => number): OrderMove {
   return { ...move, range: { ...range, top, bottom }, order: order as number[] }
 }
 
+/**
+ * Rows that one inserted while another put the list in order: they go with the ones that they stand above. At either end of the
+ * list they stay. `deletion` takes them away before the order.
+ */
+function alongOrder(deletion: ShiftMove, move: OrderMove): { earlier: ShiftMove; later: OrderMove } {
+  const { range } = move
+  const back = inverse(deletion)
+  const [top, bottom] = [range.top, range.bottom].map(row => placeAfter(row, back))
+  const lines = linesOf(deletion)
+  const missing = new Set(lines.filter(line => line > top && line < bottom))
+  const sources: (number | undefined)[] = []
+  const put = (row: number) => {
+    if (missing.has(row - 1)) put(row - 1)
+    missing.delete(row)
+    sources.push(row)
+  }
+  for (const place of rowsOf(move)) {
+    const source = sourceIn(move, place)
+    if (source === undefined) sources.push(undefined)
+    else put(placeAfter(source, back))
+  }
+  sources.push(...missing)
+  const places = new Map(sources.map((row, i) => [row, top + i]))
+  return {
+    earlier: placed(
+      deletion,
+      lines.map(line => places.get(line) ?? line),
+    ),
+    later: {
+      ...move,
+      range: { ...range, top, bottom },
+      order: sources.map(row => (row === undefined ? row : row - top)) as number[],
+    },
+  }
+}
+
 /** The columns of a sorted block where others come in. Those that come back beside it were columns of the same list. */
 function withColumns(move: OrderMove, insertion: ShiftMove): OrderMove {
   let [left, right] = shiftSpan(move.range.left, move.range.right, insertion)!
@@ -240,6 +297,7 @@ function orderAfterShift(earlier: ShiftMove, later: OrderMove): Transposed {
     const rest = { returns: [earlier], whole: later, deletions: [back] }
     return { earlier, later: isGone ? withColumns(later, back) : orderWithout(rest) }
   }
+  if (earlier.count < 0 && !earlier.deletion) return alongOrder(earlier, later)
   // A deleted row stays out of the order, and comes back to its place.
   if (earlier.count < 0) return { earlier, later: spread(later, row => placeAfter(row, back)) }
 

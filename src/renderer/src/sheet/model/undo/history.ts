@@ -6,6 +6,7 @@
 import type * as Y from 'yjs'
 import type { Steps } from '../slices'
 import { type Move, seenHere } from '../together/moves'
+import type { SharedLines } from '../together/oneDeletion'
 import { readied } from '../together/renewal'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './edits'
@@ -175,6 +176,12 @@ export class History {
     const theirs: SheetMove[] = moves.map(move => ({ sheetId, move }))
     for (const timeline of [...Object.values(this.timelines), ...this.watching]) timeline.follow(theirs)
     this.stopCapturing()
+  }
+
+  /** Rows and columns that this window deleted bear other names from now on. */
+  rename(sheetId: string, shared: SharedLines): void {
+    for (const timeline of [...Object.values(this.timelines), ...this.watching])
+      timeline.rename(sheetId, shared)
   }
 
   /** The reading half of the next undo or redo, which takes long where a step has moved all cells. */

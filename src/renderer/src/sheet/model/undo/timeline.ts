@@ -2,6 +2,7 @@
 // a step; the last one is brought behind their moves when it is taken out.
 
 import { isIdle, type Move } from '../together/moves'
+import { renamed, type SharedLines } from '../together/oneDeletion'
 import { joined, transpose, withReturned } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import { type Edit, type SheetMove, weightOf } from './edits'
@@ -116,6 +117,17 @@ export class Timeline {
     if (!isIdle(left)) later.push({ sheetId, move: left })
     this.entries.splice(start + at, since.length, ...later)
     return true
+  }
+
+  /** Rows and columns that this window deleted bear other names from now on. */
+  rename(sheetId: string, shared: SharedLines): void {
+    const rename = (each: SheetMove): SheetMove[] =>
+      each.sheetId === sheetId ? renamed(each.move, shared).map(move => ({ sheetId, move })) : [each]
+    this.entries = this.entries.flatMap((entry): Entry[] =>
+      isStep(entry)
+        ? [{ edits: entry.edits.map(edit => ({ ...edit, moves: edit.moves.flatMap(rename) })) }]
+        : rename(entry),
+    )
   }
 
   dropFirst(): void {

@@ -1,0 +1,58 @@
+// One deletion: two people deleted the same row or column, and neither knew of the other. It bears the name of the deletion that
+// the server heard of first; the other device calls it so from then on. So it comes back once, whoever undoes that.
+
+import { placeAfter, type Shift } from '../shift'
+import { linesOf, numbersOf, placed } from './lines'
+import { inverse, type Move, type ShiftMove } from './moves'
+
+/** By this device's deletion and the number in it: the same row or column in that of the others. */
+export type SharedLines = Map<string, { deletion: string; n: number }>
+
+const nameOf = ({ deletion }: Shift, n: number) => `${deletion} ${n}`
+
+/** Notes what two deletions have in common that were made in the same state of a sheet. */
+export function noteShared(shared: SharedLines, own: Move, theirs: Move): void {
+  if (own.kind !== 'shift' || theirs.kind !== 'shift' || own.axis !== theirs.axis) return
+  if (own.count >= 0 || theirs.count >= 0 || !own.deletion || !theirs.deletion) return
+  const [numbers, others] = [numbersOf(own), numbersOf(theirs)]
+  const places = new Map(linesOf(theirs).map((line, i) => [line, others[i]]))
+  for (const [i, line] of linesOf(own).entries()) {
+    const n = places.get(line)
+    if (n !== undefined) shared.set(nameOf(own, numbers[i]), { deletion: theirs.deletion, n })
+  }
+}
+
+/** A deletion with the names that count: as several, one after the other, where the others deleted only some of it. */
+function deletions(move: ShiftMove, shared: SharedLines): ShiftMove[] {
+  const numbers = numbersOf(move)
+  const groups = new Map<string, { line: number; n: number }[]>()
+  for (const [i, line] of linesOf(move).entries()) {
+    const { deletion, n } = shared.get(nameOf(move, numbers[i])) ?? {
+      deletion: move.deletion!,
+      n: numbers[i],
+    }
+    groups.set(deletion, [...(groups.get(deletion) ?? []), { line, n }])
+  }
+  const parts: ShiftMove[] = []
+  for (const [deletion, own] of groups) {
+    const { owed, ...rest } = move
+    const part = { ...rest, deletion, count: -own.length, nth: own.map(({ n }) => n), lines: undefined }
+    const places = own.map(({ line }) => parts.reduce(placeAfter, line))
+    parts.push(placed(parts.length || !owed ? part : { ...part, owed }, places))
+  }
+  return parts
+}
+
+/** A move with the names that count. */
+export function renamed(move: Move, shared: SharedLines): Move[] {
+  if (move.kind === 'order') {
+    if (!move.gone) return [move]
+    const rename = (all: readonly Shift[]) =>
+      all.flatMap(each => deletions({ kind: 'shift', ...each }, shared)).map(({ kind: _, ...each }) => each)
+    const { before, after } = move.gone
+    return [{ ...move, gone: { ...move.gone, before: rename(before), after: rename(after) } }]
+  }
+  const isMeant = !!move.deletion && numbersOf(move).some(n => shared.has(nameOf(move, n)))
+  if (!isMeant) return [move]
+  return move.count < 0 ? deletions(move, shared) : deletions(inverse(move), shared).map(inverse).toReversed()
+}
