@@ -173,6 +173,7 @@ test.each([
 test.each([
   ['euros', 'Amount', ['-684,00', '849,90', '1.519,68'], '#,##0.00'],
   ['dinars', 'المبلغ', ['-684,000', '849,900', '1.519,685'], '#,##0.000'],
+  ['a period', '01-JAN-2026 / 28-FEB-2026', ['-684,00', '849,90', '1.519,68'], '#,##0.00'],
 ])(
   'amounts of %s beside thousands have the same decimals, and are written back so',
   (_name, title, amounts, fmt) => {

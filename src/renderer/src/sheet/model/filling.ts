@@ -14,7 +14,7 @@ import { currentRegion, holdsPeriods, isFilled } from './regions'
 import { finish, STEP, type Steps } from './slices'
 import { formatOf } from './text/cellText'
 import { round15 } from './text/entry'
-import { showsDate, showsDay } from './text/formatCodes'
+import { showsDate, showsDay, showsPercent } from './text/formatCodes'
 import { copied } from './together/carried'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
@@ -242,6 +242,21 @@ const SUBTOTALS: Readonly<Record<string, number>> = {
 const isDay = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
   typeof calc.value(sheet, r, c) === 'number' && showsDate(formatOf(sheet.cell(r, c)) ?? 'General')
 
+/** Where a line of numbers begins to be summed: a rate before amounts, as 14%, tells what they are of. */
+function afterRates(
+  sheet: Sheet,
+  calc: Evaluator,
+  [first, last]: readonly [number, number],
+  at: (i: number) => readonly [r: number, c: number],
+): number {
+  const isRate = (i: number) =>
+    typeof calc.value(sheet, ...at(i)) === 'number' &&
+    showsPercent(formatOf(sheet.cell(...at(i))) ?? 'General')
+  let i = first
+  if (!isRate(last)) while (i < last && isRate(i)) i++
+  return i
+}
+
 /**
  * The first column of a list whose other ones stand under days, months or years: its numbers, as of accounts, name the
  * rows. -1 where there is none.
@@ -260,7 +275,7 @@ function firstInRow(sheet: Sheet, calc: Evaluator, r: number, last: number, name
   const goesOn = (next: number) =>
     typeof calc.value(sheet, r, next) === 'number' && isDay(sheet, calc, r, next) === ofDays
   while (c > names + 1 && c > 0 && goesOn(c - 1)) c--
-  return c
+  return afterRates(sheet, calc, [c, last], i => [r, i])
 }
 
 /** Whether numbers in the first row of a list, as 2025 and 2026, tell what its columns hold. */
@@ -288,7 +303,10 @@ function numbersAbove(sheet: Sheet, calc: Evaluator, r: number, c: number): Cell
   let first = last
   while (first > 0 && goesOn(first - 1)) first--
   if (first < last && isHeading(sheet, calc, first, c)) first++
-  return column(first, used)
+  return column(
+    afterRates(sheet, calc, [first, last], i => [i, c]),
+    used,
+  )
 }
 
 /** For one cell: the formula to edit there. For several: writes totals below, and beside, and returns null. */
@@ -354,7 +372,8 @@ export function autoSum(
     const firstOf = (line: readonly number[], at: (i: number) => [r: number, c: number]) => {
       const last = line.findLast(i => isNumber(...at(i)))
       if (last !== undefined && isDay(sheet, calc, ...at(last))) return fn === 'SUM' ? null : line[0]
-      return (line.findLast(i => isDay(sheet, calc, ...at(i))) ?? line[0] - 1) + 1
+      const first = (line.findLast(i => isDay(sheet, calc, ...at(i))) ?? line[0] - 1) + 1
+      return last === undefined ? first : afterRates(sheet, calc, [first, last], at)
     }
     if (hasEmptyRow || !hasEmptyCol)
       for (const c of cols.filter(each => rows.some(r => isNumber(r, each)))) {

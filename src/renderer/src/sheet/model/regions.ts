@@ -5,6 +5,7 @@ import { cellCount, inRange, unkey } from './address'
 import type { Evaluator } from './evaluator'
 import { isPeriodName } from './periodNames'
 import { type CellRange, type CellRecord, type CellValue, MAX_COLS, MAX_ROWS } from './records'
+import { showsPercent } from './text/formatCodes'
 import type { Sheet } from './workbook'
 
 /** A value or a formula; a style, a note or a link alone does not fill a cell. */
@@ -76,22 +77,24 @@ function isTitleRow(sheet: Sheet, { top, left }: CellRange): boolean {
 /** Codes and telephone numbers that are kept as texts. */
 const DIGITS = /^\+?\p{Nd}+$/u
 
-/** Rows under a row of days, months or years that tell what its columns hold. */
+/** Rows under a row of days, months, years or rates that tell what its columns hold. */
 const SAMPLE = 10
 /** Numbers that count on over other numbers: a week is no chance. */
 const WEEK = 7
 
 /**
  * Whether what follows the first column of the first row are days, months or years: dates, names of days, or rising
- * numbers, over columns of something else.
+ * numbers, over columns of something else. So it is with rates, as 14%, over amounts.
  */
 export function holdsPeriods(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
   const { top, left, bottom, right } = range
   const valueAt = (r: number, c: number) => calc.value(sheet, r, c)
   const kindAt = (r: number, c: number): string | null => {
     const value = valueAt(r, c)
-    if (typeof value === 'number')
-      return isDateFormat(sheet.cell(r, c)?.s?.fmt ?? 'General') ? 'date' : 'number'
+    if (typeof value === 'number') {
+      const fmt = sheet.cell(r, c)?.s?.fmt ?? 'General'
+      return isDateFormat(fmt) ? 'date' : showsPercent(fmt) ? 'rate' : 'number'
+    }
     if (typeof value === 'string') return isPeriodName(value) ? 'name' : 'text'
     return value === null ? null : 'other'
   }
@@ -100,7 +103,8 @@ export function holdsPeriods(sheet: Sheet, calc: Evaluator, range: CellRange): b
   const columns = numbers.length ? numbers : others.filter(c => kindAt(top, c) === 'name')
   if (!columns.length) return false
   const kind = kindAt(top, columns[0])
-  if (columns.some(c => kindAt(top, c) !== kind) || (kind !== 'date' && columns.length < 2)) return false
+  const isSure = kind === 'date' || kind === 'rate'
+  if (columns.some(c => kindAt(top, c) !== kind) || (!isSure && columns.length < 2)) return false
 
   // The same days again, shown as weekdays.
   let under = top + 1

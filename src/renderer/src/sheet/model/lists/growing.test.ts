@@ -337,6 +337,15 @@ test('a record joins every total, whatever the one above leaves empty, and takes
   ])
 })
 
+test('records pasted under others that leave a column empty look like them behind it, too', () => {
+  const amount = { s: { fmt: '#,##0.00' } }
+  const paid = Array.from({ length: 12 }, (_, i): Typed[] => ['in', 1, null, { v: i + 0.5, ...amount }])
+  const { book, sheet } = bookOf([['what', 'account', 'party', 'amount'], ...paid])
+  put(book, sheet, [['out', 2, null, 7.5]], 13)
+  joinLists(book, sheet, CALC, range('A14:D14'))
+  expect(sheet.cell(13, 3)).toEqual({ v: 7.5, ...amount })
+})
+
 test('a record takes the formula that is the same in all the others, and none that some of them have', () => {
   const others = ['a', 'b', 'c', 'd'].map((name, i): Typed[] => [name, 5, '=$H$1*12', i ? '=$H$1' : 7])
   const { book, sheet } = bookOf([['name', 'used', 'street', 'more'], ...others])

@@ -256,6 +256,13 @@ describe('regions', () => {
     ],
     [
       [
+        ['Quarter', { v: 0.14, s: { fmt: '0%' } }, { v: 0.05, s: { fmt: '0%' } }, 'Net'],
+        ['First', 776, 134, 910],
+      ],
+      true,
+    ],
+    [
+      [
         ['Pen', 3, 5],
         ['Ink', 4, 2],
       ],
@@ -386,7 +393,22 @@ describe('sums leave out the days and years that head the amounts', () => {
     ['wood', 5, 6],
     ['steel', 7, 8],
   ]
+  const rate = (v: number) => ({ v, s: { fmt: '0%' } })
+  const taxes: Typed[][] = [
+    ['quarter', rate(0.14), rate(0.05)],
+    ['first', 5, 6],
+    ['second', 7, 8],
+  ]
+  const ratesBeside: Typed[][] = [
+    [rate(0.14), 5, 6],
+    [rate(0.05), 7, 8],
+  ]
+  const shares: Typed[][] = [[rate(0.6)], [rate(0.4)]]
   test.each<[string, Typed[][], string, string | string[], string?]>([
+    ['under rates', taxes, 'B4:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
+    ['selected with its rate', taxes, 'B1:B4', ['=SUM(B2:B3)']],
+    ['beside rates', ratesBeside, 'D1:D2', ['=SUM(B1:C1)', '=SUM(B2:C2)']],
+    ['shares alone', shares, 'A3', '=SUM(A1:A2)'],
     ['one column', months, 'B4', '=SUM(B2:B3)'],
     ['several', months, 'B4:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
     ['selected with their heads', months, 'B1:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],

@@ -1,7 +1,7 @@
 // New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
 // columns. A table also takes in columns that are begun beside it.
 
-import { inRange, key, overlaps, parseRange, splitAreas, splitReference } from '../address'
+import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union } from '../address'
 import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
@@ -246,8 +246,13 @@ function recordsBeside(
   if (r < first || r >= MAX_ROWS) return null
   let c = left
   while (c < right && !isFilled(sheet.cell(r, c))) c++
-  const near = currentRegion(sheet, r, c, { first, last })
+  let near = currentRegion(sheet, r, c, { first, last })
   if (sheet.tableAt(near.top, near.left)) return null
+  // The last records may leave a column of their list empty: what was written together goes on behind it.
+  while (++c <= right) {
+    if (c > near.right && isFilled(sheet.cell(r, c)) && !sheet.tableAt(r, c))
+      near = union(near, currentRegion(sheet, r, c, { first, last }))
+  }
   return side < 0 ? listIn(book, sheet, calc, near).records : near
 }
 

@@ -68,14 +68,18 @@ interface Decimals {
 
 const isDigit = (code: number) => code >= ZERO && code <= NINE
 
+/** A number alone: the digits of titles, days and codes tell nothing of a column's amounts. */
+const NUMBER_ALONE = /^[^\p{L}\d]*\d[\d.,' \u00a0\u202f]*[^\p{L}\d]*$/u
+
 function noteDecimals(seen: Decimals, field: string): void {
   const at = Math.max(field.lastIndexOf('.'), field.lastIndexOf(','))
-  if (at < 0 && !/\d/.test(field)) return // a title in any letters
   let end = at + 1
   while (isDigit(field.charCodeAt(end))) end++
   const places = at < 0 ? 0 : end - at - 1
+  const isOther = !seen.count || seen.places !== places
+  if (isOther && (!NUMBER_ALONE.test(field) || NUMERIC_DATE.test(field))) return
   if (!seen.count++) seen.places = places
-  else if (seen.places !== places) seen.places = 0
+  else if (isOther) seen.places = 0
   seen.isGrouped ||= at > 4 && isDigit(field.charCodeAt(at - 5)) && !isDigit(field.charCodeAt(at - 4))
 }
 

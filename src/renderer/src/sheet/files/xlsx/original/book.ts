@@ -228,12 +228,16 @@ export class BookPatch {
     return Math.max(0, ...inNames, ...tables.map(name => Number(attribute(parts.tree(name), 'id')) || 0))
   }
 
-  /** That of the first sheet, so that new ones print as it does. */
-  private paper(): string {
+  /**
+   * That of the first sheet, so that new ones print as it does; empty where its page setup names none, which other programs
+   * take for Letter. Without a page setup it follows the printer, and new ones have the paper that they have here.
+   */
+  private paper(): string | undefined {
     const { sheets, archive } = this.file
     const part = sheets.find(({ isChart }) => !isChart)?.part
     const end = part && new TextDecoder().decode(utf8Part(archive, part).slice(-100_000))
-    return /<(?:\w+:)?pageSetup\b[^>]*\spaperSize="(\d+)"/.exec(end || '')?.[1] ?? ''
+    const [setup] = /<(?:\w+:)?pageSetup\b[^>]*/.exec(end || '') ?? []
+    return setup && (/\spaperSize="(\d+)"/.exec(setup)?.[1] ?? '')
   }
 
   private context(planned: ReturnType<typeof planSheets>, tell: (done: number) => void): PatchContext {

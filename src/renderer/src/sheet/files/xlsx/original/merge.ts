@@ -8,6 +8,52 @@ import { prefixOf } from './xml'
 const localOf = (name: string) => name.slice(name.indexOf(':') + 1)
 const keyOf = (element: XmlElement) => elementXml(element)
 
+/**
+ * Children in the order that the format fixes, of elements that may hold others than are written here. Those of one line
+ * share it.
+ */
+const ORDERS: readonly (readonly [names: string, children: string])[] = [
+  ['sheetPr', 'tabColor outlinePr pageSetUpPr'],
+  ['sheetView', 'pane selection pivotSelection'],
+  ['headerFooter', 'oddHeader oddFooter evenHeader evenFooter firstHeader firstFooter'],
+  ['table', 'autoFilter sortState tableColumns tableStyleInfo'],
+  ['autoFilter', 'filterColumn sortState'],
+  [
+    'chartSpace',
+    'date1904 lang roundedCorners AlternateContent style clrMapOvr pivotSource protection chart spPr txPr externalData printSettings userShapes',
+  ],
+  [
+    'chart',
+    'title autoTitleDeleted pivotFmts view3D floor sideWall backWall plotArea legend plotVisOnly dispBlanksAs',
+  ],
+  ['title', 'tx layout overlay spPr txPr'],
+  ['legend', 'legendPos legendEntry layout overlay spPr txPr'],
+  [
+    'areaChart barChart bubbleChart doughnutChart lineChart pieChart radarChart scatterChart stockChart',
+    'barDir radarStyle scatterStyle grouping varyColors ser dLbls gapWidth overlap serLines dropLines hiLowLines upDownBars marker smooth firstSliceAng holeSize bubble3D bubbleScale showNegBubbles sizeRepresents axId',
+  ],
+  [
+    'ser',
+    'idx order tx spPr invertIfNegative pictureOptions marker explosion dPt dLbls trendline errBars cat val xVal yVal shape smooth bubbleSize bubble3D',
+  ],
+  [
+    'dLbls',
+    'dLbl delete numFmt spPr txPr dLblPos showLegendKey showVal showCatName showSerName showPercent showBubbleSize separator showLeaderLines leaderLines',
+  ],
+  [
+    'trendline',
+    'name spPr trendlineType order period forward backward intercept dispRSqr dispEq trendlineLbl',
+  ],
+  [
+    'catAx dateAx valAx',
+    'axId scaling delete axPos majorGridlines minorGridlines title numFmt majorTickMark minorTickMark tickLblPos spPr txPr crossAx crosses crossesAt crossBetween auto lblAlgn lblOffset baseTimeUnit majorUnit majorTimeUnit minorUnit minorTimeUnit dispUnits tickLblSkip tickMarkSkip noMultiLvlLbl',
+  ],
+  ['scaling', 'logBase orientation max min'],
+]
+const orderIn = new Map(
+  ORDERS.flatMap(([names, children]) => names.split(' ').map(name => [name, children.split(' ')] as const)),
+)
+
 /** What tells one entry of a list from the others, where the file has more or fewer than were read. */
 const NAMING = ['ref', 'sqref', 'r', 'id', 'name', 'localSheetId']
 
@@ -36,6 +82,7 @@ function mergedChildren(file: XmlElement, was: XmlElement, is: XmlElement): XmlE
   }
   const prefix = prefixOf(file.name)
   const order = [...new Set([...after, ...before].map(({ local }) => local))]
+  const fixed = orderIn.get(file.local)
   let children = [...file.children]
   for (const local of order) {
     const [w, i] = [before, after].map(list => list.filter(child => child.local === local))
@@ -43,7 +90,9 @@ function mergedChildren(file: XmlElement, was: XmlElement, is: XmlElement): XmlE
     const isOwn = (child: XmlElement | string) => typeof child !== 'string' && child.local === local
     const own = children.filter(isOwn) as XmlElement[]
     const next = mergedList(own, w, i).map(child => named(child, prefix))
-    const place = own.length ? children.findIndex(isOwn) : placeFor(children, order, local)
+    const place = own.length
+      ? children.findIndex(isOwn)
+      : placeFor(children, fixed?.includes(local) ? fixed : order, local)
     children = [
       ...children.slice(0, place).filter(child => !isOwn(child)),
       ...next,
@@ -53,9 +102,9 @@ function mergedChildren(file: XmlElement, was: XmlElement, is: XmlElement): XmlE
   return children
 }
 
-/** Before the first child that comes later in the order of what is written here. */
+/** Before the first child that comes later. Whatever an element holds, its extensions stand last. */
 function placeFor(children: XmlElement['children'], order: readonly string[], local: string): number {
-  const later = order.slice(order.indexOf(local) + 1)
+  const later = [...order.slice(order.indexOf(local) + 1), 'extLst']
   const place = children.findIndex(child => typeof child !== 'string' && later.includes(child.local))
   return place < 0 ? children.length : place
 }

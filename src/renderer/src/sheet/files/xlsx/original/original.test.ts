@@ -627,7 +627,7 @@ describe('the smallest unit is written', () => {
     expect(after.text('docProps/custom.xml')).toContain('Internal')
   })
 
-  test('and a new sheet prints on the paper of the others, or on none', async () => {
+  test('and a new sheet prints on the paper of the others, or on its own', async () => {
     const paperOf = async (after: string) => {
       const rows = '<row r="1"><c r="A1"><v>1</v></c></row>'
       const saved = await savedAfter(fileOf({ rows, after }), book => book.addSheet('Three'))
@@ -635,7 +635,8 @@ describe('the smallest unit is written', () => {
       return saved.after.text(part)!.match(/ paperSize="\d+"/)?.[0]
     }
     expect(await paperOf('<pageSetup paperSize="1"/>')).toBe(' paperSize="1"')
-    expect(await paperOf('')).toBeUndefined()
+    expect(await paperOf('<pageSetup orientation="portrait"/>')).toBeUndefined()
+    expect(await paperOf('')).toBe(' paperSize="9"')
   })
 })
 
