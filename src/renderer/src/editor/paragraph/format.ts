@@ -7,6 +7,7 @@ import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
+import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
 import { breakInside } from './pageBreak'
 
@@ -224,14 +225,33 @@ function keepClose(tr: Transaction): void {
   tr.setStoredMarks(storedMarks)
 }
 
-/** The text under a heading is not centred with it, and its letters look like text, in the font of the heading's. */
+/**
+ * The text under a heading is not centred with it, begins where a number in front of it did, and its letters look like
+ * those of the text that stands there, or else like text in the font of the heading's.
+ */
 function beginText(tr: Transaction): void {
   const { $from } = tr.selection
-  if ($from.parent.type.name !== 'paragraph') return
-  if ($from.parent.attrs.textAlign === 'center') tr.setNodeAttribute($from.before(), 'textAlign', null)
-  const style = tr.storedMarks?.find(({ type }) => type.name === 'textStyle')
-  const font = style?.attrs.fontFamily
-  tr.setStoredMarks(font ? [style.type.create({ fontFamily: font })] : null)
+  const { parent } = $from
+  if (parent.type.name !== 'paragraph') return
+  const { textStyle } = parent.type.schema.marks
+  const font = tr.storedMarks?.find(({ type }) => type === textStyle)?.attrs.fontFamily
+  const { textAlign, indent, textIndent } = parent.attrs
+  if (textAlign === 'center') tr.setNodeAttribute($from.before(), 'textAlign', null)
+  if (textIndent < 0) {
+    tr.setNodeAttribute($from.before(), 'indent', Math.max(0, Number(indent) + textIndent) || null)
+    tr.setNodeAttribute($from.before(), 'textIndent', null)
+  }
+  const below = $from.node(-1).maybeChild($from.index(-1) + 1)
+  const own = below?.type === parent.type && !below.attrs.caption ? lookOfText(below) : {}
+  const look = { ...(font && { fontFamily: font }), ...own }
+  tr.setStoredMarks(Object.keys(look).length ? [textStyle.create(look)] : null)
+}
+
+function lookOfText({ attrs, children }: PmNode): EmptyLook {
+  const text = children.find(({ isText }) => isText)
+  if (!text) return typedLookOf(attrs.emptyLook)
+  const { fontSize, fontFamily } = text.marks.find(({ type }) => type.name === 'textStyle')?.attrs ?? {}
+  return { ...(fontSize && { fontSize }), ...(fontFamily && { fontFamily }) }
 }
 
 export const ParagraphFormat = Extension.create({

@@ -352,6 +352,21 @@ test('the text under a title is neither centred nor as large', () => {
   expect(String(editor.state.doc.child(1))).toBe('paragraph("text")')
 })
 
+test('the text under a numbered heading begins where the number did, and looks like the text that stands there', () => {
+  const times = { type: 'textStyle', attrs: { fontFamily: 'Times New Roman', fontSize: '12pt' } }
+  const title = { ...heading(1, 'Title'), attrs: { level: 1, indent: 48, textIndent: -48 } }
+  const editor = open(title, {
+    type: 'paragraph',
+    content: [{ type: 'text', text: 'below', marks: [times] }],
+  })
+  select(editor, 6)
+  press(editor, 'Enter')
+  expect(attrsOf(editor)[1]).toMatchObject({ indent: null, textIndent: null })
+  editor.view.dispatch(editor.state.tr.insertText('new'))
+  const [, own, below] = editor.state.doc.children
+  expect(own.firstChild!.marks).toEqual(below.firstChild!.marks)
+})
+
 test('a list gets its style, and an outer list keeps its own', () => {
   const editor = open(p('a'))
   editor.commands.setListStyle('orderedList', 'roman')

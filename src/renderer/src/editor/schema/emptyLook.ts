@@ -1,4 +1,5 @@
-// The look of an empty line, whose text has no marks yet: "11pt|Times New Roman", either of them may be missing.
+// The look of an empty line, whose text has no marks yet: "11pt|Times New Roman", either of them may be missing. Where what
+// is typed looks otherwise than the line is high, that follows: "||14pt|Amiri".
 import { safeFont } from '../../themes'
 
 export interface EmptyLook {
@@ -6,11 +7,25 @@ export interface EmptyLook {
   fontFamily?: string
 }
 
-export function emptyLookOf(value: unknown): EmptyLook {
-  const [size = '', font = ''] = String(value ?? '').split('|')
+function lookOf([size = '', font = '']: readonly string[]): EmptyLook {
   const fontFamily = font && safeFont(font, '')
   return { ...(/^\d+(\.\d+)?pt$/.test(size) && { fontSize: size }), ...(fontFamily && { fontFamily }) }
 }
 
-export const emptyLookText = ({ fontSize = '', fontFamily = '' }: EmptyLook): string | null =>
-  fontSize || fontFamily ? `${fontSize}|${fontFamily}` : null
+const partsOf = (value: unknown) => String(value ?? '').split('|')
+
+/** How high the line is. */
+export const emptyLookOf = (value: unknown): EmptyLook => lookOf(partsOf(value))
+
+export const typedLookOf = (value: unknown): EmptyLook => ({
+  ...emptyLookOf(value),
+  ...lookOf(partsOf(value).slice(2)),
+})
+
+const textOf = ({ fontSize, fontFamily }: EmptyLook) =>
+  fontSize || fontFamily ? `${fontSize ?? ''}|${fontFamily ?? ''}` : ''
+
+export function emptyLookText(line: EmptyLook, typed: EmptyLook = {}): string | null {
+  const letters = textOf(typed)
+  return letters ? `${textOf(line) || '|'}|${letters}` : textOf(line) || null
+}

@@ -6,7 +6,7 @@ import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import { isFromSync, mappingOf } from '../positions'
 import { FORMAT_MARKS } from '../schema'
-import { emptyLookOf } from '../schema/emptyLook'
+import { typedLookOf } from '../schema/emptyLook'
 
 interface Look {
   marks: readonly Mark[]
@@ -94,7 +94,7 @@ export const EmptyLines = Extension.create({
         const look = key.getState(state)!.get(selection.from)
         if (look) return state.tr.setStoredMarks(look.marks)
         return emptyLook
-          ? state.tr.setStoredMarks([schema.marks.textStyle.create(emptyLookOf(emptyLook))])
+          ? state.tr.setStoredMarks([schema.marks.textStyle.create(typedLookOf(emptyLook))])
           : null
       },
     }),

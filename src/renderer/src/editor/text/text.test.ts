@@ -128,15 +128,18 @@ test('an empty line keeps the look chosen for its text until it gets another sty
   expect(typed()).toBe('heading("x")')
 })
 
-test('what is typed in an empty line takes the look that the line has by itself', () => {
-  const editor = openEditor('<p>a</p><p data-empty-look="6pt|Georgia"></p>', textExtensions)
-  editor.commands.setTextSelection(4)
-  editor.view.dispatch(editor.state.tr.insertText('x'))
-  editor.view.dispatch(editor.state.tr.insertText('y'))
-  const line = editor.state.doc.child(1)
-  expect([line.textContent, line.attrs.emptyLook]).toEqual(['xy', null])
-  expect(line.firstChild!.marks[0].attrs).toMatchObject({ fontSize: '6pt', fontFamily: 'Georgia' })
-})
+test.each(['6pt|Georgia', '11pt||6pt|Georgia'])(
+  'what is typed in an empty line takes the look that the line has by itself: %s',
+  look => {
+    const editor = openEditor(`<p>a</p><p data-empty-look="${look}"></p>`, textExtensions)
+    editor.commands.setTextSelection(4)
+    editor.view.dispatch(editor.state.tr.insertText('x'))
+    editor.view.dispatch(editor.state.tr.insertText('y'))
+    const line = editor.state.doc.child(1)
+    expect([line.textContent, line.attrs.emptyLook]).toEqual(['xy', null])
+    expect(line.firstChild!.marks[0].attrs).toMatchObject({ fontSize: '6pt', fontFamily: 'Georgia' })
+  },
+)
 
 test('a line opened above another looks as that does', () => {
   const editor = openEditor('<p><span style="font-size: 18pt"><em>letter</em></span></p>', textExtensions)

@@ -253,6 +253,16 @@ describe('rows show by their place', () => {
   })
 })
 
+test('what is typed in an added row looks like the letters of the row beside it', () => {
+  const editor = open(tableOf([['a'], ['b']]))
+  caretAt(editor, 'b')
+  const at = editor.state.selection.$from
+  editor.commands.setTextSelection({ from: at.start(), to: at.end() })
+  editor.commands.setMark('textStyle', { fontSize: '14pt', fontFamily: 'Amiri' })
+  table.addRow(editor, 'below')
+  expect(first(editor).lastChild!.firstChild!.firstChild!.attrs.emptyLook).toBe('14pt|Amiri')
+})
+
 test.each([
   ['left', ['d', 'new', 'e', 'f']],
   ['right', ['d', 'e', 'new', 'f']],

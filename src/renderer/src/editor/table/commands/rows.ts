@@ -3,6 +3,7 @@ import type { Attrs, NodeType, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { rowIsHeader, type TableRect } from '@tiptap/pm/tables'
 import { NOT_SPLIT } from '../../schema'
+import { emptyLookText } from '../../schema/emptyLook'
 import { setAttrs } from './attrsStep'
 import { cellAt, cellsIn, type GridCell, rowsOf } from './grid'
 import { columnWidths } from './widths'
@@ -29,11 +30,15 @@ export function continueCells(
   }
 }
 
-/** An empty cell in the looks of another, down to those of its first paragraph. */
+/** An empty cell in the looks of another, down to those of its first paragraph and its letters. */
 export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: Attrs): PmNode {
   const { paragraph } = type.schema.nodes
+  const letters = firstChild?.children.find(({ isText }) => isText)?.marks ?? []
+  const style = letters.find(mark => mark.type.name === 'textStyle')
   const look: Record<string, unknown> =
-    firstChild?.type === paragraph ? { ...firstChild.attrs, trackBlock: null } : {}
+    firstChild?.type === paragraph
+      ? { ...firstChild.attrs, trackBlock: null, ...(style && { emptyLook: emptyLookText(style.attrs) }) }
+      : {}
   for (const name of NOT_SPLIT) if (name in look) look[name] = null
   return type.create(
     { ...attrs, colspan: 1, rowspan: 1, colwidth: null, formula: null, ...own },

@@ -189,9 +189,15 @@ function byTop(lines: readonly Line[]): Line[][] {
   return groups
 }
 
+/** What stands among the words, such as a picture, counts as one of them: a line that has nothing else is not empty. */
 const comparable = ({ node, around, key }: Line): Comparable => ({
   key,
   form: formOf(node, around),
   kind: formOf(node, ''),
-  text: textOf(node),
+  text: [textOf(node), ...objectsIn(node)].join(' '),
 })
+
+const objectsIn = ({ type, content = [] }: NodeJson): string[] =>
+  type === 'paragraph' || type === 'heading'
+    ? content.flatMap(child => (child.text === undefined ? child.type : []))
+    : []

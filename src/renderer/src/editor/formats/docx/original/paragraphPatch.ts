@@ -1,6 +1,7 @@
 // A paragraph of the file whose line was changed here, or that a new line is made like: its own settings with what differs.
 import { elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { ownSide } from '../../../paragraph/sides'
+import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { isRtl, textOf } from '../../cssTerms'
 import { child } from '../read/elements'
@@ -64,7 +65,7 @@ export class ParagraphPatch {
   /** Who inserted or deleted the end of the paragraph, and the look of an empty one, stand at its mark. */
   private withMark(settings: XmlElement | undefined, was: NodeJson, is: NodeJson): XmlElement | undefined {
     const isSame = (name: string) => (was.attrs?.[name] ?? null) === (is.attrs?.[name] ?? null)
-    const isNewLook = !is.content?.length && !isSame('emptyLook')
+    const isNewLook = !is.content?.length && lookOf(was) !== lookOf(is)
     if (isSame('trackBlock') && !isNewLook) return settings
     const own = elementsFrom(markXml(this.scope, is))
     const given = child(settings, 'rPr')
@@ -76,6 +77,12 @@ export class ParagraphPatch {
       PARAGRAPH_ORDER,
     )
   }
+}
+
+/** Of the mark: an empty line that is made like another looks as the letters there do. */
+function lookOf({ attrs, content = [] }: NodeJson): string | null {
+  const marks = content.find(({ text }) => text !== undefined)?.marks ?? []
+  return attrs?.emptyLook ?? emptyLookText(marks.find(({ type }) => type === 'textStyle')?.attrs ?? {})
 }
 
 /**

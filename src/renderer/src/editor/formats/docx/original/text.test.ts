@@ -114,6 +114,15 @@ test('words and lines that the file hides are in it again, also beside changed o
   expect(xml).toMatch(/inner price.*300.*Not for the tenant.*Signed/)
 })
 
+test('a line opened above a picture leaves the picture as it was', async () => {
+  const { xml } = await changed(wordFile(CLAUSE, PLAN, p(words('Signed'))), doc => {
+    const at = doc.content.findIndex(({ content = [] }) => content.some(({ type }) => type === 'image'))
+    const { attrs, ...picture } = doc.content[at]
+    doc.content.splice(at, 1, { type: 'paragraph' }, { ...picture, attrs: { ...attrs, spaceAfter: 0 } })
+  })
+  expect(xml).toContain(/<w:drawing>.*<\/w:drawing>/.exec(PLAN)![0])
+})
+
 test('a picture beside a paragraph stays where the file has it in the text, and goes when it is deleted', async () => {
   const drawing =
     '<w:drawing><anchor><positionH relativeFrom="column"><align>left</align></positionH><positionV relativeFrom="paragraph">' +

@@ -234,11 +234,9 @@ function frameOf(pPr: Element): Attrs | undefined {
 function lookOfEmpty(pPr: Element, para: ParaProps, base: RunProps, reading: Reading): string | null {
   const { bidi } = para
   const run = layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme))
-  if (bidi && run.size !== complexScript(run).size) return null
-  const style = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.place.base).find(
-    ({ type }) => type === 'textStyle',
-  )
-  return emptyLookText(style?.attrs ?? {})
+  const marks = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.place.base)
+  const look = marks.find(({ type }) => type === 'textStyle')?.attrs ?? {}
+  return bidi && run.size !== complexScript(run).size ? emptyLookText({}, look) : emptyLookText(look)
 }
 
 const tellsLook = (mark: Element) => ['b', 'i', 'sz', 'color'].some(name => child(mark, name))

@@ -716,6 +716,14 @@ test('an empty line is as high as its file says, and goes back so', async () => 
   expect(openArchive(file).text('word/document.xml')).toContain(size)
 })
 
+test('what is typed in an empty Arabic line has the look of Arabic letters, also where Latin ones are smaller', async () => {
+  const look = '<w:rPr><w:rFonts w:cs="Amiri"/><w:szCs w:val="28"/></w:rPr>'
+  const { content } = await read(p(r('Dear Sir')) + p('', `<w:bidi/>${look}`))
+  expect(content.content[1].attrs?.emptyLook).toBe('||14pt|Amiri')
+  const file = docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(openArchive(file).text('word/document.xml')).toContain(look)
+})
+
 test.each([
   ['as little as it likes', 23, undefined],
   ['more than its letters need', 480, 24],

@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../office'
 import { controlPropsXml } from '../../../developer/model/wordControls'
 import { contentsSide } from '../../../paragraph/sides'
 import { tableSpecOf } from '../../../references/model/tables'
-import { emptyLookOf } from '../../../schema/emptyLook'
+import { emptyLookOf, typedLookOf } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
@@ -154,10 +154,12 @@ function blockXml(node: NodeJson, scope: Scope, extra: Extra): string {
 /** Arabic letters have a font of their own; the other one tells how high the empty line is. */
 function emptyLookXml(attrs: Attrs = {}): string {
   if (!attrs.emptyLook) return ''
-  const style = emptyLookOf(attrs.emptyLook)
-  const look = runOptions([{ type: 'textStyle', attrs: { ...style } }])
-  const font = attrs.dir === 'rtl' && style.fontFamily
-  return runProps({ ...look, ...(font && { rFonts: `w:cs="${escapeXml(font)}"` }) })
+  const [line, typed] = [emptyLookOf(attrs.emptyLook), typedLookOf(attrs.emptyLook)]
+  const [look, { szCs }] = [line, typed].map(style =>
+    runOptions([{ type: 'textStyle', attrs: { ...style } }]),
+  )
+  const font = attrs.dir === 'rtl' && typed.fontFamily
+  return runProps({ ...look, ...(szCs && { szCs }), ...(font && { rFonts: `w:cs="${escapeXml(font)}"` }) })
 }
 
 /** What the paragraph's mark says: the node's revision and, without text, how high the line is. */
