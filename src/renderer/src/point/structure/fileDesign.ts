@@ -15,8 +15,10 @@ export interface Setting {
   fileLayout?: string
 }
 
+type Designed = Pick<Deck, 'look' | 'design' | 'stageW'>
+
 /** Where the deck has such a design, a new slide takes after `near`: the file's layout of a slide that is there. */
-export function settingOf(deck: Deck, layout: string, near?: string): Setting {
+export function settingOf(deck: Designed, layout: string, near?: string): Setting {
   const { design, stageW } = deck
   const layouts = holdsDesign(deck) ? (design?.layouts ?? []) : []
   const current = layouts.find(({ id }) => id === near)
@@ -29,14 +31,16 @@ export function settingOf(deck: Deck, layout: string, near?: string): Setting {
   return { boxes: layoutBoxes(layout, stageW), fileLayout: (bare ?? current)?.id }
 }
 
-/** Behind a slide that comes in: its own layout where this deck has it, else the one that a new slide would get. */
-export function backingFor(
-  deck: Deck,
-  { layout, fileLayout }: Pick<SlideData, 'layout' | 'fileLayout'>,
-  near?: string,
-): string | undefined {
+type Laid = Pick<SlideData, 'layout' | 'fileLayout'>
+
+/** What a slide's layout gave it. */
+export const boxesBehind = (deck: Designed, { layout, fileLayout }: Laid): NewElement[] =>
+  settingOf(deck, layout, fileLayout).boxes
+
+/** For a slide that comes in. Nothing where this deck has its layout. */
+export function newSettingFor(deck: Deck, { layout, fileLayout }: Laid, near?: string): Setting | undefined {
   const isKnown = deck.design?.layouts.some(({ id }) => id === fileLayout)
-  return isKnown ? fileLayout : settingOf(deck, layout, near).fileLayout
+  return isKnown ? undefined : settingOf(deck, layout, near)
 }
 
 /** Before the deck gets another theme: the colours and fonts that slides have from the layouts of their file go. */

@@ -1,7 +1,7 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
 export { applyHeaderFooter, fieldBox } from './fields'
-export { backingFor, leaveFileDesign } from './fileDesign'
-export { addLayoutSlide, applyLayout, resetLayout } from './layout'
+export { boxesBehind, leaveFileDesign, newSettingFor } from './fileDesign'
+export { addLayoutSlide, applyLayout, placedAnew, resetLayout } from './layout'
 export { elName, elWords } from './names'
 export { chosenDirection, linesOf, outlineParts, paragraphsOf } from './outline'
 export {

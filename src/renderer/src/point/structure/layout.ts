@@ -8,11 +8,11 @@ import {
   hasMixedSizes,
   hasOwnSizes,
   isEmptyText,
+  levelSize,
   mapMarks,
   type NewElement,
   type RichText,
   type SlideData,
-  type SlideElement,
   type TextMark,
   textOf,
 } from '../model'
@@ -50,31 +50,56 @@ export function addLayoutSlide(deck: Deck, layout: string, at?: number): string 
 
 const SIDES = ['start', 'left', 'right'] // a text that stands at its side, as opened files say it
 
+/** What a layout says of all words in a box, besides their sizes and their side. */
+const LOOKS = ['valign', 'bold', 'color', 'font', 'caps', 'lineHeight'] as const
+
+const LISTS = ['bulletList', 'orderedList']
+const ROUNDING = 0.15 // of points
+
+/** Each word has the size that its level has in the old layout. */
+function hasLevelSizes(node: RichText, el: NewElement, old: NewElement, depth = 0): boolean {
+  if (node.type !== 'text') {
+    const inside = depth + Number(LISTS.includes(node.type ?? ''))
+    return (node.content ?? []).every(child => hasLevelSizes(child, el, old, inside))
+  }
+  const size = node.marks?.find(({ attrs }) => attrs?.fontSize)?.attrs?.fontSize
+  const expected = levelSize(old.size ?? 0, old.levels?.[Math.max(0, depth - 1)])
+  return Math.abs((size ? Number.parseFloat(size) : (el.size ?? 0)) - expected) < ROUNDING
+}
+
+const withoutSizes = (text: RichText) => mapMarks(text, marks => marks.flatMap(without('fontSize')))
+
 /** What the new box looks like, where the text looked as the old layout has it. What was chosen for it stays. */
-function lookIn(box: NewElement, el: SlideElement, old?: NewElement): ElementPatch {
+function lookIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatch {
   const align = SIDES.includes(el.align ?? '') ? undefined : el.align
-  const isMeasured = hasMixedSizes(el.text) && el.size !== old?.size // its sizes go together
+  const isLevelled = !!el.text && !!old && hasMixedSizes(el.text) && hasLevelSizes(el.text, el, old)
+  const text = isLevelled ? withoutSizes(el.text!) : el.text
+  const isMeasured = hasMixedSizes(text) && el.size !== old?.size // its sizes go together
+  const isUnset = (look: string) => (look === 'color' && !el.color) || (look === 'font' && !el.font)
+  const unchosen = LOOKS.filter(look => isUnset(look) || el[look] === old?.[look])
   return {
-    ...(!hasOwnSizes(el.text) && !isMeasured && { size: box.size, levels: box.levels }),
+    ...(isLevelled && { text }),
+    ...(!hasOwnSizes(text) && !isMeasured && { size: box.size, levels: box.levels }),
     ...(align === old?.align && align !== box.align && { align: box.align }),
-    ...(el.valign === old?.valign && { valign: box.valign }),
-    ...(el.bold === old?.bold && { bold: box.bold }),
+    ...Object.fromEntries(unchosen.map(look => [look, box[look]])),
   }
 }
 
 /** All as the layout has it. */
-const plainLook = (box: NewElement, { text }: SlideElement): ElementPatch => {
-  const { size, align, valign, bold, color, font, levels } = box
-  const plain = text && mapMarks(withoutSides(text), marks => marks.flatMap(withoutColor))
-  return { size, align, valign, bold, color, font, levels, text: plain }
+const plainLook = (box: NewElement, { text }: NewElement): ElementPatch => {
+  const { size, align, levels } = box
+  const plain = text && mapMarks(withoutSides(text), marks => marks.flatMap(without('color', 'fontFamily')))
+  return { size, align, levels, text: plain, ...Object.fromEntries(LOOKS.map(look => [look, box[look]])) }
 }
 
-/** Words have the colours and the font of the design again. */
-function withoutColor(mark: TextMark): TextMark[] {
-  if (mark.type !== 'textStyle') return [mark]
-  const { color: _color, fontFamily: _font, ...attrs } = mark.attrs ?? {}
-  return Object.keys(attrs).length ? [{ ...mark, attrs }] : []
-}
+/** Words have that from the design again. */
+const without =
+  (...names: string[]) =>
+  (mark: TextMark): TextMark[] => {
+    if (mark.type !== 'textStyle') return [mark]
+    const attrs = Object.entries(mark.attrs ?? {}).filter(([name]) => !names.includes(name))
+    return attrs.length ? [{ ...mark, attrs: Object.fromEntries(attrs) }] : []
+  }
 
 const withoutSides = (node: RichText): RichText => {
   const { textAlign: _side, ...attrs } = node.attrs ?? {}
@@ -83,28 +108,34 @@ const withoutSides = (node: RichText): RichText => {
 }
 
 /** Texts of one role that are too many share its last box. */
-function share(box: NewElement, els: readonly SlideElement[]): [SlideElement, NewElement][] {
+function share<El extends NewElement>(box: NewElement, els: readonly El[]): [El, NewElement][] {
   const h = Math.round(box.h / els.length)
   return els.map((el, i) => [el, { ...box, y: box.y + i * h, h }])
 }
+
+const isAt = (box: Box, { x, y, w }: Box) => box.x === x && box.y === y && box.w === w
+
+const isOver = (box: Box, { x, y, w, h }: Box) =>
+  Math.abs(x + w / 2 - box.x - box.w / 2) < box.w / 2 && Math.abs(y + h / 2 - box.y - box.h / 2) < box.h / 2
 
 /**
  * The box of a new layout for each text: the one where it stands, else one of its own role, else any but the title's.
  * None where there is no room.
  */
-function placesIn(
+function placesIn<El extends NewElement>(
   boxes: readonly NewElement[],
-  texts: readonly SlideElement[],
-): Map<SlideElement, NewElement> {
+  texts: readonly El[],
+): Map<El, NewElement> {
   const free = [...boxes]
-  const places = new Map<SlideElement, NewElement>()
-  const place = (fits: (box: NewElement, el: SlideElement) => boolean) => {
+  const places = new Map<El, NewElement>()
+  const place = (fits: (box: NewElement, el: El) => boolean) => {
     for (const el of texts) {
       const at = places.has(el) ? -1 : free.findIndex(box => fits(box, el))
       if (at >= 0) places.set(el, free.splice(at, 1)[0])
     }
   }
-  place((box, el) => box.ph === el.ph && box.x === el.x && box.y === el.y && box.w === el.w)
+  place((box, el) => box.ph === el.ph && isAt(box, el))
+  place((box, el) => box.ph === el.ph && isOver(box, el))
   place((box, el) => box.ph === el.ph)
   place((box, el) => box.ph !== 'title' && el.ph !== 'title')
   const left = texts.filter(el => !places.has(el) && el.ph !== 'title')
@@ -138,6 +169,33 @@ export function applyLayout(deck: Deck, slideId: string, layout: string, look = 
     for (const box of boxes) if (!isThere(box)) deck.addEl(slideId, box)
     deck.setSlide(slideId, { layout, fileLayout })
   })
+}
+
+/**
+ * For a slide from another design: what stands where its old layout had it, in `before`, goes where this deck has it, and
+ * looks so. Nothing for all else.
+ */
+export function placedAnew<El extends NewElement>(
+  deck: Deck,
+  els: readonly El[],
+  before: readonly NewElement[],
+  boxes: readonly NewElement[],
+): Map<El, El> {
+  const places = new Map<El, NewElement>()
+  for (const el of els) {
+    const old = el.ph && before.find(box => box.ph === el.ph && isAt(box, el))
+    if (old) places.set(el, old)
+  }
+  const isSame = (box: NewElement, old: NewElement) => isAt(box, old) && box.size === old.size
+  return new Map(
+    [...placesIn(inReadingOrder(boxes, deck), inReadingOrder([...places.keys()], deck))].flatMap(
+      ([el, box]) => {
+        const old = places.get(el)!
+        const { ph, x, y, w, h } = box
+        return isSame(box, old) ? [] : [[el, { ...el, ph, x, y, w, h, ...lookIn(box, el, old) }]]
+      },
+    ),
+  )
 }
 
 /** The slide's own layout, also where texts were made to look otherwise. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Deck, plainText, textOf } from '../model'
+import { type Deck, layoutBoxes, plainText, type SlideElement, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
 import {
   addLayoutSlide,
@@ -7,6 +7,7 @@ import {
   applyLayout,
   fieldBox,
   moveSlide,
+  placedAnew,
   removeSlide,
   resetLayout,
   resizeSlides,
@@ -96,6 +97,46 @@ test.each(['ltr', 'rtl'] as const)('Reset leaves texts on their side, whichever 
     resetLayout(deck, deck.slide('a')!)
     expect(['left', 'right'].map(id => deck.element('a', id)!.x)).toEqual([80, 655])
   }
+})
+
+test('words that were white on their title slide can be read on a plain one, and go into capitals and back', () => {
+  const box = (ph: 'title' | 'body', fields: Partial<SlideElement>) => el(ph, { ph, w: 900, ...fields })
+  const cover = [box('title', { color: '#ffffff', caps: true, font: 'Lato', size: 50, lineHeight: 0.8 })]
+  const plain = [box('title', { size: 30 }), box('body', { y: 200, h: 400, size: 20 })]
+  const layouts = [
+    { id: 'c', layout: 'title', boxes: cover },
+    { id: 'p', layout: 'titleContent', boxes: plain },
+  ].map(layout => ({ ...layout, master: 'm', els: [] }))
+  const own = { bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') }
+  const deck = deckWith([slideOf('a', [], { fileLayout: 'c' })], {
+    design: { masters: [{ id: 'm', els: [] }], layouts },
+    look: { own: { ...own, font: 'Arial', titleFont: 'Arial' } },
+  })
+  const id = addLayoutSlide(deck, 'title')
+  deck.updateEl(id, deck.slide(id)!.els[0].id, { text: textOf(['Tea']) })
+  const before = deck.slide(id)!.els[0]
+  applyLayout(deck, id, 'titleContent')
+  const { color, caps, font, size, lineHeight } = deck.slide(id)!.els[0]
+  expect({ color, caps, font, size, lineHeight }).toEqual({ size: 30 })
+  applyLayout(deck, id, 'title')
+  expect(deck.slide(id)!.els[0]).toEqual(before)
+})
+
+test('a slide from another design goes into the boxes of this one, but for what its author moved', () => {
+  const old = layoutBoxes('twoContent', 1280)
+  const words = textOf(['a', { text: 'as large as its layout has it', size: 22 }])
+  const [title, left, moved] = old.map((box, i) => ({ ...box, id: `${i}`, text: i ? words : textOf(['a']) }))
+  const boxes = old.map(box => ({ ...box, x: box.x + 10, size: 15, color: '#ffffff' }))
+  for (const dir of ['ltr', 'rtl'] as const) {
+    const els = [title, left, { ...moved, y: 300 }]
+    const placed = placedAnew(deckWith([], { dir }), els, old, boxes)
+    expect(els.map(el => placed.get(el))).toMatchObject([
+      { x: 90, color: '#ffffff', size: 15 },
+      { x: 90, color: '#ffffff', size: 15, text: textOf(['a', 'as large as its layout has it']) },
+      undefined,
+    ])
+  }
+  expect(placedAnew(deckWith([]), [title, left], old, old).size).toBe(0)
 })
 
 test.each([

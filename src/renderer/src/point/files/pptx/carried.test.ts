@@ -268,6 +268,40 @@ test('a layout that names no kind gives new slides its boxes all the same', asyn
   })
 })
 
+test('a new slide takes the layout that is named for its kind, also LibreOffice’s title slide', async () => {
+  const layout = (type: string, top: number, ...kinds: string[]) =>
+    `<p:sldLayout type="${type}"><p:cSld><p:spTree>${kinds.map((kind, i) => shape(xfrm(40, top + 100 * i, 900, 90), '', `<p:ph type="${kind}"/>`)).join('')}</p:spTree></p:cSld></p:sldLayout>`
+  const master = related(relation('m', 'slideMaster', 'master.xml'))
+  const { deck: data } = await unpackPptx(
+    pptxOf({
+      ...COMPANY,
+      parts: {
+        ...COMPANY.parts,
+        'ppt/words.xml': layout('objOnly', 500, 'subTitle'),
+        'ppt/cover.xml': layout('tx', 200, 'title', 'subTitle'),
+        'ppt/head.xml': layout('titleOnly', 300, 'title'),
+        ...Object.fromEntries(['words', 'cover', 'head'].map(name => [`ppt/_rels/${name}.xml.rels`, master])),
+        'ppt/_rels/master.xml.rels': related(
+          ['layout', 'words', 'cover', 'head']
+            .map(name => relation(name, 'slideLayout', `${name}.xml`))
+            .join('') + relation('t', 'theme', 'theme/theme1.xml'),
+        ),
+      },
+    }),
+  )
+  const deck = new Deck(new Y.Doc())
+  deck.load(data, 'seed')
+  for (const [i, kind] of ['title', 'titleOnly'].entries()) addLayoutSlide(deck, kind, i + 1)
+  expect(deck.all().map(({ els }) => els.filter(({ ph }) => ph).map(({ ph, y }) => [ph, y]))).toEqual([
+    [['title', 100]],
+    [
+      ['title', 200],
+      ['subtitle', 300],
+    ],
+    [['title', 300]],
+  ])
+})
+
 test('a texture behind the slides has the outline of its shape and the size of its picture', async () => {
   const texture = '<a:blipFill><a:blip r:embed="p"/><a:tile sx="500000" sy="300000"/></a:blipFill>'
   const master = shape(`${xfrm(0, 500, 300, 100)}${preset('rtTriangle')}${texture}`)

@@ -1,6 +1,6 @@
 // The words of a text box or a shape.
 
-import { type MouseEvent, type ReactNode, use, useEffect } from 'react'
+import { type ReactNode, use, useEffect } from 'react'
 import { ensureFonts } from '../../../fonts'
 import { tr } from '../../../i18n'
 import { formatDate } from '../../insert'
@@ -22,11 +22,11 @@ const fontsIn = ({ marks = [], content = [] }: RichText): string[] => [
   ...content.flatMap(fontsIn),
 ]
 
-/** The window never follows a link. The show hears of the click all the same. */
-const stayHere = (event: MouseEvent) => (event.target as Element).closest('a') && event.preventDefault()
+/** Of a real link the browser would show the address in a corner of the screen, also before an audience. */
+const linksOfShow = (html: string) => html.replaceAll('<a href=', '<a role="link" data-address=')
 
 export const RichWords = ({ text }: { text: RichText }) => (
-  <div onClick={stayHere} onAuxClick={stayHere} dangerouslySetInnerHTML={{ __html: textHtml(text) }} />
+  <div dangerouslySetInnerHTML={{ __html: linksOfShow(textHtml(text)) }} />
 )
 
 function SlideNumber() {

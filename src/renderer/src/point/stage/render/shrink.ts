@@ -2,9 +2,11 @@
 // another layout gives less room.
 
 import {
+  type Deck,
   type DeckData,
   type DeckTheme,
   type Direction,
+  isEmptyText,
   plainText,
   type RichText,
   resolveTheme,
@@ -58,6 +60,20 @@ export function shrinkWords(els: SlideElement[], theme: DeckTheme, dir: Directio
     }
   }
   if (over.length) for (const el of overflowing(over, theme, dir, headroom)) Object.assign(el, before.get(el))
+}
+
+/** Words of these slides that their layout gives less room become smaller. */
+export function shrinkOnSlides(deck: Deck, slideIds: readonly string[], dir: Direction): void {
+  const texts = slideIds.flatMap(slideId =>
+    deck.slide(slideId)!.els.flatMap(el => (el.ph && !isEmptyText(el.text) ? [{ slideId, el }] : [])),
+  )
+  const measured = texts.slice(0, MOST_BOXES)
+  const boxes = measured.map(({ el }) => ({ ...el }))
+  shrinkWords(boxes, deck.drawnTheme, dir, new Map(boxes.map(({ id, h }) => [id, h])))
+  for (const [i, { slideId, el }] of measured.entries()) {
+    const { size, text } = boxes[i]
+    if (size !== el.size) deck.updateEl(slideId, el.id, { size, text })
+  }
 }
 
 /** Changes the elements of a deck that was just read. */

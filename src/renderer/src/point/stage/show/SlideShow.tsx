@@ -39,10 +39,9 @@ function Floor({ show, isCopy, children }: ShowProps & { isCopy?: boolean; child
   const click = (event: MouseEvent) => {
     const picture = isCopy && (event.target as Element).closest('.slide-video, .slide-sound')
     if (picture) return togglePlayer(picture, show.setup)
-    const address = (event.target as Element).closest('a[href]')?.getAttribute('href')
-    if (!address) return show.click()
-    event.preventDefault()
-    show.follow(address)
+    const address = (event.target as Element).closest('a')?.dataset.address
+    if (address) show.follow(address)
+    else show.click()
   }
   const goBack = (event: MouseEvent) => {
     event.preventDefault()

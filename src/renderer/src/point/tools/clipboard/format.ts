@@ -3,7 +3,7 @@
 import { isRecord } from '../../../../../common/cleaning'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
 import type { Ground } from '../../designs'
-import { cleanDeck, plainText, type SlideData, type SlideElement } from '../../model'
+import { cleanDeck, type NewElement, plainText, type SlideData, type SlideElement } from '../../model'
 import { textHtml } from '../../stage/render'
 
 /** Whole slides, or objects of one. */
@@ -14,6 +14,8 @@ export interface Copied {
   ground?: Ground
   /** The width of their slide. */
   stageW?: number
+  /** Those of the slide's layout. */
+  boxes?: readonly NewElement[]
 }
 
 function node<Name extends keyof HTMLElementTagNameMap>(name: Name, ...inside: (Node | string)[]) {
@@ -73,11 +75,12 @@ export function copiedIn(clip: Clip): Copied | null {
   if (!holdsCopied(clip)) return null
   const written = parseHtml(clip.html).querySelector<HTMLElement>('[data-slidmere]')?.dataset.slidmere
   try {
-    const { slides, els, ground, stageW } = JSON.parse(written ?? '{}')
+    const { slides, els, ground, stageW, boxes } = JSON.parse(written ?? '{}')
     const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
     const origin = {
       ground: cleanGround(ground),
       ...(typeof stageW === 'number' && { stageW }),
+      ...(boxes && { boxes: cleanDeck({ slides: [{ els: boxes }] })?.slides[0]?.els }),
     }
     return slides ? { slides: clean, ...origin } : { els: clean?.[0]?.els, ...origin }
   } catch (error) {

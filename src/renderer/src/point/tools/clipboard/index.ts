@@ -11,6 +11,7 @@ import { fillTable, tableEl } from '../../insert'
 import { fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
 import { wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
+import { boxesBehind } from '../../structure'
 import { addCopies } from '../editing'
 import { insertSlides } from '../insert'
 import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
@@ -35,8 +36,11 @@ const TEXT_SIZES = [20, 18, 16, 14, 12]
 const TEXT_MARGINS = 12 // px, above and below together
 const TEXT_ROOM = STAGE_H - 220
 
-const write = (controller: Controller, copied: Copied) =>
-  void writeClip(clipFrom({ ...copied, ground: groundHere(controller), stageW: controller.deck.stageW }))
+function write(controller: Controller, copied: Copied): void {
+  const { deck, slide } = controller
+  const boxes = slide && copied.slides ? boxesBehind(deck, slide) : undefined
+  void writeClip(clipFrom({ ...copied, ground: groundHere(controller), stageW: deck.stageW, boxes }))
+}
 
 /** What is behind the words of the current slide. */
 const groundHere = ({ deck, slide }: Controller): Ground | undefined =>
@@ -91,8 +95,8 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
   const copied = copiedIn(clip)
   if (copied?.slides?.length) {
     const slides = copied.slides.map(slide => ({ ...slide, id: '', section: undefined }))
-    const { ground, stageW = controller.deck.stageW } = copied
-    return insertSlides(controller, slides, [{ ground, stageW }])
+    const { ground, stageW = controller.deck.stageW, boxes } = copied
+    return insertSlides(controller, slides, [{ ground, stageW, boxes }])
   }
   if (copied?.els?.length) return pasteElements(controller, copied)
   const cells = cellsIn(clip)

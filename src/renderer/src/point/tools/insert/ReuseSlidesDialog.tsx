@@ -8,8 +8,9 @@ import type { Controller, DialogEntry } from '../../commands'
 import { groundOf } from '../../designs'
 import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
 import { reusedSlides } from '../../insert'
-import { backingsOf, resolveTheme, stageWidth } from '../../model'
+import { backingsOf, resolveTheme, sizedDesign, stageWidth } from '../../model'
 import { SlideScope, shrinkToFit } from '../../stage/render'
+import { boxesBehind } from '../../structure'
 import { deckDir } from '../../text/direction'
 import { SlideCard, toggled } from './fields'
 import { insertSlides } from './newSlides'
@@ -30,7 +31,12 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
     const submit = () => {
       onClose()
       const slides = deck.slides.filter((_slide, i) => picked.includes(i))
-      const origins = slides.map(slide => ({ stageW, ground: groundOf(slide, theme, backings, deck.master) }))
+      const design = deck.design && sizedDesign(deck.design, deck.look)
+      const origins = slides.map(slide => ({
+        stageW,
+        ground: groundOf(slide, theme, backings, deck.master),
+        boxes: boxesBehind({ look: deck.look ?? {}, design, stageW }, slide),
+      }))
       insertSlides(controller, reusedSlides(slides, deck.design), origins)
     }
 

@@ -8,6 +8,7 @@ import { summarySlide, type ZoomMode, zoomEls } from '../../insert'
 import type { SlideData } from '../../model'
 import { UNTITLED_SECTION } from '../../structure'
 import { SlideCard, toggled } from './fields'
+import { insertSlides } from './newSlides'
 
 export const ZOOM_TITLES: Record<ZoomMode, string> = {
   summary: 'تكبير/تصغير الملخص',
@@ -21,7 +22,7 @@ function insertZooms(controller: Controller, mode: ZoomMode, ids: readonly strin
   const { deck, slide } = controller
   if (!slide) return
   if (mode === 'summary') {
-    controller.setCurrent(deck.addSlide(summarySlide(ids, deck.stageW), deck.ids().indexOf(ids[0])))
+    insertSlides(controller, [summarySlide(ids, deck.stageW)], [], deck.ids().indexOf(ids[0]))
     return
   }
   controller.select(deck.transact(() => zoomEls(ids, deck.stageW).map(el => deck.addEl(slide.id, el))))

@@ -2,38 +2,43 @@
 
 import type { Controller } from '../../commands'
 import { type Ground, groundOf, onGround } from '../../designs'
-import type { NewSlide } from '../../model'
-import { backingFor, restaged } from '../../structure'
+import { layoutBoxes, type NewElement, type NewSlide } from '../../model'
+import { shrinkOnSlides } from '../../stage/render'
+import { newSettingFor, placedAnew, restaged } from '../../structure'
 
 /** How a slide stood in the deck that it comes from. */
 export interface Origin {
   stageW: number
   /** What was behind its words. */
   ground?: Ground
+  /** Those of its layout. */
+  boxes?: readonly NewElement[]
 }
 
-/** After the current slide, as one step; the first of them becomes the current one. They take the design of this deck. */
+/** As it stands in the design of this deck, beside a slide with the layout `near`. */
+function settled({ deck }: Controller, slide: NewSlide, near?: string, origin?: Origin): NewSlide {
+  const { drawnTheme, backings, stageW } = deck
+  const { stageW: from, ground, boxes = layoutBoxes(slide.layout, from) } = origin ?? { stageW }
+  const setting = newSettingFor(deck, slide, near)
+  const placed = setting && placedAnew(deck, slide.els, boxes, setting.boxes)
+  const els = slide.els.flatMap(el => placed?.get(el) ?? restaged([el], from, stageW))
+  const here = { ...slide, ...(setting && { fileLayout: setting.fileLayout }) }
+  return { ...here, els: onGround(els, groundOf(here, drawnTheme, backings, deck.master()?.els), ground) }
+}
+
+/** At the place `at`, as one step; the first of them becomes the current one. They take the design of this deck. */
 export function insertSlides(
   controller: Controller,
   slides: readonly NewSlide[],
   origins: readonly Origin[] = [],
+  at = controller.deck.ids().indexOf(controller.state.currentId) + 1,
 ): void {
-  const { deck, state } = controller
-  const { drawnTheme, backings, stageW } = deck
-  const at = deck.ids().indexOf(state.currentId) + 1
-  const master = deck.master()?.els
+  const { deck, state, dir } = controller
   const near = deck.slide(state.currentId)?.fileLayout
-  const [first] = deck.transact(() =>
-    slides.map((slide, i) => {
-      const settled = { ...slide, fileLayout: backingFor(deck, slide, near) }
-      const { stageW: from = stageW, ground } = origins[i] ?? {}
-      const els = onGround(
-        restaged(slide.els, from, stageW),
-        groundOf(settled, drawnTheme, backings, master),
-        ground,
-      )
-      return deck.addSlide({ ...settled, els }, at + i)
-    }),
-  )
+  const [first] = deck.transact(() => {
+    const ids = slides.map((slide, i) => deck.addSlide(settled(controller, slide, near, origins[i]), at + i))
+    shrinkOnSlides(deck, ids, dir)
+    return ids
+  })
   if (first) controller.reveal(first)
 }

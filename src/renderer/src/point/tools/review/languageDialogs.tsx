@@ -2,15 +2,15 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
-import { guessLanguage, languageChoices } from '../../../proofing'
+import { languageChoices } from '../../../proofing'
 import { CheckBox, ChoiceBox, LanguageSwitch, Modal } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import { plainText, type SlideElement } from '../../model'
+import { usualLanguage } from '../../text/language'
 
 const ARABIC = ['ar-JO', 'ar-SA', 'ar-EG'] as const
 
-const languageOf = ({ lang, text }: SlideElement) =>
-  lang ?? (guessLanguage(plainText(text)) === 'ar' ? 'ar-JO' : 'en-US')
+const languageOf = ({ lang, text }: SlideElement) => lang ?? usualLanguage(plainText(text))
 
 export const LANGUAGE_DIALOG: DialogEntry<{ slideId: string; boxes: readonly SlideElement[] }> = {
   family: 'review',

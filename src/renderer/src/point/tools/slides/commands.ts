@@ -1,8 +1,8 @@
 // The commands on slides and sections.
 
 import type { Controller, KeyEntry } from '../../commands'
-import { isEmptyText, LAYOUTS, MASTER_ID, type SlideData } from '../../model'
-import { shrinkWords } from '../../stage/render'
+import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
+import { shrinkOnSlides } from '../../stage/render'
 import { addLayoutSlide, applyLayout, removeSlide, resetLayout } from '../../structure'
 import { addSection, currentSection, renameSection } from './sections'
 
@@ -41,17 +41,11 @@ export function slideCommands(controller: Controller): SlideCommands {
     const { slide } = controller
     if (slide && slide.id !== MASTER_ID) act(slide)
   }
-  /** Words that outgrow the boxes which they are given become smaller. */
   const layOut = (lay: (slide: SlideData) => void) =>
     onSlide(slide =>
       deck.transact(() => {
         lay(slide)
-        const els = deck.slide(slide.id)!.els.filter(({ ph, text }) => ph && !isEmptyText(text))
-        const boxes = els.map(el => ({ ...el }))
-        shrinkWords(boxes, deck.drawnTheme, controller.dir, new Map(els.map(({ id, h }) => [id, h])))
-        for (const [i, { id, size, text }] of boxes.entries()) {
-          if (size !== els[i].size) deck.updateEl(slide.id, id, { size, text })
-        }
+        shrinkOnSlides(deck, [slide.id], controller.dir)
       }),
     )
   return {

@@ -44,12 +44,12 @@ const isNamed = ({ layout }: Template) => !!lookUp(LAYOUTS, attr(layout.root, 't
 
 const BODIES = ['body', 'obj', 'chart', 'tbl', 'dgm', 'media', 'clipArt']
 
-/** Many a layout names no kind, or one that the deck has not: then its boxes tell. */
+/** Many a layout names no kind, or one that the deck has not: then its boxes tell. LibreOffice calls its title slide "tx". */
 export function layoutIdOf({ layout }: Template): LayoutId | undefined {
   const named = lookUp(LAYOUTS, attr(layout.root, 'type'))
-  if (named || !layout.root) return named
   const types = all(layout.root, 'ph').map(ph => attr(ph, 'type') ?? 'obj')
   const has = (type: string) => types.includes(type)
+  if (!layout.root || (named && !(named === 'titleContent' && has('subTitle')))) return named
   const bodies = types.filter(type => BODIES.includes(type)).length
   if (has('subTitle') || (has('ctrTitle') && !bodies)) return 'title'
   if (has('pic') && bodies) return 'pictureCaption'
@@ -165,6 +165,7 @@ function levelsOf(lines: readonly SlideElement[], theme: DeckTheme): LevelLook[]
 export class Designs {
   readonly #masters = new Map<string, FileBacking>()
   readonly #layouts = new Map<string, FileLayout>()
+  readonly #named = new Set<FileLayout>()
 
   constructor(
     private readonly deck: DeckScope,
@@ -186,6 +187,7 @@ export class Designs {
       boxes: this.#boxes(layout, template),
     }
     this.#layouts.set(layout.name, read)
+    if (isNamed(template)) this.#named.add(read)
     return read
   }
 
@@ -248,7 +250,10 @@ export class Designs {
       for (const template of usual.values()) this.layoutOf(template)
     }
     if (!this.#layouts.size) return undefined
-    return { masters: [...this.#masters.values()], layouts: [...this.#layouts.values()] }
+    // New slides take the first of a kind: one that says so, and of these one in use.
+    const layouts = [...this.#layouts.values()]
+    const [named, others] = [true, false].map(is => layouts.filter(each => this.#named.has(each) === is))
+    return { masters: [...this.#masters.values()], layouts: [...named, ...others] }
   }
 }
 

@@ -102,8 +102,13 @@ const SYMBOLS: Readonly<Record<string, string>> = {
 const USUAL_SIGNS = ['•', '◦', '▪']
 const LEAST_SCALE = 25_000
 
-/** Nothing for a bullet as it is drawn here anyway. */
-function ownBullet(properties: Node[], level: number, { look }: SlideScope): string | undefined {
+/** Nothing for a bullet or a number as it is drawn here anyway. */
+function ownMark(
+  { type }: ListKind,
+  properties: Node[],
+  level: number,
+  { look }: SlideScope,
+): string | undefined {
   const written = nearest(properties, node => attr(child(node, 'buChar'), 'char'))
   const font = nearest(properties, node => attr(child(node, 'buFont'), 'typeface')) ?? ''
   // Some programs name their letters by codes of these fonts' own.
@@ -116,7 +121,7 @@ function ownBullet(properties: Node[], level: number, { look }: SlideScope): str
   const color = ownColor?.local === 'buClr' ? colorIn(ownColor, look)?.slice(0, 7) : undefined
   const scale = nearest(properties, node => num(child(node, 'buSzPct'), 'val')) ?? WHOLE
   const percent = scale >= LEAST_SCALE && scale !== WHOLE ? Math.round((100 * scale) / WHOLE) : undefined
-  return bulletText({ sign: isUsual ? undefined : sign, color, percent })
+  return bulletText({ sign: isUsual || type === 'orderedList' ? undefined : sign, color, percent })
 }
 
 /** Nothing for those of the deck's theme. A name that begins with a plus stands for one of the file's. */
@@ -230,7 +235,7 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
     blank,
     level,
     list,
-    bullet: list?.type === 'bulletList' ? ownBullet(properties, level, scope) : undefined,
+    bullet: list && ownMark(list, properties, level, scope),
     align: turnsRight ? 'right' : align,
     rtl: nearest(properties, each => flag(each, 'rtl')) ?? false,
     dir: natural && written !== natural ? written : undefined,

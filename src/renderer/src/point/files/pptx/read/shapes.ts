@@ -10,6 +10,7 @@ import {
   type SlideElement,
   STAGE_H,
 } from '../../../model'
+import { isUnchosen } from '../../../text/language'
 import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
@@ -137,6 +138,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
   )
   const cols = nearest(shapes, shape => num(child(shape, 'txBody', 'bodyPr'), 'numCol')) ?? 1
   const lang = attr(firstRun, 'lang')
+  const words = runs.map(({ text }) => text).join('')
   return {
     ...textOfBody(paragraphs, role.align, caps),
     ...(!written && { font: paragraphs[0].blank.font, bold: paragraphs[0].blank.bold }),
@@ -148,7 +150,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
     textGlow: shared('glow'),
     textShadow: shared('shadow'),
     cols: cols > 1 ? cols : undefined,
-    lang: lang === 'en-US' ? undefined : lang,
+    lang: lang && !isUnchosen(lang, words) ? lang : undefined,
     noProof: flag(firstRun, 'noProof') || undefined,
   }
 }

@@ -13,6 +13,7 @@ import {
   type SlideElement,
 } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
+import { isArabic, usualLanguage } from '../../../text/language'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
 import type { SlideContext } from './context'
@@ -73,7 +74,7 @@ const capsOf = ({ layout }: SlideContext, { caps }: SlideElement) => (caps ? 'al
 function runProperties(
   slide: SlideContext,
   el: SlideElement,
-  { marks = [] }: RichText,
+  { marks = [], text }: RichText,
   name = 'a:rPr',
 ): string {
   const { theme } = slide.file
@@ -83,7 +84,7 @@ function runProperties(
   const highlight = mark('highlight')
   const { asLayout } = slide
   const attributes = {
-    lang: el.lang,
+    lang: el.lang ?? (text && isArabic(text) ? usualLanguage(text) : undefined),
     sz: asLayout && !style.fontSize ? undefined : within(100 * pointsOf(style.fontSize, size), 100, 400_000),
     b: asLayout ? !!mark('bold') : Number(!!(el.bold || mark('bold'))),
     i: !!mark('italic'),
@@ -124,15 +125,13 @@ function runProperties(
 
 function bulletXml(list?: RichText, own?: string): string {
   if (!list) return '<a:buNone/>'
-  if (list.type === 'bulletList') {
-    const { sign: char = '•', color, percent } = bulletOf(own) ?? {}
-    const scale = percent ? tag('a:buSzPct', { val: (percent * WHOLE) / 100 }) : BULLET_SIZE
-    const look = (color ? tag('a:buClr', {}, colorXml(color)) : '') + scale
-    return `${look}<a:buFont typeface="Arial"/>${tag('a:buChar', { char })}`
-  }
+  const { sign: char = '•', color, percent } = bulletOf(own) ?? {}
+  const scale = percent ? tag('a:buSzPct', { val: (percent * WHOLE) / 100 }) : BULLET_SIZE
+  const look = (color ? tag('a:buClr', {}, colorXml(color)) : '') + scale
+  if (list.type === 'bulletList') return `${look}<a:buFont typeface="Arial"/>${tag('a:buChar', { char })}`
   const { type = 1, start = 1 } = list.attrs ?? {}
   const startAt = start > 1 ? within(start, 1, HIGHEST_START) : undefined
-  return BULLET_SIZE + tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
+  return look + tag('a:buAutoNum', { type: NUMBERINGS[type] ?? NUMBERINGS[1], startAt })
 }
 
 /** An item stays beside its bullet; other paragraphs begin on the side of their box. */

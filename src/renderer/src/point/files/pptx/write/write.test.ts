@@ -17,6 +17,12 @@ function pack(slides: SlideData[], fields: Partial<DeckData> = {}, rtl = false) 
   return { archive, lost, slide: (number = 1) => archive.text(`ppt/slides/slide${number}.xml`)! }
 }
 
+const ITEM = { type: 'paragraph', attrs: { bullet: '#c55a11' }, content: [{ type: 'text', text: 'a' }] }
+const NUMBERED = {
+  type: 'doc',
+  content: [{ type: 'orderedList', content: [{ type: 'listItem', content: [ITEM] }] }],
+}
+
 const found = (xml: string, pattern: RegExp) => [...xml.matchAll(pattern)].map(match => match[1])
 
 const anim = (effect: string, fields: Partial<SlideAnimation> = {}): SlideAnimation => ({
@@ -65,6 +71,13 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
     { kind: 'table', table: { rows: [['<']] } },
     true,
     'rtl="1" firstRow="1" bandRow="1"',
+  ],
+  ['Arabic as such', { text: textOf(['كلمة']) }, false, 'lang="ar-JO"'],
+  [
+    'the colour of numbers',
+    { text: NUMBERED },
+    false,
+    '<a:buClr><a:srgbClr val="C55A11"/></a:buClr><a:buSzPct val="100000"/><a:buAutoNum',
   ],
   [
     'a hidden shape',
