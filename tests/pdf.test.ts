@@ -301,6 +301,18 @@ const SAMPLE = [
 ]
 
 test.skipIf(!existsSync(FILES))(
+  'a corrected line looks as large as a font drew it that fills its size less',
+  async () => {
+    await bench.open(join(FILES, 'issue11913.pdf'))
+    const sizeOf = async (word: string) => (await textsOf()).find(({ text }) => text.includes(word))!.size
+    const size = await sizeOf('delivered')
+    await bench.call('editWord', 'handed down', 'delivered')
+    await bench.open((await bench.save('judgment.pdf')).path)
+    expect((await sizeOf('handed down')) / size).toBeCloseTo(0.85, 1)
+  },
+)
+
+test.skipIf(!existsSync(FILES))(
   'files of other programs look as before, but for the edited word',
   async () => {
     const outcomes = []

@@ -27,6 +27,7 @@ export interface TextBlock extends Box {
   id: string
   text: string // in reading order
   size: number
+  sample?: LetterSample
   rtl: boolean
   family: string
   families: Families
@@ -43,6 +44,13 @@ export interface TextBlock extends Box {
   drawn: number // its place in drawing order
   cell?: Box // of a ruled table, or the form's field that it is the value of
   field?: string // the text as it stands in that field
+}
+
+/** A letter of a line's font, and what the browser draws it by. */
+export interface LetterSample {
+  letter: string
+  sign: string
+  font: string
 }
 
 export interface ImageBlock extends Box {
@@ -176,9 +184,10 @@ export async function analyzePage(
   const drawn = lines.map(drawnText)
   const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
+  const samples = samplesIn(shown)
   const blocks = [...lines, ...values.keys()].flatMap(line => {
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
-    const block = isMisnamed(line.clusters) ? undefined : blockOf(line, isRtl, isMadeBold)
+    const block = isMisnamed(line.clusters) ? undefined : blockOf(line, isRtl, { isMadeBold, samples })
     const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
     if (!block) return []
     const value = values.get(line)
@@ -241,11 +250,26 @@ function linesOfValues(
 const isField = ({ subtype, fieldType, pushButton, readOnly }: Record<string, unknown>) =>
   subtype === 'Widget' && fieldType !== 'Sig' && !pushButton && !readOnly
 
+interface PageFonts {
+  isMadeBold: (font: PageFont) => boolean
+  samples: ReadonlyMap<PageFont, LetterSample>
+}
+
+const LEVEL = /^[A-Z0-9]$/ // letters as high as each other
+
+function samplesIn(glyphs: readonly Glyph[]): Map<PageFont, LetterSample> {
+  const samples = new Map<PageFont, LetterSample>()
+  for (const { text, sign, font } of glyphs)
+    if (sign && font.loadedName && LEVEL.test(text) && !samples.has(font))
+      samples.set(font, { letter: text, sign, font: font.loadedName })
+  return samples
+}
+
 /** Nothing for a line whose letters cannot be told: an edit would write something else in its place. */
 function blockOf(
   line: Line,
   isRtlAround: boolean,
-  isMadeBold: (font: PageFont) => boolean,
+  { isMadeBold, samples }: PageFonts,
 ): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'field'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
@@ -305,6 +329,7 @@ function blockOf(
     w: right - x,
     h,
     size,
+    sample: samples.get(first.font),
     outliers,
     families,
     parts,

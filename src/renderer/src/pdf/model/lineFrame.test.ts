@@ -50,6 +50,27 @@ test('a title in the middle stays there, and one that only a line of the text en
   expect(frameOf(line(50, 0, 90), [line(40, 20, 100), line(40, 32, 180)], PAGE).share).toBe(0)
 })
 
+test('a heading at the other margin of the page ends there, and an entry that ends before it keeps its start', () => {
+  const shareAt = (x: number) => frameOf(line(x, 0, 60), [line(40, 0, 50), line(40, 40, 100)], PAGE).share
+  expect([shareAt(202.5), shareAt(180)]).toEqual([1, 0])
+})
+
+test('a line that was set smaller than its paragraph is as large as that again where it has room', () => {
+  const [above, small, below] = [filled(40, 0, 220), { ...filled(40, 12, 220), size: 7 }, line(40, 24, 60)]
+  expect(frameOf(small, [above, below], PAGE).size).toBe(8)
+  expect(frameOf(small, [above, { ...below, size: 7 }], PAGE).size).toBe(7)
+  expect(
+    frameOf(
+      small,
+      [
+        { ...above, y: -20 },
+        { ...below, y: 40 },
+      ],
+      PAGE,
+    ).size,
+  ).toBe(7)
+})
+
 test('a justified line fills its column, and the last one of the paragraph ends with it', () => {
   const text = [filled(40, 0, 100), filled(160, 0, 100), filled(40, 12, 100), filled(160, 12, 100)]
   expect(frameOf(text[0]!, text.slice(1), PAGE)).toMatchObject({ from: 40, to: 140, isFilled: true })

@@ -37,6 +37,8 @@ const GAP = 0.3 // of the line's height, to its neighbour
 const BORDER = 1.5 // points between a text and the border of its cell
 const FEWEST_WORDS = 3 // of running text
 const INDENT = 3 // font sizes
+const NEXT = 1.6 // line heights to the next line of a paragraph, at most
+const SAME_SIZE = 0.02 // of it, two sizes may differ
 const MOSTLY = 0.4 // of a column, whose paragraphs end with short lines
 const MOST_MARGIN = 1 / 8 // of the page
 
@@ -56,7 +58,9 @@ export function frameOf(
 ): LineFrame {
   const { x, w, size } = line
   const end = endOf(line)
-  const filled = { from: x, to: end, at: line.rtl ? end : x, share: line.rtl ? 1 : 0, size, isFilled: true }
+  const start = line.rtl ? end : x
+  const own = sizeAround(line, others) ?? size
+  const filled = { from: x, to: end, at: start, share: line.rtl ? 1 : 0, size: own, isFilled: true }
   if (line.isJustified || LEADERS.test(line.text)) return filled
   const cell = around && holdsMiddle(around, line) ? around : undefined
   const column = filledColumn(line, others)
@@ -76,6 +80,20 @@ export function frameOf(
   }
   const [from, to] = roomAround(line, others, [Math.min(free[0], x), Math.max(free[1], end)])
   return { from, to, at, share, size }
+}
+
+/** Of the running text that a line stands in, where it alone is smaller: it was, to hold a longer word. */
+function sizeAround(line: FramedLine, others: readonly FramedLine[]): number | undefined {
+  const next = others.filter(
+    other =>
+      Math.abs(other.y - line.y) < NEXT * other.h &&
+      !isBeside(line, other) &&
+      other.x < endOf(line) &&
+      line.x < endOf(other),
+  )
+  const size = next.find(({ isJustified }) => isJustified)?.size
+  const isAlone = !!size && next.every(other => Math.abs(other.size - size) < SAME_SIZE * size)
+  return isAlone && size * (1 - SAME_SIZE) > line.size ? size : undefined
 }
 
 /** Where a program draws no blanks, lines tell by their ends that they fill their column: most of it ends where they do. */
@@ -166,6 +184,8 @@ function shareToLeft(
   } else if (Math.min(left, right) > line.h) {
     if (Math.abs(left - right) < 2 * FLUSH) return 0.5
   } else if (isColumn && Math.max(left, right) > line.h) return left < right ? 0 : 1
+  // A heading of the page may stand at its other margin.
+  else if (Math.min(left, right) < FLUSH && Math.max(left, right) > line.w / 2) return left < right ? 0 : 1
   // Amounts of one length do not tell, but amounts are set flush right. Single digits number the rows.
   const isAmount = !isWords && /\d.*\d/.test(line.text)
   return isAmount && near.some(other => isFlushAt(other, 1)) ? 1 : own

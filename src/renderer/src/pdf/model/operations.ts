@@ -44,6 +44,7 @@ export const OPERATIONS = {
 
 export interface PageFont {
   name?: string
+  loadedName?: string // under which the browser draws with it
   bold?: boolean
   black?: boolean
   italic?: boolean
@@ -56,6 +57,7 @@ export interface PageFont {
 /** An upright glyph on the shown page. */
 export interface Glyph {
   text: string // what its font says that it stands for
+  sign?: string // that the browser draws for it
   code?: number // in its font; a glyph that the font does not name has it as its text
   x: number
   w: number
@@ -114,6 +116,7 @@ interface State {
 
 interface ShownGlyph {
   unicode?: string
+  fontChar?: string
   originalCharCode?: number
   width?: number
   isSpace?: boolean
@@ -358,10 +361,10 @@ export class Walk {
       const width = (item.width ?? 0) * unit
       const spacing = item.isSpace ? wordSpacing : 0
       const w = width && (width + tracking + spacing) * stretch * a
-      const { unicode: text = '', originalCharCode: code } = item
+      const { unicode: text = '', originalCharCode: code, fontChar: sign } = item
       const [x, span] = [left + a * this.offset, this.marks.at(-1)?.span]
       if (this.isHidden()) this.drawing.hidden.push([x, top + b * this.offset])
-      else if (isUpright) this.drawing.glyphs.push({ text, code, x, w, span, ...shared })
+      else if (isUpright) this.drawing.glyphs.push({ text, sign, code, x, w, span, ...shared })
       this.offset += (width + charSpacing + spacing) * stretch
     }
   }

@@ -11,6 +11,7 @@ import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
 import { wholeWords } from './letterGround'
 import { letterMask } from './letterMask'
+import { withSizesHere } from './letterSize'
 import { readableRoom } from './readableRoom'
 
 export interface DrawnPage {
@@ -49,6 +50,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     cell,
     isJustified,
     isUnseen: _isUnseen,
+    sample: _sample,
     ...look
   } = block
   const { canvas, width } = page
@@ -58,7 +60,8 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
   const color = look.color ?? fg // a small letter looks paler than it is
   const ink = canvas ? inkBox(canvas, seen, width, bg) : undefined
   const others = page.lines.filter(other => other !== block)
-  const around = cell ?? (canvas && readableRoom(canvas, block, color, width)) ?? undefined
+  const [line, ...around] = withSizesHere([block, ...others])
+  const room = cell ?? (canvas && readableRoom(canvas, block, color, width)) ?? undefined
   return {
     kind: 'text',
     key: newKey('text'),
@@ -85,7 +88,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     pdfRect,
     color,
     bg,
-    frame: frameOf(block, others, width, around),
+    frame: frameOf(line!, around, width, room),
     isFilled: isJustified,
   }
 }
