@@ -17,7 +17,7 @@ const KNOWN = process.env.PAGES_DOCUMENTS
       43191, 60025, 60196, 60215, 65022, 60306, 85010, 85025, 68023, 68160, 68524, 74094, 71041, 76007, 90158,
       104085, 105011, 330042, 520024, 600018, 600605, 910001, 910011, 910149, 910289, 910380, 920071, 930072,
       940293, 950116, 950142, 950361, 951004, 951132, 960806, 961161, 2009097, 2011150, 3100497, 4001080,
-      4003128, 4004049,
+      4003128, 4004049, 5000155, 5001448, 5001690,
     ]
 
 /** Thousands of documents are tried several at a time. */
@@ -74,7 +74,18 @@ async function faultsOf(book: Book, seed: number): Promise<string[]> {
   const printed = new Map<string, number>()
   for (const word of sheets.join('').match(WORDS) ?? []) printed.set(word, (printed.get(word) ?? 0) + 1)
   const broken = new Set((await book.call<string[]>('brokenWords', 'td p')).join(' ').match(WORDS))
-  const lost = wanted.filter(word => printed.get(word) !== 1 && !broken.has(word))
+  // The beginning of one of those and the end of another read as a third word.
+  const isJoined = (word: string) =>
+    Array.from(word).some(
+      (_, i) =>
+        i > 0 &&
+        [...broken].some(other => other.startsWith(word.slice(0, i))) &&
+        [...broken].some(other => other.endsWith(word.slice(i))),
+    )
+  const lost = wanted.filter(word => {
+    const times = printed.get(word) ?? 0
+    return times !== 1 && !broken.has(word) && !(times > 1 && isJoined(word))
+  })
   if (lost.length) found.push(`not once on paper: ${lost.slice(0, 5)} (${lost.length})`)
   return found
 }

@@ -34,3 +34,7 @@ export const hasMovedWords = ({ isMoved, piece }: Standing): boolean =>
 /** How far the block itself stands aside from where it was measured. */
 export const shiftOf = (one: Standing, { shift }: FlowOptions): number =>
   hasMovedWords(one) ? 0 : shift(one.page.start.page)
+
+/** How far aside the browser finds its room beside what floats. */
+export const roomSide = ({ isMoved, page }: Standing, { shift }: FlowOptions): number =>
+  isMoved ? 0 : shift(page.start.page)

@@ -5,7 +5,7 @@ import type { SplitInfo } from '../model/cut'
 import type { FlowOptions } from '../model/flow'
 import type { Correction, Lean, PlacedBlock } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
-import { hasMovedWords, shiftOf } from './facing'
+import { hasMovedWords, roomSide, shiftOf } from './facing'
 import { endUnderPictures } from './rooms'
 import { isInColumn, isRest, opensPage, type Standing } from './standing'
 import { joined } from './widths'
@@ -86,7 +86,7 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
   const isFacing = options.shift(1) !== options.shift(2)
   if (!isFacing && !isInColumn(one, options)) return
   const isFree = !isInColumn(one, options) && !page.holders.length && !holdsPlaced(node)
-  const held = (isFree ? heldBeside(one, options) : undefined) ?? (one.isMoved ? 0 : shift)
+  const held = (isFree ? heldBeside(one, options) : undefined) ?? roomSide(one, options)
   const { x, w } = column.box
   const lean = hasMovedWords(one) ? 0 : shift - held
   if (!isInColumn(one, options) && !held && !lean) return
@@ -112,9 +112,9 @@ function placedIn(one: Standing, options: FlowOptions): PlacedBlock | undefined 
  * Where the rest of a block begins the page with a picture that reaches below it, the room beside that stays in the margins
  * of the page where the block began.
  */
-function heldBeside(one: Standing, { shift }: FlowOptions): number | undefined {
+function heldBeside(one: Standing, options: FlowOptions): number | undefined {
   for (let at = one.above; at?.page === one.page; at = at.above)
-    if (isRest(at) && !at.piece.to && at.piece.item.hang > 0) return shift(at.origin.page.start.page)
+    if (isRest(at) && !at.piece.to && at.piece.item.hang > 0) return roomSide(at.origin, options)
 }
 
 /** It may have been measured where the block stood before, in another column. */

@@ -129,11 +129,10 @@ export class Sheets {
 
   /** As high as `turn`, on screen and on paper, and empty. */
   room(page: number, fill: number, nextFill: number): Drawn {
-    const { box, flow } = this.pass
+    const { box } = this.pass
     const share = this.topShare(page + 1, nextFill)
-    const empty = fill - this.topShare(page, fill) + (flow.noteHeights.get(page) ?? 0)
     return stacked([
-      fillBand(empty),
+      fillBand(this.heightUnder(page, fill)),
       {
         key: `room${box.bottom},${box.top}`,
         into: root =>
@@ -150,9 +149,16 @@ export class Sheets {
 
   /** Of `room`, on paper; on screen there is the gap between the sheets, too. */
   heightOfTurn(page: number, fill: number, nextFill: number): number {
-    const { box, flow } = this.pass
-    const empty = fill - this.topShare(page, fill) + (flow.noteHeights.get(page) ?? 0)
-    return empty + box.bottom + box.top + this.topShare(page + 1, nextFill) + this.leadOn(page + 1)
+    const { box } = this.pass
+    const start = box.top + this.topShare(page + 1, nextFill) + this.leadOn(page + 1)
+    return this.heightUnder(page, fill) + box.bottom + start
+  }
+
+  /** Of all that `pageEnd` draws above the footer. */
+  private heightUnder(page: number, fill: number): number {
+    const { uneven, noteHeights } = this.pass.flow
+    const notes = noteHeights.get(page) ?? 0
+    return (uneven.get(page) ?? 0) + fill - this.topShare(page, fill) + notes
   }
 
   /** Between two sections, to begin the next one on an odd or even page: without header and footer. */

@@ -7,7 +7,7 @@ import { type FlowItem, isList, type TextStart } from '../model/flow'
 import { nearest64th } from '../model/lengths'
 import type { TakenLines } from '../model/pageFlow'
 import type { PageRoom } from '../model/rooms'
-import { closeStrips, roomsBeside, tableAside } from './beside'
+import { closeStrips, hasPicturesBeside, roomsBeside, tableAside } from './beside'
 import { copyBlock, HiddenPlace, standAlone, takenIn } from './copies'
 import { type Block, cutsOfTall, itemCuts, ordinaryCuts, withoutGround } from './cuts'
 import { edgeMargin, zoomOf } from './elements'
@@ -188,6 +188,7 @@ export class Surroundings {
         blocks.push(block)
         height += entry.item.height
       }
+      page.settle()
       for (const block of blocks) {
         const entry = this.entries[first + spots.length]
         const spot = page.spotOf(block, entry, bottom, !spots.length)
@@ -297,6 +298,17 @@ class PageText {
     // An item that begins a column has its margin above that.
     if (goesOn && !item.node.isTextblock)
       this.above.style.marginBottom = `${-edgeMargin(block.element, 'Top')}px`
+  }
+
+  /**
+   * Where pictures beside the text stand among the floats of placed ones, the browser may find other room for lines when it
+   * lays them out a second time. On its page text has been through that.
+   */
+  settle(): void {
+    if (!this.start.room.stretches.length || !hasPicturesBeside(this.root)) return
+    this.root.style.display = 'none'
+    void this.root.offsetHeight
+    this.root.style.display = ''
   }
 
   private addFloatsTo(element: HTMLElement, [before, after]: readonly [number, number]): void {

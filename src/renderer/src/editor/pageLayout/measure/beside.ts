@@ -6,6 +6,8 @@ import { isOutOfLine, linesOf, underPicture } from './lines'
 
 const BESIDE = '.img-wrap-left, .img-wrap-right, .text-box:is([data-float="left"], [data-float="right"])'
 
+export const hasPicturesBeside = (element: Element): boolean => element.querySelector(BESIDE) !== null
+
 interface Room {
   picture: HTMLElement
   top: number // in screen px, margins included
