@@ -140,6 +140,15 @@ test.each(['word', 'sheet', 'point'] as const)(
     await until(async () => (await row.count()) === 1, 'the list')
     expect(await row.innerText()).not.toContain('ليست فيه')
 
+    // Where the changes are taken back, the file lacks none.
+    await open()
+    await type(page, app, 'ولا في المستند')
+    await button(page, APPS[app].back).click()
+    await inDialog(page, 'عدم الحفظ').click()
+    await page.locator('.start').waitFor()
+    await row.waitFor()
+    expect(await row.innerText()).not.toContain('ليست فيه')
+
     // The file stays as it is, and the list says so.
     await open()
     await type(page, app, 'ولا في الملف')

@@ -1,4 +1,5 @@
 // Written files, read by LibreOffice: the text is there, in order, with its notes, comments and revisions.
+import { strFromU8, unzipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSourcePage, type SourcePage } from '../drawing/page'
 import { type Office, openOffice } from './office'
@@ -10,11 +11,13 @@ let source: SourcePage
 let office: Office
 /** What LibreOffice reads from each kind of file, and from a long one. */
 let texts: Record<string, string>
+let docx: Uint8Array
 beforeAll(async () => {
   office = openOffice()
   source = await openSourcePage(PAGE)
   const files: Record<string, Uint8Array> = { 'long.docx': await write('docx', 3000) }
   for (const kind of KINDS) files[`${kind}.${kind}`] = await write(kind)
+  docx = files['docx.docx']
   texts = await office.readAll(files, 'txt')
 })
 afterAll(async () => {
@@ -70,6 +73,11 @@ test.each(KINDS)('%s: all words in their order', kind => {
     expect(found, phrase).toBeGreaterThanOrEqual(0)
     at = found
   }
+})
+
+test('docx: a drawing of 80 × 40 px keeps its size', () => {
+  const xml = strFromU8(unzipSync(docx)['word/document.xml'])
+  expect(/<wp:extent [^>]*>/.exec(xml)?.[0]).toBe(`<wp:extent cx="${80 * 9525}" cy="${40 * 9525}"/>`)
 })
 
 test('docx: revisions by author, comments with replies, notes, bookmarks, sides', async () => {

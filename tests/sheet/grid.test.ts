@@ -142,7 +142,7 @@ test.each([
   await poll(async () => (await ask(page, 'cellBox', 'XFD1048576')).y - y).toBeCloseTo(100, -1)
 })
 
-test('what is typed during a long step comes after it, and a press goes nowhere', async () => {
+test('what is typed and pressed during a long step comes after it, in its order', async () => {
   const cells = Object.fromEntries(
     Array.from({ length: 40_000 }, (_, r) => [
       [`${r},0`, { v: r + 1 }],
@@ -159,7 +159,7 @@ test('what is typed during a long step comes after it, and a press goes nowhere'
   await page.keyboard.press('Control+Enter')
   await poll(() => shown(page, 'A3', 'B3', 'A4', 'B4', 'A5')).toEqual(['new', 'note', '4', '8', '4'])
 
-  // The next step begins as soon as this one has ended, and has its own keys.
+  // The next step begins as soon as this one has ended, and comes before what waits.
   const sorted = page.evaluate(async () => {
     const { cmd, select, shown } = globalThis.__gridmont!
     await cmd('sort', true)
@@ -169,12 +169,18 @@ test('what is typed during a long step comes after it, and a press goes nowhere'
     return cells
   })
   await page.mouse.click(...(await pointOf(page, 'C9')))
-  await page.keyboard.type('astray\n')
+  await page.keyboard.type('pressed\n')
+  await page.locator('.name-box').click()
+  await page.keyboard.type('C12\n')
+  await page.keyboard.type('named\n')
   expect(await sorted).toEqual(['40000', ''])
   await page.keyboard.press('Control+g')
   await page.keyboard.type('D9\n')
   await page.keyboard.type('far\n')
-  await poll(() => shown(page, 'A2', 'A3', 'D9')).toEqual(['', '40000', 'far'])
+  await poll(() => shown(page, 'A2', 'A3', 'C9', 'C12', 'D9')).toEqual([
+    ...['', '40000'],
+    ...['pressed', 'named', 'far'],
+  ])
 
   // The way to the button for new sheets is gone in the same order.
   await ask(page, 'select', 'A2')

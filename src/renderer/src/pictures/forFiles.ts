@@ -18,6 +18,12 @@ export function fitsFile(src: string, types: readonly string[]): boolean {
 
 const DRAWING_SCALE = 2 // so that a drawing stays sharp in print
 
+/** The size at which a drawing is shown whose PNG this is. */
+export function sizeOfDrawing(png: string): Size {
+  const { width, height } = pictureSize('image/png', readDataUrl(png)!.bytes)!
+  return { width: width / DRAWING_SCALE, height: height / DRAWING_SCALE }
+}
+
 function drawn(source: CanvasImageSource, { width, height }: Size): string {
   const surface = layer(width, height)
   surface.context.drawImage(source, 0, 0, width, height)

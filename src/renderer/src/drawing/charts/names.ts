@@ -7,6 +7,8 @@ import type { ChartStyle } from './styles'
 
 export interface NameStrip {
   height: number
+  /** Pixels that its first name takes before the plot. */
+  before: number
   /** `middle` is the pixel of a name's middle, counted from 0, and `y` the plot's lower edge. */
   draw: (middle: (i: number) => number, y: number) => string
 }
@@ -68,6 +70,7 @@ export function nameStrip(
   if (broken.length && broken.every(lines => lines) && LINE * mostLines <= MOST_OF_HEIGHT * height)
     return {
       height: LEVEL_HEIGHT + LINE * (mostLines - 1),
+      before: 0,
       draw: (middle, y) =>
         broken
           .flatMap((lines = [], i) =>
@@ -77,6 +80,7 @@ export function nameStrip(
     }
   const levelStrip = (shown: readonly string[]): NameStrip => ({
     height: LEVEL_HEIGHT,
+    before: shown.length ? Math.max(0, (widthOf(shown[0]) - band) / 2) : 0,
     draw: draw(shown, (name, x, y) => write(name, x, y + 12, 'middle')),
   })
   const isSequence = areSequence(names)
@@ -90,5 +94,5 @@ export function nameStrip(
   const upright = names.map(name => cut(name, most))
   const turned = (name: string, x: number, y: number) =>
     group(`transform="rotate(-90 ${fixed(x)} ${fixed(y + 6)})"`, write(name, x, y + 6, 'end'))
-  return { height: Math.max(...upright.map(widthOf)) + 10, draw: draw(upright, turned) }
+  return { height: Math.max(...upright.map(widthOf)) + 10, before: 0, draw: draw(upright, turned) }
 }

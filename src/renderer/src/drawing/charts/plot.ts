@@ -107,11 +107,18 @@ export function plotOf(
         Math.max(...longest(categories).map(name => textWidth(name, style.names.size))) + 12,
       )
     : Math.max(0, ...ticks(scale).map(v => widthOf(valueLabel(v, { percent, scale, write })))) + 10
-  const left = Math.max(context.leastLeft ?? 0, context.left + style.plot.left + room + (def.yTitle ? 18 : 0))
-  const right = Math.max(left + 10, context.right - style.plot.right)
-  const names = nameStrip(horizontal ? [] : categories, right - left, context.bottom - top, style.names)
-  const under = horizontal ? 18 : names.height + LEVEL * outerLevels(data).length
-  const bottom = Math.max(top + 10, context.bottom - style.plot.bottom - under - (def.xTitle ? 16 : 0))
+  const beginningAt = (left: number) => {
+    const right = Math.max(left + 10, context.right - style.plot.right)
+    const names = nameStrip(horizontal ? [] : categories, right - left, context.bottom - top, style.names)
+    return { left, right, names }
+  }
+  const beside = context.left + style.plot.left + room + (def.yTitle ? 18 : 0)
+  const usual = beginningAt(Math.max(context.leastLeft ?? 0, beside))
+  // Half of a long first name, as of a time, may pass the picture's edge.
+  const least = context.left - style.frame.left + usual.names.before + 2
+  const { left, right, names } = least > usual.left ? beginningAt(least) : usual
+  const belowPlot = horizontal ? 18 : names.height + LEVEL * outerLevels(data).length
+  const bottom = Math.max(top + 10, context.bottom - style.plot.bottom - belowPlot - (def.xTitle ? 16 : 0))
   const band = (horizontal ? bottom - top : right - left) / categories.length
   const [first, way] = horizontal ? (def.isUpward ? [bottom, -1] : [top, 1]) : [left, 1]
   return {

@@ -1,7 +1,7 @@
 // Pictures of a document on their way into a file and out of it.
 import { latinLineBase } from '../../fonts/lineHeights'
 import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
-import { fitsFile, pngOf } from '../../pictures/forFiles'
+import { fitsFile, pngOf, sizeOfDrawing } from '../../pictures/forFiles'
 import { designOf } from '../design'
 import { turnedRoom } from '../insert/pictures'
 import { effectiveLayout, pageBox } from '../pageLayout/model'
@@ -37,29 +37,43 @@ export const numberOfSent = (address: string): number | null =>
 /** Gives the address that takes the place of one; null leaves the place empty. Originals are not shown themselves. */
 export type Replace = (src: string, isOriginal: boolean) => string | null
 
+/** The size at which an address is shown that is about to be replaced, where the next one has another size. */
+type SizeBefore = (src: string) => PictureSize | undefined
+
 /**
  * A copy with other addresses in every place that holds a picture: picture nodes with their untouched originals, the
  * text of notes, and picture controls. The places themselves always stay.
  */
-export function mapImages<T extends NodeJson>(node: T, replace: Replace): T {
-  const attrs = node.attrs && replacedAttrs(String(node.type), node.attrs, replace)
-  const content = node.content?.map(child => mapImages(child, replace))
+export function mapImages<T extends NodeJson>(node: T, replace: Replace, sizeBefore?: SizeBefore): T {
+  const attrs = node.attrs && replacedAttrs(String(node.type), node.attrs, replace, sizeBefore)
+  const content = node.content?.map(child => mapImages(child, replace, sizeBefore))
   return { ...node, ...(attrs && { attrs }), ...(content && { content }) }
 }
 
 /** A file from elsewhere may have a list in the place of a text, which the page then takes for one. */
-function replacedAttrs(type: string, attrs: Record<string, any>, replace: Replace): Record<string, any> {
+function replacedAttrs(
+  type: string,
+  attrs: Record<string, any>,
+  replace: Replace,
+  sizeBefore?: SizeBefore,
+): Record<string, any> {
   const other = (src: unknown, isOriginal = false) =>
     typeof src === 'string' && src ? replace(src, isOriginal) : null
   if (type === 'image') {
-    const { original } = attrs
-    return { ...attrs, src: other(attrs.src), ...(original && { original: other(original, true) }) }
+    const { original, src } = attrs
+    const size = typeof src === 'string' && !attrs.width && sizeBefore?.(src)
+    return {
+      ...attrs,
+      ...(size && shownSize(attrs, size)),
+      src: other(src),
+      ...(original && { original: other(original, true) }),
+    }
   }
   if (type === 'contentControl' && String(attrs.kind) === 'picture')
     return { ...attrs, value: other(attrs.value) ?? '' }
   if (type === 'noteRef' && attrs.content) {
     const note = noteContent(String(attrs.content))
-    const content = note && JSON.stringify(mapImages(note, replace))
+    const content = note && JSON.stringify(mapImages(note, replace, sizeBefore))
     if (content !== JSON.stringify(note)) return { ...attrs, content }
   }
   return attrs
@@ -164,14 +178,15 @@ export async function embedPictures<T extends NodeJson>(
   types: readonly string[] = Object.keys(EXT_BY_MIME),
   fits = (src: string) => fitsFile(src, types),
 ): Promise<T> {
-  const found = new Map<string, string | null>()
+  const found = new Map<string, Embedded | null>()
   mapImages(doc, (src, isOriginal) => {
-    if (!isOriginal && !fits(src)) found.set(src, src)
+    if (!isOriginal && !fits(src)) found.set(src, null)
     return src
   })
   if (!found.size) return doc
   for (const src of found.keys()) found.set(src, await embedded(src, types))
-  return mapImages(doc, (src, isOriginal) => (isOriginal ? src : (found.get(src) ?? src)))
+  const next = (src: string, isOriginal: boolean) => (isOriginal ? src : (found.get(src)?.src ?? src))
+  return mapImages(doc, next, src => found.get(src)?.size)
 }
 
 /** In a web page, word processors draw letters in other places, and leave out pictures, shadows, glows and reliefs. */
@@ -181,14 +196,21 @@ const SURE_TO_DIFFER = /^data:image\/svg\+xml(?:;[^,]*;base64,|[^,]*,.*%3C(?:tex
 export const withDrawnLetters = <T extends NodeJson>(doc: T): Promise<T> =>
   embedPictures(doc, undefined, src => !SURE_TO_DIFFER.test(src))
 
-async function embedded(src: string, types: readonly string[]): Promise<string> {
+interface Embedded {
+  src: string
+  /** Of a drawing, which has more pixels than it is shown with. */
+  size?: PictureSize
+}
+
+async function embedded(src: string, types: readonly string[]): Promise<Embedded | null> {
   try {
     const picture = await (await fetch(src)).blob()
     const address = dataUrl(picture.type, new Uint8Array(await picture.arrayBuffer()))
-    if (fitsFile(address, types)) return address
-    return await pngOf(picture)
+    if (fitsFile(address, types)) return { src: address }
+    const png = await pngOf(picture)
+    return { src: png, ...(picture.type.startsWith('image/svg') && { size: sizeOfDrawing(png) }) }
   } catch (error) {
     console.warn('[pictures]', error)
-    return src
+    return null
   }
 }

@@ -113,9 +113,13 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     void this.#openLocal()
   }
 
-  /** Since then others have changed it too. */
-  get heard(): boolean {
-    return this.#heard
+  /** Nothing is left of what was changed here. False where others have changed the document too. */
+  noteUnchanged(): boolean {
+    if (this.#heard) return false
+    clearTimeout(this.#look)
+    this.#look = undefined
+    this.#set({ edited: false })
+    return true
   }
 
   /** Its first content is still being made ready: nothing is stored of it. */
@@ -319,9 +323,9 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.#show()
   }
 
-  #noteEdit = (_update: Uint8Array, _origin: unknown, _ydoc: Y.Doc, { local }: Y.Transaction): void => {
+  #noteEdit = (_update: Uint8Array, origin: unknown, _ydoc: Y.Doc, { local }: Y.Transaction): void => {
     if (this.#state.phase !== 'open') return
-    this.#heard ||= !local
+    this.#heard ||= !local && origin !== this.changes
     if (this.#state.edited) return
     this.#look ??= setTimeout(() => {
       this.#look = undefined

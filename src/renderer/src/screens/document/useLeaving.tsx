@@ -62,13 +62,16 @@ export function useLeaving(options: LeavingOptions) {
     const { document, store, docId, file, saveTo, title, words } = latest.current
     if ((await latest.current.finish?.()) === false) return false
     await file.settled()
-    const asBefore = () => store.noteFile(docId, { behind: !document.hasSaved && wasBehind.current })
+    const noteUnchanged = async () => {
+      if (document.noteUnchanged())
+        await store.noteFile(docId, { behind: !document.hasSaved && wasBehind.current })
+    }
     if (await document.isUntouched(title)) {
       await remove(store, docId, document)
       return true
     }
     if (!document.changes?.exist()) {
-      if (!document.heard) await asBefore()
+      await noteUnchanged()
       await document.stored() // nothing of this window's own is at stake
       return true
     }
@@ -102,7 +105,7 @@ export function useLeaving(options: LeavingOptions) {
       return true
     }
     if (document.changes?.takeBack() === false) await info('عدم الحفظ', SOME_STAY)
-    else if (!document.heard) await asBefore()
+    else await noteUnchanged()
     await document.stored()
     return true
   }, [storeEdits, info])

@@ -325,6 +325,14 @@ test('dates that are too wide for all of them are written whole under some', () 
   expect(dates.map(text => text.length)).toEqual([10, 10, 10, 10])
 })
 
+test('times under hundreds of points stand within the picture', () => {
+  const rows = Array.from({ length: 800 }, (_, i) => [`5/1/2026 ${10 + (i % 14)}:${10 + (i % 50)}`, 5])
+  const svg = draw('line', [['Time', '°C'], ...rows])
+  const [, x, time] = /<text x="([^"]*)"[^>]*>([^<]*\/[^<]*)</.exec(svg)!
+  expect(time).toBe('5/1/2026 10:10')
+  expect(Number(x) - widthOf(time) / 2).toBeGreaterThanOrEqual(0)
+})
+
 test('dates under points are written as dates', () => {
   const at = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
   const svg = draw('scatter', [

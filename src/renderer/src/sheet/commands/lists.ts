@@ -27,13 +27,14 @@ export function listHere(ctl: SheetController): List {
   return holds(selected, region) ? around : partOf(ctl, around, selected)
 }
 
-/** A selection in a list: it begins with the headings where it holds them. */
+/** A selection in a list: it begins with the headings where it holds them. These alone stand for their columns. */
 function partOf({ sheet, calc }: SheetController, around: List, selected: CellRange): List {
   const { top, bottom } = around.records
   const isKnown = around.hasHeadings && selected.top <= bottom
   const hasHeadings = isKnown ? selected.top < top : hasHeader(sheet, calc, selected)
   const first = hasHeadings ? (isKnown ? top : selected.top + 1) : selected.top
-  return { records: { ...selected, top: first }, hasHeadings, isFiltered: false }
+  const last = isKnown && selected.bottom < top ? bottom : selected.bottom
+  return { records: { ...selected, top: first, bottom: last }, hasHeadings, isFiltered: false }
 }
 
 /** The same with its headings, as ranges are given to charts, filters and dialogs. */

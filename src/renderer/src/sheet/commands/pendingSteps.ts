@@ -11,8 +11,6 @@ export class PendingSteps {
   #count = 0
   #areDone = true
   #waiting: (() => void)[] = []
-  /** Called when there is one again. */
-  onBegin: (() => void) | null = null
   /** Called when the last one has ended, with whether all of them were carried out. */
   onEnd: ((areDone: boolean) => void) | null = null
 
@@ -22,7 +20,7 @@ export class PendingSteps {
 
   /** Answers the function that ends the step. */
   begin(): (isDone: boolean) => void {
-    if (!this.#count++) this.onBegin?.()
+    this.#count++
     return isDone => {
       this.#areDone &&= isDone
       if (--this.#count) return

@@ -67,6 +67,17 @@ test('a column has ticks or a rule, never both', async () => {
   expect(hidden()).toEqual([2, 3])
 })
 
+test.each([
+  ['A1:B1', 'A1:B5'],
+  ['B1', 'A1:B5'],
+  ['A2:B3', 'A2:B3'],
+])('with %s selected, the filter is that of %s', (selected, filtered) => {
+  const { sheet, cmd, select } = open([...LIST, ['pad', 4], ['Total', '=SUM(B2:B5)']])
+  select(selected)
+  cmd.toggleFilter()
+  expect(rangeName(sheet.field('filter')!.range)).toBe(filtered)
+})
+
 test('Clear Filter takes ticks and conditions', () => {
   const { ctl, cmd, told } = open()
   cmd.toggleFilter()

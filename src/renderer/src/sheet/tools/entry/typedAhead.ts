@@ -1,5 +1,5 @@
-// What is typed while a long step is worked out. It waits, and is given to the grid once the cells stand where they belong:
-// at once it would write over what stood there before.
+// What is typed and pressed while a long step is worked out. It waits, and comes in its order once the cells stand where
+// they belong: at once it would write over what stood there before.
 
 import { chordsOf } from '../../../lib/chords'
 import { focusables, holdsWords } from '../../../ui/focus'
@@ -9,13 +9,29 @@ import { type OpenListener, painted, type SheetController } from '../../commands
 /** Here a press would choose other cells, or change them, before the step does. */
 const HELD_PLACES = '.sheet-area, .formula-bar, .ribbon, .sheet-tabs'
 const FREE_PLACES = '.modal-backdrop, .popover, [role="dialog"], [role="menu"], .side-pane, .sheet-waiting'
-const PRESSES = ['pointerdown', 'mousedown', 'click', 'dblclick', 'contextmenu'] as const
+const PRESSES = [
+  ...['pointerdown', 'mousedown', 'pointerup', 'mouseup'],
+  ...['click', 'dblclick', 'contextmenu'],
+] as const
 
 const MODIFIERS = /^(?:Shift|Control|Alt|AltGraph|Meta|CapsLock|NumLock)$/
 const COMPOSING = /^(?:Dead|Process|Unidentified)$/
 const NAMED = /^[A-Z][A-Za-z0-9]+$/
-/** What the browser does with a key in an open edit. */
-const IN_FIELDS: Readonly<Record<string, string>> = { Backspace: 'delete', Delete: 'forwardDelete' }
+/** What the browser does with a key in an open edit or a field. */
+const IN_FIELDS: Readonly<Record<string, string>> = {
+  Backspace: 'delete',
+  Delete: 'forwardDelete',
+  'Ctrl+A': 'selectAll',
+}
+
+function editField(key: KeyboardEvent): boolean {
+  const [chord] = chordsOf(key)
+  return Object.hasOwn(IN_FIELDS, chord) && document.execCommand(IN_FIELDS[chord])
+}
+
+type Held = string | KeyboardEvent | MouseEvent
+
+const isPress = (item: Held): boolean => item instanceof MouseEvent && item.type === 'pointerdown'
 
 /** Whether the browser turns the key into text, or into less of it. A first blank may be meant for a checkbox. */
 function isWriting(event: KeyboardEvent, text: string): boolean {
@@ -26,22 +42,40 @@ function isWriting(event: KeyboardEvent, text: string): boolean {
   return !isShortcut && (key !== ' ' || !!text)
 }
 
-/** To the field of a dialog that one of the keys has opened: its text, and the Enter that sends it. */
-function giveField(field: HTMLInputElement, item: string | KeyboardEvent): boolean {
-  if (!holdsWords(field)) return false
-  if (typeof item === 'string') return document.execCommand('insertText', false, item)
-  if (item.key === ' ') return document.execCommand('insertText', false, ' ')
-  if (item.key !== 'Enter' || !field.form) return false
-  field.form.requestSubmit()
-  return true
-}
-
 const pressOf = ({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) =>
   new KeyboardEvent('keydown', {
     ...{ key, code, ctrlKey, metaKey, altKey, shiftKey },
     bubbles: true,
     cancelable: true,
   })
+
+/** To a field that a press or one of the keys has led to: its text, and the Enter that sends it. */
+function giveField(field: HTMLInputElement, item: string | KeyboardEvent): boolean {
+  if (!holdsWords(field)) return false
+  if (typeof item === 'string') return document.execCommand('insertText', false, item)
+  if (!field.dispatchEvent(pressOf(item))) return true
+  if (item.key === ' ') return document.execCommand('insertText', false, ' ')
+  if (item.key !== 'Enter' || !field.form) return editField(item)
+  field.form.requestSubmit()
+  return true
+}
+
+/** To what was pressed, unless something else, such as a question, has come over it. */
+function givePress(event: MouseEvent): boolean {
+  const { type, target, clientX, clientY, timeStamp } = event
+  const place = (target as Element).closest(HELD_PLACES)
+  if (!place?.contains(document.elementFromPoint(clientX, clientY))) return false
+  const again = (name: string) => {
+    const copy = new (event.constructor as typeof PointerEvent)(name, event as PointerEvent)
+    // By it the grid tells a double press from two.
+    return Object.defineProperty(copy, 'timeStamp', { value: timeStamp })
+  }
+  // It may be the end of a drag.
+  if (type === 'pointerup') target!.dispatchEvent(again('pointermove'))
+  if (target!.dispatchEvent(again(type)) && type === 'mousedown')
+    (target as Element).closest<HTMLElement>('input, textarea, select, button')?.focus()
+  return true
+}
 
 /** To a button or tab that F6 has led to, with what the browser does there. Questions are for the user to read. */
 function giveControl(control: Element | null, item: string | KeyboardEvent): boolean {
@@ -57,14 +91,12 @@ function giveControl(control: Element | null, item: string | KeyboardEvent): boo
 }
 
 class TypedAhead {
-  /** Texts, and the keys between them. */
-  #held: (string | KeyboardEvent)[] = []
+  /** Texts, and the keys and presses between them. */
+  #held: Held[] = []
   #returning = 0
   #isGiving = false
   /** A key that was given back has opened something, which takes the keyboard in a moment. */
   #isOpening = false
-  /** After a press on something that could not be reached, the keys were meant for that. */
-  #isAstray = false
 
   constructor(private readonly ctl: SheetController) {}
 
@@ -77,10 +109,13 @@ class TypedAhead {
 
   readonly onPress = (event: Event): void => {
     const target = event.target as Element
-    if (!this.#isHolding || !target.closest?.(HELD_PLACES) || target.closest(FREE_PLACES)) return
-    event.preventDefault()
+    if (!event.isTrusted || !this.isWaiting()) return
+    if (!target.closest?.(HELD_PLACES) || target.closest(FREE_PLACES)) return
+    // Without it, no other event of the press would come.
+    if (event.type !== 'pointerdown') event.preventDefault()
     event.stopImmediatePropagation()
-    this.#isAstray = true
+    this.#takeText()
+    this.#held.push(event as MouseEvent)
   }
 
   readonly onKey = (event: KeyboardEvent): void => {
@@ -97,12 +132,11 @@ class TypedAhead {
     const target = event.target as HTMLElement
     if (target !== cell && target !== bar && (holdsWords(target) || target.closest?.(FREE_PLACES))) return
     event.stopImmediatePropagation()
-    if (!this.#isAstray && isWriting(event, cell.value)) {
+    if (isWriting(event, cell.value)) {
       cell.focus({ preventScroll: true })
       return
     }
     event.preventDefault()
-    if (this.#isAstray) return
     this.#takeText()
     const { progress } = ctl.state
     if (event.key === 'Escape' && progress && !this.#held.length) progress.cancel()
@@ -117,20 +151,18 @@ class TypedAhead {
   #takeText(): void {
     const { cell } = this.ctl.focus
     if (!cell?.value || this.ctl.editing.edit) return
-    if (!this.#isAstray) this.#held.push(cell.value)
+    this.#held.push(cell.value)
     cell.value = ''
-  }
-
-  /** The press was meant for what stood there before, the next keys are meant for this step: but for one that was held. */
-  readonly onBegin = (): void => {
-    if (!this.#isGiving) this.#isAstray = false
   }
 
   readonly onEnd = async (areDone: boolean): Promise<void> => {
     const { pendingSteps } = this.ctl
     this.#takeText()
-    // It was meant for cells that the step should have brought.
-    if (!areDone) this.#held = []
+    // What was typed was meant for cells that the step should have brought, up to a press on those that were there.
+    if (!areDone) {
+      const press = this.#held.findLastIndex(isPress)
+      this.#held = press < 0 ? [] : this.#held.slice(press)
+    }
     this.#returning++
     // By then a dialog in which the step says something has the focus.
     await painted()
@@ -143,21 +175,22 @@ class TypedAhead {
       if (!this.#give(this.#held.shift()!)) this.#held = []
       const { state, focus } = this.ctl
       const isStill = state.slots === slots && state.menu === menu && document.activeElement === focus.editor
-      if (!this.#held.length || isStill) continue
+      // A press is on what the page shows by then.
+      if (!this.#held.length || (isStill && !isPress(this.#held[0]))) continue
       this.#isOpening = true
       await painted()
       this.#isOpening = false
     }
     this.#isGiving = false
-    if (!pendingSteps.any) this.#isAstray = false
   }
 
   /** False where nobody can say what the next keys would have met. */
-  #give(item: string | KeyboardEvent): boolean {
+  #give(item: Held): boolean {
     const { ctl } = this
     const { editor } = ctl.focus
     const focused = document.activeElement
     if (ctl.closed || !editor) return false
+    if (item instanceof MouseEvent) return givePress(item)
     if (focused !== editor)
       return focused instanceof HTMLInputElement ? giveField(focused, item) : giveControl(focused, item)
     // Only so the text counts as typed.
@@ -166,7 +199,7 @@ class TypedAhead {
     const isTaken = !editor.dispatchEvent(pressOf(item)) || key === 'Escape'
     if (isTaken) return true
     if (key === ' ') return document.execCommand('insertText', false, key)
-    if (ctl.editing.edit) return key in IN_FIELDS && document.execCommand(IN_FIELDS[key])
+    if (ctl.editing.edit) return editField(item)
     return this.#pressClipboard(chordsOf(item)[0])
   }
 
@@ -184,7 +217,6 @@ export const keepTypedAhead: OpenListener = ctl => {
   const ahead = new TypedAhead(ctl)
   const closing = new AbortController()
   const options = { capture: true, signal: closing.signal }
-  ctl.pendingSteps.onBegin = ahead.onBegin
   ctl.pendingSteps.onEnd = ahead.onEnd
   window.addEventListener('keydown', ahead.onKey, options)
   window.addEventListener('input', ahead.onInput, options)
