@@ -236,14 +236,9 @@ export class Lineage {
     })
   }
 
-  /** Whether a letter was copied more than once, at any time: then it is known which of the copies stays. */
+  /** Whether several copies of a letter stand: it is known then which of them stays. */
   hasRivals(id: Y.ID): boolean {
-    let root = id
-    for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
-      root = shifted(source.span.from, source.offset)
-      if (this.#copies.at(root).length > 1) return true
-    }
-    return false
+    return this.#standing(this.rootOf(id)).length > 1
   }
 
   /**

@@ -6,6 +6,8 @@ import { findPosition, type LastingPosition } from '../../positions'
 export interface Gap {
   /** None for the document itself. */
   holder: Y.Item | null
+  /** What was deleted. */
+  id: Y.ID
   place: LastingPosition
 }
 
@@ -16,6 +18,7 @@ export function gapOf(item: Y.Item): Gap {
   for (let { left } = item; left; left = left.left) if (!left.deleted && left.countable) index++
   return {
     holder: parent._item,
+    id: item.id,
     place: { relative: Y.createRelativePositionFromTypeIndex(parent, index), offset: 0 },
   }
 }

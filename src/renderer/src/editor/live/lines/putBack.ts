@@ -13,6 +13,7 @@ import { Written } from './history'
 import type { Letter } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
+import { writeWhereItStood } from './stood'
 import { bringBack } from './wholes'
 
 const OBJECT = '\ufffc'
@@ -197,11 +198,16 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     const room = roomAt(state.doc, findPosition(state, place) ?? 0, isBelow)
     putLines(tr, lost, text, standingLines(state, ydoc), room)
     const start = Y.getState(ydoc.store, ydoc.clientID)
-    view.dispatch(tr.scrollIntoView())
+    const starts = lines.map(({ start }) => start.id)
+    writeWhereItStood(ydoc, starts, () => view.dispatch(tr.scrollIntoView()))
     const written = new Written(ydoc, start)
     logReturned(
       ydoc,
-      lines.flatMap(line => returnedOf(line, written)),
+      lines.flatMap(line => {
+        const pairs = returnedOf(line, written)
+        const made = pairs.length ? newLineOf(ydoc, pairs[0][1], start) : null
+        return made ? [[line.start.id, made], ...pairs] : pairs
+      }),
     )
     if (!isOthers) view.focus()
   }
@@ -230,6 +236,13 @@ function typedIn({ letters }: OrphanedLine): Letter[][] {
 function returnedOf(line: OrphanedLine, written: Written): [Y.ID, Y.ID][] {
   const made = written.copiesOf(line.letters)
   return made.length ? made : typedIn(line).flatMap(letters => written.copiesOf(letters))
+}
+
+/** The line around a letter, if this device has written that as well since it had written `since` letters. */
+function newLineOf(ydoc: Y.Doc, letter: Y.ID, since: number): Y.ID | null {
+  const { parent } = Y.getItem(ydoc.store, letter) as Y.Item
+  const line = parent instanceof Y.XmlText ? (parent.parent as Y.XmlElement)._item : null
+  return line && line.id.client === ydoc.clientID && line.id.clock >= since ? line.id : null
 }
 
 /** Counted in letters and line ends. */

@@ -124,6 +124,47 @@ test.each([
   },
 )
 
+const TASKS = ['one', 'two', 'three', 'four', 'five']
+
+test.each([
+  [
+    'items of a list',
+    [list(...TASKS.map(text => item(text)))],
+    'list(item(one) item(two) item(three!) item(four) item(five))',
+  ],
+  ['paragraphs', TASKS.map(p), 'one two three! four five'],
+  [
+    'rows of a table',
+    [holder('table')(...TASKS.map(text => holder('tableRow')(holder('tableCell')(p(text)))))],
+    'table(row(cell(one)) row(cell(two)) row(cell(three!)) row(cell(four)) row(cell(five)))',
+  ],
+])(
+  '%s stand in their order when one of them was put back before their deletion is undone',
+  (_name, blocks, whole) => {
+    const { clients, line, close } = openAll('AB', [p('first'), ...blocks, p('last')])
+    const [typist, other] = clients
+    select(typist.editor, placeOf(typist, 'three') + 5)
+    type(typist.editor, '!')
+    if (shapeOf(other).includes('row'))
+      for (const _ of [1, 2, 3, 4]) {
+        select(other.editor, placeOf(other, 'first') + 10)
+        other.editor.commands.deleteRow()
+      }
+    else {
+      const from = other.editor.state.doc.resolve(placeOf(other, 'one')).before(blocks.length > 1 ? 1 : 2)
+      const to = other.editor.state.doc.resolve(placeOf(other, 'five')).before(blocks.length > 1 ? 1 : 2)
+      other.editor.commands.deleteRange({ from, to })
+    }
+    line.settle()
+    putBack(typist)
+    line.settle()
+    other.editor.commands.undo()
+    line.settle()
+    for (const client of clients) expect(shapeOf(client)).toBe(`first ${whole} last`)
+    close()
+  },
+)
+
 test('of two who write in a deleted list, each puts his words into the same one', () => {
   for (const isAtOnce of [false, true]) {
     const { clients, line, close } = openAll('ABC', [p('first'), LIST, p('last')])

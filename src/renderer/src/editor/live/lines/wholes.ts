@@ -12,6 +12,7 @@ import { type Gap, gapOf, placeOfGap } from './gaps'
 import { type Letter, LINE, lettersIn } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Successors } from './rebase'
+import { writeWhereItStood } from './stood'
 import { cellsOf, lostColumn, lostRow } from './tableParts'
 
 export interface Whole {
@@ -114,7 +115,12 @@ export function bringBack({ gaps, part, insert }: Whole, ydoc: Y.Doc, editor: Ed
   if (part) keepLooks(editor, tr, pos, state.doc.nodeAt(pos)!, part)
   const start = Y.getState(ydoc.store, ydoc.clientID)
   // Undo never takes away the last copy of anyone's words, so there is nothing of this that it could take back.
-  view.dispatch(tr.setMeta('addToHistory', false))
+  const write = () => view.dispatch(tr.setMeta('addToHistory', false))
+  writeWhereItStood(
+    ydoc,
+    gaps.map(({ id }) => id),
+    write,
+  )
 
   const element = elementAt(ydoc, view.state.doc, pos)
   if (!element) return

@@ -8,9 +8,9 @@
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
 // `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
-// deleted), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy) and `otherSheets.ts` (formulas that
-// name moved cells from elsewhere). Where nothing was moved, `contested.ts` settles cells that both changed, and
-// `begunRecords.ts` records that both began.
+// deleted), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`,
+// `placing.ts` (where goes what is new in the other copy) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
+// Where nothing was moved, `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
