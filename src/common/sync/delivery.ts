@@ -55,6 +55,26 @@ export function deletedThere(delivery: Delivery): (id: Y.ID) => boolean {
   return id => Y.isDeleted(all, id)
 }
 
+/** Heard on the document when nothing holds up the moves of others any more. */
+export const MOVES_FREE = 'movesFree' as 'destroy'
+
+const holding = new WeakMap<Y.Doc, number>()
+
+export const areMovesHeld = (ydoc: Y.Doc): boolean => !!holding.get(ydoc)
+
+/**
+ * While this window works out a long step, nobody moves anything under it: that comes in behind the step, as over a slow line.
+ * Returns how to end that.
+ */
+export function holdMoves(ydoc: Y.Doc): () => void {
+  holding.set(ydoc, (holding.get(ydoc) ?? 0) + 1)
+  return () => {
+    holding.set(ydoc, holding.get(ydoc)! - 1)
+    // What the step has written goes out first.
+    setTimeout(() => areMovesHeld(ydoc) || ydoc.emit(MOVES_FREE, [ydoc]))
+  }
+}
+
 /** A document in which changes move what others write in: the server takes those one after the other. */
 export interface MovingDocument {
   isMove(change: Y.Transaction): boolean

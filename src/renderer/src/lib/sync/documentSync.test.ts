@@ -1,21 +1,26 @@
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { keepMovesInTurn, MSG, PIECE_BYTES, splitUpdate } from '../../../../common/sync'
+import { holdMoves, keepMovesInTurn, MSG, PIECE_BYTES, splitUpdate } from '../../../../common/sync'
 import type { AccountDb } from '../accountDb'
 import type { Connection } from './connection'
 import { DocumentSync } from './documentSync'
 
 type Update = Uint8Array<ArrayBuffer>
 
-/** A window with one large step, whose line is back, and what the server sends it before the answer to its question. */
-function rejoin(book: Y.Doc, server: Y.Doc, relayed: Uint8Array) {
-  const needsWhole = vi.fn(() => true)
+function join(book: Y.Doc, needsWhole = () => false): DocumentSync {
   keepMovesInTurn(book, { isMove: () => false, hasMoved: () => false, needsWhole })
   const line = { isReady: true, waiting: 0, send: vi.fn(), sendFrame: vi.fn(), ask: vi.fn() }
   const db = { markUnsent: async () => undefined, clearUnsent: async () => undefined }
   const opened = { docId: 'a', ydoc: book, awareness: null, title: '', handlers: {} }
   const sync = new DocumentSync(opened, line as unknown as Connection, db as unknown as AccountDb, 'server')
   sync.onMessage({ t: 'joined', doc: 'a' })
+  return sync
+}
+
+/** A window with one large step, whose line is back, and what the server sends it before the answer to its question. */
+function rejoin(book: Y.Doc, server: Y.Doc, relayed: Uint8Array) {
+  const needsWhole = vi.fn(() => true)
+  const sync = join(book, needsWhole)
   const pieces = [...splitUpdate(relayed as Update, PIECE_BYTES / 4)]
   sync.onMessage({ t: 'moves', doc: 'a', had: 0 })
   sync.onMessage({ t: 'pieces', doc: 'a', n: pieces.length })
@@ -38,4 +43,26 @@ test('a step that comes back to the window that sent it before its line was lost
 
   write(server)
   expect(rejoin(book, server, Y.encodeStateAsUpdate(server))).toHaveBeenCalled()
+})
+
+test('what others move waits for a long step of this window, and so does all that comes after it', async () => {
+  const [book, server] = [new Y.Doc(), new Y.Doc()]
+  const sync = join(book)
+  sync.onFrame(MSG.SYNC_STEP1, Y.encodeStateVector(server) as Update)
+  const send = (word: string, isMove = false) => {
+    const before = Y.encodeStateVector(server)
+    server.getMap('cells').set(word, true)
+    if (isMove) sync.onMessage({ t: 'moves', doc: 'a', had: 1 })
+    sync.onFrame(MSG.UPDATE, Y.encodeStateAsUpdate(server, before) as Update)
+  }
+  const arrived = () => [...book.getMap('cells').keys()]
+  const release = holdMoves(book)
+  send('typed')
+  send('moved', true)
+  send('typed later')
+  expect(arrived()).toEqual(['typed'])
+  release()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(arrived()).toEqual(['typed', 'moved', 'typed later'])
+  sync.end()
 })

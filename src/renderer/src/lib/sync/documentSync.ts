@@ -3,7 +3,15 @@
 
 import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import { isKnown, MSG, movingDocument, type ServerMessage, takeDelivery } from '../../../../common/sync'
+import {
+  areMovesHeld,
+  isKnown,
+  MOVES_FREE,
+  MSG,
+  movingDocument,
+  type ServerMessage,
+  takeDelivery,
+} from '../../../../common/sync'
 import type { AccountDb } from '../accountDb'
 import { unconfirmedOf } from '../unconfirmed'
 import type { Connection } from './connection'
@@ -27,6 +35,8 @@ export interface SyncHandlers extends SavingHandlers {
 
 /** The state vector of an empty document. */
 const NOTHING = new Uint8Array([0])
+
+type DocumentMessage = Extract<ServerMessage, { doc: string }>
 
 const MERGED_BYTES = 1024 * 1024
 const RETRY_MS = 30_000
@@ -53,6 +63,7 @@ export class DocumentSync {
   #isConfirmed = false // the server has all that was written here
   #missed: Update[] | null = null // what the server sends between joining and its state vector
   #arriving: { n: number; pieces: Update[] } | null = null // another device's large update, until it is whole
+  #held: (() => void)[] = [] // what others moved under a long step of this window, and all that came after it
   readonly #turn = new Turn()
   #had: number | null = null // of what was sent here, as the next change tells that comes in and moves things
   #isMove = false // what has changed here in this turn moves things
@@ -75,6 +86,7 @@ export class DocumentSync {
     this.#saving = new Saving(docId, handlers, connection, db, this.#outbox)
     this.#presence = new Presence(docId, awareness, connection, origin, () => this.#joined)
     opened.ydoc.on('update', this.#onEdit)
+    opened.ydoc.on(MOVES_FREE, this.#takeHeld)
   }
 
   join(): void {
@@ -87,6 +99,7 @@ export class DocumentSync {
     this.#joined = false
     this.#missed = null
     this.#arriving = null
+    this.#held = []
     this.#outbox.clear()
     this.#stopWaiting()
     this.#saving.report('offline')
@@ -97,6 +110,8 @@ export class DocumentSync {
     const { docId, ydoc } = this.opened
     this.#endStep()
     ydoc.off('update', this.#onEdit)
+    ydoc.off(MOVES_FREE, this.#takeHeld)
+    this.#held = []
     this.#presence.stop()
     this.#stopWaiting()
     if (this.#isConfirmed) unconfirmedOf(ydoc).confirming()()
@@ -113,7 +128,23 @@ export class DocumentSync {
     return new Promise(resolve => this.#onFlushed.push(resolve))
   }
 
-  onMessage(message: Extract<ServerMessage, { doc: string }>): void {
+  onMessage(message: DocumentMessage): void {
+    if (this.#held.length) this.#held.push(() => this.#takeMessage(message))
+    else this.#takeMessage(message)
+  }
+
+  onFrame(type: number, payload: Update): void {
+    const isMove = type === MSG.SYNC_STEP1 || this.#had !== null
+    const waits = this.#held.length > 0 || (isMove && areMovesHeld(this.opened.ydoc))
+    if (waits && type !== MSG.AWARENESS) this.#held.push(() => this.#takeFrame(type, payload))
+    else this.#takeFrame(type, payload)
+  }
+
+  #takeHeld = (): void => {
+    while (this.#held.length) this.#held.shift()!()
+  }
+
+  #takeMessage(message: DocumentMessage): void {
     const { handlers } = this.opened
     switch (message.t) {
       case 'joined':
@@ -151,7 +182,7 @@ export class DocumentSync {
     }
   }
 
-  onFrame(type: number, payload: Update): void {
+  #takeFrame(type: number, payload: Update): void {
     try {
       if (type === MSG.UPDATE) this.#onUpdate(payload)
       else if (type === MSG.AWARENESS) this.#presence.hear(payload)

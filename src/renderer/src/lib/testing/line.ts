@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import { Order } from '../../../../../server/src/order'
 import { Replica } from '../../../../../server/src/replica'
-import { movingDocument, splitUpdate, takeDelivery } from '../../../../common/sync'
+import { areMovesHeld, movingDocument, splitUpdate, takeDelivery } from '../../../../common/sync'
 import { Turn } from '../sync/turn'
 import { unconfirmedOf } from '../unconfirmed'
 
@@ -18,6 +18,7 @@ export interface Client {
 }
 
 interface Post {
+  way: unknown
   due: number
   deliver: () => void
 }
@@ -101,7 +102,8 @@ export class Line {
     this.#put(from, () => {
       if (isMove) end.turn.confirm()
       if (n !== end.sent || end.edits.length || end.missed) return
-      this.#post.push({ due: this.#now + LATE, deliver: unconfirmedOf(from.ydoc).confirming() })
+      const deliver = unconfirmedOf(from.ydoc).confirming()
+      this.#post.push({ way: null, due: this.#now + LATE, deliver })
     })
     if (from === this.#holder) this.#release()
   }
@@ -175,14 +177,19 @@ export class Line {
   #put(way: unknown, deliver: () => void): void {
     const due = Math.max(this.#now + this.#delay(), this.#last.get(way) ?? 0)
     this.#last.set(way, due)
-    this.#post.push({ due, deliver })
+    this.#post.push({ way, due, deliver })
+  }
+
+  /** Nothing reaches a window that works out a long step. */
+  #isDue({ way, due }: Post): boolean {
+    return due < this.#now && !(this.#ends.has(way as Client) && areMovesHeld((way as Client).ydoc))
   }
 
   /** Time goes on by one tick: what is due arrives. */
   tick(): void {
     this.#now++
     this.#sendEdits()
-    for (const post of this.#post.filter(({ due }) => due < this.#now)) {
+    for (const post of this.#post.filter(post => this.#isDue(post))) {
       this.#post.splice(this.#post.indexOf(post), 1)
       post.deliver()
       this.#sendEdits()

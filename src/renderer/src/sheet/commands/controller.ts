@@ -89,7 +89,7 @@ export class SheetController {
   readonly focus = new Focus(this)
   readonly rowsInWork = new RowsInWork(this)
   readonly record = new RecordInWork(this)
-  readonly pendingSteps = new PendingSteps()
+  readonly pendingSteps = new PendingSteps(this)
   /** The main pane, and the element that holds all panes, while they are on screen. */
   grid: GridHandle | null = null
   area: HTMLElement | null = null
@@ -364,10 +364,9 @@ export class SheetController {
     read: () => Steps<T>,
     write: (plan: T) => unknown,
     sheet: Sheet = this.sheet,
-    again?: () => unknown,
   ): unknown {
     try {
-      return this.afterReading(read, plan => this.apply(need, () => write(plan), sheet), again)
+      return this.afterReading(read, plan => this.apply(need, () => write(plan), sheet))
     } catch (error) {
       // A step around it gives up as a whole.
       if (this.#depth) throw error
@@ -396,11 +395,10 @@ export class SheetController {
 
   /**
    * Hands the result of long reading to `then`: at once when it is short, otherwise after slices between which the page
-   * goes on. When cells change meanwhile, it is read again; when rows, columns or sheets come, go or move, the places that
-   * were asked about are others by now: `again` begins the step anew where its place is now, and without it the user is told
-   * that nothing was done.
+   * goes on. When cells change meanwhile, it is read again. What others move waits for it (`PendingSteps`). Where its user moved
+   * something himself, or its sheet is gone, nothing is where it was asked about: he is told that nothing was done.
    */
-  afterReading<T>(read: () => Steps<T>, then: (result: T) => unknown, again?: () => unknown): unknown {
+  afterReading<T>(read: () => Steps<T>, then: (result: T) => unknown): unknown {
     let steps = read()
     const done = this.#depth > 1 ? { value: finish(steps) } : runSlice(steps, undefined, FIRST_READING)
     if (done) return then(done.value)
@@ -415,10 +413,10 @@ export class SheetController {
       reading.abort()
     }
     const tell = (done: number) => this.#tellProgress(done, cancel)
-    const { ydoc } = this.book
+    const { book, sheet } = this
+    const { ydoc } = book
     const onUpdate = (_update: Uint8Array, _origin: unknown, _doc: unknown, { changed }: Y.Transaction) => {
-      const places: unknown[] = [moveLog(ydoc), this.book.sheetsMap]
-      hasMoved ||= places.some(each => changed.has(each as never))
+      hasMoved ||= changed.has(moveLog(ydoc) as never) || book.sheet(sheet.id) !== sheet
       reading.abort()
     }
     const readOn = async () => {
@@ -443,10 +441,6 @@ export class SheetController {
           steps = read()
         }
         if (isCancelled) return
-        if (hasMoved && again && !this.closed) {
-          isDone = true
-          return await again()
-        }
         this.toast('تغيّر المصنف في أثناء ذلك، فلم تُنفَّذ الخطوة. حاول مرة أخرى.')
       } finally {
         ydoc.off('update', onUpdate)

@@ -1,11 +1,16 @@
 import { describe, expect, test, vi } from 'vitest'
-import { type Direction, jump, moveActive, type SheetCommands } from '../commands'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { type Direction, jump, moveActive, type SheetCommands, span } from '../commands'
 import { closeBrackets } from '../commands/entryWriting'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { copyRange, pasteClip } from '../model/clipboard'
 import { shiftCells } from '../model/positions'
-import { bookOf, put, type Typed, typedIn } from '../testing/books'
+import type { CellRecord } from '../model/records'
+import { Workbook } from '../model/workbook'
+import { bookOf, put, TYPED_VALUES, type Typed, typedIn } from '../testing/books'
+import { sortRange } from '../testing/lists'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
 
@@ -474,18 +479,60 @@ describe('a long step during which others write', () => {
     expect([written, told.length]).toEqual([[], 1])
   })
 
-  test('inserts a row above the same record where its rows have moved', async () => {
-    const { here, there } = twoWindows(Array.from({ length: 600 }, (_, i) => [`item ${i + 1}`])) // several slices
-    const { cmd, told, select, active } = screenOf(here.book)
-    select('A300')
+  const ITEMS = Array.from({ length: 1200 }, (_, i) => [`item ${i + 1}`, (i * 7) % 1200]) // several slices
+  const WHOLE = range('A1:B1200')
+  const NEW_TEXTS = Array.from({ length: 600 }, (_, i) => `new ${i + 101}`).join('\n')
+
+  type Cells = readonly (CellRecord | undefined)[]
+  const isMeant = (item: number) => item > 100 && item <= 700
+  const STEPS: [string, (cmd: SheetCommands) => unknown, (item: number, cells: Cells) => boolean][] = [
+    ['Delete Rows', cmd => cmd.remove('rows'), item => !isMeant(item)],
+    ['a format', cmd => cmd.setStyle({ b: true }), (item, [a]) => !!a?.s?.b === isMeant(item)],
+    ['Clear', cmd => cmd.clear('contents'), (item, [, b]) => !b === isMeant(item)],
+    [
+      'Paste',
+      cmd => cmd.pasteData(NEW_TEXTS, ''),
+      (item, [a]) => a?.v === (isMeant(item) ? `new ${item}` : `item ${item}`),
+    ],
+    ['a sort', cmd => cmd.sortRows(WHOLE, [{ col: 1, desc: true }], false), (_, [a]) => !!a],
+  ]
+  const OTHERS: [string, (book: Workbook) => unknown][] = [
+    [
+      'sort',
+      book => sortRange(book, book.sheets()[0], TYPED_VALUES, WHOLE, [{ col: 1, desc: false }], false),
+    ],
+    ['delete rows', book => shiftCells(book, book.sheets()[0], 'rows', 0, -50)],
+  ]
+  const CROSSINGS = STEPS.flatMap(([step, run, isRight]) =>
+    OTHERS.map(([others, act]) => ({ step, run, isRight, others, act })),
+  )
+
+  test.each(CROSSINGS)('$step is for the same records where others $others', async each => {
+    const state = Y.encodeStateAsUpdate(bookOf(ITEMS).book.ydoc)
+    const [here, there] = [1, 2].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      return { ydoc, book: new Workbook(ydoc) }
+    })
+    const line = new Line([here, there], () => 0)
+    const { cmd, told, select } = screenOf(here.book)
+    select(each.step === 'Clear' ? 'B101:B700' : 'A101:A700')
     let time = 0
     const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 60)) // a slow computer
-    const done = cmd.insert('rows')
+    const done = each.run(cmd)
     clock.mockRestore()
-    shiftCells(there.book, there.sheet, 'rows', 1, -1)
+    expect(done).toBeInstanceOf(Promise)
+    each.act(there.book)
+    for (let ticks = 0; ticks < 5; ticks++) line.tick()
     await done
-    expect([active(), told]).toEqual(['A299', []])
-    for (const { sheet } of [here, there])
-      expect(typedIn(sheet).slice(297, 300)).toEqual([['item 299'], [null], ['item 300']])
+    line.settle()
+    expect([told, bookToData(here.book)]).toEqual([[], bookToData(there.book)])
+    const [sheet] = here.book.sheets()
+    const wrong = span(0, sheet.usedEnd().row).filter(r => {
+      const cells = [sheet.cell(r, 0), sheet.cell(r, 1)]
+      const item = Number(String(cells[0]?.v).split(' ')[1])
+      return !each.isRight(item, cells)
+    })
+    expect(wrong).toEqual([])
   })
 })

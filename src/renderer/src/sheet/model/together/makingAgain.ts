@@ -22,13 +22,13 @@ export interface MadeAgain {
   shared: SharedLines
 }
 
-/** `isKept` tells of rows and columns in which there is something that those who deleted them had not seen. */
+/** `keptOf` picks the rows or columns in which there is something that those who deleted them had not seen. */
 export function makeAgain(
   book: Workbook,
   sheet: Sheet,
   ours: readonly Move[],
   theirs: readonly Move[],
-  isKept: (axis: Axis, line: number, again: readonly Move[]) => boolean,
+  keptOf: (axis: Axis, lines: readonly number[], again: readonly Move[]) => ReadonlySet<number>,
 ): MadeAgain {
   let path = emptyApart(sheet, shortened(ours))
   const again: Move[] = []
@@ -51,20 +51,19 @@ export function makeAgain(
     }
     const { axis, count } = next
     const lines = linesOf(next)
-    const kept = count < 0 ? lines.filter(line => isKept(axis, line, again)) : []
-    const left = lines.filter(line => !kept.includes(line))
-    const shift = kept.length ? partOf(next, line => !kept.includes(line)) : next
-    if (kept.length) {
+    const kept = count < 0 ? keptOf(axis, lines, again) : new Set<number>()
+    const shift = kept.size ? partOf(next, line => !kept.has(line)) : next
+    if (kept.size) {
       // They come back out of that deletion: whoever undoes it later brings only the others.
-      const back = inverse(partOf(next, line => kept.includes(line)))
+      const back = inverse(partOf(next, line => kept.has(line)))
       path.push(
         placed(
           back,
-          kept.map(line => placeAfter(line, shift)),
+          [...kept].map(line => placeAfter(line, shift)),
         ),
       )
     }
-    if (!left.length) continue
+    if (kept.size === lines.length) continue
     again.push(shift)
     book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
   }

@@ -16,8 +16,7 @@ import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
-import { type CellKey, MAX_COLS, MAX_ROWS } from '../records'
-import { storedIn } from '../regions'
+import type { CellKey } from '../records'
 import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { takeBackRecords } from './aroundCells'
@@ -130,17 +129,22 @@ function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Ce
   return filled
 }
 
-/** Whether something of one's own stands in a row or column that others have deleted without having seen that. */
-const keptTest =
+/** Rows or columns that others have deleted without having seen what of one's own stands there. */
+const keptLines =
   (sheet: Sheet, cells: ReadonlyMap<CellKey, Cell>, earlier: Earlier) =>
-  (axis: Axis, line: number, again: readonly Move[]): boolean => {
-    const all = axis === 'rows' ? { left: 0, right: MAX_COLS - 1 } : { top: 0, bottom: MAX_ROWS - 1 }
-    const range = { top: line, bottom: line, left: line, right: line, ...all }
-    return storedIn(sheet, range).some(([r, c]) => {
-      const k = traceAll(again, key(r, c))
+  (axis: Axis, lines: readonly number[], again: readonly Move[]): Set<number> => {
+    const end = sheet.usedEnd() // asked once: in the midst of a change that takes as long as the change is large
+    const across = axis === 'rows' ? end.col : end.row
+    const isWork = (r: number, c: number) => {
+      const k = sheet.cell(r, c) ? traceAll(again, key(r, c)) : null
       const cell = k === null ? undefined : cells.get(k)
       return !!cell && earlier.isWork(cell)
-    })
+    }
+    const isKept = (line: number) => {
+      for (let i = 0; i <= across; i++) if (axis === 'rows' ? isWork(line, i) : isWork(i, line)) return true
+      return false
+    }
+    return new Set(lines.filter(isKept))
   }
 
 class Merge {
@@ -210,10 +214,10 @@ class Merge {
     this.stand(standing.map, cells, isGone)
     if (isMoved) {
       takeBackRecords(book, theirs ?? [], arrival)
-      const isKept = keptTest(sheet, ownCells, earlier)
+      const keptOf = keptLines(sheet, ownCells, earlier)
       const made: MadeAgain =
         ours && theirs
-          ? makeAgain(book, sheet, ours, theirs, isKept)
+          ? makeAgain(book, sheet, ours, theirs, keptOf)
           : { path: null, again: [], shared: new Map() }
       this.seen.push(...made.again)
       otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })

@@ -133,39 +133,23 @@ function removeLines(
 }
 
 /** Reads first where the cells of the sheet go: while that lasts, the step can be given up. */
-function afterPlanning(
-  ctl: SheetController,
-  shift: Shift,
-  change: (plan: ShiftPlan) => void,
-  again?: () => unknown,
-): unknown {
+function afterPlanning(ctl: SheetController, shift: Shift, change: (plan: ShiftPlan) => void): unknown {
   const { book, sheet } = ctl
   const read = () => readied(book, plannedShift(sheet, shift), plan => plan)
   const write = (plan: ShiftPlan) => {
     // The user may look at another sheet by now.
     if (ctl.showSheet(sheet.id)) change(plan)
   }
-  return ctl.applyPlanned('cells', read, write, sheet, again)
+  return ctl.applyPlanned('cells', read, write, sheet)
 }
 
 export function insert(ctl: SheetController, kind: InsertKind): unknown {
-  return insertBefore(ctl, kind, ctl.sel.range)
-}
-
-function insertBefore(ctl: SheetController, kind: InsertKind, range: CellRange): unknown {
   const axis = AXES[kind]
-  const { sheet } = ctl
+  const { range } = ctl.sel
   const change = (plan?: ShiftPlan) => {
     if (insertAt(ctl, range, kind, plan)) ctl.recordStep({ kind: 'insert', what: kind }, range)
   }
-  // The selection has gone with its cells. What is typed next would go over them if nothing came.
-  const again = () => {
-    if (!ctl.showSheet(sheet.id)) return
-    const { top, left } = ctl.sel.range
-    const [bottom, right] = [top + range.bottom - range.top, left + range.right - range.left]
-    return insertBefore(ctl, kind, { top, left, bottom, right })
-  }
-  return kind === axis ? afterPlanning(ctl, { axis, ...linesOf(range, axis) }, change, again) : change()
+  return kind === axis ? afterPlanning(ctl, { axis, ...linesOf(range, axis) }, change) : change()
 }
 
 export function remove(ctl: SheetController, kind: RemoveKind): unknown {
