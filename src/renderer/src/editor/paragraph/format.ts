@@ -9,6 +9,7 @@ import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
+import { withoutNumber, withoutRoom } from '../styles'
 import { breakInside } from './pageBreak'
 
 /** Five inches, in px. */
@@ -226,8 +227,8 @@ function keepClose(tr: Transaction): void {
 }
 
 /**
- * The text under a heading is not centred with it, begins where a number in front of it did, and its letters look like
- * those of the text that stands there, or else like text in the font of the heading's.
+ * The text under a heading is neither centred nor numbered with it, begins where a number in front of it did, and its
+ * letters look like those of the text that stands there, or else like text in the font of the heading's.
  */
 function beginText(tr: Transaction): void {
   const { $from } = tr.selection
@@ -235,12 +236,12 @@ function beginText(tr: Transaction): void {
   if (parent.type.name !== 'paragraph') return
   const { textStyle } = parent.type.schema.marks
   const font = tr.storedMarks?.find(({ type }) => type === textStyle)?.attrs.fontFamily
-  const { textAlign, indent, textIndent } = parent.attrs
-  if (textAlign === 'center') tr.setNodeAttribute($from.before(), 'textAlign', null)
-  if (textIndent < 0) {
-    tr.setNodeAttribute($from.before(), 'indent', Math.max(0, Number(indent) + textIndent) || null)
-    tr.setNodeAttribute($from.before(), 'textIndent', null)
+  const changes = {
+    ...withoutNumber(parent.attrs),
+    ...withoutRoom(parent.attrs),
+    ...(parent.attrs.textAlign === 'center' && { textAlign: null }),
   }
+  for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute($from.before(), name, value)
   const below = $from.node(-1).maybeChild($from.index(-1) + 1)
   const own = below?.type === parent.type && !below.attrs.caption ? lookOfText(below) : {}
   const look = { ...(font && { fontFamily: font }), ...own }

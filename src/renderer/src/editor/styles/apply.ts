@@ -6,6 +6,7 @@ import { EditorState, type Selection, TextSelection, type Transaction } from '@t
 import { withoutGaps } from '../../../../common/cleaning'
 import { firstFamily } from '../../fonts/families'
 import { BUILT_IN, type StyleLook } from './model/named'
+import { headingNumber, withoutNumber } from './numbers'
 
 const POINTS_PER_PIXEL = 0.75
 
@@ -23,6 +24,8 @@ function touchedBlocks(doc: PmNode, selection: Selection): Block[] {
   return [...blocks].map(([pos, node]) => ({ pos, node }))
 }
 
+const levelOf = ({ type, attrs }: PmNode): number => (type.name === 'heading' ? attrs.level : 0)
+
 const isStyled = (node: PmNode) => node.type.name === 'paragraph' || node.type.name === 'heading'
 
 /** One undo step. An id that is in no list leaves the paragraphs looking like Normal. */
@@ -38,10 +41,17 @@ export function applyNamedStyle(editor: Editor, id: string): void {
       // A list item starts with a paragraph, so a heading leaves the list; what its block had set stays with it.
       for (const { pos } of blocks.toReversed()) if (!fits(tr, pos, type)) leaveLists(tr, pos)
       if (!touchedBlocks(tr.doc, tr.selection).every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
+      const number = builtIn?.level ? headingNumber(tr.doc, blocks[0]?.pos ?? 0, builtIn.level) : {}
       touchedBlocks(tr.doc, tr.selection).forEach(({ pos, node }, i) => {
-        const kept = (blocks[i]?.node ?? node).attrs
+        const before = blocks[i]?.node ?? node
         if (!fits(tr, pos, type)) return
-        tr.setNodeMarkup(pos, type, { ...kept, ...attrs }, node.marks)
+        const isSameKind = levelOf(before) === (builtIn?.level ?? 0)
+        tr.setNodeMarkup(
+          pos,
+          type,
+          { ...before.attrs, ...attrs, ...(!isSameKind && { ...withoutNumber(before.attrs), ...number }) },
+          node.marks,
+        )
         if (builtIn?.level) takeSize(tr, pos)
       })
       return true

@@ -1,8 +1,10 @@
 // Named styles: paragraph styles that people make and name, and what the editor does with them.
 import type { Extensions } from '@tiptap/core'
 import { HeadingKeys, HeadingsWithoutStyle } from './headings'
+import { NumberKeys } from './numbers'
 
 export { applyNamedStyle, currentStyleId, forgetStyle } from './apply'
 export * from './model'
+export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'
 
-export const stylesExtensions: Extensions = [HeadingsWithoutStyle, HeadingKeys]
+export const stylesExtensions: Extensions = [HeadingsWithoutStyle, HeadingKeys, NumberKeys]

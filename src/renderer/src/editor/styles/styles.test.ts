@@ -2,7 +2,9 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import { ListNumbers } from '../input/listNumbers'
-import { openEditor, paragraph } from '../testing/plainEditor'
+import { paragraphExtensions } from '../paragraph'
+import { press } from '../testing/edits'
+import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import {
   applyNamedStyle,
   cleanNamedStyles,
@@ -204,4 +206,41 @@ test('a block that becomes a heading in any way drops its style', () => {
     ['heading', null],
     ['paragraph', 'u1'],
   ])
+})
+
+test('a number of a Word file belongs to the level of its heading, and goes with it', () => {
+  const [first, second] = ['0|decimal|%1', '1|decimal,decimal|%1.%2']
+  const room = { indent: 29, textIndent: -29 }
+  const heading = (text: string, level: number, numbered: string | null) => ({
+    ...paragraph(text, { level, numbered, ...(numbered && room) }),
+    type: 'heading',
+  })
+  const content = [
+    heading('Title', 1, null),
+    heading('One', 1, first),
+    heading('A', 2, second),
+    paragraph('b'),
+  ]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  const numberOf = (text: string) => {
+    const { numbered, textIndent } = editor.state.doc.resolve(placeOf(editor, text)).parent.attrs
+    expect([text, textIndent]).toEqual([text, numbered ? room.textIndent : null])
+    return numbered
+  }
+  const apply = (text: string, style: string) => {
+    editor.commands.setTextSelection(placeOf(editor, text))
+    applyNamedStyle(editor, style)
+    return numberOf(text)
+  }
+  expect(apply('b', 'h2')).toBe(second)
+  expect(apply('A', 'h1')).toBe(first)
+  expect(apply('A', 'p')).toBe(null)
+  expect(apply('A', 'h1')).toBe(first)
+  editor.commands.setTextSelection(placeOf(editor, 'A') + 1)
+  press(editor, 'Enter')
+  editor.commands.insertContent('text')
+  expect([numberOf('A'), numberOf('text')]).toEqual([first, null])
+  editor.commands.setTextSelection(placeOf(editor, 'One'))
+  press(editor, 'Backspace')
+  expect([numberOf('One'), editor.state.doc.firstChild!.textContent]).toEqual([null, 'Title'])
 })

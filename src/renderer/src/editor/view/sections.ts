@@ -1,6 +1,7 @@
 // Editing in the outline: levels of blocks, and moving blocks and whole sections.
 import type { Editor } from '@tiptap/core'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { headingNumber, withoutNumber } from '../styles'
 import {
   BODY_TEXT,
   DEEPEST_LEVEL,
@@ -34,7 +35,7 @@ function seenOutline(editor: Editor) {
 
 /** Gives the selected blocks a level, or what a rule makes of the level of each. 0 is body text. */
 export function setOutlineLevel(editor: Editor, level: number | ((current: number) => number)): void {
-  const { schema, tr } = editor.state
+  const { doc, schema, tr } = editor.state
   const { blocks, selected, endOf } = seenOutline(editor)
   const levels = new Map<TopBlock, number>()
   for (const block of selected) {
@@ -48,7 +49,11 @@ export function setOutlineLevel(editor: Editor, level: number | ((current: numbe
   }
   for (const [{ pos, node, level: current }, wanted] of levels) {
     if (wanted === current) continue
-    const look = wanted === BODY_TEXT ? {} : { level: wanted, namedStyle: null }
+    const number = {
+      ...withoutNumber(node.attrs),
+      ...(wanted !== BODY_TEXT && headingNumber(doc, pos, wanted)),
+    }
+    const look = { ...(wanted !== BODY_TEXT && { level: wanted, namedStyle: null }), ...number }
     const type = wanted === BODY_TEXT ? schema.nodes.paragraph : schema.nodes.heading
     tr.setNodeMarkup(pos, type, { ...node.attrs, ...look }, node.marks)
   }

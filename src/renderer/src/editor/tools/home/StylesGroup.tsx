@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { tr } from '../../../i18n'
 import { type Choice, ChoiceMenu, Group, Icon, Popover, stop } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
-import { applyNamedStyle, cleanNamedStyles, currentStyleId, userStyles } from '../../styles'
+import { applyNamedStyle, cleanNamedStyles, currentStyleId, dropNumbers, userStyles } from '../../styles'
 import { asOneStep } from '../../undo/steps'
 import { clearFormatting } from '../formatting/text'
 import { createStyle } from '../styles/createStyle'
@@ -23,23 +23,30 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
   title: {
     label: 'العنوان الرئيسي',
     apply: editor =>
-      dressBlock(editor, steps => steps.setHeading({ level: 1 }).setTextAlign('center'), {
-        fontSize: '28pt',
-      }),
+      dressBlock(
+        editor,
+        steps => steps.setHeading({ level: 1 }).command(dropNumbers).setTextAlign('center'),
+        { fontSize: '28pt' },
+      ),
   },
   subtitle: {
     label: 'عنوان فرعي',
     apply: editor =>
-      dressBlock(editor, steps => steps.setParagraph().setBlockAttr({ spaceAfter: 12 }), {
-        fontSize: '14pt',
-        color: '#5e6b78',
-      }),
+      dressBlock(
+        editor,
+        steps => steps.command(dropNumbers).setParagraph().setBlockAttr({ spaceAfter: 12 }),
+        { fontSize: '14pt', color: '#5e6b78' },
+      ),
   },
   nospacing: {
     label: 'بلا تباعد',
-    apply: editor => editor.chain().focus().setParagraph().setBlockAttr({ spaceAfter: 0 }).run(),
+    apply: editor =>
+      editor.chain().focus().command(dropNumbers).setParagraph().setBlockAttr({ spaceAfter: 0 }).run(),
   },
-  quote: { label: 'اقتباس', apply: editor => editor.chain().focus().setParagraph().toggleBlockquote().run() },
+  quote: {
+    label: 'اقتباس',
+    apply: editor => editor.chain().focus().command(dropNumbers).setParagraph().toggleBlockquote().run(),
+  },
   h3: { label: 'عنوان 3', apply: editor => applyNamedStyle(editor, 'h3') },
   h4: { label: 'عنوان 4', apply: editor => applyNamedStyle(editor, 'h4') },
   h5: { label: 'عنوان 5', apply: editor => applyNamedStyle(editor, 'h5') },

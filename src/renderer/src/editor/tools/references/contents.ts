@@ -8,6 +8,7 @@ import { edit, insert } from '../../actions/edit'
 import { withPages } from '../../actions/withPages'
 import { placesOf } from '../../positions/objectPositions'
 import { newTableId } from '../../references'
+import { applyNamedStyle } from '../../styles'
 import { alignField, countOf, leaderField, pagesField } from './fields'
 import { insertRows, updateAll } from './tables'
 
@@ -82,13 +83,12 @@ export function tocMenu(context: EditorContext): MenuRow[] {
 export function levelMenu(editor: Editor): MenuRow[] {
   const { type, attrs } = editor.state.selection.$from.parent
   const current = type.name === 'heading' ? attrs.level : 0
-  const chain = () => editor.chain().focus()
   return [
-    { label: 'لا يظهر في الجدول', checked: !current, run: () => current && chain().setParagraph().run() },
+    { label: 'لا يظهر في الجدول', checked: !current, run: () => current && applyNamedStyle(editor, 'p') },
     ...([1, 2, 3] as const).map(level => ({
       label: `المستوى ${level}`,
       checked: level === current,
-      run: () => level !== current && chain().setHeading({ level }).run(),
+      run: () => level !== current && applyNamedStyle(editor, `h${level}`),
     })),
   ]
 }

@@ -1,0 +1,61 @@
+// The numbers that a Word file gives its headings, and paragraphs outside lists. A heading's belongs to its level: text
+// has none, and what becomes a heading is numbered like the others of its level.
+import { Extension } from '@tiptap/core'
+import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+
+/** `numbered` may hold fixed figures, where a file begins anew: no other heading is to repeat them. */
+function counts(numbered: unknown): boolean {
+  const [level, , ...shown] = String(numbered).split('|')
+  return shown.join('|').includes(`%${Number(level) + 1}`)
+}
+
+/** What has text begin where a number in front of it does, or did. */
+export const withoutRoom = ({ indent, textIndent }: Attrs): Attrs =>
+  textIndent < 0 ? { indent: Math.max(0, Number(indent) + textIndent) || null, textIndent: null } : {}
+
+/** What takes the number off a paragraph with these attributes. */
+export const withoutNumber = (attrs: Attrs): Attrs =>
+  attrs.numbered ? { numbered: null, numberLook: null, ...withoutRoom(attrs) } : {}
+
+/** What numbers a new heading as the one of its level above this place is, or else the one below. */
+export function headingNumber(doc: PmNode, place: number, level: number): Attrs {
+  const found: { above?: PmNode; below?: PmNode } = {}
+  doc.descendants((node, pos) => {
+    if (node.type.name === 'heading' && node.attrs.level === level) {
+      if (pos < place) found.above = node
+      else if (pos > place) found.below ??= node
+    }
+    return !node.isTextblock
+  })
+  const like = [found.above, found.below].find(node => node && counts(node.attrs.numbered))
+  if (!like) return {}
+  const { numbered, numberLook, indent, textIndent } = like.attrs
+  return { numbered, numberLook, ...(textIndent < 0 && { indent, textIndent }) }
+}
+
+/** As a step of a chain: takes the numbers off the selected headings. */
+export function dropNumbers({ tr }: { tr: Transaction }): boolean {
+  const { from, to } = tr.selection
+  tr.doc.nodesBetween(from, to, (node, pos) => {
+    if (node.type.name !== 'heading') return
+    for (const [name, value] of Object.entries(withoutNumber(node.attrs)))
+      tr.setNodeAttribute(pos, name, value)
+  })
+  return true
+}
+
+/** Before the first letter, Backspace takes the number away, as it does in lists. */
+export const NumberKeys = Extension.create({
+  name: 'numberKeys',
+  priority: 110,
+  addKeyboardShortcuts() {
+    return {
+      Backspace: () => {
+        const { empty, $from } = this.editor.state.selection
+        if (!empty || $from.parentOffset || !$from.parent.attrs.numbered) return false
+        return this.editor.commands.setBlockAttr(withoutNumber($from.parent.attrs))
+      },
+    }
+  },
+})
