@@ -9,9 +9,6 @@ import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import { span } from './selection'
 
-/** Of longer selections only the active row is kept. */
-const MOST_SELECTED = 1000
-
 /** Whether somebody typed something into the row. */
 const hasEntries = (sheet: Sheet, r: number) =>
   filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).some(([, , { f }]) => !f)
@@ -33,15 +30,10 @@ export class RowsInWork {
     const { sheet, sel } = ctl
     if (!sheet.field('filter')) return
     const { active, range } = sel
-    const isLong = range.bottom - range.top >= MOST_SELECTED
-    const rows = isLong ? [active.r] : [active.r, ...span(range.top, range.bottom)]
-    if (this.#has(sheet, rows)) return
     const hidden = ctl.filteredOf()
-    this.#begin(
-      sheet,
-      rows.filter(r => !hidden.has(r)),
-      false,
-    )
+    const selected = span(range.top, Math.min(range.bottom, sheet.usedEnd().row))
+    const rows = [active.r, ...selected.filter(r => !hidden.has(r))]
+    if (!this.#has(sheet, rows)) this.#begin(sheet, rows, false)
   }
 
   /** The filters decide about all rows again. */

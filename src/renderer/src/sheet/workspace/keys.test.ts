@@ -389,6 +389,21 @@ test('rows that are being worked in stay in sight, and what is pasted there goes
   expect(ctl.filtered.has(4)).toBe(true)
 })
 
+test('what is deleted in all rows of a long filtered list leaves them in sight', () => {
+  const rows = Array.from({ length: 1500 }, (_, i) => [i % 300 ? 7 : 'n.d.', i])
+  const { book, sheet, ctl, cmd, select } = desk([['pH', 'n'], ...rows])
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:B1501')!, criteria: { 0: ['n.d.'] } } })
+  select('A2:A1501')
+  cmd.clear('contents')
+  expect([1, 301, 601, 901, 1201, 2].map(r => ctl.filtered.has(r))).toEqual([
+    ...[false, false, false, false, false],
+    true,
+  ])
+  expect([sheet.cell(301, 0)?.v, sheet.cell(2, 0)?.v]).toEqual([undefined, 7])
+  cmd.data.reapply()
+  expect(ctl.filtered.has(301)).toBe(true)
+})
+
 test.each([
   ['7:30[Enter]8:15[Enter]7:45[Enter]9[Enter]', 'h:mm h:mm h:mm -'],
   ['1.3.2027[Enter]2.3.2027[Enter]3.3.2027[Enter]7.5[Enter]', 'dd.mm.yyyy dd.mm.yyyy dd.mm.yyyy -'],
