@@ -43,6 +43,8 @@ export interface FilePlot {
 export interface FileChart {
   plots: (FilePlot & { series: FileSeries[] })[]
   title: string
+  /** The cell that says it. */
+  titleCell?: string
   legend: 'bottom' | 'top' | 'right' | 'none'
   /** What the data labels show. */
   labels?: 'values' | 'percent'
@@ -88,6 +90,7 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
   const hidden = childAt(chart, 'plotVisOnly')
   return {
     plots,
+    titleCell: descendants(childAt(chart, 'title', 'tx'), 'f').map(textIn)[0],
     title: titleOf(chart) || (isTitledBySeries(chart) && all.length === 1 && all[0].name?.points[0]) || '',
     legend: legend ? (LEGENDS[setting(legend, 'legendPos')] ?? 'bottom') : 'none',
     ...(shows('showVal') ? { labels: 'values' } : shows('showPercent') && { labels: 'percent' }),

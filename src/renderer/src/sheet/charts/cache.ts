@@ -8,7 +8,7 @@ import { ChangeReader } from '../model/changeLog'
 import type { ChartDef } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import { type Area, chartCells } from './cells'
-import { type ChartData, chartData } from './data'
+import { type ChartData, chartData, shownTitle } from './data'
 import { linesOf } from './hidden'
 import { chartSvg, colorsNow } from './picture'
 
@@ -55,11 +55,12 @@ class ChartCache {
 
   picture(def: ChartDef, here: Sheet, { w, h, points }: PictureSize): string {
     const { data = null, edition = 0 } = this.#read(def, here) ?? {}
-    const key = JSON.stringify([edition, def, w, h, points, colorsNow(def)])
+    const titled = { ...def, title: shownTitle(this.calc.book, this.calc, here, def) }
+    const key = JSON.stringify([edition, titled, w, h, points, colorsNow(def)])
     const kept = this.#pictures.get(key)
     if (kept) return touch(this.#pictures, key, kept)
     const shown = data && points && !chartKind(def.type).isMap ? sampled(data, points) : data
-    const picture = svgDataUrl(chartSvg(def, shown, w, h))
+    const picture = svgDataUrl(chartSvg(titled, shown, w, h))
     for (const [oldest, { length }] of this.#pictures) {
       if (this.#pictures.size < MOST_PICTURES && this.#characters < MOST_CHARACTERS) break
       this.#pictures.delete(oldest)

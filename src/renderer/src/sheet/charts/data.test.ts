@@ -156,3 +156,15 @@ test('a sparkline over a sheet that is gone has no numbers', () => {
   const read = (text: string) => sparkValues({ type: 'line', range: text }, sheet, new Calc(book))
   expect(['A1:D1', "'sheet1'!1:1", 'Gone!A1:D1'].map(read)).toEqual([[1, 3], [1, 3], []])
 })
+
+test('a title that a cell says follows it until another one is typed', () => {
+  const { book, sheet } = bookOf([['Year', 1]])
+  const calc = new Calc(book)
+  const titleCell = { cells: `${sheet.name}!$A$1`, text: 'Year' }
+  const drawn = (title: string) =>
+    decodeURIComponent(
+      chartPicture({ type: 'column', range: 'B1', title, titleCell }, sheet, calc, { w: 480, h: 288 })!,
+    )
+  put(book, sheet, [['Month']])
+  expect([drawn('Year').includes('Month'), drawn('Sales').includes('Sales')]).toEqual([true, true])
+})

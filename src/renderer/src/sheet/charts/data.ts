@@ -9,7 +9,7 @@ import type { Layout } from '../model/layout'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
-import { type Cells, type SeriesCells, seriesCells } from './cells'
+import { type Cells, chartAreas, type SeriesCells, seriesCells } from './cells'
 import { hasHidden, linesOf } from './hidden'
 import { dayUnit, unitOf } from './units'
 
@@ -169,6 +169,17 @@ const namedOnce = (levels: readonly string[][], shown: readonly boolean[]): stri
   })
 
 const sameCells = (a: Cells, b: Cells) => JSON.stringify(namedCells(a)) === JSON.stringify(namedCells(b))
+
+/** As it was typed, or as its cell says it now. */
+export function shownTitle(
+  book: Workbook,
+  calc: Evaluator,
+  here: Sheet,
+  { title, titleCell }: ChartDef,
+): string {
+  const [area] = (titleCell?.text === title && chartAreas(book, here, titleCell.cells)) || []
+  return area ? shownText(area.sheet, calc, area.range.top, area.range.left) : title
+}
 
 /** `here` is the sheet that the chart stands on. Null when the chart names no cells. */
 export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: ChartDef): ChartData | null {

@@ -34,6 +34,10 @@ export const cleanChart = recordWith<ChartDef>(
     columns: that(Number.isInteger),
     byRow: flag,
     title: text,
+    titleCell: recordWith<{ cells: string; text: string }>(
+      { cells: text, text },
+      { cells: NEEDED, text: '' },
+    ),
     palette: text,
     colors: wholeList(ownColor),
     legend: among('bottom', 'top', 'right', 'none'),

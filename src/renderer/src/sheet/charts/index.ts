@@ -3,7 +3,7 @@
 export { rangeAround } from './around'
 export { chartPicture } from './cache'
 export { chartAreas, crossing, onOtherSheet, type SeriesRanges, type Split, seriesIn } from './cells'
-export { type ChartData, type ChartSeries, chartData, type NamedCells } from './data'
+export { type ChartData, type ChartSeries, chartData, type NamedCells, shownTitle } from './data'
 export { cleanChart } from './definition'
 export { guessChart } from './guess'
 export { chartSvg } from './picture'

@@ -150,8 +150,10 @@ function moveSeries({ values, text, ...cells }: ChartSeriesDef, change: Change):
 }
 
 function moveChart(chart: ChartDef, change: Change): ChartDef {
-  const { range, parts, series } = chart
-  const moved: ChartDef = { ...chart, range: moveReference(range, change) }
+  const { range, parts, series, titleCell, ...rest } = chart
+  const moved: ChartDef = { ...rest, range: moveReference(range, change) }
+  const title = titleCell && moveRest(titleCell.cells, change)
+  if (title) moved.titleCell = { ...titleCell, cells: title }
   if (parts) {
     const cells = Object.entries(parts).map(([name, text]) => [name, moveRest(text, change)])
     moved.parts = Object.fromEntries(cells)

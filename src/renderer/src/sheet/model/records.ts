@@ -213,6 +213,8 @@ export interface ChartDef extends ChartSettings {
   /** Rows and columns that are hidden are left out. */
   visibleOnly?: boolean
   byRow?: boolean
+  /** Of a file: who says the title, and what it was then. A title that is typed here takes its place. */
+  titleCell?: { cells: string; text: string }
 }
 
 /** The cell of the top-left corner, and the offset from that cell's start and top edge. */

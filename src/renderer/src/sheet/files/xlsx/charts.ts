@@ -31,7 +31,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   const { known, accents, isSmooth } = reading
   const chart = readChartPart(part)
   if (!chart) return null
-  const { plots, title, legend, labels, hasNames, visibleOnly, gridlines } = chart
+  const { plots, title, titleCell, legend, labels, hasNames, visibleOnly, gridlines } = chart
   const { xTitle, yTitle, axisMin, axisMax, trendline, errorBars } = chart
   const kind = kindOfPlots(plots)
   if (!kind?.file) return { faults: ['kind'], title }
@@ -53,6 +53,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     type,
     ...place,
     title,
+    titleCell: titleCell ? { cells: titleCell, text: title } : undefined,
     ...colorsOf(series, isRound(type), accents),
     // Names that stand on the parts of a pie there are in its legend here.
     legend: isRound(type) && legend === 'none' && hasNames ? 'bottom' : legend,

@@ -10,7 +10,7 @@ import {
   takesLabels,
 } from '../../../drawing/charts'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
-import { guessChart } from '../../charts'
+import { guessChart, shownTitle } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
@@ -92,7 +92,12 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
           </Options>
           <div className="chart-form">
             <div>
-              <TextBox label="العنوان" autoFocus value={def.title} onChange={title => set({ title })} />
+              <TextBox
+                label="العنوان"
+                autoFocus
+                value={shownTitle(book, calc, sheet, def)}
+                onChange={title => set({ title })}
+              />
               <RangeBox
                 several
                 isFollowed

@@ -2,7 +2,8 @@
 
 import { type AxisPart, chartKind, hasLabels, takesLabels } from '../../../drawing/charts'
 import { Btn, CheckBox, Group, Icon, type MenuRow } from '../../../ui'
-import { useCommands } from '../../commands'
+import { shownTitle } from '../../charts'
+import { useCommands, useController } from '../../commands'
 import type { ChartDef } from '../../model/records'
 import { MenuButton } from '../parts'
 import { RibbonField } from './RibbonField'
@@ -37,6 +38,7 @@ const boundOf = (text: string) => (text && Number.isFinite(Number(text)) ? Numbe
 
 export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
   const { ins } = useCommands()
+  const { book, calc, sheet } = useController()
   const change = (fields: Partial<ChartDef>) => ins.chartChange(fields, id)
   const current = { ...chart, legend: chart.legend ?? 'bottom' }
   const rows = (field: Chosen) => (): MenuRow[] =>
@@ -83,7 +85,7 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
             <RibbonField
               label="العنوان"
               en="Title"
-              value={chart.title}
+              value={shownTitle(book, calc, sheet, chart)}
               onCommit={title => change({ title })}
             />
           </div>

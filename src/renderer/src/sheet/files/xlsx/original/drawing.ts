@@ -42,8 +42,13 @@ export interface ObjectsOfSheet {
 
 /** "One!B1" and "'One'!$B$1" are one cell: which of them a record has depends on what moved meanwhile. */
 function isSameChart(one: ChartDef, other: ChartDef): boolean {
-  const [a, b] = [one, other].map(({ range, parts, series, ...rest }) => {
-    const cells = { range, parts, series: series?.map(({ text: _text, ...names }) => names) }
+  const [a, b] = [one, other].map(({ range, parts, series, titleCell, ...rest }) => {
+    const cells = {
+      range,
+      parts,
+      title: titleCell?.cells,
+      series: series?.map(({ text: _text, ...names }) => names),
+    }
     return [rest, series?.map(({ text }) => text), JSON.parse(JSON.stringify(cells).replace(/[$']/g, ''))]
   })
   return isSameRecord(a, b)
@@ -204,6 +209,16 @@ function movedAnchor(element: XmlElement, { anchor, w, h }: PlacedObject, { cols
 /** Of what is written into a part that may call them otherwise. */
 const CHART_NAMESPACES = { 'xmlns:c': CHART, 'xmlns:a': DRAWING, 'xmlns:r': RELATIONSHIP_TYPES }
 
+/** Titles are typed or come from a cell: a part that has both counts as damaged. */
+function withoutTypedOver(element: XmlElement): XmlElement {
+  const isTyped = element.local === 'tx' && elementsIn(element).some(({ local }) => local === 'rich')
+  const children = element.children.flatMap(child => {
+    if (typeof child === 'string') return child
+    return isTyped && child.local === 'strRef' ? [] : withoutTypedOver(child)
+  })
+  return { ...element, children }
+}
+
 /** Only what differs between the two versions goes into the part; where that reads otherwise, it is written anew. */
 function changeChart(
   pack: ChangedPackage,
@@ -223,13 +238,15 @@ function changeChart(
   const old = data && chartXml(was, data, fileName)
   const head = headOf(source)
   if (old) {
-    const chart = merged(parseXml(source), parseXml(old), parseXml(next))
+    const isRetitled = was.title !== is.title
+    const chart = withoutTypedOver(merged(parseXml(source), parseXml(old), parseXml(next)))
     const xml = elementXml({ ...chart, attributes: { ...CHART_NAMESPACES, ...chart.attributes } })
     const [first = was, again] = [source, xml].map(each => readChart(parseXml(each), reading)?.def)
     // What nobody changed is to read as it does in the file, also where it was not read at opening.
     const names = [...new Set([...Object.keys(was), ...Object.keys(is)])] as (keyof ChartDef)[]
     const changed = names.filter(name => !isSameRecord(was[name], is[name])).map(name => [name, is[name]])
-    if (again && isSameChart(again, { ...first, ...Object.fromEntries(changed) })) {
+    const expected = { ...first, ...Object.fromEntries(changed), ...(isRetitled && { titleCell: undefined }) }
+    if (again && isSameChart(again, expected)) {
       pack.put(part, head + xml)
       return
     }

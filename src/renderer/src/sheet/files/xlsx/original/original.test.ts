@@ -522,22 +522,25 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     `<c:chartSpace ${namespaces}><c:chart><c:title><c:tx><c:rich><a:p><a:r><a:rPr sz="900"/><a:t>${title}</a:t></a:r></a:p></c:rich></c:tx></c:title><c:plotArea><c:lineChart>${series}</c:lineChart></c:plotArea></c:chart></c:chartSpace>`
   const corner = (name: string, c: number, r: number) =>
     `<xdr:${name}><xdr:col>${c}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`
-  const file = fileOf({
-    rows: '<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row>',
-    after: '<drawing r:id="d"/>',
-    sheetRels: rel('d', 'drawing', '../drawings/drawing1.xml'),
-    more: {
-      'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ${namespaces}><xdr:twoCellAnchor editAs="oneCell">${corner('from', 2, 1)}${corner('to', 6, 9)}<xdr:graphicFrame><xdr:cNvPr id="2" name="Mine"/><c:chart r:id="c"/></xdr:graphicFrame></xdr:twoCellAnchor></xdr:wsDr>`,
-      'xl/drawings/_rels/drawing1.xml.rels': `<Relationships>${rel('c', 'chart', '../charts/chart1.xml')}</Relationships>`,
-      'xl/charts/chart1.xml': chart('Old'),
-    },
-  })
-  const { after, changed, isOriginal } = await savedAfter(file, (_book, sheet) => {
+  const fileWith = (part: string) =>
+    fileOf({
+      rows: '<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row>',
+      after: '<drawing r:id="d"/>',
+      sheetRels: rel('d', 'drawing', '../drawings/drawing1.xml'),
+      more: {
+        'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ${namespaces}><xdr:twoCellAnchor editAs="oneCell">${corner('from', 2, 1)}${corner('to', 6, 9)}<xdr:graphicFrame><xdr:cNvPr id="2" name="Mine"/><c:chart r:id="c"/></xdr:graphicFrame></xdr:twoCellAnchor></xdr:wsDr>`,
+        'xl/drawings/_rels/drawing1.xml.rels': `<Relationships>${rel('c', 'chart', '../charts/chart1.xml')}</Relationships>`,
+        'xl/charts/chart1.xml': part,
+      },
+    })
+  const file = fileWith(chart('Old'))
+  const retitle = (_book: Workbook, sheet: Sheet) => {
     for (const [id, object] of sheet.objects.entries()) {
       const anchor = { ...object.anchor, r: 4 }
       sheet.objects.set(id, { ...object, anchor, chart: { ...object.chart!, title: 'New' } })
     }
-  })
+  }
+  const { after, changed, isOriginal } = await savedAfter(file, retitle)
   expect([isOriginal, changed]).toEqual([true, ['xl/drawings/drawing1.xml', 'xl/charts/chart1.xml']])
   expect(after.text('xl/charts/chart1.xml')).toBe(chart('New'))
   expect(after.text('xl/drawings/drawing1.xml')).toContain(
@@ -547,6 +550,12 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     for (const count of [1, -1]) shiftCells(book, sheet, 'rows', 1, count)
   })
   expect(back.changed).toEqual([])
+  const cell =
+    '<c:strRef><c:f>One!$A$1</c:f><c:strCache><c:pt idx="0"><c:v>1</c:v></c:pt></c:strCache></c:strRef>'
+  const titledByCell = chart('Old').replace(/<c:rich>.*<\/c:rich>/, cell)
+  const typed = (await savedAfter(fileWith(titledByCell), retitle)).after.text('xl/charts/chart1.xml')
+  expect(typed).toMatch(/<c:tx><c:rich>.*New.*<a:ln w="9"\/>/)
+  expect(typed).not.toContain('strRef')
   // Formulas that were rewritten name a sheet with quotes only where it needs them.
   const longer = await savedAfter(file, (_book, sheet) => {
     for (const [id, object] of sheet.objects.entries()) {
