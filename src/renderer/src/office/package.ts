@@ -234,6 +234,30 @@ export class PackageWriter {
     return this.relationships.get(part) ?? []
   }
 
+  /**
+   * Other names for parts in their folders; all that leads to them follows. From the same folder it leads there by the
+   * name alone.
+   */
+  rename(names: ReadonlyMap<string, string>): void {
+    const renamed = (part: string) => names.get(part) ?? part
+    for (const part of this.parts) part.name = renamed(part.name)
+    const types = [...this.types]
+    this.types.clear()
+    for (const [part, type] of types) this.types.set(renamed(part), type)
+    const relationships = [...this.relationships]
+    this.relationships.clear()
+    for (const [part, list] of relationships) {
+      const led = list.map(each => {
+        const to = each.external ? undefined : names.get(partNamed(part, each.target))
+        if (!to) return each
+        const name = to.slice(to.lastIndexOf('/') + 1)
+        const isBeside = `${part.slice(0, part.lastIndexOf('/') + 1)}${name}` === to
+        return { ...each, target: isBeside ? name : each.target.replace(/[^/]*$/, name) }
+      })
+      this.relationships.set(renamed(part), led)
+    }
+  }
+
   /** `before` is the package that it is the changed form of: its lists stay as they were where they still hold. */
   finish(before?: Archive): Uint8Array {
     const relationships = [...this.relationships].map(([part, list]) =>

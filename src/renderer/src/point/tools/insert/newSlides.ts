@@ -15,15 +15,16 @@ export interface Origin {
   boxes?: readonly NewElement[]
 }
 
-/** As it stands in the design of this deck, beside a slide with the layout `near`. */
-function settled({ deck }: Controller, slide: NewSlide, near?: string, origin?: Origin): NewSlide {
+/** As it stands in the design of this deck, beside a slide with the layout `near`, and whether that has other boxes. */
+function settled({ deck }: Controller, slide: NewSlide, near?: string, origin?: Origin): [NewSlide, boolean] {
   const { drawnTheme, backings, stageW } = deck
   const { stageW: from, ground, boxes = layoutBoxes(slide.layout, from) } = origin ?? { stageW }
   const setting = newSettingFor(deck, slide, near)
   const placed = setting && placedAnew(deck, slide.els, boxes, setting.boxes)
   const els = slide.els.flatMap(el => placed?.get(el) ?? restaged([el], from, stageW))
   const here = { ...slide, ...(setting && { fileLayout: setting.fileLayout }) }
-  return { ...here, els: onGround(els, groundOf(here, drawnTheme, backings, deck.master()?.els), ground) }
+  const ownGround = groundOf(here, drawnTheme, backings, deck.master()?.els)
+  return [{ ...here, els: onGround(els, ownGround, ground) }, !!placed?.size]
 }
 
 /** At the place `at`, as one step; the first of them becomes the current one. They take the design of this deck. */
@@ -36,9 +37,17 @@ export function insertSlides(
   const { deck, state, dir } = controller
   const near = deck.slide(state.currentId)?.fileLayout
   const [first] = deck.transact(() => {
-    const ids = slides.map((slide, i) => deck.addSlide(settled(controller, slide, near, origins[i]), at + i))
-    shrinkOnSlides(deck, ids, dir)
-    return ids
+    const added = slides.map((slide, i) => {
+      const [here, hasOtherBoxes] = settled(controller, slide, near, origins[i])
+      return { id: deck.addSlide(here, at + i), hasOtherBoxes }
+    })
+    const relaid = added.filter(({ hasOtherBoxes }) => hasOtherBoxes)
+    shrinkOnSlides(
+      deck,
+      relaid.map(({ id }) => id),
+      dir,
+    )
+    return added
   })
-  if (first) controller.reveal(first)
+  if (first) controller.reveal(first.id)
 }

@@ -394,6 +394,24 @@ test.skipIf(!existsSync(SHARED)).each([...OTHERS, 'ppsx/testPPT.ppsx'])(
   },
 )
 
+test.skipIf(!existsSync(SHARED))(
+  'slides are numbered as they stand, and links between them name no more than that',
+  async () => {
+    const file = new Uint8Array(readFileSync(join(SHARED, 'pptx/testPPT.pptx')))
+    const { archive, bytes, data } = await changed(file, deck => {
+      const [first, second, third] = deck.ids()
+      deck.remove([first])
+      deck.move(third, 0)
+      const action = { kind: 'slide', slide: second } as const
+      deck.addEl(third, { kind: 'shape', shape: 'rect', x: 0, y: 0, w: 90, h: 30, action })
+    })
+    const parts = archive.names.filter(name => name.startsWith('ppt/slides/slide'))
+    expect(parts.toSorted()).toEqual(['ppt/slides/slide1.xml', 'ppt/slides/slide2.xml'])
+    expect(archive.text('ppt/slides/_rels/slide1.xml.rels')).toContain('Target="slide2.xml"')
+    expect(wordsOf((await unpackPptx(bytes, async src => src)).deck)).toEqual(wordsOf(data))
+  },
+)
+
 test('a deck that went through its own kind of file still has the one that it came from', async () => {
   const { deck: read, carried, asRead } = await unpackPptx(FILE, async src => src)
   const kept = { ...carried!, asRead: packRecord(asRead!, read, new Map()) }

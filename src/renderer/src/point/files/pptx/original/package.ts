@@ -156,6 +156,9 @@ export class PackagePatch {
     if (this.hasOtherShows) this.shows()
     if (this.hasOtherLabel) this.label()
     this.putBack(this.hasSameDesign && slides[0].id === this.read.order[0] && !changed.has(slides[0].id))
+    const names = this.numbered()
+    this.writer.rename(names)
+    for (const [id, part] of changed) changed.set(id, names.get(part)!)
     return {
       bytes: this.writer.finish(this.archive),
       lost: [...this.file.lost],
@@ -163,6 +166,13 @@ export class PackagePatch {
       gone: [...this.lost],
       ...{ changed, anew },
     }
+  }
+
+  /** LibreOffice follows a link to a slide by the number in the name of its part, and ends where there is none. */
+  private numbered(): Map<string, string> {
+    const parts = this.file.slideParts!
+    const canBe = parts.every(part => /^ppt\/slides\/slide\d+\.xml$/.test(part))
+    return new Map(parts.map((part, i) => [part, canBe ? `ppt/slides/slide${i + 1}.xml` : part]))
   }
 
   /** Also on layouts that hide what their master shows. */

@@ -91,6 +91,6 @@ export interface Identity {
 export const slidePart = ({ slideParts }: FileContext, number: number): string =>
   slideParts?.[number - 1] ?? `ppt/slides/slide${number}.xml`
 
-/** Seen from another slide or from its notes. */
+/** Seen from its notes. */
 export const slideTarget = (file: FileContext, number: number): string =>
   file.slideParts ? `/${slidePart(file, number)}` : `../slides/slide${number}.xml`

@@ -2,7 +2,7 @@
 
 import { tag } from '../../../../office'
 import { type ElementAction, isSlideTextLink, SLIDE_LINK, type SlideElement } from '../../../model'
-import { type SlideContext, slideTarget } from './context'
+import { type SlideContext, slidePart } from './context'
 
 /** Without it other programs give linked words the theme's link colour. */
 const OWN_COLOR =
@@ -11,7 +11,8 @@ const OWN_COLOR =
 
 function toSlide(slide: SlideContext, number = 0, content = ''): string {
   if (number < 1 || number > slide.file.deck.slides.length) return ''
-  const id = slide.relate('slide', slideTarget(slide.file, number))
+  // LibreOffice knows a slide by the name of its part alone.
+  const id = slide.relate('slide', slidePart(slide.file, number).replace(/^.*\//, ''))
   return tag('a:hlinkClick', { 'r:id': id, action: 'ppaction://hlinksldjump' }, content)
 }
 
