@@ -8,17 +8,19 @@ import { type Acts, type Conditions, MOVING, play, TYPING } from '../../testing/
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
-test.each<[string, Acts, Conditions]>([
+test.each<[string, Acts, Conditions, number[]?]>([
   ['write, restyle and undo', TYPING, {}],
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
-  ['move rows in many steps', { ...TYPING, ...MOVING }, {}],
+  // In these, several delete the same row, sort around it, and bring it back.
+  ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257]],
   ['move rows while programs start again', { ...TYPING, ...MOVING }, { forgets: true, restarts: true }],
 ])(
   'devices that %s lose nothing',
-  (_what, acts, conditions) => {
-    const played = Array.from({ length: RUNS }, (_, i) => play(FIRST + i, acts, conditions))
+  (_what, acts, conditions, also = []) => {
+    const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
+    const played = seeds.map(seed => play(seed, acts, conditions))
     expect(played.filter(({ isEqual, lost, twice }) => !isEqual || lost.length || twice.length)).toEqual([])
   },
   3_600_000,

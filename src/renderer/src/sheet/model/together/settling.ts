@@ -7,10 +7,11 @@ import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
-import { partOf } from './lines'
+import { linesOf, numberOf, numbersOf, partOf, placed } from './lines'
 import {
   followAll,
   forward,
+  inverse,
   isMoving,
   type LoggedMove,
   logMove,
@@ -19,8 +20,10 @@ import {
   movesOf,
   NO_MOVE,
   ownClock,
+  type ShiftMove,
 } from './moves'
 import type { Cells } from './renewal'
+import { transpose } from './transpose'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
 export interface Placed {
@@ -87,16 +90,19 @@ export function rehome(
     const axis = move.kind === 'shift' ? move.axis : 'rows'
     const indexOf = (k: CellKey) => unkey(k)[axis === 'rows' ? 0 : 1]
     const lines = [...new Set(lost.map(([k]) => indexOf(k)))].sort((a, b) => a - b)
+    const later = [...moves.slice(i + 1), ...since]
     const gap = move.kind === 'shift' ? gapOf(move, lines[0]) : move.range.top + move.order.length
-    const later = followAll([...moves.slice(i + 1), ...since], axis === 'rows' ? `${gap},0` : `0,${gap}`)
-    const start = later === null ? gap : indexOf(later)
-    const { deletion, nth } =
-      move.kind === 'shift' ? partOf(move, line => lines.includes(line)) : ({} as Shift)
-    const inserted = { kind: 'shift', axis, at: start, count: lines.length, deletion, nth } satisfies Move
+    const at = followAll(later, axis === 'rows' ? `${gap},0` : `0,${gap}`)
+    const back = returnOf(move, lines, later)
+    const start = at === null ? gap : indexOf(at)
+    const inserted: ShiftMove = back ?? { kind: 'shift', axis, at: start, count: lines.length }
+    const numbers = back ? numbersOf(back) : lines
+    const placeOf = (line: number) =>
+      linesOf(inserted)[numbers.indexOf(back ? numberOf(move as Shift, line) : line)]
     const place = () => {
       if (!shiftLines(book, sheet, inserted)) return
       const writes = lost.map(([k, placed]): [CellKey, Placed] => {
-        const line = start + lines.indexOf(indexOf(k))
+        const line = placeOf(indexOf(k))
         const [r, c] = unkey(k)
         return [axis === 'rows' ? `${line},${c}` : `${r},${line}`, placed]
       })
@@ -106,6 +112,22 @@ export function rehome(
     since.push(inserted)
   }
   return since
+}
+
+/** What brings some rows or columns of a deletion back, where they stand after the moves since; null for other moves. */
+function returnOf(move: Move, lines: readonly number[], later: readonly Move[]): ShiftMove | null {
+  if (move.kind !== 'shift' || move.count > 0 || !move.deletion) return null
+  const rest = partOf(move, line => !lines.includes(line))
+  let own: Move = placed(
+    partOf(move, line => lines.includes(line)),
+    lines.map(line => placeAfter(line, rest)),
+  )
+  for (const next of later) {
+    const turned = transpose(own, next)
+    if (!turned) return null
+    own = turned.earlier
+  }
+  return own.kind === 'shift' && own.count === -lines.length ? inverse(own) : null
 }
 
 const gapOf = (shift: Shift, line: number) => (shift.count < 0 ? placeAfter(line, shift) : shift.at)
