@@ -208,6 +208,9 @@ test('keys alone go to a line and change it, write a text, and put a signature w
   await page.locator('.pdf-page:focus').waitFor()
   await press('Enter')
   expect(await focus()).toBe('توقيع')
+  const signature = page.locator('.pdf-image')
+  await signature.click()
+  await signature.click() // chosen again, now by the pointer
   await press('Delete', 'Control+z', 'Escape')
   expect(await page.getByRole('group', { name: 'الصفحة 1' }).getByRole('button').count()).toBe(3)
 

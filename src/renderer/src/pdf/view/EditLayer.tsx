@@ -61,7 +61,8 @@ export function EditLayer(props: EditLayerProps) {
   const lines = useMemo(() => blocks.texts.map(({ block }) => block), [blocks])
   const drawnPage = () => ({ index, width, canvas: holder.current?.querySelector('canvas') ?? null, lines })
 
-  // What keys have just made or left gets the focus as soon as it stands there; the page, if it is gone.
+  // What keys have just made or left, or the pointer has taken hold of, gets the focus as soon as it stands there; the
+  // page, if it is gone.
   const wanted = useRef<string>(undefined)
   useLayoutEffect(() => {
     if (wanted.current === undefined) return
@@ -139,6 +140,7 @@ export function EditLayer(props: EditLayerProps) {
   const shown = (thing: Thing): Thing => (dragged?.key === thing.key ? { ...thing, box: dragged.box } : thing)
   const grab = (thing: Thing) => (event: PointerEvent<HTMLElement>) => {
     if (!interactive) return
+    if (thing.remove) wanted.current = thing.key // a picture: keys go on with it
     if (thing.put) return move(event, thing)
     event.preventDefault()
     event.stopPropagation()
@@ -223,7 +225,10 @@ export function EditLayer(props: EditLayerProps) {
         <ChosenTools
           thing={shown(chosenPicture)}
           zoom={zoom}
-          onResize={(event, corner) => resize(event, chosenPicture, corner)}
+          onResize={(event, corner) => {
+            wanted.current = chosenPicture.key
+            resize(event, chosenPicture, corner)
+          }}
         />
       )}
     </div>
