@@ -112,10 +112,13 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   const end = space.isLast ? to - 1 : to
   const first = lastCut(cuts, undefined, Math.min(heightOf(space, step), end) - y)
   // Above a text that goes on over the page's end, floats would push all of it under them: they follow the one with which
-  // the page begins, and others wait for the next page.
-  const floats = isFirst(space, step) ? { lead: 0, begin: 0, under: 0 } : undefined
+  // the page begins, be it under its headings, and others wait for the next page.
+  const floats = isOpening(space, step) ? { lead: 0, begin: 0, under: 0 } : undefined
   return first && put(space, step, item, y, first, floats)
 }
+
+const isOpening = (space: Space, step: Step): boolean =>
+  isFirst(space, step) || opensWithHeadings(space, step)
 
 /**
  * A text that stands clear of placed pictures as a whole, as others stand beside it, and that no page holds with its own:
@@ -123,9 +126,8 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
  */
 function beginAboveOwn(space: Space, step: Step, raw: FlowItem): Step | undefined {
   const { boxes, inColumn } = space.story.options.pictures!
-  const isOpening = isFirst(space, step) || opensWithHeadings(space, step)
   const gap = gapAbove(space, step, raw)
-  if (!isOpening || !boxes.has(raw.pos) || (step.next?.gap ?? gap) <= gap + ROUNDING) return
+  if (!isOpening(space, step) || !boxes.has(raw.pos) || (step.next?.gap ?? gap) <= gap + ROUNDING) return
   const y = step.y + gap
   const heightIn = ({ from, to }: Free) => Math.min(heightOf(space, step), to) - from
   const highest = freeIn(space, y).reduce((best, free) => (heightIn(free) > heightIn(best) ? free : best))

@@ -74,6 +74,8 @@ function beginningUntil({ element, zoom }: Block, picture: HTMLElement) {
   rest.setStartBefore(isJoined ? before : first)
   rest.setEnd(beginning, beginning.childNodes.length)
   rest.deleteContents()
+  // A column's text stands under placed pictures as a whole for the sake of its own ones.
+  beginning.style.display = getComputedStyle(element).display
   element.replaceWith(beginning)
   const { top, bottom } = beginning.getBoundingClientRect()
   const alone = [...beginning.querySelectorAll('.img-wrap-block')].map(picture => roomOf(picture, zoom).below)
