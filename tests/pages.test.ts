@@ -1446,6 +1446,17 @@ test('Home and End keep to the line beside a large first letter', async () => {
   expect(written).toMatch(/^aword0 .* ?b ?word\d+ .*word79$/)
 })
 
+test.each(['بين عامي 2005', 'بين عامي 2005 they came'])(
+  'Home leads before "%s" in an English line',
+  async words => {
+    await openContent([{ ...paragraph(words), attrs: { dir: 'ltr' } }])
+    const { page } = book.source
+    await page.locator('.ProseMirror p').click()
+    for (const key of ['End', 'Home', 'x']) await page.keyboard.press(key)
+    expect(await page.locator('.ProseMirror p').textContent()).toBe(`x${words}`)
+  },
+)
+
 test('an empty page before a section that begins on an odd one has no header or footer', async () => {
   const end = { type: 'sectionBreak', attrs: { kind: 'oddPage', columns: JSON.stringify({ count: 1 }) } }
   const { pages } = await openContent([paragraph('one'), end, paragraph('three')], {

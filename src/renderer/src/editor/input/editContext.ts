@@ -87,8 +87,8 @@ function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {
   readCaret(view)
   const { $head: $edge } = view.state.selection
   if (direction === 'backward' && $edge.sameParent($head)) {
-    // Where all letters of a line run against their paragraph, the browser takes its end for its start.
-    const offset = $edge.pos < $head.pos ? $edge.parentOffset : lineStart(view, $head.pos, $head.start())
+    // Where a line begins with letters that run against their paragraph, the browser takes the end of these for its start.
+    const offset = lineStart(view, Math.min($edge.pos, $head.pos), $head.start())
     const start = offset <= letter ? 0 : offset
     if (start !== $edge.parentOffset) goTo(start)
   }

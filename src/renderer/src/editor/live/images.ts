@@ -7,7 +7,7 @@ import { bridge } from '../../../../bridge'
 import { tr as inLanguage, trWith } from '../../i18n'
 import { MAX_IMAGE_BYTES, readPicture } from '../../pictures'
 import { onMoves } from '../positions'
-import { TRACK_SKIP } from '../review/skip'
+import { TRACK_SKIP } from '../schema/trackSkip'
 import { asOneStep } from '../undo/steps'
 
 export const imageFiles = (files: FileList | null | undefined): File[] =>

@@ -12,7 +12,7 @@ import {
 } from '@tiptap/pm/transform'
 import { among, filledWith, text } from '../../../../common/cleaning'
 import { isFromSync } from '../positions'
-import { TRACK_SKIP } from './skip'
+import { TRACK_SKIP } from '../schema/trackSkip'
 
 const PROTECTION_MODES = ['readOnly', 'comments', 'tracked', 'forms'] as const
 export type ProtectionMode = '' | (typeof PROTECTION_MODES)[number]

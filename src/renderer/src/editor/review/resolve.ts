@@ -15,9 +15,9 @@ import {
   schemaExtensions,
   withNoteRevisions,
 } from '../schema'
+import { TRACK_SKIP } from '../schema/trackSkip'
 import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 import type { Revision, RevisionKind } from './revisions'
-import { TRACK_SKIP } from './skip'
 
 /** Whether a piece of a revision, by its kind, author and range, is to be resolved. */
 export type Scope = (kind: RevisionKind, author: string, from: number, to: number) => boolean

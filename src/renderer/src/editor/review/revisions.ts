@@ -5,7 +5,7 @@ import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state'
 import { cached } from '../../../../common/cached'
 import { tr as word } from '../../i18n'
 import { readBlockRevision } from '../schema'
-import { TRACK_SKIP } from './skip'
+import { TRACK_SKIP } from '../schema/trackSkip'
 import { selectedRanges } from './words'
 
 export type RevisionKind = 'ins' | 'del' | 'format'

@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
 import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
+import { seqNumber } from '../references/model/sequences'
 import { isDeleted } from '../schema'
 import { SETTINGS_ORIGIN } from '../undo/history'
 import { walkBlock } from './byBlock'
@@ -34,29 +35,39 @@ export function readThreads(ydoc: Y.Doc): Threads {
   return threads
 }
 
+interface Piece extends TextRange {
+  id: string
+  node: PmNode
+}
+
 const piecesIn = cached((block: PmNode) => {
-  const pieces: (CommentPlace & { id: string })[] = []
+  const pieces: Piece[] = []
   walkBlock(block, (node, from) => {
-    for (const { type, attrs } of node.marks) {
-      if (type.name !== 'comment') continue
-      const text = isDeleted(node) ? '' : (node.text ?? (node.type.name === 'hardBreak' ? ' ' : '▪'))
-      pieces.push({ id: attrs.id, from, to: from + node.nodeSize, text })
-    }
+    for (const { type, attrs } of node.marks)
+      if (type.name === 'comment') pieces.push({ id: attrs.id, from, to: from + node.nodeSize, node })
   })
   return pieces
 })
+
+/** Numbers of captions are quoted as they are shown; what has no words leaves a sign. */
+function wordsOf(doc: PmNode, pos: number, node: PmNode): string {
+  const { type, attrs, textContent } = node
+  if (isDeleted(node)) return ''
+  if (type.name === 'hardBreak') return ' '
+  return type.name === 'seqField' ? seqNumber(doc, pos, attrs.label, attrs.format) : textContent || '▪'
+}
 
 /** By id, in the order of the text. */
 export const commentPlaces = cached((doc: PmNode): ReadonlyMap<string, CommentPlace> => {
   const places = new Map<string, CommentPlace>()
   doc.forEach((block, start) => {
-    for (const { id, from, to, text } of piecesIn(block)) {
+    for (const { id, from, to, node } of piecesIn(block)) {
       const before = places.get(id)
       const isApart = before && before.to < start + from
       places.set(id, {
         from: before?.from ?? start + from,
         to: start + to,
-        text: (before?.text ?? '') + (isApart ? ' ' : '') + text,
+        text: (before?.text ?? '') + (isApart ? ' ' : '') + wordsOf(doc, start + from, node),
       })
     }
   })

@@ -60,6 +60,18 @@ test.each([
   expect(shown.map(({ thread }) => thread.createdAt)).toEqual([1, 2])
 })
 
+test('a comment on a caption quotes its number', () => {
+  const field = { type: 'seqField', attrs: { label: 'Table' } }
+  const caption = (words: string) => {
+    const { content = [] } = paragraph(words)
+    return { type: 'paragraph', content: [...(paragraph('Table ').content ?? []), field, ...content] }
+  }
+  const editor = openEditor([caption(': one'), caption(': two')])
+  const ydoc = new Y.Doc()
+  startThread(editor, ydoc, [{ from: 15, to: 27 }], REMARK)
+  expect(placedThreads(editor.state.doc, readThreads(ydoc))[0].text).toBe('Table 2: two')
+})
+
 test('undo brings back a deleted comment with its replies and its words', () => {
   const { editor, ydoc, undoManager, close } = openClient('a')
   editor.commands.setContent({ type: 'doc', content: [paragraph('one two')] })

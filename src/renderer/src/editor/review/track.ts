@@ -5,10 +5,10 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
 import { FORMAT_MARKS, REVISION_MARKS, readBlockRevision } from '../schema'
+import { TRACK_SKIP } from '../schema/trackSkip'
 import { caretLinePlugin, changeBarsPlugin } from './bars'
 import { markupChange } from './replacement'
 import { markTyping, type TrackingOptions, trackedTransaction } from './replay'
-import { TRACK_SKIP } from './skip'
 
 export interface TrackChangesStorage extends TrackingOptions {
   enabled: boolean

@@ -7,7 +7,7 @@ import { ENVELOPE_SIZES, envelopeLayout, envelopeTemplate } from '../../mailings
 import { type LabelPreset, labelTemplate, updatedLabels } from '../../mailings/model/labels'
 import { writeList } from '../../mailings/model/recipients'
 import type { Stationery } from '../../mailings/model/stationery'
-import { TRACK_SKIP } from '../../review/skip'
+import { TRACK_SKIP } from '../../schema/trackSkip'
 import { asOneStep } from '../../undo/steps'
 import type { Merge } from './merge'
 
