@@ -79,6 +79,7 @@ test('a whole file names what it was kept without, also one that did not note it
     openWhole({ parts: noParts(), original }, () => undefined, LOGO).gone
   const kept = gatherWhole(openArchive(letter()), { kinds: [], held: [], changed: new Map() })!
   const archive = openArchive(kept)
+  expect(archive.text('[Content_Types].xml')).toContain('<Default Extension="rels"')
   const earlier = archive.names.map(name => ({
     name,
     content: name === 'carried.json' ? '{"signs":{}}' : archive.bytes(name)!,

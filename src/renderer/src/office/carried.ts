@@ -15,6 +15,7 @@ import {
   relationshipsPart,
   sameTypesPart,
   typesPart,
+  USUAL_TYPES,
   type WrittenRelationship,
   writtenRelationships,
 } from './package'
@@ -142,8 +143,9 @@ export function gatherWhole(
     if (size > MOST_UNPACKED) return null
     entries.push({ name, content: changed.get(name) ?? archive.bytes(name)!, stored: isPacked(typeOf(name)) })
   }
+  const named = [...types].filter(([name]) => !name.endsWith('.rels'))
   const parts = writeArchive([
-    sameTypesPart(archive, types) ?? typesPart(new Map(), types),
+    sameTypesPart(archive, types) ?? typesPart(new Map(USUAL_TYPES), new Map(named)),
     { name: NOTES, content: JSON.stringify({ signs, about, cut: [...cut] }) },
     ...entries,
   ])

@@ -73,6 +73,12 @@ export function readContentTypes(archive: Archive): (part: string) => string {
 const TYPES_PART = '[Content_Types].xml'
 export const RELATIONSHIPS = 'application/vnd.openxmlformats-package.relationships+xml'
 
+/** Every package says them of these extensions: some programs look for them nowhere else. */
+export const USUAL_TYPES: readonly (readonly [extension: string, type: string])[] = [
+  ['rels', RELATIONSHIPS],
+  ['xml', 'application/xml'],
+]
+
 function listedTypes(archive: Archive) {
   const [extensions, names] = [new Map<string, string>(), new Map<string, string>()]
   try {
@@ -175,10 +181,7 @@ export function relationshipsEntry(
 export class PackageWriter {
   private readonly parts: ArchiveEntry[] = []
   private readonly types = new Map<string, string>() // of parts, by name
-  private readonly extensions = new Map([
-    ['rels', RELATIONSHIPS],
-    ['xml', 'application/xml'],
-  ])
+  private readonly extensions = new Map(USUAL_TYPES)
   private readonly relationships = new Map<string, WrittenRelationship[]>()
 
   /** Of the ids that relationships get here. */

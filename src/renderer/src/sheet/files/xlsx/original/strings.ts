@@ -47,7 +47,10 @@ export class FileStrings {
       if (token === OPEN && scanner.depth === 1) {
         const head = part.text(tagStart, at)
         prefix = prefixOf(head)
-        const now = head.replace(/ uniqueCount="\d+"/, ` uniqueCount="${texts.length + added.size}"`)
+        const unique = texts.length + added.size
+        const now = head
+          .replace(/ uniqueCount="\d+"/, ` uniqueCount="${unique}"`)
+          .replace(/ count="(\d+)"/, (_, count) => ` count="${Math.max(Number(count), unique)}"`)
         if (scanner.closesItself) {
           part.replace(tagStart, at, filled(now, prefixed(newTexts, prefix)))
           break
