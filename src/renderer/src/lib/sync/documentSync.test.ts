@@ -7,9 +7,9 @@ import { DocumentSync } from './documentSync'
 
 type Update = Uint8Array<ArrayBuffer>
 
-function join(book: Y.Doc, needsWhole = () => false): DocumentSync {
+function join(book: Y.Doc, needsWhole = () => false, sendFrame = vi.fn()): DocumentSync {
   keepMovesInTurn(book, { isMove: () => false, hasMoved: () => false, needsWhole })
-  const line = { isReady: true, waiting: 0, send: vi.fn(), sendFrame: vi.fn(), ask: vi.fn() }
+  const line = { isReady: true, waiting: 0, send: vi.fn(), sendFrame, ask: vi.fn() }
   const db = { markUnsent: async () => undefined, clearUnsent: async () => undefined }
   const opened = { docId: 'a', ydoc: book, awareness: null, title: '', handlers: {} }
   const sync = new DocumentSync(opened, line as unknown as Connection, db as unknown as AccountDb, 'server')
@@ -64,5 +64,21 @@ test('what others move waits for a long step of this window, and so does all tha
   release()
   await new Promise(resolve => setTimeout(resolve))
   expect(arrived()).toEqual(['typed', 'moved', 'typed later'])
+  sync.end()
+})
+
+test('an exchange begins behind a large step that is still being cut', async () => {
+  const [book, server] = [new Y.Doc(), new Y.Doc()]
+  const sendFrame = vi.fn()
+  const sync = join(book, undefined, sendFrame)
+  sync.onFrame(MSG.SYNC_STEP1, Y.encodeStateVector(server) as Update)
+  sendFrame.mockClear()
+  book.getMap('cells').set('large', Array(3).fill('x'.repeat(PIECE_BYTES)))
+  await Promise.resolve()
+  server.getMap('cells').set('moved', true)
+  sync.onMessage({ t: 'moves', doc: 'a', had: 0 })
+  sync.onFrame(MSG.UPDATE, Y.encodeStateAsUpdate(server) as Update)
+  await vi.waitFor(() => expect(sendFrame.mock.calls.at(-1)?.[0]).toBe(MSG.SYNC_STEP1))
+  expect(sendFrame.mock.calls[0][0]).toBe(MSG.UPDATE)
   sync.end()
 })

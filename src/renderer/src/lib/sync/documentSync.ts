@@ -218,7 +218,10 @@ export class DocumentSync {
     this.#movesAsked = []
     // Two copies can be merged well only when all of the other is there. A first copy takes the pieces as they come.
     if (ydoc.store.clients.size) this.#missed ??= []
-    this.#connection.sendFrame(MSG.SYNC_STEP1, docId, isWhole ? NOTHING : Y.encodeStateVector(ydoc))
+    // Behind a large step that is still being cut: after the answer, the server would take that for news of a window that lags.
+    this.#outbox.ask(() =>
+      this.#connection.sendFrame(MSG.SYNC_STEP1, docId, isWhole ? NOTHING : Y.encodeStateVector(ydoc)),
+    )
   }
 
   /** The server has sent all that was missing here, and tells what it has itself. */

@@ -16,6 +16,9 @@ export type Update = Uint8Array<ArrayBuffer>
 /** Keeps the place of a large step while its updates are being cut. */
 type Uncut = { whole: readonly Update[] }
 
+/** What may not overtake the updates before it. */
+type Question = () => void
+
 /** With more than this waiting in the socket, the next piece of a large update lets others go first. */
 const LINE_FULL_BYTES = 1024 * 1024
 const LINE_CHECK_MS = 20
@@ -30,7 +33,7 @@ export class Outbox {
   readonly #docId: string
   readonly #connection: Connection
   readonly #onGivenUp: (why: 'size' | 'server', hadMore: boolean) => void
-  #queue: (Update | Uncut | ClientMessage)[] = []
+  #queue: (Update | Uncut | ClientMessage | Question)[] = []
   #timer: ReturnType<typeof setTimeout> | undefined
 
   /** `onGivenUp`: a large update could not go, and what stood behind it was dropped with it. */
@@ -51,6 +54,12 @@ export class Outbox {
   /** What goes before or behind an update. */
   say(message: ClientMessage): void {
     this.#queue.push(message)
+    this.#empty()
+  }
+
+  /** Once everything has gone that waits now. */
+  ask(question: Question): void {
+    this.#queue.push(question)
     this.#empty()
   }
 
@@ -86,6 +95,7 @@ export class Outbox {
     clearTimeout(this.#timer)
     const rest = this.#queue
       .splice(0)
+      .filter(each => typeof each !== 'function')
       .flatMap(each => ('whole' in each ? this.#announced(each.whole.flatMap(splitHere)) : [each]))
     if (rest.every(each => 't' in each || fitsFrame(each))) for (const each of rest) this.#post(each)
   }
@@ -121,8 +131,9 @@ export class Outbox {
     if (this.#queue.length) this.#timer = setTimeout(() => this.#empty(), LINE_CHECK_MS)
   }
 
-  #post(next: Update | ClientMessage): void {
-    if ('t' in next) this.#connection.send(next)
+  #post(next: Update | ClientMessage | Question): void {
+    if (typeof next === 'function') next()
+    else if ('t' in next) this.#connection.send(next)
     else this.#connection.sendFrame(MSG.UPDATE, this.#docId, next)
   }
 }
