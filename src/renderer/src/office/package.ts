@@ -237,6 +237,10 @@ export class PackageWriter {
     return this.relationships.get(part) ?? []
   }
 
+  has(part: string): boolean {
+    return this.parts.some(({ name }) => name === part)
+  }
+
   /**
    * Other names for parts in their folders; all that leads to them follows. From the same folder it leads there by the
    * name alone.

@@ -171,8 +171,11 @@ export class PackagePatch {
   /** LibreOffice follows a link to a slide by the number in the name of its part, and ends where there is none. */
   private numbered(): Map<string, string> {
     const parts = this.file.slideParts!
-    const canBe = parts.every(part => /^ppt\/slides\/slide\d+\.xml$/.test(part))
-    return new Map(parts.map((part, i) => [part, canBe ? `ppt/slides/slide${i + 1}.xml` : part]))
+    const numbered = parts.map((_part, i) => `ppt/slides/slide${i + 1}.xml`)
+    // A slide that stands in no list may still be led to.
+    const isFree = (name: string) => parts.includes(name) || !this.writer.has(name)
+    const canBe = parts.every(part => /^ppt\/slides\/slide\d+\.xml$/.test(part)) && numbered.every(isFree)
+    return new Map(parts.map((part, i) => [part, canBe ? numbered[i] : part]))
   }
 
   /** Also on layouts that hide what their master shows. */
