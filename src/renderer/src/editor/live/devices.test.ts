@@ -176,7 +176,7 @@ test('so they do when they also make headings, lists and quotes', () => {
 }, 3_600_000)
 
 test('so they do when they also sort and change tables and move lines', () => {
-  // In these, two move a table in which one of them has just written, one comes back to a table that came and went, or joins a
-  // line to a list.
-  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }, [628, 5041, 7136, 7177])).toEqual([])
+  // In these, two move a table in which one of them has just written, one comes back to a table that came and went, joins a
+  // line to a list, or writes in a table whose rows are of different lengths.
+  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }, [628, 5041, 7136, 7177, 30033])).toEqual([])
 }, 3_600_000)

@@ -265,3 +265,40 @@ export function fits(letters: readonly Letter[], doc: PmNode, when: 'before' | '
   }
   return !left
 }
+
+/** Where a line with these letters begins, from a place on; empty ones before it are passed over. */
+function lineFrom(doc: PmNode, from: number, words: string): number | null {
+  let found: number | null = null
+  let isOver = false
+  doc.nodesBetween(Math.min(from, doc.content.size), doc.content.size, (node, pos) => {
+    if (isOver || !node.isTextblock || pos < from) return !isOver
+    isOver = node.content.size > 0 || !words
+    if (node.textBetween(0, node.content.size, '', OBJECT) === words) found = pos
+    return false
+  })
+  return found
+}
+
+/**
+ * Counts the places of the letters in the editor's document, which may hold more than is shared: cells that fill up a row of
+ * another device. False where the letters do not stand there.
+ */
+export function placeIn(doc: PmNode, letters: readonly Letter[], when: 'before' | 'after'): boolean {
+  if (fits(letters, doc, when)) return true
+  const lines: Letter[][] = []
+  for (const letter of letters) {
+    if (letter[when] < 0 || letter.char === BLOCK) continue
+    if (letter.char === LINE) lines.push([letter])
+    else if (lines.length) lines.at(-1)!.push(letter)
+    else return false
+  }
+  const shifts: number[] = []
+  for (const [start, ...own] of lines) {
+    const from = start[when] + (shifts.at(-1) ?? 0)
+    const pos = lineFrom(doc, from, own.map(({ char }) => char).join(''))
+    if (pos === null) return false
+    shifts.push(pos - start[when])
+  }
+  for (const [i, line] of lines.entries()) for (const letter of line) letter[when] += shifts[i]
+  return true
+}

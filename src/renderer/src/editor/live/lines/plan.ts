@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { mappingBetween } from '../../positions'
 import type { GivingWay, Lineage } from '../../undo/copies'
 import type { LateWords } from './late'
-import { BLOCK, fits, type Letter, LINE, readLetters } from './letters'
+import { BLOCK, fits, type Letter, LINE, placeIn, readLetters } from './letters'
 import type { LineMove } from './lineMoves'
 import type { OrphanedLine } from './orphaned'
 import { planDelivery } from './planDelivery'
@@ -113,7 +113,8 @@ export function planFor(arrival: Arrival): Plan | null {
   })
   // Nothing is written beside what stands between lines, such as a page break.
   const letters = read.filter(({ char }) => char !== BLOCK)
-  if (!letters.length || !fits(letters, before.doc)) return null
+  if (!letters.length || !placeIn(before.doc, letters, 'before')) return null
+  placeIn(doc, letters, 'after')
   const steps = () => {
     if (left) return planUndo(arrival, letters, left)
     return unseen.isRestore ? planRestore(letters, unseen) : planDelivery(arrival, letters, unseen)
