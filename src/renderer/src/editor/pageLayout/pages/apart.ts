@@ -117,8 +117,13 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   return first && put(space, step, item, y, first, floats)
 }
 
-const isOpening = (space: Space, step: Step): boolean =>
-  isFirst(space, step) || opensWithHeadings(space, step)
+/** Whether it begins the page, be it under headings beside which no placed picture stands. */
+function isOpening(space: Space, step: Step): boolean {
+  if (isFirst(space, step)) return true
+  const { textW } = space.story.options
+  const isFree = isFreeBetween(space.placed!.stretches, { x: 0, w: textW }, 0, step.y, textW)
+  return isFree && opensWithHeadings(space, step)
+}
 
 /**
  * A text that stands clear of placed pictures as a whole, as others stand beside it, and that no page holds with its own:
