@@ -115,6 +115,27 @@ test('a table out of a file follows it with its own look: its words once the doc
   expect([followTables(numbered), rowsOf(numbered)]).toEqual([1, ['Lake\t3 20', 'River\t4 20']])
 })
 
+test('sources of a list out of a file run by their letters, or as somebody has set them', () => {
+  const editor = openWithSources([paragraph(cite('two'), cite('one'))])
+  const rows = rowsFor(editor, bibliography()).map(({ content, attrs }, i) => ({
+    ...paragraph(...(i ? content! : ['[1] كتاب، 2001.'])),
+    attrs: { ...attrs, dir: i ? 'ltr' : 'rtl', textAlign: i ? 'left' : 'right', indent: 20 },
+  }))
+  const sides = (...given: NodeJson[]) => {
+    const { doc } = editor.state
+    const from = doc.firstChild!.nodeSize
+    editor.commands.insertContentAt({ from, to: doc.content.size }, given)
+    updateTables(editor, ['bibliography'])
+    return editor.state.doc.children
+      .slice(1)
+      .map(({ attrs }) => [attrs.dir, attrs.textAlign, attrs.indent].join(' '))
+  }
+  expect(sides(...rows)).toEqual(['ltr left 20', 'ltr left 20'])
+  expect(sides(rows[0])).toEqual(['  20', '  20'])
+  const turned = { ...rows[1], attrs: { ...rows[1].attrs, dir: 'rtl' } }
+  expect(sides(rows[0], turned)[1]).toBe('rtl left 20')
+})
+
 test('a table of figures lists the captions of its label, pages counted from the first', () => {
   const caption = (label: string): NodeJson => ({
     ...paragraph(`${label} `, { type: 'seqField', attrs: { label, format: 'lowerRoman' } }, ': words'),

@@ -10,6 +10,7 @@ import { citedTags } from './model/cited'
 import { differInNumbers, madeOf } from './model/following'
 import { tableRows } from './model/tableRows'
 import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from './model/tables'
+import { ARABIC } from './model/texts'
 
 const inputOf = (editor: Editor) => ({
   doc: editor.state.doc,
@@ -71,13 +72,24 @@ const textOf = (rows: Fragment): string => rows.textBetween(0, rows.size, '\n')
 /** Tables whose rows are all of one kind keep the look that somebody gave them, or that they came with. */
 const OF_ONE_LOOK: readonly TableKind[] = ['figures', 'bibliography']
 
-function likeFirst(row: NodeJson, first: PmNode, { kind }: GeneratedTableSpec): NodeJson {
-  if (!OF_ONE_LOOK.includes(kind) || row.type !== first.type.name) return row
-  const look = first.firstChild?.marks.find(({ type }) => type.name === 'textStyle')?.toJSON()
-  const content = row.content?.map(node =>
-    look && node.type === 'text' ? { ...node, marks: [...(node.marks ?? []), look] } : node,
+const startsArabic = (text: string) => ARABIC.test(/\p{L}/u.exec(text)?.[0] ?? '')
+
+/** A row is set like the one that said the same before, else like the first that runs its way. */
+function likeFormer(row: PmNode, former: readonly PmNode[], { kind }: GeneratedTableSpec): PmNode {
+  const ofKind = former.filter(({ type }) => type === row.type)
+  if (!OF_ONE_LOOK.includes(kind) || !ofKind.length) return row
+  const like =
+    ofKind.find(({ textContent }) => textContent === row.textContent) ??
+    ofKind.find(({ textContent }) => startsArabic(textContent) === startsArabic(row.textContent))
+  const { attrs, firstChild } = like ?? ofKind[0]
+  const look = firstChild?.marks.find(({ type }) => type.name === 'textStyle')
+  const content = row.children.map(node =>
+    look && node.isText ? node.mark(look.addToSet(node.marks)) : node,
   )
-  return { ...row, attrs: { ...first.attrs, gen: row.attrs?.gen }, content }
+  return row.type.create(
+    { ...attrs, ...(!like && { dir: null, textAlign: null }), gen: row.attrs.gen },
+    content,
+  )
 }
 
 function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): number {
@@ -91,10 +103,11 @@ function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): nu
     if (start && !start.first.eq(stretch.first)) return { ...stretch, rows: Fragment.empty }
     const spec = start ? { ...stretch.spec, id: newTableId() } : stretch.spec
     made.set(spec.id, stretch)
+    const former = state.doc.slice(stretch.from, stretch.to).content.content
     return {
       ...stretch,
       rows: Fragment.fromArray(
-        rowsFor(editor, spec).map(row => state.schema.nodeFromJSON(likeFirst(row, stretch.first, spec))),
+        rowsFor(editor, spec).map(row => likeFormer(state.schema.nodeFromJSON(row), former, spec)),
       ),
     }
   })

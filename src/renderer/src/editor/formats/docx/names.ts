@@ -23,6 +23,9 @@ export const PARAGRAPH_STYLES = {
 /** px that one level of tasks stands in. */
 export const TASK_STEP = 24
 
+/** What contents without headings show. */
+export const EMPTY_TOC = 'أضف عناوين للمستند لتظهر هنا.'
+
 export const TASK_MARKS = { done: '☑ ', open: '☐ ' }
 
 /** The id of the style that a table with one of the gallery's looks has: its cells are dressed themselves. */

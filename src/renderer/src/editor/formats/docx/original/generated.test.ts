@@ -38,3 +38,29 @@ test('a new bibliography is one field around all its entries, and so it is with 
   expect(fieldsIn(last.xml)).toEqual([])
   expect(last.xml).toContain(TABLE)
 })
+
+test('what a file holds as text, and the document otherwise, is written into a received file too', async () => {
+  const day = { type: 'docField', attrs: { kind: 'date', format: 'en-long', cached: 'March 4, 2025' } }
+  const added: NodeJson[] = [
+    { type: 'tableOfContents', attrs: { title: 'Contents', levels: 3 } },
+    { type: 'heading', attrs: { level: 1 }, content: [{ type: 'text', text: 'Palms' }] },
+    {
+      type: 'taskList',
+      content: [{ type: 'taskItem', attrs: { checked: true }, content: [row('', [day])] }],
+    },
+  ]
+  const toc = [{ level: 1, text: 'Palms', page: 1 }]
+  for (const blocks of [added, added.slice(0, 1)]) {
+    const headings = blocks === added ? toc : []
+    const { xml, bytes } = await changed(
+      wordFile(CLAUSE, TABLE),
+      ({ content }) => content.splice(1, 0, ...blocks),
+      {},
+      [],
+      headings,
+    )
+    expect(xml).toContain(CLAUSE)
+    const { content } = await readDocx(bytes)
+    expect(content.content.map(textOf).join()).toContain('Contents')
+  }
+})

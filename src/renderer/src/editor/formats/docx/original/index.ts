@@ -38,6 +38,7 @@ import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, Unpatchable } from './compare'
+import { holds } from './content'
 import { DESIGN_FIELDS, withDesign } from './design'
 import {
   type FirstReading,
@@ -143,7 +144,7 @@ async function patchedOnce(
   const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
   const document = withoutLostReferences(file.document, setup.text(text, input.doc))
   const again = await readAgain(file, document)
-  if (contentOf(again) !== contentOf(input.doc)) throw new Error('the changed file reads otherwise')
+  if (!holds(again, input)) throw new Error('the changed file reads otherwise')
   const astray = comments.astray(again)
   if (astray.length) throw new CommentsInWay(astray)
   const source = archive.text(main)!
@@ -298,20 +299,4 @@ function putBack(
       if (!external) found.add(partNamed(part, target)) // the loop comes to it as well
     }
   }
-}
-
-/** Whatever went wrong: no word, row or section of the document gets lost. */
-function contentOf(doc: DocumentJson): string {
-  const counts = { table: 0, tableRow: 0, sectionBreak: 0 }
-  const boxes: string[] = []
-  const withoutBoxes = (node: NodeJson): NodeJson => {
-    const { type, content } = node
-    if (Object.hasOwn(counts, type)) counts[type as keyof typeof counts]++
-    const inner = content?.map(withoutBoxes)
-    if (type !== 'textBox') return inner ? { ...node, content: inner } : node
-    boxes.push(textOf({ ...node, content: inner }))
-    return { type: 'paragraph' }
-  }
-  const text = textOf(withoutBoxes(doc as NodeJson))
-  return [text, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify(counts)
 }

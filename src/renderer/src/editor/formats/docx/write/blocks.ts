@@ -12,7 +12,7 @@ import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../cssTerms'
 import { fullStyle, LIST_STEP, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
 import { heightsInBox, roomInBox } from '../../pictures'
-import { PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
+import { EMPTY_TOC, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece, withSides } from './inline'
@@ -40,7 +40,6 @@ export interface Extra {
 
 const LEADERS: Record<string, string> = { dot: 'dot', dash: 'hyphen', line: 'underscore', none: 'none' }
 const FIRST_CONTROL = 100_000
-const EMPTY_TOC = 'أضف عناوين للمستند لتظهر هنا.'
 const LINE = 'w:val="single"'
 
 /** `lead` is put in front of the first paragraph's text, `sectPr` into the last paragraph of a section. */

@@ -1,0 +1,42 @@
+// Whether a written file still holds its document: no word, row or section of it may get lost, whatever went wrong.
+import type { NodeJson } from '../../../schema/json'
+import { textOf } from '../../cssTerms'
+import type { SaveInput } from '../../records'
+import { EMPTY_TOC, TASK_MARKS } from '../names'
+
+/** Around what a file may hold as plain text, and the document as something else. */
+const [SHOWN, END] = ['\ue000', '\ue001']
+
+export function holds(written: NodeJson, { doc, toc }: Pick<SaveInput, 'doc' | 'toc'>): boolean {
+  const found = contentOf(written, () => [])
+  const wanted = contentOf(doc, ({ type, attrs = {} }) => {
+    if (type === 'tableOfContents') return [String(attrs.title ?? ''), toc.length ? '' : EMPTY_TOC]
+    if (type === 'docField') return [String(attrs.cached ?? '')]
+    return type === 'taskItem' ? [TASK_MARKS[attrs.checked ? 'done' : 'open']] : []
+  })
+  let at = 0
+  for (const part of wanted.split(END)) {
+    const [text, shown = ''] = part.split(SHOWN)
+    if (!found.startsWith(text, at)) return false
+    at += text.length
+    if (found.startsWith(shown, at)) at += shown.length
+  }
+  return at === found.length
+}
+
+/** Boxes stand anywhere in a file. */
+function contentOf(doc: NodeJson, shownOf: (node: NodeJson) => readonly string[]): string {
+  const counts = { table: 0, tableRow: 0, sectionBreak: 0 }
+  const boxes: string[] = []
+  const plainly = (node: NodeJson): NodeJson => {
+    const { type, content } = node
+    if (Object.hasOwn(counts, type)) counts[type as keyof typeof counts]++
+    const shown = shownOf(node).map(text => ({ type: 'text', text: SHOWN + text + END }))
+    const inner = content || shown.length ? [...shown, ...(content ?? []).map(plainly)] : content
+    if (type !== 'textBox') return inner ? { ...node, content: inner } : node
+    boxes.push(textOf({ ...node, content: inner }))
+    return { type: 'paragraph' }
+  }
+  const text = textOf(plainly(doc))
+  return [text, ...boxes.sort()].join('').replace(/\s+/g, '') + JSON.stringify(counts)
+}
