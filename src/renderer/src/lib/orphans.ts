@@ -16,6 +16,8 @@ export interface Orphan {
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words. Without it they can be copied. */
   putBack?: (text: string) => void
+  /** Calls when what was deleted stands again, as after it was pasted elsewhere. Answers the function that ends it. */
+  whenBack?: (onBack: () => void) => () => void
   /** The user leaves it deleted. */
   letGo?: () => void
 }

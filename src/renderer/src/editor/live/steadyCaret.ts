@@ -37,6 +37,18 @@ function keptEnds(state: EditorState): (number | null)[] {
   )
 }
 
+/**
+ * Lines that are selected whole stay so while others write on at their ends: who deletes them then leaves no half of a
+ * sentence, and its writer is told.
+ */
+function wholeLines({ $from, $to }: Selection, now: TextSelection): TextSelection {
+  const isWhole = !$from.parentOffset && $to.parentOffset === $to.parent.content.size && $from.pos < $to.pos
+  if (!isWhole || now.empty) return now
+  const ends = [now.$from.start(), now.$to.end()]
+  if (now.anchor > now.head) ends.reverse()
+  return TextSelection.create(now.$from.doc, ends[0], ends[1])
+}
+
 /** The selection of `before` after a change from elsewhere, where the binding does not know it. */
 function followed(before: Selection, change: Transaction, state: EditorState): Selection {
   const { selection, doc } = state
@@ -44,7 +56,11 @@ function followed(before: Selection, change: Transaction, state: EditorState): S
   if (before instanceof NodeSelection) return selection
   if (!(before instanceof TextSelection)) return before.map(doc, mappingOf(change))
   const [anchor, head] = keptEnds(state)
-  return TextSelection.between(doc.resolve(anchor ?? selection.anchor), doc.resolve(head ?? selection.head))
+  const now = TextSelection.between(
+    doc.resolve(anchor ?? selection.anchor),
+    doc.resolve(head ?? selection.head),
+  )
+  return now instanceof TextSelection ? wholeLines(before, now) : now
 }
 
 /** Before the page draws the caret where it was. */

@@ -2,7 +2,7 @@
 // Two and more write in the same lines, over a slow line. What each one types stays together and in order.
 import { TextSelection } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
 import { announceRestore, watchRestores } from '../../lib/restoring'
@@ -12,6 +12,7 @@ import { documentSchema, type NodeJson } from '../schema'
 import { deleteColumns, deleteRows, deleteTable } from '../table'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
+import { endStep } from '../undo/history'
 import { moveOutline } from '../view'
 
 const p = (text?: string): NodeJson => ({
@@ -265,6 +266,69 @@ test.each([60, 110])(
     for (const { close } of [typist, other]) close()
   },
 )
+
+test('whoever deletes a selected line takes what its writer types on, and he is offered all of it', () => {
+  const [typist, other] = openAll('AB', 1, START)
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => 2)
+  const end = behind(other, 'MAZRA.')
+  select(other.editor, end, other.editor.state.doc.resolve(end).start())
+  select(typist.editor, behind(typist, 'MAZRA.'))
+  for (const letter of ' It was long ago') {
+    type(typist.editor, letter)
+    line.tick()
+  }
+  press(other.editor, 'Delete')
+  type(typist.editor, '.')
+  line.settle()
+  for (const client of [typist, other]) expect(textOf(client)).toBe('FIRST LINE||LAST LINE')
+  expect(orphans.get().map(({ text }) => text)).toEqual(['STORY OF MAZRA. It was long ago.'])
+  stop()
+  for (const { close } of [typist, other]) close()
+})
+
+test('whoever writes in a table that someone cuts and pastes goes on there, and it stands once', () => {
+  const cell = (text: string) => ({ type: 'tableCell', content: [p(text)] })
+  const rows = ['ONE', 'TWO'].map(text => ({ type: 'tableRow', content: [cell(text), cell('SAME')] }))
+  const [typist, other] = openAll('AB', 1, [
+    p('FIRST LINE'),
+    { type: 'table', content: rows },
+    p('LAST LINE'),
+  ])
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => 2)
+  select(typist.editor, behind(typist, 'TWO'))
+  type(typist.editor, ' AND')
+  const { editor } = other
+  const table = editor.state.doc.child(1)
+  const at = editor.state.doc.child(0).nodeSize
+  editor.view.dispatch(editor.state.tr.delete(at, at + table.nodeSize).setMeta('uiEvent', 'cut'))
+  line.settle()
+  const [{ text, putBack, whenBack }] = orphans.get()
+  expect(text).toBe('TWO AND')
+  const end = whenBack!(() => putBack!(`${text} MORE`))
+  const paste = () => {
+    const { tr, doc } = editor.state
+    editor.view.dispatch(tr.insert(doc.content.size, table).setMeta('uiEvent', 'paste'))
+  }
+  vi.useFakeTimers()
+  endStep(other.undoManager)
+  paste()
+  line.settle()
+  vi.runAllTimers()
+  line.settle()
+  vi.useRealTimers()
+  for (const client of [typist, other])
+    expect(textOf(client)).toMatch(/^FIRST LINE\|LAST LINE\|+ONE\|+SAME\|+TWO AND MORE\|+SAME\|*$/)
+  end()
+  editor.commands.undo()
+  line.settle()
+  expect(textOf(typist)).toMatch(/^FIRST LINE\|LAST LINE\|+TWO AND MORE\|*$/)
+  stop()
+  for (const { close } of [typist, other]) close()
+})
 
 const CODE: NodeJson = { type: 'codeBlock', content: [{ type: 'text', text: 'let one\nlet two' }] }
 

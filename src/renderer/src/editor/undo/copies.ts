@@ -101,17 +101,15 @@ export function addLetter(spans: Span[], from: Y.ID, to: Y.ID, rank: number): vo
 }
 
 /** All copies are by one client. */
+const entryOf = (spans: readonly Span[]): number[] => [
+  spans[0].to.client,
+  ...spans.flatMap(({ from, length, to, rank }) => [from.client, from.clock, length, to.clock, rank]),
+]
+
 export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
   if (!spans.length) return
-  const numbers = spans.flatMap(({ from, length, to, rank }) => [
-    from.client,
-    from.clock,
-    length,
-    to.clock,
-    rank,
-  ])
   const log = logOf(ydoc)
-  log.push([[spans[0].to.client, ...numbers]])
+  log.push([entryOf(spans)])
   let size = 0
   const old = log.toArray().findLastIndex(entry => {
     const isOld = size > MOST_NUMBERS
@@ -120,6 +118,29 @@ export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
   })
   if (old >= 0) log.delete(0, old + 1)
 }
+
+/** Of each person the lines that he last pasted after he had cut them. */
+const PASTED = 'pasted'
+const MOST_PASTED = 20
+
+/**
+ * These are no copies that give way, or that undo has to leave: they are pasted in a step of its own. Who was writing in the
+ * lines that were cut finds them again by this.
+ */
+export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
+  if (!spans.length || spans.length * SPAN > MOST_NUMBERS) return
+  const pasted = ydoc.getMap(PASTED)
+  const own = String(ydoc.clientID)
+  if (pasted.size > MOST_PASTED) for (const key of pasted.keys()) if (key !== own) pasted.delete(key)
+  pasted.set(own, entryOf(spans))
+}
+
+/** To be asked before anything arrives, like the log. */
+export const pastedIn = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
+
+/** Whether a change tells where letters stand again that were deleted. */
+export const tellsOfReturn = (change: Y.Transaction): boolean =>
+  bringsCopies(change) || change.changed.has(change.doc.getMap(PASTED) as Y.AbstractType<any>)
 
 /**
  * The letters, inline objects and lines that an undo or redo has brought back, read in `afterTransaction`. What it has taken

@@ -1,6 +1,6 @@
 // What the user was writing in was deleted on another device: his words, and the keys that follow, go on in a card.
 
-import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { type Orphan, orphansOf } from '../../lib/orphans'
@@ -21,7 +21,7 @@ export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
 }
 
 function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
-  const { message, caret, onType, putBack, letGo } = orphan
+  const { message, caret, onType, putBack, whenBack, letGo } = orphan
   const [text, setText] = useState(orphan.text ?? '')
   const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -48,6 +48,13 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     onEnd()
     putBack?.(text)
   }
+  const goOn = useRef(bringBack)
+  goOn.current = bringBack
+  // The keys go on where the words stand again; without the keyboard, the card waits for its user.
+  useEffect(
+    () => whenBack?.(() => card.current?.contains(document.activeElement) && goOn.current()),
+    [whenBack],
+  )
   return (
     <section
       ref={card}

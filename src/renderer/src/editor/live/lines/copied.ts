@@ -116,18 +116,22 @@ export function logCopies(
   logSpans(ydoc, spans)
 }
 
-interface SharedLine {
+export interface SharedLine {
   words: string
   /** Its element, its letters and the objects in it. */
-  items: Y.Item[]
+  items: readonly Pick<Y.Item, 'id' | 'length'>[]
 }
 
-/** Of a change too large to be read letter by letter: the lines that were remade as a whole. */
-export function logLines(change: Y.Transaction, fragment: Y.XmlFragment, { nodes }: Schema): void {
+/** The whole lines that a change has taken away, and those that it has made. */
+export function linesIn(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  { nodes }: Schema,
+): Record<'olds' | 'news', SharedLine[]> {
   const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
-  const olds = new Map<string, SharedLine[]>()
+  const olds: SharedLine[] = []
   const news: SharedLine[] = []
-  const read = (item: Y.Item, line: SharedLine | null, isMade: boolean) => {
+  const read = (item: Y.Item, line: { words: string; items: Y.Item[] } | null, isMade: boolean) => {
     if (isMade ? item.deleted : isNew(item) || (item.deleted && !Y.isDeleted(change.deleteSet, item.id)))
       return
     const type = item.content instanceof Y.ContentType ? item.content.type : null
@@ -144,27 +148,39 @@ export function logLines(change: Y.Transaction, fragment: Y.XmlFragment, { nodes
     for (let child = type._start; child; child = child.right) read(child, own, isMade || isNew(child))
     if (!own || own === line) return
     if (isMade) news.push(own)
-    else if (item.deleted) {
-      if (!olds.has(own.words)) olds.set(own.words, [])
-      olds.get(own.words)!.push(own)
-    }
+    else if (item.deleted) olds.push(own)
   }
   for (const block of changedBlocks(change, fragment)) read(block, null, isNew(block))
+  return { olds, news }
+}
+
+/** Which letters stand in the new lines again, with each of the old ones in the next that has the same words. */
+export function sameLines(olds: readonly SharedLine[], news: readonly SharedLine[]): Span[] {
+  const byWords = new Map<string, SharedLine[]>()
+  for (const line of olds.toReversed()) {
+    if (!byWords.has(line.words)) byWords.set(line.words, [])
+    byWords.get(line.words)!.push(line)
+  }
   const spans: Span[] = []
-  for (const lines of olds.values()) lines.reverse()
   for (const { words, items } of news) {
-    const old = olds.get(words)?.pop()
+    const old = byWords.get(words)?.pop()
     if (old) addRun(spans, old.items, items)
   }
-  logSpans(change.doc, spans)
+  return spans
+}
+
+/** Of a change too large to be read letter by letter: the lines that were remade as a whole. */
+export function logLines(change: Y.Transaction, fragment: Y.XmlFragment, schema: Schema): void {
+  const { olds, news } = linesIn(change, fragment, schema)
+  logSpans(change.doc, sameLines(olds, news))
 }
 
 /** The same letters, however each side has them in pieces. */
-function addRun(spans: Span[], from: readonly Y.Item[], to: readonly Y.Item[]): void {
+function addRun(spans: Span[], from: SharedLine['items'], to: SharedLine['items']): void {
   let [i, j, fromStart, toStart] = [0, 0, 0, 0]
   while (i < from.length && j < to.length) {
     const length = Math.min(from[i].length - fromStart, to[j].length - toStart)
-    const idIn = ({ id }: Y.Item, start: number) => Y.createID(id.client, id.clock + start)
+    const idIn = ({ id }: Pick<Y.Item, 'id'>, start: number) => Y.createID(id.client, id.clock + start)
     spans.push({ from: idIn(from[i], fromStart), length, to: idIn(to[j], toStart), rank: RANKS.remade })
     fromStart += length
     toStart += length

@@ -2,8 +2,8 @@
 // what was typed meanwhile follows its line, with the caret, and stays in its step of undo.
 //
 // An edit of this user is written so that others can follow it: letter by letter (`typed.ts`), moved blocks as a whole
-// (`moved.ts`), with a note of which letters are copies of which (`copied.ts`, `editor/undo/copies.ts`) and of what he had
-// seen (`seen.ts`).
+// (`moved.ts`), with a note of which letters are copies of which (`copied.ts`, `editor/undo/copies.ts`), of what he has cut and
+// pasted (`pasted.ts`) and of what he had seen (`seen.ts`).
 //
 // A delivery of others is put right by the device whose user wrote what it tears, and so is one's own undo (`mending.ts`):
 // `letters.ts` reads the lines before and after it, and `plan.ts` has a plan made of what is to be done, by `planDelivery.ts` or
@@ -16,12 +16,13 @@ import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { logOf } from '../../undo/copies'
+import { logOf, pastedIn } from '../../undo/copies'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
 import { Mending } from './mending'
 import { writeMovedBlocks } from './moved'
+import { noteCut, notePaste } from './pasted'
 import { movesLines, seenIn, tellSeen } from './seen'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 import { lastEditIn, noteEdits, writeTyped } from './typed'
@@ -58,6 +59,8 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         if (letters.length) logCopies(ydoc, letters, edit, doc)
         else logLines(made, binding.type, view.state.schema)
       }
+      if (edit?.event === 'cut') noteCut(soFar(change), binding.type, view.state.schema)
+      if (edit?.event === 'paste') notePaste(soFar(change), binding.type, view.state.schema)
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
   }
@@ -68,6 +71,7 @@ function watch(view: EditorView, editor: Editor): () => void {
   const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
   if (!binding) return () => undefined
   logOf(binding.doc)
+  pastedIn(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)
   return () => mending.stop()

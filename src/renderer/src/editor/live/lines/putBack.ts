@@ -7,7 +7,7 @@ import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
 import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
-import { Lineage, logReturned } from '../../undo/copies'
+import { Lineage, logReturned, pastedIn, tellsOfReturn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { Written } from './history'
 import type { Letter } from './letters'
@@ -98,7 +98,7 @@ interface Standing {
 
 /** Finds where a line stands by now, or else the one above it in its holder: someone may have brought them back. */
 function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) => Standing | null {
-  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
+  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedIn(ydoc))
   const find = (letter: Letter) => lineWith(letter, state, ydoc, lineage)
   return ({ letters, start, above }) => {
     const own = find(letters.find(({ follows }) => !follows) ?? start)
@@ -215,9 +215,22 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   const at = caret === null ? undefined : offsetOf(lines, caret)
   const asked = (text: string) => asOneStep(editor, () => putBack(text))
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
+  const isBack = () => {
+    const find = standingLines(view.state, ydoc)
+    return lines.every(line => find(line)?.isAbove === false)
+  }
+  const whenBack = (onBack: () => void) => {
+    const ask = () => !view.isDestroyed && isBack() && onBack()
+    const look = (change: Y.Transaction) => {
+      if (!change.local && tellsOfReturn(change)) setTimeout(ask) // once the editor shows it
+    }
+    ydoc.on('afterTransaction', look)
+    return () => ydoc.off('afterTransaction', look)
+  }
   return () => {
-    const isOffered = !isOthers && offerOrphan(ydoc, { message, text, caret: at, putBack: asked })
-    if (!isOffered) putBack(text)
+    const isMoved = at !== undefined && isBack()
+    const orphan = { message, text, caret: at, putBack: asked, whenBack }
+    if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text)
   }
 }
 

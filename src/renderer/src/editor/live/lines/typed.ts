@@ -21,6 +21,8 @@ export interface Edit {
   mapping: Mapping
   /** In the order of the edit; none where it did more than that. */
   replacements: readonly Replacement[]
+  /** By what the user did it, such as "cut" or "paste". */
+  event?: string
 }
 
 const key = new PluginKey<Edit | null>('lastEdit')
@@ -62,7 +64,8 @@ export const noteEdits = () =>
         if (!tr.docChanged) return last
         if (last && tr.getMeta('appendedTransaction'))
           return { ...last, mapping: new Mapping([...last.mapping.maps, ...tr.mapping.maps]) }
-        return { before: tr.before, mapping: tr.mapping, replacements: replacementsOf(tr) }
+        const event = tr.getMeta('uiEvent')
+        return { before: tr.before, mapping: tr.mapping, replacements: replacementsOf(tr), event }
       },
     },
   })

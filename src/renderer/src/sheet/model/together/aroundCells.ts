@@ -2,10 +2,12 @@
 // heights and the like. For formulas on other sheets see `otherSheets.ts`.
 
 import * as Y from 'yjs'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { sameValue } from '../plain'
+import { movedEntry } from '../positions'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type LoggedMove, MERGE } from './moves'
+import { type LoggedMove, MERGE, type Move } from './moves'
 import { belongsTo } from './settling'
 
 /** Tables, merged areas, row heights and the like stand again as before the other side's moves. */
@@ -24,6 +26,58 @@ export function takeBackRecords(book: Workbook, theirs: readonly LoggedMove[], a
         if (map.get(k) instanceof Y.AbstractType) continue
         if (was === null) map.delete(k)
         else if (!sameValue(map.get(k), was)) map.set(k, was)
+      }
+    }
+  }, MERGE)
+}
+
+/**
+ * Where one side moved cells, and so wrote anew what names them, while the other changed just that, such as a filter: the
+ * change stands, in the places where the cells are now. `isMoved` tells that this device has moved, and `path` what leads from
+ * the other copy to what stands.
+ */
+export function keepChanges(
+  book: Workbook,
+  sheet: Sheet,
+  { isMoved, moves, path }: { isMoved: boolean; moves: readonly LoggedMove[]; path: readonly Move[] },
+  arrival: Arrival,
+): void {
+  const delivery = deliveryOf(arrival.change)
+  if (!delivery) return
+  const isUnsent = unsentTest(delivery)
+  const isDeletedThere = deletedThere(delivery)
+  const isOwn = (item: Y.Item) => !arrival.isNew(item.id) && isUnsent(item.lastId)
+  const isTheirs = (item: Y.Item) => arrival.isNew(item.id)
+  const [isMoving, isChanging] = isMoved ? [isOwn, isTheirs] : [isTheirs, isOwn]
+  const isDropped = (known: Y.Item) =>
+    isMoved
+      ? isDeletedThere(known.lastId)
+      : known.deleted && !Y.isDeleted(arrival.change.deleteSet, known.lastId)
+  const write = (on: Sheet, part: string | undefined, map: Y.Map<unknown>) => {
+    for (const [k, last] of [...map._map]) {
+      const entries: Y.Item[] = []
+      for (let at: Y.Item | null = last; at; at = at.left) entries.push(at)
+      const moved = entries.filter(isMoving)
+      if (!moved.length || !moved.every(item => belongsTo(moves, item))) continue
+      const changed = entries.find(isChanging)
+      const known = entries.find(item => !isOwn(item) && !isTheirs(item))
+      if (!changed && !(known && isDropped(known))) continue
+      let value = changed ? arrival.content<unknown>(changed) : null
+      if (changed && value === null) continue
+      for (const move of path) {
+        const entry = value === null ? null : movedEntry(on, part, k, value, sheet, move)
+        value = entry?.[0] === k ? entry[1] : null
+      }
+      if (value === null) map.delete(k)
+      else if (!sameValue(map.get(k), value)) map.set(k, value)
+    }
+  }
+  book.ydoc.transact(() => {
+    for (const on of book.sheets()) {
+      write(on, undefined, on.map)
+      for (const part of ['objects', 'tables', 'pivots'] as const) {
+        const map = on.peek(part)
+        if (map) write(on, part, map as Y.Map<unknown>)
       }
     }
   }, MERGE)
