@@ -1,5 +1,6 @@
 // The sheets of a workbook as plain rows: the values that its program last worked out.
 import { format, getFormatFromId } from 'numfmt'
+import { roundTo } from '../../../common/rounding'
 import { SHORT_DATE } from '../i18n/dateOrder'
 import { type Archive, openArchive } from './archive'
 import { readRelationships } from './package'
@@ -196,7 +197,7 @@ export function formatNumber(text: string, style: XfStyle | undefined, date1904 
 const MOST_DECIMALS = 100
 
 function fixed(value: number, decimals: number): string {
-  const text = value.toFixed(Math.min(MOST_DECIMALS, decimals))
+  const text = roundTo(value, decimals).toFixed(Math.min(MOST_DECIMALS, decimals))
   return /^-[0.]+$/.test(text) ? text.slice(1) : text
 }
 

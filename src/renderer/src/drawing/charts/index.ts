@@ -14,6 +14,7 @@ export {
   type Values,
 } from './data'
 export {
+  asKind,
   CHART_TYPES,
   chartKind,
   hasLabels,

@@ -26,6 +26,16 @@ export const takesLabels = (type: string): boolean => chartKind(type).drawn.isLa
 export const hasLabels = ({ type, labels }: Pick<ChartSettings, 'type' | 'labels'>): boolean =>
   takesLabels(type) && (labels ?? !!chartKind(type).drawn.isLabelled)
 
+const isLying = (id: string): boolean => !!chartKind(id).file?.plots.some(({ barDir }) => barDir === 'bar')
+
+/** The chart as another kind. Where bars lie, the axes change places, and their titles go with them. */
+export function asKind<Chart extends ChartSettings>(chart: Chart, type: string): Chart {
+  if (isLying(type) === isLying(chart.type)) return { ...chart, type }
+  const { xTitle, yTitle, ...rest } = chart
+  const titles = { ...(yTitle && { xTitle: yTitle }), ...(xTitle && { yTitle: xTitle }) }
+  return { ...rest, type, ...titles } as Chart
+}
+
 // Documents and slides
 
 const isOwn = (kind: ChartKind['onPages']): kind is PageKind => !!kind && 'dialog' in kind

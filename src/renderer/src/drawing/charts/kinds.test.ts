@@ -2,7 +2,7 @@
 
 import { expect, test } from 'vitest'
 import type { FilePlot } from '../../office'
-import { CHART_KINDS, kindOfPlots, onPageAs, pageKind } from '.'
+import { asKind, CHART_KINDS, kindOfPlots, onPageAs, pageKind } from '.'
 
 const IN_FILES = CHART_KINDS.flatMap(({ id, file }) => (file ? [{ id, plots: file.plots }] : []))
 
@@ -14,6 +14,13 @@ test.each(IN_FILES)(
     expect(pageKind(as).id).toBe(as)
   },
 )
+
+test('the titles of axes go with them where bars lie, and come back', () => {
+  const columns = { type: 'column', title: '', yTitle: 'Moisture (%)' }
+  const bars = asKind(columns, 'bar')
+  expect(bars).toEqual({ type: 'bar', title: '', xTitle: 'Moisture (%)' })
+  expect(asKind(asKind(bars, 'stackedBar'), 'line')).toEqual({ ...columns, type: 'line' })
+})
 
 const bar = { element: 'barChart', barDir: 'bar' } as const
 

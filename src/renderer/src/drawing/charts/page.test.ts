@@ -28,6 +28,7 @@ test.each([
   [0.1 + 0.2, '0.3'],
   [-0.001, '-0.001'],
   [0.00042, '0.00042'],
+  [26.825, '26.83'],
 ])('compact %d', (value, text) => {
   expect(compact(value)).toBe(text)
 })

@@ -1,5 +1,7 @@
 // Scales of numbers: their bounds, their steps and how a number is written beside them.
 
+import { roundTo } from '../../../../common/rounding'
+
 export interface Scale {
   lo: number
   hi: number
@@ -18,11 +20,15 @@ const SLACK = 1e-9
 
 const unitOf = (n: number) => UNITS.find(({ from }) => Math.abs(n) >= from)
 
+/** With two decimals, or of a fraction three digits. */
+export const briefly = (n: number): string =>
+  String(Math.abs(n) < 1 ? Number(n.toPrecision(3)) : roundTo(n, 2))
+
 /** A value beside its mark, in three digits at least: 1.25M and 1.31M are not the same. */
 export function compact(n: number): string {
   const unit = unitOf(n)
-  if (unit) return Number((n / unit.size).toFixed(Math.abs(n) < 10 * unit.size ? 2 : 1)) + unit.sign
-  return String(Number(Math.abs(n) < 1 ? n.toPrecision(3) : n.toFixed(2)))
+  if (unit) return roundTo(n / unit.size, Math.abs(n) < 10 * unit.size ? 2 : 1) + unit.sign
+  return briefly(n)
 }
 
 /** A value on an axis, with all its digits: a rounded one would stand where another belongs. */

@@ -2,7 +2,7 @@
 
 import type { ChartContext } from './context'
 import { type Anchor, ON_PAGE, text } from './marks'
-import { compact, type Scale, tickText } from './scale'
+import { briefly, compact, type Scale, tickText } from './scale'
 
 const LITERALS = /"([^"]*)"|\\(.)|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]|[_*]./g
 
@@ -16,8 +16,7 @@ export function valueLabel(value: number, format = 'General'): string {
   // Quoted words may hold digits and commas of their own.
   const bare = code.replace(LITERALS, all => ' '.repeat(all.length))
   const digits = /[#0?][#0?.,]*/.exec(bare)
-  if (!digits || /general|[dmyhs]/i.test(bare))
-    return String(Number(Math.abs(value) < 1 ? value.toPrecision(3) : value.toFixed(2)))
+  if (!digits || /general|[dmyhs]/i.test(bare)) return briefly(value)
   const [whole, decimals = ''] = digits[0].split('.')
   const thousands = /,*$/.exec(digits[0])![0].length
   const shown = (Math.abs(value) / 1000 ** thousands) * (bare.includes('%') ? 100 : 1)

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openEditor } from '../testing/plainEditor'
+import { textExtensions } from '../text'
 import { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, tableExtensions } from './index'
 import { fitted } from './pasted'
 
@@ -95,6 +96,17 @@ test.each([
   expect(editor.state.doc.content.content.map(({ type }) => type.name).join(' ')).toBe(blocks)
   const { $from } = editor.state.selection
   expect([$from.index(0), $from.parent.textContent]).toEqual([2, ''])
+})
+
+test('the line below a pasted table looks as the one that it was pasted into, and not as its last cell', () => {
+  for (const isItalic of [false, true]) {
+    const editor = openEditor('<p>Results</p><p></p>', [...tableExtensions, ...textExtensions])
+    editor.commands.setTextSelection(10)
+    if (isItalic) editor.commands.toggleItalic()
+    editor.view.pasteHTML('<table><tr><td><b>Total</b></td></tr></table>')
+    editor.view.dispatch(editor.state.tr.insertText('x'))
+    expect(String(editor.state.doc.child(2))).toBe(isItalic ? 'paragraph(italic("x"))' : 'paragraph("x")')
+  }
 })
 
 test.each([

@@ -27,10 +27,16 @@ function chosenLook({ selection, storedMarks }: EditorState): Look | null {
   return storedMarks && isEmptyLine(parent) ? { marks: storedMarks, style: styleOf(parent) } : null
 }
 
-const lookOf = (line: PmNode, text: PmNode | null | undefined): Look => ({
-  marks: text?.marks.filter(({ type }) => FORMAT_MARKS.includes(type.name)) ?? [],
+const lookWith = (line: PmNode, marks: readonly Mark[] = []): Look => ({
+  marks: marks.filter(({ type }) => FORMAT_MARKS.includes(type.name)),
   style: styleOf(line),
 })
+
+const lookOf = (line: PmNode, text: PmNode | null | undefined): Look => lookWith(line, text?.marks)
+
+/** What would have been typed there. */
+const lookIn = (line: PmNode, { storedMarks, selection }: EditorState): Look =>
+  lookWith(line, storedMarks ?? selection.$from.marks())
 
 /** The place of a line that this step has made or emptied, and the look of the text that it came from. */
 function inherited(tr: Transaction, before: EditorState, after: EditorState): [number, Look] | null {
@@ -45,7 +51,11 @@ function inherited(tr: Transaction, before: EditorState, after: EditorState): [n
     if (isEmptied && mappingOf(tr).map(was.start(depth)) === $from.pos)
       return [$from.pos, lookOf(line, text.lastChild)]
     if (!tr.getMeta('paste')) return null
-    const above = Selection.findFrom(after.doc.resolve($from.before()), -1, true)?.$from.parent
+    const end = after.doc.resolve($from.before())
+    // Its cells have looks of their own: below a table, the line goes on as the one that was pasted into.
+    if (end.nodeBefore?.type.name === 'table')
+      return styleOf(text) === styleOf(line) ? [$from.pos, lookIn(line, before)] : null
+    const above = Selection.findFrom(end, -1, true)?.$from.parent
     return above && styleOf(above) === styleOf(line) ? [$from.pos, lookOf(line, above.lastChild)] : null
   }
   if ($from.parentOffset || was.parentOffset || $from.pos <= was.pos) return null

@@ -7,7 +7,7 @@ import { MAX_COLS } from '../model/records'
 import { filledIn } from '../model/regions'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
-import { span } from './selection'
+import { rangesOf, span } from './selection'
 
 /** Whether somebody typed something into the row. */
 const hasEntries = (sheet: Sheet, r: number) =>
@@ -29,10 +29,11 @@ export class RowsInWork {
     const { ctl } = this
     const { sheet, sel } = ctl
     if (!sheet.field('filter')) return
-    const { active, range } = sel
     const hidden = ctl.filteredOf()
-    const selected = span(range.top, Math.min(range.bottom, sheet.usedEnd().row))
-    const rows = [active.r, ...selected.filter(r => !hidden.has(r))]
+    const { row } = sheet.usedEnd()
+    const selected = rangesOf(sel).flatMap(({ top, bottom }) => span(top, Math.min(bottom, row)))
+    // The selection may begin at a hidden row, whose cells stay as they are.
+    const rows = [sel.active.r, ...selected].filter(r => !hidden.has(r))
     if (!this.#has(sheet, rows)) this.#begin(sheet, rows, false)
   }
 

@@ -97,6 +97,11 @@ describe('pasting', () => {
     expect(html()).toMatch(/<td>Litani<\/td><td style="text-align:right"[^>]*>0\.554</)
     book.setSheet(sheet.id, { rtl: true })
     expect(html()).toContain('dir="ltr" style="text-align:left"')
+    const depths = bookOf([['0-20', 'n.d.']])
+    depths.book.setSheet(depths.sheet.id, { rtl: true })
+    expect(copyRange(depths.sheet, calc, range('A1:B1'), false).html).toMatch(
+      /<td dir="ltr" style="text-align:left"[^>]*>0-20<\/td><td>n\.d\.</,
+    )
   })
 
   test('other programs get the colours that conditional formats give', () => {

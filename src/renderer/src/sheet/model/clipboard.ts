@@ -81,11 +81,13 @@ export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut:
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
       row.push(isSecret ? withValue(cell, value) : cell)
       fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
-      const side = typeof value === 'number' ? (sheet.field('rtl') ? 'left' : 'right') : undefined
-      // Among lines from right to left, a minus would come to stand behind its number.
-      const isPlain = typeof value === 'number' && !/\p{L}/u.test(text)
-      if (isPlain) digits[c - left] = Math.max(digits[c - left], text.length)
-      const dir = sheet.field('rtl') && isPlain ? ' dir="ltr"' : ''
+      const isNumber = typeof value === 'number'
+      const rtl = sheet.field('rtl')
+      // On the sheet, what has no letters runs from the left: numbers, and depths such as 0-20 above them.
+      const isBare = !!text && !/\p{L}/u.test(text)
+      if (isNumber && isBare) digits[c - left] = Math.max(digits[c - left], text.length)
+      const side = rtl && (isNumber || isBare) ? 'left' : isNumber ? 'right' : undefined
+      const dir = rtl && isBare ? ' dir="ltr"' : ''
       html += `<td${dir}${htmlStyle(look(r, c), side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
     }
     cells.push(row)

@@ -1,5 +1,6 @@
 // Writing: a PivotTable's output goes into its cells whole, or not at all.
 
+import { roundTo } from '../../../../common/rounding'
 import { cellCount } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import { differingCells, OBSTACLES, outputObstacle } from '../model/outputs'
@@ -59,7 +60,7 @@ export function computePivot(
 /** Numbers without a format have two decimals at most. */
 export function briefText(cell: PivotCell, format?: string): string {
   if (typeof cell !== 'number') return cell ?? ''
-  return format ? formattedText(cell, format) : String(Number(cell.toFixed(2)))
+  return format ? formattedText(cell, format) : String(roundTo(cell, 2))
 }
 
 function widenColumns(book: Workbook, sheet: Sheet, { rows, styles, def }: PivotOutput, ruler: Ruler): void {

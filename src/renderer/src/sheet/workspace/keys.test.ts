@@ -389,19 +389,25 @@ test('rows that are being worked in stay in sight, and what is pasted there goes
   expect(ctl.filtered.has(4)).toBe(true)
 })
 
-test('what is deleted in all rows of a long filtered list leaves them in sight', () => {
-  const rows = Array.from({ length: 1500 }, (_, i) => [i % 300 ? 7 : 'n.d.', i])
-  const { book, sheet, ctl, cmd, select } = desk([['pH', 'n'], ...rows])
+test.each([
+  ['A2:A1501', 0],
+  ['A2:A1501', 1], // begins at a hidden row
+  ['A701:A1501,A2:A700', 1],
+])('what is deleted in all rows of a long filtered list leaves them in sight: %s, %d', (at, first) => {
+  const rows = Array.from({ length: 1500 }, (_, i) => [i % 300 === first ? 'n.d.' : 7, i])
+  const { book, sheet, ctl, cmd } = desk([['pH', 'n'], ...rows])
   book.setSheet(sheet.id, { filter: { range: parseRange('A1:B1501')!, criteria: { 0: ['n.d.'] } } })
-  select('A2:A1501')
+  const [range, ...areas] = at.split(',').map(each => parseRange(each)!)
+  const active = { r: range.top, c: range.left }
+  ctl.select({ active, anchor: active, range, areas })
   cmd.clear('contents')
-  expect([1, 301, 601, 901, 1201, 2].map(r => ctl.filtered.has(r))).toEqual([
+  expect([1, 301, 601, 901, 1201, 3].map(r => ctl.filtered.has(r + first))).toEqual([
     ...[false, false, false, false, false],
     true,
   ])
-  expect([sheet.cell(301, 0)?.v, sheet.cell(2, 0)?.v]).toEqual([undefined, 7])
+  expect([sheet.cell(301 + first, 0)?.v, sheet.cell(3 + first, 0)?.v]).toEqual([undefined, 7])
   cmd.data.reapply()
-  expect(ctl.filtered.has(301)).toBe(true)
+  expect(ctl.filtered.has(301 + first)).toBe(true)
 })
 
 test.each([

@@ -1,5 +1,6 @@
 // Formulas of a table: one function over the cells in one direction, and how its result is written.
 import { highest, lowest } from '../../../../../common/longLists'
+import { roundTo } from '../../../../../common/rounding'
 
 export type Direction = 'ABOVE' | 'BELOW' | 'LEFT' | 'RIGHT'
 
@@ -41,9 +42,9 @@ export function inDigitsOf(texts: readonly string[], result: string): string {
 
 /** `format` is such as "#,##0.00"; the empty one writes as few decimals as the number needs. */
 export function formatResult(value: number, format: string): string {
-  if (!format) return String(Number(value.toFixed(GENERAL_DECIMALS)))
+  if (!format) return String(roundTo(value, GENERAL_DECIMALS) || 0)
   const decimals = format.split('.')[1]?.match(/0/g)?.length ?? 0
-  const rounded = Number(value.toFixed(decimals)) || 0 // never "-0"
+  const rounded = roundTo(value, decimals) || 0 // never "-0"
   return rounded.toLocaleString('en-US', {
     minimumFractionDigits: decimals,
     maximumFractionDigits: decimals,

@@ -29,7 +29,9 @@ const changes: [string, SheetFilter | null, SheetFilter | undefined][] = [
     { range: { ...FILTER.range, bottom: 4 }, criteria: { 0: ['row 4'] } },
   ],
 ]
-const cases = changes.flatMap(change => [1, 9].flatMap(client => [0, 1].map(first => [...change, client, first] as const)))
+const cases = changes.flatMap(change =>
+  [1, 9].flatMap(client => [0, 1].map(first => [...change, client, first] as const)),
+)
 
 test.each(cases)('one deletes a row and the other %s (%#)', (_name, filter, expected, client, first) => {
   const books = openBoth(client)

@@ -1,7 +1,7 @@
 // Insert Chart and Change Chart Type: the data drawn as each kind, of which one is picked.
 
 import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
-import { chartKind, kindLabel, loadedWorld, loadWorld } from '../../../drawing/charts'
+import { asKind, chartKind, kindLabel, loadedWorld, loadWorld } from '../../../drawing/charts'
 import { tr } from '../../../i18n'
 import { type Choice, DialogTabs, Modal } from '../../../ui'
 import { chartData, recommendCharts } from '../../charts'
@@ -60,7 +60,8 @@ function InsertChartDialog({
   const [family, setFamily] = useState(familyOf(type))
   const [byRow, setByRow] = useState(!!def.byRow)
 
-  const shown: ChartDef = { ...def, byRow, type, title: def.title || tr('عنوان المخطط') }
+  const chosen = asKind({ ...def, byRow }, type)
+  const shown: ChartDef = { ...chosen, title: def.title || tr('عنوان المخطط') }
   const keepAmong = (kinds: readonly string[]) => setType(kinds.includes(type) ? type : kinds[0])
   const chooseFamily = (next: Family) => {
     setFamily(next)
@@ -74,7 +75,7 @@ function InsertChartDialog({
   const pick = () => {
     rememberKind(type)
     onClose()
-    putChart(ctl, { ...def, byRow, type }, id)
+    putChart(ctl, chosen, id)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || (event.target as Element).ariaSelected !== 'true') return
@@ -110,7 +111,7 @@ function InsertChartDialog({
           <>
             <Options key="rec" label="المخططات الموصى بها" className="chart-recommended">
               {recommended.map(kind =>
-                kindOption(kind, <Preview def={{ ...shown, type: kind }} w={220} h={140} points={100} />),
+                kindOption(kind, <Preview def={asKind(shown, kind)} w={220} h={140} points={100} />),
               )}
             </Options>
             <section>

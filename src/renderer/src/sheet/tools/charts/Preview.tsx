@@ -1,7 +1,7 @@
 // Previews of charts in dialogs, and the lists in which one of them is chosen.
 
 import { type KeyboardEvent, memo, type ReactNode, useSyncExternalStore } from 'react'
-import { loadedWorld, onWorldLoaded } from '../../../drawing/charts'
+import { asKind, loadedWorld, onWorldLoaded } from '../../../drawing/charts'
 import { tr } from '../../../i18n'
 import { arrowKeys } from '../../../ui'
 import { chartPicture } from '../../charts'
@@ -32,7 +32,7 @@ export function Preview({ def, w, h, alt = '', shrink = 1, points }: PreviewProp
 /** A kind, small and plain. At their own size the axis labels would lie on each other. */
 export const Tile = memo(({ def, type, w, h }: PreviewProps & { type: string }) => (
   <Preview
-    def={{ ...def, type, title: '', legend: 'none', labels: false }}
+    def={{ ...asKind(def, type), title: '', legend: 'none', labels: false }}
     w={w}
     h={h}
     shrink={2}

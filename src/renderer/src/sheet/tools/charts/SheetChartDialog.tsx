@@ -2,6 +2,7 @@
 
 import { useDeferredValue, useState } from 'react'
 import {
+  asKind,
   chartKind,
   hasLabels,
   kindLabel,
@@ -68,7 +69,8 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       ...guessChart(book, calc, sheet, range),
     }))
   const family = familyOf(def.type)
-  const chooseFamily = ({ kinds }: Family) => set({ type: kinds[0] })
+  const choose = (type: string) => setDef(now => asKind(now, type))
+  const chooseFamily = ({ kinds }: Family) => choose(kinds[0])
   const apply = () => {
     onClose()
     putChart(ctl, def, id)
@@ -84,7 +86,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
                 key={type}
                 tip={kindLabel(type)}
                 selected={type === def.type}
-                onChoose={() => set({ type })}
+                onChoose={() => choose(type)}
               >
                 <Tile def={settled} type={type} w={90} h={62} />
               </Option>

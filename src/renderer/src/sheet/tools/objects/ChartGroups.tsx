@@ -41,15 +41,16 @@ export function ChartGroups({ id, chart }: { id: string; chart: ChartDef }) {
   const { book, calc, sheet } = useController()
   const change = (fields: Partial<ChartDef>) => ins.chartChange(fields, id)
   const current = { ...chart, legend: chart.legend ?? 'bottom' }
+  const { axes, drawn } = chartKind(chart.type)
+  /** What this kind does not draw can only be taken away. */
+  const isIdle = (field: Chosen) => !drawn.takesFits && !chart[field]
   const rows = (field: Chosen) => (): MenuRow[] =>
     CHOICES[field].map(({ value, ...words }) => ({
       ...words,
       checked: value === current[field],
+      disabled: field !== 'legend' && !drawn.takesFits && !!value,
       run: () => change({ [field]: value }),
     }))
-  const { axes, drawn } = chartKind(chart.type)
-  /** What this kind does not draw can only be taken away. */
-  const isIdle = (field: Chosen) => !drawn.takesFits && !chart[field]
   const lacks = (part: AxisPart) => !axes.includes(part)
   return (
     <>
