@@ -113,7 +113,7 @@ function beginInColumn(space: Space, step: Step, item: FlowItem): Step | undefin
   const first = lastCut(cuts, undefined, Math.min(heightOf(space, step), end) - y)
   // Above a text that goes on over the page's end, floats would push all of it under them: they follow the one with which
   // the page begins, be it under its headings, and others wait for the next page.
-  const floats = isOpening(space, step) ? { lead: 0, begin: 0, under: 0 } : undefined
+  const floats = isOpening(space, step) ? { lead: 0, begin: y, under: 0 } : undefined
   return first && put(space, step, item, y, first, floats)
 }
 
