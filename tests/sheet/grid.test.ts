@@ -182,6 +182,17 @@ test('what is typed and pressed during a long step comes after it, in its order'
     ...['pressed', 'named', 'far'],
   ])
 
+  // A menu that a key asked for opens then, and takes the keys after it.
+  await ask(page, 'select', 'A2')
+  await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))
+  for (const key of ['ContextMenu', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key)
+  const entryWithFocus = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('[role="menu"] .menu-item')].indexOf(document.activeElement!),
+    )
+  await poll(entryWithFocus).toBe(1)
+  await page.keyboard.press('Escape')
+
   // The way to the button for new sheets is gone in the same order.
   await ask(page, 'select', 'A2')
   await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))

@@ -30,12 +30,21 @@ export function neighbour(boxes: readonly Box[], at: number, key: string): numbe
   return ahead.sort((a, b) => a.gap - b.gap || a.aside - b.aside)[0]?.place ?? at
 }
 
+/** Where menus stand beside each other, up and down stay in the one that has the focus. */
+function hasMenuBeside(menu: Element): boolean {
+  const box = menu.getBoundingClientRect()
+  const others = [...menu.parentElement!.children].filter(other => other !== menu && other.matches('.menu'))
+  return others.some(other => inRow(box, other.getBoundingClientRect()))
+}
+
 /** A handler for the capture phase, so that it goes before those of the menus inside. */
 export function gridKeys(event: KeyboardEvent<HTMLElement>): void {
   const { key, currentTarget } = event
   if (event.ctrlKey || event.altKey || event.metaKey) return
   if (key !== 'Home' && key !== 'End' && !Object.hasOwn(GAPS, key)) return
-  const controls = [...currentTarget.querySelectorAll<HTMLElement>(CONTROLS)].filter(control =>
+  const menu = Object.hasOwn(GAPS, key) && !SIDEWAYS.has(key) && (event.target as Element).closest('.menu')
+  const place = menu && currentTarget.contains(menu) && hasMenuBeside(menu) ? menu : currentTarget
+  const controls = [...place.querySelectorAll<HTMLElement>(CONTROLS)].filter(control =>
     control.checkVisibility(),
   )
   const at = controls.indexOf(event.target as HTMLElement)

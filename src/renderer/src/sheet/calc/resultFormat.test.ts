@@ -15,6 +15,9 @@ test.each([
   ['=C1-C2', '0.00'],
   ['=SUM(C1:C2)+SUMIFS(C1:C2,C1:C2,2)', '0.00'],
   ['=C1*2', undefined],
+  ['=ROUND(C1-C2,1)', '0.00'],
+  ['=IF(B1>0,-C1,0)', '0.00'],
+  ['=C1%', undefined],
   ['=B2-B1', undefined],
 ])('%s brings %s', (formula, format) => {
   const of = (v: number, fmt: string) => ({ v, s: { fmt } })

@@ -55,18 +55,35 @@ const OF_AMOUNTS: Readonly<Record<string, readonly number[]>> = {
 export const resultFormatOf = (calc: Calc, sheet: Sheet, r: number, c: number, formula: string) =>
   dateFormatOf(calc, sheet, r, c, formula) ?? amountFormatOf(calc, sheet, formula)
 
-/** The format of an amount, and of what is added to it or taken from it in the same one. */
+/** Functions whose amount differs from the one that they read in its sign or its last places at most. */
+const ROUNDED: Readonly<Record<string, readonly number[]>> = {
+  ABS: [0],
+  ROUND: [0],
+  ROUNDDOWN: [0],
+  ROUNDUP: [0],
+}
+
+/** The one that all of them have who have any. */
+function sharedFormat(formats: readonly (string | undefined)[]): string | undefined {
+  const [format, ...others] = new Set(formats.filter(Boolean))
+  return others.length ? undefined : format
+}
+
+/** The format of an amount, whether it is handed on, rounded, or added to others in the same one. */
 function amountFormatOf(calc: Calc, sheet: Sheet, formula: string): string | undefined {
   const of = (node: FormulaNode): string | undefined => {
-    if (node.type === 'CallExpression') return sumFormatOf(calc, sheet, node)
+    if (node.type === 'CallExpression') {
+      const name = String(node.callee?.name).toUpperCase()
+      const passed = (ROUNDED[name] ?? PASSED[name])?.map(i => node.arguments[i])
+      return sumFormatOf(calc, sheet, node) ?? sharedFormat(passed?.map(each => each && of(each)) ?? [])
+    }
     if (node.type === 'ReferenceIdentifier') {
       const ref = calc.resolve(node.value, sheet)
       const format = ref instanceof Ref && formatOf(ref.sheet.typedCell(ref.range.top, ref.range.left))
       return format && format !== 'General' && format !== '@' && !isDateFormat(format) ? format : undefined
     }
-    if (node.type !== 'BinaryExpression' || !/^[+-]$/.test(node.operator)) return undefined
-    const [a, b] = node.arguments.map(of)
-    return a && b && a !== b ? undefined : (a ?? b)
+    const isSum = /^(?:Unary|Binary)Expression$/.test(node.type) && /^[+-]$/.test(node.operator)
+    return isSum ? sharedFormat(node.arguments.map(of)) : undefined
   }
   const tree = parseFormula(formula)
   return isError(tree) ? undefined : of(tree as FormulaNode)

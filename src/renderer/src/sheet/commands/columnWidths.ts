@@ -68,6 +68,8 @@ function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void 
 
 /** Cells of a column that are looked at one by one; of all others those that are the widest by their size. */
 const SAMPLE = 200
+/** Further formulas, from all over the column: their results tell nothing of their size before they are asked. */
+const SPREAD = 50
 
 /** The cell with the largest of all sizes that it was shown. */
 class Largest {
@@ -94,9 +96,21 @@ class Column {
   readonly least = new Largest()
   readonly longest = new Largest()
   private day: CellPosition | undefined
+  private formulas: CellPosition[] = []
+  private every = 1
+  private count = 0
 
-  see({ v }: CellRecord, r: number, c: number): void {
+  private seeFormula(r: number, c: number): void {
+    if (this.count++ % this.every) return
+    this.formulas.push({ r, c })
+    if (this.formulas.length < 2 * SPREAD) return
+    this.formulas = this.formulas.filter((_, i) => i % 2 === 0)
+    this.every *= 2
+  }
+
+  see({ v, f }: CellRecord, r: number, c: number): void {
     if (this.first.length < SAMPLE) this.first.push({ r, c })
+    else if (f) this.seeFormula(r, c)
     else if (typeof v === 'string' && DIGITS.test(v)) this.longest.see(v.length, r, c)
     else if (typeof v === 'number') {
       this.most.see(v, r, c)
@@ -106,8 +120,8 @@ class Column {
   }
 
   widest(): CellPosition[] {
-    const { first, most, least, longest, day } = this
-    return [...first, ...[most.cell, least.cell, longest.cell, day].flatMap(cell => cell ?? [])]
+    const { first, formulas, most, least, longest, day } = this
+    return [...first, ...formulas, ...[most.cell, least.cell, longest.cell, day].flatMap(cell => cell ?? [])]
   }
 }
 

@@ -637,8 +637,17 @@ export interface QueryDef {
   source: { range?: string; url?: string; table?: number; path?: string; sheet?: string }
   header: boolean
   steps: QuerySteps
-  /** `columns` tells where each of the query's columns stands, counted from `c`; -1 for one that was deleted. */
-  target: { sheetId: string; r: number; c: number; rows?: number; cols?: number; columns?: number[] }
+  target: {
+    sheetId: string
+    r: number
+    c: number
+    rows?: number
+    cols?: number
+    /** Where each of the query's columns stands, counted from `c`; -1 for one that was deleted. */
+    columns?: number[]
+    /** A sum of what the last load wrote in each of them. */
+    contents?: number[]
+  }
   rows?: string[][]
   at?: number
   refreshOnOpen?: boolean

@@ -134,8 +134,10 @@ export function addSubtotals(
       book.setCell(sheet, last + 1, c, total)
     }
   }
+  if (all.last + 1 >= MAX_ROWS || !book.transact(() => shiftLines(book, sheet, scattered('rows', rows, 1))))
+    return null
+  // Apart from the rows that moved, so that columns grow for the totals.
   return book.transact(() => {
-    if (all.last + 1 >= MAX_ROWS || !shiftLines(book, sheet, scattered('rows', rows, 1))) return null
     spareSubtotals(book, sheet, { ...list, top: list.top + 1, bottom: all.last + 1 })
     for (const run of runs) writeTotals(`${run.label} ${tr('الإجمالي')}`, run)
     writeTotals(all.label, all)

@@ -13,6 +13,7 @@ export {
   briefText,
   computePivot,
   deletePivot,
+  inSourceFormat,
   PIVOT_FAILURES,
   type PivotFailure,
   type Ruler,

@@ -1,9 +1,11 @@
 // The source of a PivotTable: its range, its headers, and its columns as values and as labels.
 
+import { isDateFormat } from 'numfmt'
 import { tr } from '../../i18n'
 import { cellCount, overlaps, parseRange, splitReference } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { CellRange, CellValue, PivotGroup } from '../model/records'
+import { isFilled } from '../model/regions'
 import { constantText, formatOf } from '../model/text/cellText'
 import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -39,6 +41,20 @@ export const listTitles = (sheet: Sheet, { top, left, right }: CellRange): strin
     { length: right - left + 1 },
     (_, i) => constantText(sheet.cell(top, left + i)) || `${tr('العمود')} ${i + 1}`,
   )
+
+/** Rows that are looked at for the look of a column. */
+const SAMPLE = 50
+
+/** How the amounts of a column are shown, where its first ones are shown alike. */
+export function amountFormat({ sheet, range }: PivotSource, col: number): string | undefined {
+  const formats = new Set<string | undefined>()
+  for (let r = range.top + 1; r <= Math.min(range.bottom, range.top + SAMPLE); r++) {
+    const cell = sheet.cell(r, range.left + col)
+    if (cell && isFilled(cell)) formats.add(formatOf(cell))
+  }
+  const [format = 'General', ...others] = formats
+  return others.length || format === 'General' || format === '@' || isDateFormat(format) ? undefined : format
+}
 
 /** `here` serves a text that names no sheet. */
 export function pivotSource(book: Workbook, here: Sheet, text: string): PivotSource | null {

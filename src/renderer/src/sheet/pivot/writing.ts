@@ -11,7 +11,7 @@ import type { Sheet, Workbook } from '../model/workbook'
 import { moveCharts } from './chart'
 import { PERCENT, type PivotCell, PivotLayout, type PivotResult } from './layout'
 import { SHOW_LABELS } from './shows'
-import { MOST_CELLS, type PivotSource, pivotSource, SourceReader } from './source'
+import { amountFormat, MOST_CELLS, type PivotSource, pivotSource, SourceReader } from './source'
 import { pivotOf } from './stored'
 
 /** Why a PivotTable was not written. */
@@ -103,13 +103,28 @@ export function writePivot(
   })
 }
 
+/** Functions whose results are amounts like those of the source. */
+const OF_AMOUNTS = new Set(['sum', 'average', 'max', 'min'])
+
+/** A new field shows its amounts as the source does, until the user gives them another format. */
+export function inSourceFormat(source: PivotSource, value: PivotDef['values'][number]) {
+  const usual = value.calc ? undefined : amountFormat(source, value.col)
+  const { fmt, ...field } = value
+  if (fmt && fmt !== usual) return value
+  const { fn, show = 'none' } = value
+  const isAmount = OF_AMOUNTS.has(fn) && show !== 'rank' && !SHOW_LABELS[show].isPercent
+  return usual && isAmount ? { ...field, fmt: usual } : field
+}
+
 /** The number formats that the user has given the values on the sheet since they were written. */
-function withOwnFormats(sheet: Sheet, id: string, def: PivotDef): PivotDef {
+function withOwnFormats(book: Workbook, sheet: Sheet, id: string, def: PivotDef): PivotDef {
   const before = pivotOf(sheet, id)
   if (!before?.out) return def
   const { out, values: shown } = before
+  const source = pivotSource(book, sheet, def.source)
   const values = def.values.map(value => {
     const i = shown.findIndex(each => sameValue(fieldOf(each), fieldOf(value)))
+    if (i < 0 && source) return inSourceFormat(source, value)
     if (i < 0 || value.fmt !== shown[i].fmt) return value
     const fmt = sheet.cell(out.top + 1, out.right - shown.length + 1 + i)?.s?.fmt
     const { fmt: _, ...field } = value
@@ -130,7 +145,7 @@ export function refreshPivot(
   { id, def }: { id: string; def: PivotDef },
   ruler: Ruler,
 ): PivotFailure | null {
-  const output = computePivot(book, calc, sheet, withOwnFormats(sheet, id, def))
+  const output = computePivot(book, calc, sheet, withOwnFormats(book, sheet, id, def))
   return typeof output === 'string' ? output : writePivot(book, sheet, id, output, ruler)
 }
 

@@ -1,7 +1,9 @@
 // Queries: tables that come from a range, a file or the web, shaped by a few steps, and loaded again when asked.
 
+export { blockOf } from './block'
 export { cleanQueries } from './clean'
-export { blockOf, loadQuery, type QueryContext, runQuery } from './load'
+export { hasOwnChanges } from './contents'
+export { loadQuery, type QueryContext, runQuery } from './load'
 export type { TextRows } from './readers'
 export { isKnownAddress, type RecentSource, recentSources, rememberSource, type SourceKind } from './recent'
 export { loadTables, type SourceHost, UNREADABLE_BOOK } from './sources'

@@ -4,6 +4,7 @@ import { joinLists } from '../model/lists/newRecords'
 import { setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
 import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
+import { hasOwnChanges } from './contents'
 import { loadQuery, type QueryContext, runQuery } from './load'
 import { changeQuery, type QueryDraft, queryOf } from './store'
 
@@ -68,6 +69,25 @@ test('the remembered block follows inserted rows and undo', async () => {
   book.undo.undo()
   await refresh(csv(2))
   expect(column(0)).toEqual(['item', 'i0', 'i1', null, 'mine'])
+})
+
+test('a refresh knows what the user changed in its records, and leaves those that were added in the table', async () => {
+  const { book, sheet, step, load, refresh, column, table } = screen()
+  await load()
+  const isChanged = () => hasOwnChanges(book, queryOf(book, 'q')!)
+  put(book, sheet, [['mine', 9]], 4)
+  joinLists(book, sheet, CALC, parseRange('A5:B5')!)
+  step(() => shiftCells(book, sheet, 'cols', 1, 1))
+  expect([isChanged(), table()]).toEqual([false, 'A1:C5'])
+  step(() => put(book, sheet, [[7]], 2, 2))
+  expect(isChanged()).toBe(true)
+  book.undo.undo()
+  expect(isChanged()).toBe(false)
+  step(() => shiftCells(book, sheet, 'rows', 2, -1))
+  expect(isChanged()).toBe(true)
+  book.undo.undo()
+  await refresh(csv(3).replace('i2,3', 'i2,30'))
+  expect([isChanged(), table(), column(2)]).toEqual([false, 'A1:C5', ['sum', 1, 2, 30, 9]])
 })
 
 const PRICES = 'item,price\npen,2\nink,6\ncap,4'

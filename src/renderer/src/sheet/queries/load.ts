@@ -3,9 +3,11 @@
 import { tr } from '../../i18n/words'
 import { OBSTACLES, outputObstacle } from '../model/outputs'
 import { sameValue } from '../model/plain'
-import { type CellRange, MAX_ROWS, type QueryDef } from '../model/records'
+import { MAX_ROWS, type QueryDef } from '../model/records'
 import { mannersOf } from '../model/text/typedFields'
 import type { Workbook } from '../model/workbook'
+import { blockOf } from './block'
+import { contentsOf } from './contents'
 import { areaOf, type Output, ownAreaOf, tableOf, writeOutput } from './output'
 import { layOut } from './ownColumns'
 import { tooLarge } from './readers'
@@ -27,11 +29,6 @@ export interface Loaded {
 }
 
 const NO_SHEET = 'ورقة الاستعلام غير موجودة'
-
-/** What the last load wrote. */
-export function blockOf({ r, c, rows, cols }: Target): CellRange | null {
-  return rows && cols ? { top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 } : null
-}
 
 type Result = Pick<Output, 'rows' | 'manners'>
 
@@ -65,12 +62,13 @@ function write(book: Workbook, id: string, query: QueryDef, result: Result, isCh
   const loaded = blockOf(query.target)
   const right = (loaded && tableOf({ sheet, block: loaded })?.[1].range.right) ?? -1
   const { columns, ...laid } = layOut(sheet, result, query.target, loaded, right)
-  const target = { ...query.target, rows: rows.length, cols: widthOf(laid), columns }
+  const place = { ...query.target, rows: rows.length, cols: widthOf(laid), columns }
+  const block = blockOf(place)!
   const output: Output = {
     sheet,
     name: query.name,
     ...laid,
-    block: blockOf(target)!,
+    block,
     last: loaded && { ...loaded, right: laid.own ? Math.max(loaded.right, right) : loaded.right },
   }
   const own = isChosen ? undefined : ownAreaOf(output)
@@ -78,7 +76,9 @@ function write(book: Workbook, id: string, query: QueryDef, result: Result, isCh
   if (obstacle) throw new Error(tr(OBSTACLES[obstacle]))
   const before = queryOf(book, id)?.target ?? query.target
   book.transact(() => {
-    if (writeOutput(book, output) && !sameValue(before, target)) followUndo(book, id, before, target)
+    const isWritten = writeOutput(book, output)
+    const target = { ...place, contents: contentsOf(sheet, block, columns) }
+    if (isWritten && !sameValue(before, target)) followUndo(book, id, before, target)
     saveQuery(book, id, { ...query, target, at: Date.now() })
   })
   return { rows: rows.length - 1 }

@@ -136,6 +136,14 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   ]
 }
 
+/** Records that the user has added under the last output stay in the table. */
+function withAddedRecords({ sheet, block, last }: Output, { range, totals }: TableDef): CellRange {
+  const end = Math.max(block.bottom, last?.bottom ?? block.bottom)
+  const added = { ...block, top: end + 1, bottom: range.bottom }
+  const hasAdded = !totals && storedIn(sheet, added).some(([, , cell]) => isFilled(cell))
+  return hasAdded ? { ...block, bottom: range.bottom } : block
+}
+
 const isDefined = (book: Workbook, name: string) =>
   Object.keys(namesOf(book)).some(key => nameOfKey(key).toLowerCase() === name.toLowerCase())
 
@@ -152,7 +160,8 @@ function fitTable(book: Workbook, output: Output): boolean {
     return !!id
   }
   const [id, def] = table
-  const range = areaOf(output)
+  const records = withAddedRecords(output, def)
+  const range = def.totals ? areaOf(output) : records
   if (sameValue(range, def.range)) return false
   resizeTable(book, sheet, id, def, range)
   const filter = sheet.field('filter')
@@ -160,7 +169,7 @@ function fitTable(book: Workbook, output: Output): boolean {
     const within = <V>(byColumn: Record<string, V> = {}) =>
       Object.fromEntries(Object.entries(byColumn).filter(([c]) => Number(c) <= block.right))
     const rules = filter.rules && { rules: within(filter.rules) }
-    book.setSheet(sheet.id, { filter: { range: block, criteria: within(filter.criteria), ...rules } })
+    book.setSheet(sheet.id, { filter: { range: records, criteria: within(filter.criteria), ...rules } })
   }
   refreshTotals(book, sheet)
   return true

@@ -29,6 +29,9 @@ function editField(key: KeyboardEvent): boolean {
   return Object.hasOwn(IN_FIELDS, chord) && document.execCommand(IN_FIELDS[chord])
 }
 
+/** The browser opens no menu for a key that is given back. */
+const isMenuKey = ({ key, shiftKey }: KeyboardEvent) => key === 'ContextMenu' || (key === 'F10' && shiftKey)
+
 type Held = string | KeyboardEvent | MouseEvent
 
 const isPress = (item: Held): boolean => item instanceof MouseEvent && item.type === 'pointerdown'
@@ -77,10 +80,13 @@ function givePress(event: MouseEvent): boolean {
   return true
 }
 
-/** To a button or tab that F6 has led to, with what the browser does there. Questions are for the user to read. */
+/**
+ * To a button or tab that F6 has led to, or a menu that a key has opened, with what the browser does there. Questions are
+ * for the user to read.
+ */
 function giveControl(control: Element | null, item: string | KeyboardEvent): boolean {
-  if (typeof item === 'string' || !(control instanceof HTMLElement) || control.closest(FREE_PLACES))
-    return false
+  if (typeof item === 'string' || !(control instanceof HTMLElement)) return false
+  if (control.closest(FREE_PLACES) && !control.closest('[role="menu"]')) return false
   if (!control.dispatchEvent(pressOf(item))) return true
   if (item.key === 'Tab') {
     const all = focusables(document.body)
@@ -114,6 +120,8 @@ class TypedAhead {
     // Without it, no other event of the press would come.
     if (event.type !== 'pointerdown') event.preventDefault()
     event.stopImmediatePropagation()
+    // The key that asked for a menu waits itself.
+    if (event.type === 'contextmenu' && (event as MouseEvent).button !== 2) return
     this.#takeText()
     this.#held.push(event as MouseEvent)
   }
@@ -198,6 +206,8 @@ class TypedAhead {
     const { key } = item
     const isTaken = !editor.dispatchEvent(pressOf(item)) || key === 'Escape'
     if (isTaken) return true
+    if (isMenuKey(item))
+      return !editor.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
     if (key === ' ') return document.execCommand('insertText', false, key)
     if (ctl.editing.edit) return editField(item)
     return this.#pressClipboard(chordsOf(item)[0])

@@ -28,6 +28,8 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
   const [fn, setFn] = useState(9)
   const [cols, setCols] = useState([heads.at(-1)!.col])
   const [replace, setReplace] = useState(true)
+  // In the column that makes the groups stand the names of their totals.
+  const totalled = cols.filter(col => col !== at)
 
   const change = (write: () => CellRange | null) => {
     onClose()
@@ -41,7 +43,7 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
   }
   const add = () =>
     change(() => {
-      const totals = { at: now(at), fn, cols: cols.map(now), replace }
+      const totals = { at: now(at), fn, cols: totalled.map(now), replace }
       return addSubtotals(ctl.book, sheet, ctl.calc, region, totals)
     })
   const remove = () => change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, region) }))
@@ -49,7 +51,7 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
   return (
     <OkDialog
       title="الإجمالي الفرعي"
-      disabled={!cols.length}
+      disabled={!totalled.length}
       actions={
         <button type="button" className="btn" onClick={remove}>
           {tr('إزالة الكل')}
@@ -71,7 +73,8 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
             <label key={col} className="check">
               <input
                 type="checkbox"
-                checked={cols.includes(col)}
+                checked={totalled.includes(col)}
+                disabled={col === at}
                 onChange={({ target }) =>
                   setCols(target.checked ? [...cols, col] : cols.filter(c => c !== col))
                 }

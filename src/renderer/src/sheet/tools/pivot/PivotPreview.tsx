@@ -2,14 +2,22 @@
 
 import { tr } from '../../../i18n'
 import type { PivotDef } from '../../model/records'
-import { briefText, type PivotChoice, PivotLayout, type PivotResult, type SourceReader } from '../../pivot'
+import {
+  briefText,
+  inSourceFormat,
+  type PivotChoice,
+  PivotLayout,
+  type PivotResult,
+  type SourceReader,
+} from '../../pivot'
 
 const MOST_ROWS = 14
 const MOST_COLUMNS = 40
 
 /** By default one row more than is shown, so that a long summary's last row in view is not taken for its total. */
 export function previewOf(reader: SourceReader, choice: PivotChoice, height = MOST_ROWS + 1): PivotResult {
-  const def: PivotDef = { ...choice, name: '', at: { r: 0, c: 0 } }
+  const values = choice.values.map(value => inSourceFormat(reader.source, value))
+  const def: PivotDef = { ...choice, values, name: '', at: { r: 0, c: 0 } }
   return new PivotLayout(reader, def).cells(height, MOST_COLUMNS)
 }
 

@@ -7,7 +7,15 @@ import { newId } from '../../model/ids'
 import { MAX_COLS } from '../../model/records'
 import { addResultSheet } from '../../model/resultSheets'
 import { addObject } from '../../objects'
-import { computePivot, type PivotChoice, pivotChart, pivotsOf, writePivot } from '../../pivot'
+import {
+  computePivot,
+  inSourceFormat,
+  type PivotChoice,
+  pivotChart,
+  pivotSource,
+  pivotsOf,
+  writePivot,
+} from '../../pivot'
 import { CHART_SIZE } from '../objects'
 import { ruler, sourceSize, tellFailure } from './refreshing'
 
@@ -22,8 +30,10 @@ function create(ctl: SheetController, choice: PivotChoice, place: PivotPlace, ha
   const { book, calc, sheet: shown } = ctl
   if (place === 'new' && !ctl.protection.canStructure()) return false
   const at = place === 'new' ? ON_NEW_SHEET : ctl.sel.active
+  const source = pivotSource(book, shown, choice.source)
   const output = computePivot(book, calc, shown, {
     ...choice,
+    values: source ? choice.values.map(value => inSourceFormat(source, value)) : choice.values,
     source: choice.source.includes('!') ? choice.source : quoted(shown.name) + choice.source.trim(),
     name: `PivotTable${book.sheets().flatMap(pivotsOf).length + 1}`,
     at: { r: at.r, c: at.c },

@@ -8,6 +8,7 @@ import type { QueryDef } from '../../model/records'
 import { changeQuery, queriesOf, runQuery } from '../../queries'
 import { contextOf, messageOf } from './context'
 import { QUERY_EDITOR } from './QueryEditor'
+import { keptQueries } from './replacing'
 
 const TITLE = 'الاستعلامات والاتصالات'
 
@@ -18,7 +19,7 @@ function QueryEntry({ id, query }: { id: string; query: QueryDef }) {
   const [isRefreshing, setRefreshing] = useState(false)
   const { name, kind, target, at } = query
   async function refresh() {
-    if (!ctl.editing.commit('none')) return
+    if (!ctl.editing.commit('none') || (await keptQueries(ctl, [id])).length) return
     setRefreshing(true)
     await runQuery(contextOf(ctl), id).catch(error => void ctl.dialogs.info('تعذّر التحديث', messageOf(error)))
     setRefreshing(false)

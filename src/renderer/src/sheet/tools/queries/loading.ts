@@ -7,6 +7,7 @@ import type { QueryDef } from '../../model/records'
 import { addResultSheet, sheetNameOf } from '../../model/resultSheets'
 import { blockOf, loadQuery, type QueryDraft, queryOf } from '../../queries'
 import { contextOf } from './context'
+import { keptQueries } from './replacing'
 
 type Target = QueryDef['target']
 
@@ -45,6 +46,10 @@ export async function closeAndLoad(
   isWanted: () => boolean,
 ): Promise<{ rows: number; sheetId: string } | null> {
   const place = placerOf(ctl, id, query, cell)
+  const own = queryOf(ctl.book, id)?.target
+  const chosen = cell && parseRange(cell.trim())
+  const isSamePlace = chosen && own?.r === chosen.top && own.c === chosen.left
+  if (isSamePlace && (await keptQueries(ctl, [id])).length) return null
   const context = contextOf(ctl)
   const step: typeof context.step = (size, change) =>
     context.step(size, () => {

@@ -6,15 +6,16 @@ import { isKnownAddress, queriesOf, queryOf, runQuery } from '../../queries'
 import { listed, refreshLinked } from '../linkedData'
 import { refreshPivots } from '../pivot'
 import { contextOf, messageOf } from './context'
+import { changedQueries, keptQueries, tellKept } from './replacing'
 
 const OPENING_DELAY_MS = 800
 
 export const refreshes = toolState(() => ({ running: 0 }))
 
 /** A line for each query that failed. */
-async function refreshQueries(ctl: SheetController): Promise<string[]> {
+async function refreshQueries(ctl: SheetController, kept: readonly string[]): Promise<string[]> {
   const lines: string[] = []
-  for (const id of Object.keys(queriesOf(ctl.book))) {
+  for (const id of Object.keys(queriesOf(ctl.book)).filter(id => !kept.includes(id))) {
     const query = queryOf(ctl.book, id)
     if (ctl.closed || !query || query.kind === 'picture') continue
     await runQuery(contextOf(ctl), id).catch(error =>
@@ -24,8 +25,8 @@ async function refreshQueries(ctl: SheetController): Promise<string[]> {
   return lines
 }
 
-async function refreshEach(ctl: SheetController): Promise<string[]> {
-  const lines = await refreshQueries(ctl)
+async function refreshEach(ctl: SheetController, kept: readonly string[]): Promise<string[]> {
+  const lines = await refreshQueries(ctl, kept)
   if (ctl.closed) return lines
   lines.push(...refreshPivots(ctl))
   const failed = await refreshLinked(ctl)
@@ -36,12 +37,15 @@ async function refreshEach(ctl: SheetController): Promise<string[]> {
 export async function refreshAll(ctl: SheetController): Promise<void> {
   const { refusals } = ctl.protection
   const count = (by: number) => refreshes.set(ctl, { running: refreshes.get(ctl).running + by })
+  const kept = await keptQueries(ctl, Object.keys(queriesOf(ctl.book)))
+  if (ctl.closed) return
   count(1)
-  const lines = await refreshEach(ctl).finally(() => count(-1))
+  const lines = await refreshEach(ctl, kept).finally(() => count(-1))
   if (ctl.closed) return
   ctl.calc.clear()
   ctl.refresh()
   if (lines.length) void ctl.dialogs.info('تحديث الكل', lines.join('\n'))
+  else if (kept.length) tellKept(ctl, kept)
   // After a refusal the protection's own notice says what happened.
   else if (ctl.protection.refusals === refusals) ctl.toast('تم تحديث كل البيانات')
 }
@@ -49,8 +53,15 @@ export async function refreshAll(ctl: SheetController): Promise<void> {
 /** The host reads only files that were chosen on this computer; of web addresses the same is seen to here. */
 export const refreshOnOpen: OpenListener = ctl => {
   const timer = setTimeout(() => {
-    for (const [id, { kind, source, refreshOnOpen }] of Object.entries(queriesOf(ctl.book))) {
-      if (!refreshOnOpen || kind === 'picture' || (kind === 'web' && !isKnownAddress(source.url))) continue
+    const asked = Object.entries(queriesOf(ctl.book)).filter(
+      ([, { kind, source, refreshOnOpen }]) =>
+        refreshOnOpen && kind !== 'picture' && (kind !== 'web' || isKnownAddress(source.url)),
+    )
+    const ids = asked.map(([id]) => id)
+    const kept = changedQueries(ctl, ids)
+    if (kept.length) tellKept(ctl, kept)
+    for (const id of ids) {
+      if (kept.includes(id)) continue
       runQuery(contextOf(ctl), id).catch(error => console.warn('[queries]', error))
     }
   }, OPENING_DELAY_MS)
