@@ -31,15 +31,24 @@ export function takeBackRecords(book: Workbook, theirs: readonly LoggedMove[], a
   }, MERGE)
 }
 
+/** What both sides have moved. */
+interface Sides {
+  ours: readonly LoggedMove[]
+  theirs: readonly LoggedMove[]
+  /** This device has moved cells. */
+  isMoved: boolean
+  /** What leads from the copy that was changed to what stands. */
+  path: readonly Move[]
+}
+
 /**
  * Where one side moved cells, and so wrote anew what names them, while the other changed just that, such as a filter: the
- * change stands, in the places where the cells are now. `isMoved` tells that this device has moved, and `path` what leads from
- * the other copy to what stands.
+ * change stands, in the places where the cells are now.
  */
 export function keepChanges(
   book: Workbook,
   sheet: Sheet,
-  { isMoved, moves, path }: { isMoved: boolean; moves: readonly LoggedMove[]; path: readonly Move[] },
+  { isMoved, ours, theirs, path }: Sides,
   arrival: Arrival,
 ): void {
   const delivery = deliveryOf(arrival.change)
@@ -49,21 +58,25 @@ export function keepChanges(
   const isOwn = (item: Y.Item) => !arrival.isNew(item.id) && isUnsent(item.lastId)
   const isTheirs = (item: Y.Item) => arrival.isNew(item.id)
   const [isMoving, isChanging] = isMoved ? [isOwn, isTheirs] : [isTheirs, isOwn]
+  const [moves, others] = isMoved ? [ours, theirs] : [theirs, ours]
   const isDropped = (known: Y.Item) =>
     isMoved
       ? isDeletedThere(known.lastId)
       : known.deleted && !Y.isDeleted(arrival.change.deleteSet, known.lastId)
   const write = (on: Sheet, part: string | undefined, map: Y.Map<unknown>) => {
     for (const [k, last] of [...map._map]) {
+      if (map.get(k) instanceof Y.AbstractType) continue
       const entries: Y.Item[] = []
-      for (let at: Y.Item | null = last; at; at = at.left) entries.push(at)
+      // Not what this merge has written by now.
+      for (let at: Y.Item | null = last; at; at = at.left)
+        if (at.id.client !== book.ydoc.clientID || !arrival.isNew(at.id)) entries.push(at)
       const moved = entries.filter(isMoving)
       if (!moved.length || !moved.every(item => belongsTo(moves, item))) continue
       const changed = entries.find(isChanging)
       const known = entries.find(item => !isOwn(item) && !isTheirs(item))
       if (!changed && !(known && isDropped(known))) continue
       let value = changed ? arrival.content<unknown>(changed) : null
-      if (changed && value === null) continue
+      if (changed && (value === null || belongsTo(others, changed))) continue
       for (const move of path) {
         const entry = value === null ? null : movedEntry(on, part, k, value, sheet, move)
         value = entry?.[0] === k ? entry[1] : null

@@ -193,10 +193,10 @@ class Merge {
       this.seen.push(...shortened(theirs ?? []))
       if (theirs) book.undo.follow(sheet.id, this.seen)
       else book.undo.clear()
-      if (theirs) keepChanges(book, sheet, { isMoved, moves: theirs, path: this.seen }, arrival)
+      if (theirs) keepChanges(book, sheet, { isMoved, ours: [], theirs, path: this.seen }, arrival)
       otherSheets.follow({ sheet, ours: [], theirs: theirs ?? [], shared: new Map() })
     } else if (!isNews && ours) {
-      keepChanges(book, sheet, { isMoved, moves: ours, path: shortened(ours) }, arrival)
+      keepChanges(book, sheet, { isMoved, ours, theirs: [], path: shortened(ours) }, arrival)
     }
     const isWritten = isMoved ? isNews : !server.stands()
     // The side that wrote nothing may have emptied a cell that the other has moved.
@@ -224,7 +224,8 @@ class Merge {
           : { path: null, again: [], shared: new Map() }
       this.seen.push(...made.again)
       otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })
-      if (made.path) keepChanges(book, sheet, { isMoved, moves: ours ?? [], path: made.path }, arrival)
+      if (made.path && ours && theirs)
+        keepChanges(book, sheet, { isMoved, ours, theirs, path: made.path }, arrival)
       this.log(made.path, start)
       this.place({
         ...{ made, earlier, isOwnStanding: true, standing: ownCells, other: serverCells },
