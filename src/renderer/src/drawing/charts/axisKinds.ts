@@ -134,10 +134,9 @@ export const scatter: Renderer = (data, context) => {
     const whole = each.filter(pair => pair !== null)
     return { xs: whole.map(({ x }) => x), values: whole.map(({ y }) => y) }
   })
-  const xScale = pointScale(
-    all.flatMap(({ xs }) => xs),
-    CLOUD,
-  )
+  const drawnXs = all.flatMap(({ xs }) => xs)
+  // Also without a single point, the days under the plot are those of the list.
+  const xScale = pointScale(drawnXs.length ? drawnXs : nums(data.xValues ?? []), CLOUD)
   const yScale = pointScale(reach(all, context.def.errorBars), context.style.farthest)
   const writeX = (v: number) => tickOf({ unit: data.xUnit }, v, xScale)
   const plot = plotOf({ ...data, categories: [], levels: [] }, withEndLabels(context, xScale, writeX), yScale)

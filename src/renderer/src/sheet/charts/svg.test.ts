@@ -46,6 +46,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['groups beside bars', 'bar', [['r', 's', 'n'], ['A', 'x', 1], [null, 'y', 1]], { parts: { headings: 'A1:C1', labels: 'A1:B3', leftOut: '' } }, '0 1 A x A y'],
   ['the numbers of a stack', 'stacked', [[30, 40]], { labels: true, legend: 'none' }, '0 20 40 60 80 1 30 40'],
   ['the numbers of points', 'scatter', [[1, 7]], { labels: true }, '0 2 4 6 8 0 1 7'],
+  ['the days of a list without a single point', 'scatter', [46023, 46026].map(v => [{ v, s: { fmt: 'd/m/yyyy' } }, '<1']), { parts: { headings: '', labels: 'A1:A2', leftOut: '' } }, '0 0.2 0.4 0.6 0.8 1 1/1/2026 2/1/2026 3/1/2026 4/1/2026'],
   ['the numbers of a pie', 'pie', column(3, 1), { labelValues: true, legend: 'none' }, '3 1'],
   ['a waterfall without a legend', 'waterfall', [['x', 'a', 'b'], ['m', 1, 2], ['n', 1, 3]], {}, '0 1 2 m n'],
   ['shares, but not of a sliver', 'pie', column(74, 25, 1, -5), { legend: 'none' }, '74% 25%'],

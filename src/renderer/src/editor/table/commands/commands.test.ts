@@ -10,6 +10,7 @@ import { merge, openClient, openEditor, randomNumbers } from '../../testing/clie
 import { select, type } from '../../testing/edits'
 import { paragraph, placeOf } from '../../testing/plainEditor'
 import * as table from '../index'
+import { formatResult } from '../model/formula'
 import { cellAt, cellsIn, gridOf } from './grid'
 
 type Cell = string | NodeJson
@@ -316,6 +317,10 @@ test.each([
   caretAt(editor, 'x')
   expect(table.tableFormula(editor, formula, format)).toBe(result)
   expect(first(editor).lastChild!.textContent).toBe(`${result ?? ''}x`)
+})
+
+test('results are rounded as their numbers read', () => {
+  expect([formatResult(2.675, '0.00'), formatResult(-1.005, '#,##0.00')]).toEqual(['2.68', '-1.01'])
 })
 
 test('a sum follows its amounts, in their digits, until someone writes over it', () => {
