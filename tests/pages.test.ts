@@ -1657,3 +1657,29 @@ describe('writing where a page ends inside a paragraph', () => {
     expect(await book.call('cutsInText', 0)).toEqual(await book.call('cutsInText', 1))
   })
 })
+
+test('keys go to the end of a long document while only its first pages are shown', async () => {
+  const { page } = book.source
+  await page.reload()
+  // The rest is laid out after a frame, or after 250 ms in a window that draws none.
+  await page.evaluate(() => {
+    const { requestAnimationFrame: draw, setTimeout: wait } = window
+    const held: (() => void)[] = []
+    const hold = (run: unknown) => held.push(run as () => void)
+    const release = () => {
+      Object.assign(window, { requestAnimationFrame: draw, setTimeout: wait })
+      for (const run of held) run()
+    }
+    const setTimeout = (run: () => void, delay: number) => (delay === 250 ? hold(run) : wait(run, delay))
+    Object.assign(window, { requestAnimationFrame: hold, setTimeout, release })
+  })
+  const content = Array.from({ length: 300 }, (_, i) => paragraph(`line ${i} `))
+  const opening = book.call('open', { content: { type: 'doc', content } })
+  await page.locator('[data-opening] > .pw-first').first().click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('the end')
+  await page.evaluate(() => (window as unknown as { release: () => void }).release())
+  await opening
+  expect(await book.call<string>('textBetween', 0, 30)).not.toContain('the end')
+  expect((await book.call<EditorState>('state')).text).toMatch(/line 299 the end$/)
+})

@@ -115,6 +115,12 @@ test('letters go into the text after a press on a disabled button, and an empty 
   await page.keyboard.press('Escape')
   await page.keyboard.type('end')
   await poll(() => page.locator('.doc-content p').allTextContents()).toEqual(['alpha betaXyz', 'end'])
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('End')
+  await page.locator('.spell-error').waitFor()
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'Add to Dictionary' }).waitFor()
+  await page.keyboard.press('Escape')
   await page.keyboard.press('Control+Home')
 })
 

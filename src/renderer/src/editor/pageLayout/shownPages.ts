@@ -1,6 +1,6 @@
 // The pages that an editor shows, and what stands for them until they are known.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { cached } from '../../../../common/cached'
 
@@ -24,12 +24,24 @@ const firstBlocks = cached((doc: PmNode): DecorationSet => {
   return DecorationSet.create(doc, looks)
 })
 
+/** Without pages until they are known. */
+const showAll = (tr: Transaction): Transaction =>
+  tr.setMeta(shownPages, { set: DecorationSet.empty, isOpening: false }).setMeta('addToHistory', false)
+
 const isWaiting = (state: EditorState) => state.doc.childCount > LONG && shownPages.getState(state)!.isOpening
+
+const MOVES = /^(Arrow|Page)|^(Home|End)$/
 
 /** From the start, so that the first layout of the text is a small one. */
 export const openingPlugin = () =>
   new Plugin({
     props: {
+      handleDOMEvents: {
+        // The browser moves the caret through what it shows: the last of the first blocks is not the document's end.
+        keydown(view, { key }) {
+          if (isWaiting(view.state) && MOVES.test(key)) view.dispatch(showAll(view.state.tr))
+        },
+      },
       attributes: (state): Record<string, string> => (isWaiting(state) ? { 'data-opening': '' } : {}),
       decorations: state => (isWaiting(state) ? firstBlocks(state.doc) : null),
     },

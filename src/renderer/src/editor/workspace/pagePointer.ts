@@ -15,9 +15,14 @@ export function keepSelection({ view }: Editor, event: MouseEvent): void {
   if (pos !== undefined && holds(view.state.selection, pos)) event.preventDefault()
 }
 
-export function pointAt(editor: Editor, event: MouseEvent): ContextMenuRequest {
+/** Shift+F10 has no pointer, and the menu key no button. */
+const isByKey = ({ pointerType, button }: PointerEvent) => !pointerType || button < 0
+
+export function pointAt(editor: Editor, event: PointerEvent): ContextMenuRequest {
   const { view } = editor
   const { clientX: x, clientY: y } = event
+  // Opened by a key it stands under the caret, and is for what is selected already.
+  if (isByKey(event)) return { x, y, spell: misspeltAtCaret(editor) }
   const target = event.target as Element
   const pos = view.posAtCoords({ left: x, top: y })
   const isPicture = (at: number) => at >= 0 && view.state.doc.nodeAt(at)?.type.name === 'image'
@@ -30,6 +35,15 @@ export function pointAt(editor: Editor, event: MouseEvent): ContextMenuRequest {
   }
   view.focus()
   return { x, y, spell: misspelt(editor, target) }
+}
+
+function misspeltAtCaret(editor: Editor): ContextMenuRequest['spell'] {
+  const { view, state } = editor
+  for (const side of [1, -1]) {
+    const { node } = view.domAtPos(state.selection.from, side)
+    const spell = misspelt(editor, node instanceof Element ? node : node.parentElement!)
+    if (spell) return spell
+  }
 }
 
 function misspelt({ view }: Editor, target: Element): ContextMenuRequest['spell'] {

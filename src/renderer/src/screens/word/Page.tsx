@@ -70,7 +70,7 @@ function usePageEvents(editor: Editor | null, actions: EditorActions): void {
     const { dom } = editor.view
     // At once: the next key belongs to the note already.
     const onNote = (event: Event) => flushSync(() => openNote((event as CustomEvent<string>).detail))
-    const onMenu = (event: MouseEvent) => {
+    const onMenu = (event: PointerEvent) => {
       event.preventDefault()
       openContextMenu(pointAt(editor, event))
     }

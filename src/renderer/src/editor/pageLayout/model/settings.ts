@@ -53,7 +53,7 @@ export const EMPTY_PROPERTIES: DocProperties = {
 
 /** Lengths are px at 96 to the inch. */
 export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings {
-  mirrorMargins: boolean // left is the inside margin then
+  mirrorMargins: boolean // left and right change places on even pages
   headerDistance: number // from the page's edge; 0 centres the text in its margin
   footerDistance: number
   vAlign: 'top' | 'center' | 'bottom'

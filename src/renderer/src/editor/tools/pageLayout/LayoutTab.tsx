@@ -7,12 +7,13 @@ import type { EditorContext, RibbonTab } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { breakOutsideBoxes, breakPage } from '../../actions/pageBreak'
 import { cleanHyphenation, presetColumns } from '../../pageLayout'
+import { readingSide } from '../../paragraph'
 import { asOneStep } from '../../undo/steps'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
 import { COLUMN_PRESETS, ColumnsDialog, ColumnsThumb } from './ColumnsDialog'
 import { HyphenDialog } from './HyphenDialog'
 import { hyphenationRows, lineNumberRows } from './lineText'
-import { marginRows, writeLastMargins } from './margins'
+import { boundAt, marginRows, writeLastMargins } from './margins'
 import { ORIENTATIONS, PAPERS, PageSetupDialog } from './PageSetupDialog'
 import { ParagraphGroup } from './ParagraphGroup'
 import { applyColumns, breakAtCursor, columnsHere, insertSectionBreak, textWidthOf } from './sections'
@@ -96,7 +97,7 @@ function PageSetupGroup({ open, ...context }: EditorContext & { open: (dialog: O
         large
         icon="margins"
         label="الهوامش"
-        rows={() => [...marginRows(context.actions), ...more('هوامش مخصصة…', 'margins')]}
+        rows={() => [...marginRows(context), ...more('هوامش مخصصة…', 'margins')]}
       />
       <Popover large icon={<Icon name="page" className={turned} />} label="الاتجاه">
         {close => <CommandMenu rows={orientations()} close={close} />}
@@ -149,14 +150,16 @@ function LayoutDialog({
         }}
       />
     )
+  const side = readingSide(editor.state.doc)
   return (
     <PageSetupDialog
       layout={layout}
+      side={side}
       initialTab={dialog}
       onClose={onClose}
       setLayout={patch => {
         asOneStep(editor, () => setLayout(patch))
-        writeLastMargins(userId, patch)
+        writeLastMargins(userId, boundAt(side, patch))
       }}
     />
   )

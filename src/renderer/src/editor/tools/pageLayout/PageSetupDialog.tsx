@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { CheckBox, ChoiceBox, DialogTabs, Modal, NumberBox, RadioGroup } from '../../../ui'
 import { type DocLayout, PAGE_SIZES, paperSize } from '../../pageLayout'
+import type { Side } from '../../paragraph'
 import { cm, toPx } from '../formatting/lengths'
 import { RuledPage } from './margins'
 
@@ -116,12 +117,20 @@ function patchOf(values: Values): Partial<DocLayout> {
 
 interface PageSetupDialogProps {
   layout: DocLayout
+  /** Where lines begin, and so where facing pages are bound. */
+  side: Side
   setLayout: (patch: Partial<DocLayout>) => void
   initialTab: SetupTab
   onClose: () => void
 }
 
-export function PageSetupDialog({ layout, setLayout, initialTab, onClose }: PageSetupDialogProps) {
+export function PageSetupDialog({
+  layout,
+  side: bound,
+  setLayout,
+  initialTab,
+  onClose,
+}: PageSetupDialogProps) {
   const [tab, setTab] = useState(initialTab)
   const [values, setValues] = useState(() => valuesOf(layout))
   const set = (patch: Partial<Values>) => setValues(before => ({ ...before, ...patch }))
@@ -135,6 +144,7 @@ export function PageSetupDialog({ layout, setLayout, initialTab, onClose }: Page
     min: LEAST_PAPER,
     onChange: (value: number) => set({ [name]: value, size: 'Custom' }),
   })
+  const isTurned = values.mirror && bound === 'rtl'
   const page = pageOf(values)
   const valid = isValid(values)
 
@@ -143,8 +153,14 @@ export function PageSetupDialog({ layout, setLayout, initialTab, onClose }: Page
       <>
         <NumberBox label="أعلى (سم)" {...length('top')} />
         <NumberBox label="أسفل (سم)" {...length('bottom')} />
-        <NumberBox label={values.mirror ? 'داخل (سم)' : 'يسار (سم)'} {...length('left')} />
-        <NumberBox label={values.mirror ? 'خارج (سم)' : 'يمين (سم)'} {...length('right')} />
+        <NumberBox
+          label={values.mirror ? 'داخل (سم)' : 'يسار (سم)'}
+          {...length(isTurned ? 'right' : 'left')}
+        />
+        <NumberBox
+          label={values.mirror ? 'خارج (سم)' : 'يمين (سم)'}
+          {...length(isTurned ? 'left' : 'right')}
+        />
         <NumberBox label="هامش التجليد (سم)" {...length('gutter')} />
         <ChoiceBox label="موضع التجليد" options={GUTTER_SIDES} {...bind('gutterPos')} />
         <RadioGroup label="الاتجاه" options={ORIENTATIONS} {...bind('orientation')} />

@@ -3,13 +3,23 @@
 import { tr, trAs, trWith } from '../../../i18n'
 import { readPreference, writePreference } from '../../../lib/preferences'
 import type { MenuCommand } from '../../../ui'
-import type { EditorActions } from '../../actions'
+import type { EditorContext } from '../../actions'
 import { type DocLayout, MARGIN_PRESETS } from '../../pageLayout'
+import { readingSide, type Side } from '../../paragraph'
 import { cm } from '../formatting/lengths'
 
 const SIDES = ['marginTop', 'marginRight', 'marginBottom', 'marginLeft'] as const
 
 export type Margins = Pick<DocLayout, (typeof SIDES)[number] | 'mirrorMargins'>
+
+/**
+ * Facing pages have their inside margin where the book is bound, which for the first one is where its lines begin. Here
+ * that is the left margin, and in a document the one on that side; each way.
+ */
+export const boundAt = <Some extends Partial<Margins>>(side: Side, margins: Some): Some =>
+  margins.mirrorMargins && side === 'rtl'
+    ? { ...margins, marginLeft: margins.marginRight, marginRight: margins.marginLeft }
+    : margins
 
 const [normal, narrow, moderate, wide] = Object.values(MARGIN_PRESETS)
 const WIDE_INSIDE = 120
@@ -84,15 +94,20 @@ export function RuledPage({ margins, scale, size }: RuledPageProps) {
   )
 }
 
-export function marginRows({ layout, setLayout, userId }: EditorActions): MenuCommand[] {
+export function marginRows({ editor, actions }: EditorContext): MenuCommand[] {
+  const { layout, setLayout, userId } = actions
+  const side = readingSide(editor.state.doc)
   const last = readLastMargins(userId)
   const rows = last ? [{ label: 'آخر إعداد مخصص', margins: last }, ...MARGIN_GALLERY] : MARGIN_GALLERY
-  return rows.map(({ label, margins }) => ({
-    label,
-    name: `هوامش ${label}`,
-    hint: marginText(margins),
-    icon: <RuledPage margins={margins} scale={1 / 16} />,
-    checked: sameMargins(layout, margins),
-    run: () => setLayout(margins),
-  }))
+  return rows.map(({ label, margins }) => {
+    const own = boundAt(side, margins)
+    return {
+      label,
+      name: `هوامش ${label}`,
+      hint: marginText(margins),
+      icon: <RuledPage margins={own} scale={1 / 16} />,
+      checked: sameMargins(layout, own),
+      run: () => setLayout(own),
+    }
+  })
 }

@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
 import { expect, onTestFinished, test } from 'vitest'
+import type { EditorActions } from '../../actions'
 import { cleanColumns, DEFAULT_LAYOUT, type DocLayout, presetColumns } from '../../pageLayout'
 import type { NodeJson } from '../../schema'
 import { merge, openClient, openEditor } from '../../testing/clients'
 import { select, type } from '../../testing/edits'
 import { paragraph, placeOf } from '../../testing/plainEditor'
 import { HyphenWalk } from './hyphenWalk'
+import { boundAt, marginRows, writeLastMargins } from './margins'
 import { applyColumns, breakAtCursor, type ColumnTarget } from './sections'
 
 const THREE = { type: 'sectionBreak', attrs: { columns: JSON.stringify(presetColumns('three', 600)) } }
@@ -93,3 +95,25 @@ test('hyphens land in their words while another device writes, and a changed wor
   walk.hyphenate(wonderful, 6)
   expect(sketch(here.editor)).toBe('win\u00addow paperback so wonder\u00adful')
 })
+
+test.each([
+  ['كتاب', 'rtl', 'marginRight', 'marginLeft'],
+  ['book', 'ltr', 'marginLeft', 'marginRight'],
+] as const)(
+  'a book that begins with "%s" has its inside margin where it is bound',
+  (word, side, inside, outside) => {
+    const layout = { ...DEFAULT_LAYOUT }
+    const setLayout = (patch: Partial<DocLayout>) => void Object.assign(layout, patch)
+    const actions = { layout, setLayout, userId: 'writer' } as unknown as EditorActions
+    const pick = (label: string) => {
+      const row = marginRows({ editor: open(paragraph(word)), actions }).find(one => one.label === label)!
+      row.run?.()
+      return row.hint
+    }
+    expect(pick('معكوسة')).toMatch(/3.18.*2.54/)
+    expect([layout[inside], layout[outside]]).toEqual([120, 96])
+    writeLastMargins('writer', boundAt(side, { ...layout, [inside]: 90, [outside]: 60 }))
+    expect(pick('آخر إعداد مخصص')).toMatch(/2.38.*1.6/)
+    expect([layout[inside], layout[outside]]).toEqual([90, 60])
+  },
+)
