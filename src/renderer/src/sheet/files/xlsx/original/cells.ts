@@ -122,6 +122,8 @@ export class SheetCells {
   hasOtherFormulas = false
   /** Where the file gets another value than it had. */
   readonly otherValues: CellPosition[] = []
+  /** Formulas of which only the look is another, with what it was: their results may follow from a change. */
+  private readonly otherLooks = new Map<number, CellStyle>()
 
   constructor(
     private readonly planned: PlannedSheet,
@@ -143,6 +145,7 @@ export class SheetCells {
       const hasOtherContent = was.f !== cell.f || (!cell.f && (was.v ?? null) !== cell.value)
       if (was.f !== cell.f) this.hasOtherFormulas = true
       if (hasOtherContent) this.otherValues.push({ r, c })
+      else if (cell.f) this.otherLooks.set(r * MAX_COLS + c, was.s ?? {})
       this.rowAt(r).cells.set(
         c,
         this.writer(cell, r, c, isOtherLook ? (was.s ?? {}) : undefined, hasOtherContent),
@@ -250,7 +253,8 @@ export class SheetCells {
       const { place, isPart } = result
       const [r, c] = [Math.floor(place / MAX_COLS), place % MAX_COLS]
       const cell = this.cellAt(r, c)
-      if (this.hasChanged(place)) continue
+      const look = this.otherLooks.get(place)
+      if (this.hasChanged(place) && !look) continue
       if (isOutOfReach(cell, result) && !(isPart && cell.value === null)) {
         if (isPart) this.keepValue(r, c)
         continue
@@ -260,7 +264,7 @@ export class SheetCells {
         continue
       }
       if (isStored(cell.value, result) || staysStored(result, cell)) continue
-      this.rowAt(r).cells.set(c, old => this.withResult(cell, r, c, old))
+      this.rowAt(r).cells.set(c, old => this.withResult(cell, r, c, old, look))
       this.otherValues.push({ r, c })
     }
   }
@@ -307,9 +311,15 @@ export class SheetCells {
     this.rowAt(r).cells.set(c, old => element(old!.attributes, old!.content.replace(old!.formula, '')))
   }
 
-  private withResult(cell: WrittenCell, r: number, c: number, old: OldCell | undefined): string {
-    if (!old?.formula) return this.marked(this.elementOf(cell, r, c, old))
-    const xml = this.elementOf(cell, r, c, old, undefined, old.formula)
+  private withResult(
+    cell: WrittenCell,
+    r: number,
+    c: number,
+    old: OldCell | undefined,
+    was?: CellStyle,
+  ): string {
+    if (!old?.formula) return this.marked(this.elementOf(cell, r, c, old, was))
+    const xml = this.elementOf(cell, r, c, old, was, old.formula)
     return old.attributes.cm ? xml.replace('<c ', `<c cm="${old.attributes.cm}" `) : xml
   }
 

@@ -78,6 +78,16 @@ describe('a changed cell', () => {
       row('<c r="A1" s="1"><v>5</v></c>', '<c r="B1"><f> A1 + 1 </f><v>6</v></c>'),
     ],
     [
+      'is written with such results also where they got another look',
+      { rows: row('<c r="A1"><v>1</v></c>', '<c r="B1"><f> A1 + 1 </f><v>2</v></c>') },
+      (book, sheet) => {
+        set('A1', { v: 5 })(book, sheet)
+        book.setCell(sheet, 0, 1, { ...sheet.cell(0, 1)!, s: { font: 'Amiri', color: '#4472c4' } })
+      },
+      [SHEET, 'xl/worksheets/sheet2.xml'],
+      row('<c r="A1"><v>5</v></c>', '<c r="B1" s="1"><f> A1 + 1 </f><v>6</v></c>'),
+    ],
+    [
       'leaves an array formula of one cell as it is',
       { rows: row('<c r="A1"><v>1</v></c>', '<c r="B1"><f t="array" ref="B1">SUM(A2:A3*2)</f><v>0</v></c>') },
       set('A1', { v: 5 }),
