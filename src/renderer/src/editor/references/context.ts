@@ -16,6 +16,7 @@ export interface ReferenceLayout {
   citationStyle?: unknown
   pageNumberStart?: number
   fullPages?: boolean
+  headingNumbers?: unknown
 }
 
 export interface ReferenceContext {

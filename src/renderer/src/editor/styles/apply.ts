@@ -41,7 +41,7 @@ export function applyNamedStyle(editor: Editor, id: string): void {
       // A list item starts with a paragraph, so a heading leaves the list; what its block had set stays with it.
       for (const { pos } of blocks.toReversed()) if (!fits(tr, pos, type)) leaveLists(tr, pos)
       if (!touchedBlocks(tr.doc, tr.selection).every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
-      const number = builtIn?.level ? headingNumber(tr.doc, blocks[0]?.pos ?? 0, builtIn.level) : {}
+      const number = builtIn?.level ? headingNumber(editor, tr.doc, blocks[0]?.pos ?? 0, builtIn.level) : {}
       touchedBlocks(tr.doc, tr.selection).forEach(({ pos, node }, i) => {
         const before = blocks[i]?.node ?? node
         if (!fits(tr, pos, type)) return

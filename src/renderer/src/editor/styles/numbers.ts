@@ -1,8 +1,10 @@
 // The numbers that a Word file gives its headings, and paragraphs outside lists. A heading's belongs to its level: text
 // has none, and what becomes a heading is numbered like the others of its level.
-import { Extension } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { layoutOf } from '../references/context'
+import { cleanHeadingNumbers } from './model'
 
 /** `numbered` may hold fixed figures, where a file begins anew: no other heading is to repeat them. */
 function counts(numbered: unknown): boolean {
@@ -18,19 +20,26 @@ export const withoutRoom = ({ indent, textIndent }: Attrs): Attrs =>
 export const withoutNumber = (attrs: Attrs): Attrs =>
   attrs.numbered ? { numbered: null, numberLook: null, ...withoutRoom(attrs) } : {}
 
-/** What numbers a new heading as the one of its level above this place is, or else the one below. */
-export function headingNumber(doc: PmNode, place: number, level: number): Attrs {
+const numbersOfFile = (editor: Editor): Attrs[] => cleanHeadingNumbers(layoutOf(editor)?.headingNumbers) ?? []
+
+/**
+ * What numbers a new heading as the one of its level above this place is, or else the one below. The first of its level
+ * is numbered as its style in the opened file says.
+ */
+export function headingNumber(editor: Editor, doc: PmNode, place: number, level: number): Attrs {
   const found: { above?: PmNode; below?: PmNode } = {}
   doc.descendants((node, pos) => {
-    if (node.type.name === 'heading' && node.attrs.level === level) {
+    if (node.type.name === 'heading' && node.attrs.level === level && !node.attrs.gen) {
       if (pos < place) found.above = node
       else if (pos > place) found.below ??= node
     }
     return !node.isTextblock
   })
-  const like = [found.above, found.below].find(node => node && counts(node.attrs.numbered))
+  const all = [found.above, found.below].flatMap(node => node?.attrs ?? [])
+  const given = all.length ? all : numbersOfFile(editor).filter(one => one.level === level)
+  const like = given.find(attrs => counts(attrs.numbered))
   if (!like) return {}
-  const { numbered, numberLook, indent, textIndent } = like.attrs
+  const { numbered, numberLook = null, indent, textIndent = 0 } = like
   return { numbered, numberLook, ...(textIndent < 0 && { indent, textIndent }) }
 }
 

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
+import * as Y from 'yjs'
 import { ListNumbers } from '../input/listNumbers'
 import { paragraphExtensions } from '../paragraph'
+import { setReferenceContext } from '../references/context'
 import { press } from '../testing/edits'
 import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import {
@@ -232,6 +234,10 @@ test('a number of a Word file belongs to the level of its heading, and goes with
     applyNamedStyle(editor, style)
     return numberOf(text)
   }
+  const third = '2|decimal,decimal,decimal|%1.%2.%3'
+  const headingNumbers = [2, 3].map(level => ({ level, numbered: third, ...room }))
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ headingNumbers }) })
+  expect([apply('b', 'h3'), apply('b', 'h4')]).toEqual([third, null])
   expect(apply('b', 'h2')).toBe(second)
   expect(apply('A', 'h1')).toBe(first)
   expect(apply('A', 'p')).toBe(null)

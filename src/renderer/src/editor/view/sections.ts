@@ -51,7 +51,7 @@ export function setOutlineLevel(editor: Editor, level: number | ((current: numbe
     if (wanted === current) continue
     const number = {
       ...withoutNumber(node.attrs),
-      ...(wanted !== BODY_TEXT && headingNumber(doc, pos, wanted)),
+      ...(wanted !== BODY_TEXT && headingNumber(editor, doc, pos, wanted)),
     }
     const look = { ...(wanted !== BODY_TEXT && { level: wanted, namedStyle: null }), ...number }
     const type = wanted === BODY_TEXT ? schema.nodes.paragraph : schema.nodes.heading

@@ -21,7 +21,12 @@ import { cleanNotes, DEFAULT_NOTES, type NoteSettings } from '../../references/m
 import { type CitationSource, cleanSource } from '../../references/model/sources'
 import { cleanProtection, NO_PROTECTION, type ProtectionSettings } from '../../review/protection'
 import { MERGE_TYPES, type MergeType } from '../../schema/mergeTypes'
-import { cleanNamedStyles, type NamedStyle } from '../../styles/model'
+import {
+  cleanHeadingNumbers,
+  cleanNamedStyles,
+  type HeadingNumber,
+  type NamedStyle,
+} from '../../styles/model'
 import { type ColumnSettings, cleanColumns, ONE_COLUMN } from './columns'
 import {
   cleanHyphenation,
@@ -88,6 +93,7 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   /** Pages also end inside lists and paragraphs with footnotes, as in other word processors. Without it, those move whole. */
   fullPages?: boolean
   namedStyles?: NamedStyle[]
+  headingNumbers?: HeadingNumber[]
   sensitivity?: SensitivityValue
   /** Only while the document travels in a file; never in the shared map. */
   importedSources?: CitationSource[]
@@ -221,6 +227,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   citationStyle: start(20),
   fontLines: flag,
   fullPages: flag,
+  headingNumbers: cleanHeadingNumbers,
   namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),
   sensitivity: cleanSensitivity,
   importedSources: value =>

@@ -6,6 +6,7 @@ export {
   wordParagraphStyles,
   wordStyleId,
 } from './files'
+export { cleanHeadingNumbers, type HeadingNumber } from './headingNumbers'
 export {
   cleanNamedStyles,
   type NamedStyle,

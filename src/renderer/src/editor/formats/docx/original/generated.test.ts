@@ -1,9 +1,10 @@
 // Lists made from the text, in another program's file.
 import { expect, test } from 'vitest'
+import { openArchive, writeArchive } from '../../../../office'
 import { type GeneratedTableSpec, row, tableSpecOf, titleRow } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { textOf } from '../../cssTerms'
-import { CLAUSE, changed, p, TABLE, wordFile, words } from '../../testing/wordFile'
+import { CLAUSE, changed, PICTURE, p, TABLE, withPart, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
 
 const SPEC: GeneratedTableSpec = { id: 'abcd1234', kind: 'bibliography', title: '' }
@@ -63,4 +64,35 @@ test('what a file holds as text, and the document otherwise, is written into a r
     const { content } = await readDocx(bytes)
     expect(content.content.map(textOf).join()).toContain('Contents')
   }
+})
+
+test('the first heading of a level counts with the others of the file, as its style says', async () => {
+  const level = (at: number, text: string) =>
+    `<w:lvl w:ilvl="${at}"><w:numFmt w:val="decimal"/><w:pStyle w:val="H${at + 1}"/><w:lvlText w:val="${text}"/></w:lvl>`
+  const style = (at: number) =>
+    `<w:style w:type="paragraph" w:styleId="H${at + 1}"><w:name w:val="heading ${at + 1}"/><w:pPr><w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="7"/></w:numPr></w:pPr></w:style>`
+  const lists = `<w:abstractNum w:abstractNumId="7">${level(0, '%1')}${level(1, '%1.%2')}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num>`
+  const file = withPart(wordFile(p(words('One'), '<w:pStyle w:val="H1"/>'), CLAUSE), 'numbering', lists)
+  const archive = openArchive(file)
+  const withStyles = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: /png$/.test(name)
+        ? PICTURE
+        : archive.text(name)!.replace('</w:styles>', `${style(0)}${style(1)}$&`),
+    })),
+  )
+  const numbered = '1|decimal,decimal|%1.%2'
+  const { bytes } = await changed(withStyles, ({ content }) =>
+    content.push({
+      type: 'heading',
+      attrs: { level: 2, numbered },
+      content: [{ type: 'text', text: 'Two' }],
+    }),
+  )
+  const { content } = await readDocx(bytes)
+  expect(content.content.flatMap(({ attrs }) => attrs?.numbered ?? [])).toEqual(['0|decimal|%1', numbered])
+  expect(openArchive(bytes).text('word/numbering.xml')).toBe(
+    openArchive(withStyles).text('word/numbering.xml'),
+  )
 })

@@ -29,7 +29,7 @@ import { textOf } from '../../cssTerms'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
-import { type FileWithSources, readAgain, readWithSources } from '../read'
+import { type FileWithSources, headingLists, readAgain, readWithSources } from '../read'
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
@@ -126,6 +126,7 @@ async function patchedOnce(
   const free = { ...freeNames(archive), last: lastNumber(file) }
   const pack = new PackageWriter(free.prefix)
   const context = newContext(input, pack, free)
+  context.numbering.ofFile = headingLists(file.reading)
   const setup = new SetupPatch(file, context)
   const comments = new CommentPatch(file, context, known.opening.ids, free.first, newComments)
   const comparison = new Comparison(comments.kept, pictures.signedAddress)

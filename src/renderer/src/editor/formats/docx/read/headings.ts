@@ -12,6 +12,8 @@ export class Headings {
   /** The look of each level: that of the style which most of its headings have. */
   readonly bases: readonly BaseLook[]
   readonly areThere: boolean
+  /** Of each level; '' where the file has none. */
+  readonly styleIds: readonly string[]
   private readonly listed: ReadonlyMap<string, number>
   /** The contents list those styles alone, whatever outline levels other text has. */
   private readonly isListWhole: boolean
@@ -37,10 +39,12 @@ export class Headings {
       if (level) counts[level - 1].set(id, (counts[level - 1].get(id) ?? 0) + 1)
     }
     this.areThere = byName || counts.some(({ size }) => size > 0)
-    this.bases = counts.map((byStyle, i) => {
+    this.styleIds = counts.map((byStyle, i) => {
       const [most] = [...byStyle].filter(([id]) => id !== styles.defaultPara).sort((a, b) => b[1] - a[1])
-      const named = styles.findByName(`heading ${i + 1}`)
-      if (byStyle.size || named) return baseLook(styles, most?.[0] ?? named, mostlyRtl)
+      return most?.[0] ?? styles.findByName(`heading ${i + 1}`)
+    })
+    this.bases = counts.map((byStyle, i) => {
+      if (byStyle.size || this.styleIds[i]) return baseLook(styles, this.styleIds[i], mostlyRtl)
       return usualLook(i, baseLook(styles, styles.defaultPara, mostlyRtl))
     })
   }

@@ -48,7 +48,8 @@ import { readComments } from './comments'
 import { designSettings, namedStyles } from './design'
 import { type Dialect, OWN, RESAVED, WORD } from './dialects'
 import { type PartPicture, pictureIn } from './drawings'
-import { allNamed, child, colorOf, type Element, isOn, pixels } from './elements'
+import { allNamed, child, colorOf, type Element, isOn, pixels, valueIn } from './elements'
+import { headingLists, headingNumbers } from './headingNumbers'
 import { Headings } from './headings'
 import { LIMITS, type Limit, shapesNamed } from './limits'
 import { ListCounter, readNumbering } from './numbering'
@@ -66,10 +67,11 @@ import {
   readColumns,
 } from './sections'
 import { Sources } from './sources'
-import { baseLook, isUnhyphenated, readStyles } from './styles'
+import { baseLook, isUnhyphenated, readStyles, type StyleTable } from './styles'
 import { bodyOf, openFile, partText, type WordFile } from './wordFile'
 
 export type { WordFile }
+export { headingLists }
 
 const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
 
@@ -186,9 +188,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   const theme = readThemeFonts(themePart)
   const styles = readStyles(part('styles'), theme)
   const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
-  const sides = allNamed(body, 'bidi', 'p')
-  const rtl = sides.filter(one => one.local === 'bidi' && isOn(one)).length
-  const mostlyRtl = 2 * rtl > Math.max(1, sides.filter(({ local }) => local === 'p').length)
+  const mostlyRtl = isMostlyRtl(body, styles)
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
   const dialect = dialectOf(file)
   const { section, hasOthers } = mainPaper(body)
@@ -220,6 +220,18 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   }
   if (hasOthers) reading.limits.add('otherPaper')
   return { reading, threads }
+}
+
+/** Of its paragraphs: where one says nothing, its style may. */
+function isMostlyRtl(body: XmlElement, { docPara, defaultPara, resolve }: StyleTable): boolean {
+  const paragraphs = allNamed(body, 'p')
+  const rtl = paragraphs.filter(paragraph => {
+    const settings = child(paragraph, 'pPr')
+    const own = child(settings, 'bidi')
+    const { bidi = docPara.bidi } = resolve(valueIn(settings, 'pStyle') || defaultPara).para
+    return own ? isOn(own) : bidi
+  })
+  return 2 * rtl.length > Math.max(1, paragraphs.length)
 }
 
 /** Other programs keep the theme and put in their own name. Files of this one once named none. */
@@ -256,6 +268,8 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     ...(dialect.fillsPages && { fullPages: true }),
     ...designSettings(partText(archive, nameOf('theme')) ?? '', normalBase, headings.bases),
   }
+  const numbers = headingNumbers(reading)
+  if (numbers.length) layout.headingNumbers = numbers
   const named = dialect.stylesNameBlocks ? namedStyles(styles) : []
   if (named.length) layout.namedStyles = named
   const color = colorOf(attribute(child(document, 'background'), 'color'))

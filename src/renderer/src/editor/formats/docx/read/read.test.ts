@@ -866,3 +866,27 @@ describe('hostile files', () => {
     expect((await shortOf(item('a') + item('x', 1, 1e6))).match(/orderedList/g)).toHaveLength(9)
   })
 })
+
+test('a template from the right has the look and the numbers of its styles, whatever text is in it', async () => {
+  const level = (at: number, text: string) =>
+    `<w:lvl w:ilvl="${at}"><w:numFmt w:val="decimal"/><w:pStyle w:val="H${at + 1}"/><w:lvlText w:val="${text}"/></w:lvl>`
+  const style = (id: string, name: string, settings: string, look = '') =>
+    `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:basedOn w:val="N"/><w:pPr>${settings}</w:pPr>${look}</w:style>`
+  const inList = (at: number) => `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="7"/></w:numPr>`
+  const look =
+    '<w:rPr><w:rFonts w:ascii="Georgia" w:cs="Amiri"/><w:sz w:val="22"/><w:szCs w:val="30"/></w:rPr>'
+  const styles = [
+    style('N', 'Normal', '<w:bidi/>', look),
+    ...[0, 1].map(at => style(`H${at + 1}`, `heading ${at + 1}`, inList(at))),
+  ]
+  const { layout, content } = await read(p(r('نص', '<w:rtl/>'), '<w:pStyle w:val="N"/>'), {
+    'styles.xml': `<w:styles>${styles.join('')}</w:styles>`,
+    'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="7">${level(0, '%1')}${level(1, '%1.%2')}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num></w:numbering>`,
+  })
+  expect([layout.fontScheme?.body, layout.bodySize]).toEqual(['Amiri', 15])
+  expect(content.content[0].content).toEqual([{ type: 'text', text: 'نص' }])
+  expect(layout.headingNumbers?.map(({ numbered }) => numbered)).toEqual([
+    '0|decimal|%1',
+    '1|decimal,decimal|%1.%2',
+  ])
+})

@@ -28,11 +28,15 @@ export class Numbering {
   /** `before` is the highest number of another file's lists that these stand beside. */
   constructor(private readonly before = 0) {}
 
+  /** Of headings that count with those of another file: their number properties, by what `numbered` says. */
+  ofFile: ReadonlyMap<string, string> = new Map()
   private readonly headings: { format: string; text: string; hangs?: boolean }[] = []
   private headingList = 0
 
   /** The number properties of a heading, from what its attribute `numbered` says. Its text may begin where its other lines do. */
   heading(form: string, hangs: boolean): string {
+    const known = this.ofFile.get(form)
+    if (known) return known
     const [at, formats = '', ...text] = form.split('|')
     const level = Math.min(8, Math.max(0, Number(at) || 0))
     formats.split(',').forEach((format, i) => {
