@@ -54,12 +54,25 @@ export class Viewport {
 
   update(props: GridProps): void {
     const ratio = props.zoom / this.props.zoom
+    const y = this.filteredPlace(props) ?? this.scroll.y
     this.props = props
     const end = props.sheet.usedEnd()
     const { active } = props.sel
     this.cover(Math.max(end.row, active.r), Math.max(end.col, active.c))
     // Zooming keeps the first row and column in view.
-    this.moveTo(this.scroll.x * ratio, this.scroll.y * ratio)
+    this.moveTo(this.scroll.x * ratio, y * ratio)
+  }
+
+  /** Where the rows in view stand once a filter, maybe somebody else's, shows others: in sight of what is left of the list. */
+  private filteredPlace({ sheet, filtered }: GridProps): number | null {
+    if (sheet.id !== this.props.sheet.id || filtered === this.props.filtered) return null
+    const { rows: before } = this.geometry
+    const { rows: after } = this.geometryOf({ ...this.props, filtered })
+    const end = sheet.usedEnd().row + 1
+    if (before.offset(end) === after.offset(end)) return null
+    const top = before.lineAt(this.scroll.y + before.frozenSize)
+    const place = this.scroll.y + after.offset(top) - before.offset(top)
+    return Math.max(0, Math.min(place, after.offset(end) - (this.client.h - after.head)))
   }
 
   scrollTo(x: number, y: number): void {

@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest'
+import { bookOf } from '../testing/books'
+import type { GridProps } from './props'
+import { single } from './selections'
+import { Viewport } from './viewport'
+
+test('a filter that others set leaves the list in sight', () => {
+  vi.stubGlobal('window', { devicePixelRatio: 1 })
+  const { book, sheet } = bookOf()
+  book.setSheet(sheet.id, { freezeRows: 1 })
+  book.setCell(sheet, 2999, 0, { v: 'last' })
+  const layer = { offsetWidth: 800, offsetHeight: 600, clientWidth: 800, clientHeight: 600 }
+  const props = { sheet, zoom: 1, filtered: new Set(), sel: single(sheet, 0, 0) } as unknown as GridProps
+  const view = new Viewport(layer as HTMLElement, { style: {} } as HTMLElement, props, () => undefined)
+  view.measure()
+  const inView = () => view.geometry.regions().at(-1)!.range
+  /** One row in ten is left, up to a row. */
+  const filter = (last: number) => {
+    const hidden = Array.from({ length: 2999 }, (_, i) => i + 1).filter(r => r % 10 || r > last)
+    view.update({ ...props, filtered: new Set(hidden) })
+  }
+  view.scrollTo(0, view.geometry.rows.offset(1501) - view.geometry.rows.frozenSize)
+  expect(inView().top).toBe(1501)
+  filter(3000)
+  expect(inView().top).toBe(1510)
+  view.update(props)
+  expect(inView().top).toBe(1510)
+  filter(600)
+  expect(inView().bottom).toBe(600)
+  vi.unstubAllGlobals()
+})
