@@ -49,7 +49,11 @@ export function applyNamedStyle(editor: Editor, id: string): void {
         tr.setNodeMarkup(
           pos,
           type,
-          { ...before.attrs, ...attrs, ...(!isSameKind && { ...withoutNumber(before.attrs), ...number }) },
+          {
+            ...{ ...before.attrs, ...attrs },
+            ...(!isSameKind && withoutNumber(before.attrs)),
+            ...((!isSameKind || !before.attrs.numbered) && number),
+          },
           node.marks,
         )
         if (builtIn?.level) takeSize(tr, pos)

@@ -249,4 +249,5 @@ test('a number of a Word file belongs to the level of its heading, and goes with
   editor.commands.setTextSelection(placeOf(editor, 'One'))
   press(editor, 'Backspace')
   expect([numberOf('One'), editor.state.doc.firstChild!.textContent]).toEqual([null, 'Title'])
+  expect(apply('One', 'h1')).toBe(first)
 })
