@@ -163,3 +163,15 @@ test('contacts become messages whose attachments hold name, date and note', asyn
   await accept()
   await page.getByText('تعذّرت الكتابة في المجلد').waitFor()
 })
+
+test('letters made anew ask for the figures that their file has now', async () => {
+  await open('درجات', [{ type: 'paragraph', content: [...text('نال '), field('Mark')] }])
+  await load('marks.csv', 'Name,Mark\nAli,N39\nMona,N70')
+  writeFileSync(join(program.folder, 'marks.csv'), 'Name,Mark\nAli,N49\nMona,N70')
+  await press('إنهاء ودمج', 'تحرير مستندات فردية…')
+  await page.getByRole('button', { name: 'تحميل القائمة من جديد' }).click()
+  await page.getByText('دمج إلى مستند جديد').waitFor()
+  await acceptNew()
+  await surface().getByText('N49').waitFor()
+  expect(await surface().getByText('N39').count()).toBe(0)
+})

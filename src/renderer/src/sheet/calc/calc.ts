@@ -151,6 +151,12 @@ export class Calc implements Evaluator {
 
   /** A reference text read against a sheet: an address or a table reference. */
   resolve(text: string, here: Sheet): Ref | FormulaError {
+    const found = this.resolveRun(text, here)
+    return found instanceof Ref && found.more.length ? ERR.ref : found
+  }
+
+  /** The same, also for the cells of several sheets, of which the first are named first. */
+  resolveRun(text: string, here: Sheet): Ref | FormulaError {
     return this.ask(() => {
       const expr = fixedExpression(`=${text}`)
       if (expr.type === 'value') return expr.value instanceof FormulaError ? expr.value : ERR.name
@@ -160,7 +166,7 @@ export class Calc implements Evaluator {
       }
       if (expr.type !== 'cell' && expr.type !== 'range') return ERR.name
       const value = evaluate(this.engine, expr, this.placeOf({ sheet: here, row: 0, col: 0 }))
-      return value instanceof Ref && !value.more.length ? value : ERR.ref
+      return value instanceof Ref ? value : ERR.ref
     })
   }
 

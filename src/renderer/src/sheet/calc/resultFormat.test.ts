@@ -11,6 +11,7 @@ test.each([
   ['=AVERAGE(A1:A3)', 'h:mm'],
   ['=SUM(B1:B3)', undefined],
   ['=SUM(C1:C2)', '0.00'],
+  ['=SUM(Sheet1:Sheet1!C1:C2)', '0.00'],
   ['=SUM(A3:C3)', '[h]:mm'],
   ['=C1-C2', '0.00'],
   ['=SUM(C1:C2)+SUMIFS(C1:C2,C1:C2,2)', '0.00'],

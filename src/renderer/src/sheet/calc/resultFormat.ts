@@ -78,7 +78,7 @@ function amountFormatOf(calc: Calc, sheet: Sheet, formula: string): string | und
       return sumFormatOf(calc, sheet, node) ?? sharedFormat(passed?.map(each => each && of(each)) ?? [])
     }
     if (node.type === 'ReferenceIdentifier') {
-      const ref = calc.resolve(node.value, sheet)
+      const ref = calc.resolveRun(node.value, sheet)
       const format = ref instanceof Ref && formatOf(ref.sheet.typedCell(ref.range.top, ref.range.left))
       return format && format !== 'General' && format !== '@' && !isDateFormat(format) ? format : undefined
     }
@@ -94,7 +94,7 @@ function sumFormatOf(calc: Calc, sheet: Sheet, sum: FormulaNode): string | undef
   const { callee, arguments: args } = sum
   const places = OF_AMOUNTS[String(callee?.name).toUpperCase()] ?? []
   const cells = places.map(i => args[i]).find(Boolean)
-  const ref = cells?.type === 'ReferenceIdentifier' && calc.resolve(cells.value, sheet)
+  const ref = cells?.type === 'ReferenceIdentifier' && calc.resolveRun(cells.value, sheet)
   if (!(ref instanceof Ref)) return undefined
   const { top, left, bottom } = ref.range
   const formats = new Set<string | undefined>()
@@ -113,7 +113,7 @@ function sumFormatOf(calc: Calc, sheet: Sheet, sum: FormulaNode): string | undef
 /** The date format of the cells that the formula's result comes from; undefined for any other result. */
 function dateFormatOf(calc: Calc, sheet: Sheet, r: number, c: number, formula: string): string | undefined {
   const ofCells = (text: string, column?: number): string | undefined => {
-    const ref = calc.named(text, { sheet, row: r, col: c }) ?? calc.resolve(text, sheet)
+    const ref = calc.named(text, { sheet, row: r, col: c }) ?? calc.resolveRun(text, sheet)
     if (!(ref instanceof Ref)) return undefined
     const { top, left, bottom } = ref.range
     for (let row = top; row <= Math.min(bottom, top + SAMPLE); row++) {

@@ -84,8 +84,8 @@ const TESTS: Readonly<Record<string, Test>> = {
     const { sorted } = view.statsOf(rule)
     const wanted = Math.max(1, Math.floor(percent ? (sorted.length * n) / 100 : n))
     const last = sorted.length - 1
-    if (bottom) return value <= sorted[Math.min(wanted - 1, last)]
-    return value >= sorted[Math.max(sorted.length - wanted, 0)]
+    if (bottom) return compareNear(value, sorted[Math.min(wanted - 1, last)]) <= 0
+    return compareNear(value, sorted[Math.max(sorted.length - wanted, 0)]) >= 0
   },
   average(view, rule, value) {
     if (typeof value !== 'number') return false

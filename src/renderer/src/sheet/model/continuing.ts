@@ -22,7 +22,7 @@ import {
 import { moveFormula, readsOnlyRows, withOtherRow } from './references'
 import { isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
-import { lookForNumber } from './text/entry'
+import { lookOfWritten } from './text/entry'
 import type { Sheet, Workbook } from './workbook'
 
 /** Records on each side of a new one that tell what it gets. */
@@ -102,8 +102,8 @@ export function continueColumns(
         const own = sheet.cell(r, c)
         if (sheet.mergeAt(r, c)) continue
         const formula = f && !isFilled(own) && !own?.pic && moveFormula(f, r - first, 0)
-        const isNumber = typeof own?.v === 'number' && !own.f
-        const style = own?.s ?? (s && isNumber ? lookForNumber(s) : s)
+        const number = typeof own?.v === 'number' && !own.f ? own.v : null
+        const style = own?.s ?? (s && number !== null ? lookOfWritten(s, number) : s)
         if (style === own?.s && !formula) continue
         sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
       }

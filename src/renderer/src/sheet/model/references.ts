@@ -258,8 +258,9 @@ export function placeSpans(
   let isChanged = false
   const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
-    // Two parts name a sheet of another workbook.
-    const concerned = context.length ? context.length === 1 && context[0].toLowerCase() === wanted : onSheet
+    // Two parts name a sheet of another workbook. A run of sheets has the same cells on all, and goes with its first.
+    const [first] = context[0]?.toLowerCase().split(':') ?? []
+    const concerned = context.length ? context.length === 1 && first === wanted : onSheet
     const lo = reference.range[low]
     const hi = reference.range[high]
     if (!concerned || typeof lo !== 'number' || typeof hi !== 'number') return reference

@@ -40,6 +40,19 @@ test('a table gets columns of different names, and 5,000 rows at most', () => {
   expect(list.rows[0].values).toEqual(['x', '', '', ''])
 })
 
+test('a title above the names of the columns is none of them', () => {
+  const table = [
+    ['Marks 2027', '', ''],
+    ['Name', 'Mark', 'Rank'],
+    ['Ali', '9', '1'],
+  ]
+  expect(listFromTable('', table)).toMatchObject({
+    columns: ['Name', 'Mark', 'Rank'],
+    rows: [{ values: ['Ali', '9', '1'] }],
+  })
+  expect(listFromTable('', [['Name'], ['Ali', 'Cairo']])!.columns[0]).toBe('Name')
+})
+
 test('a photograph and an escaped semicolon leave a card its address', () => {
   const card =
     'BEGIN:VCARD\r\nFN:Sa\r\n mi\r\nPHOTO;ENCODING=b:QQ==\r\nitem1.ADR:;;Main\\; 5;Amman;;11;JO\r\nEND:VCARD'

@@ -15,6 +15,14 @@ export interface RecipientList {
   columns: string[]
   rows: RecipientRow[]
   skip: MergeCondition | null
+  file?: ListFile
+}
+
+/** Where a list was read from, on the computer that read it. */
+export interface ListFile {
+  path: string
+  sheet: string // '' in a text file
+  sign: string // of what stood there then
 }
 
 export const MAX_RECIPIENTS = 5000
@@ -31,7 +39,14 @@ export const newRow = (values: string[]): RecipientRow => ({
   included: true,
 })
 
-const cleanList = cached(({ source, columns, rows, skip }: Record<string, unknown>): RecipientList | null => {
+const cleanFile = ({ path, sheet, sign }: Record<string, unknown>): ListFile => ({
+  path: cleanText(path),
+  sheet: cleanText(sheet),
+  sign: cleanText(sign),
+})
+
+const cleanList = cached((stored: Record<string, unknown>): RecipientList | null => {
+  const { source, columns, rows, skip, file } = stored
   if (!Array.isArray(columns) || !Array.isArray(rows)) return null
   const ids = new Set<string>()
   const cleanRow = ({ id, values, included }: Record<string, unknown>): RecipientRow => {
@@ -47,6 +62,7 @@ const cleanList = cached(({ source, columns, rows, skip }: Record<string, unknow
     skip: isObject(skip)
       ? { field: cleanText(skip.field), op: cleanText(skip.op), value: cleanText(skip.value) }
       : null,
+    ...(isObject(file) && { file: cleanFile(file) }),
   }
 })
 

@@ -10,11 +10,12 @@ import { namedValuesIn } from '../../mailings/model/usedFields'
 import { checkErrors } from './checking'
 import { fromContacts, fromFile } from './lists'
 import { type MergeDialog, MergeDialogs, needsList } from './MergeDialogs'
-import { insertFields, type Merge, togglePreview, useRecipients } from './merge'
+import { insertFields, type Merge, useRecipients } from './merge'
 import { finishToDocument, mergeToFiles, sendEmails } from './outputs'
 import { RecordMover } from './RecordMover'
 import { rulesMenu, shownValue } from './rules'
 import { endMerge, startEnvelopes, updateLabels } from './starting'
+import { showPreview } from './upToDate'
 import { type Tools, Wizard } from './Wizard'
 import './mailings.css'
 
@@ -127,7 +128,7 @@ function PreviewGroup({ merge, open }: Tools) {
         label="معاينة النتائج"
         active={actions.mergeIndex !== null}
         disabled={!records.length}
-        onClick={() => togglePreview(merge)}
+        onClick={() => showPreview(merge)}
       />
       <div className="rb-col">
         <RecordMover {...merge} />

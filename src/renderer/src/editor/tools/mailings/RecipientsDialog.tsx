@@ -193,7 +193,7 @@ export function RecipientsDialog({ list, onSave, onClose }: RecipientsProps) {
       op: rule.op,
       value: rule.value,
     }
-    onSave({ source: list.source, columns, rows, skip })
+    onSave({ ...list, columns, rows, skip })
   }
 
   return (

@@ -8,8 +8,9 @@ import type { MergeType } from '../../mailings'
 import { activeRows, writeList } from '../../mailings/model/recipients'
 import { fromFile } from './lists'
 import type { MergeDialog } from './MergeDialogs'
-import { type Merge, togglePreview } from './merge'
+import type { Merge } from './merge'
 import { finishToDocument } from './outputs'
+import { showPreview } from './upToDate'
 
 export interface Tools {
   merge: Merge
@@ -113,7 +114,7 @@ const STEPS: readonly { title: string; body: (tools: Tools) => ReactNode }[] = [
           <Action
             label={isPreviewing ? 'إيقاف المعاينة' : 'بدء المعاينة'}
             disabled={!merge.records.length}
-            run={() => togglePreview(merge)}
+            run={() => showPreview(merge)}
           />
           <Action label="استبعاد هذا المستلم" disabled={!isPreviewing} run={() => excludePreviewed(merge)} />
           <EditList {...tools} />

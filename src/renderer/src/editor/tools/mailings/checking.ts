@@ -6,6 +6,7 @@ import { acceptedDoc } from '../../review'
 import type { DocumentJson } from '../../schema'
 import type { Merge } from './merge'
 import { listed, showMerged } from './outputs'
+import { upToDate } from './upToDate'
 
 const MODES = [
   { value: 'simulate', label: 'محاكاة الدمج والإبلاغ عن الأخطاء' },
@@ -44,7 +45,9 @@ async function pausing({ actions, records }: Merge, { missing, known }: MergePro
   return true
 }
 
-export async function checkErrors(merge: Merge): Promise<void> {
+export async function checkErrors(shown: Merge): Promise<void> {
+  const merge = await upToDate(shown)
+  if (!merge) return
   const { editor, actions, columns, records, match } = merge
   const values = await actions.dialogs.form('التحقق من الأخطاء والإبلاغ عنها', [
     { name: 'mode', label: 'طريقة التحقق', value: 'simulate', options: MODES },

@@ -4,6 +4,7 @@ import { envelopeLayout, envelopesDocument, singleEnvelope } from '../../mailing
 import { type LabelPlace, type LabelPreset, labelsDocument, sameLabels } from '../../mailings/model/labels'
 import { selectedRanges, textIn } from '../../review/words'
 import { hasRecipients, type Merge } from './merge'
+import { upToDate } from './upToDate'
 
 interface Request {
   scope: 'all' | 'one'
@@ -29,7 +30,12 @@ export function selectedAddress({ editor }: Merge): string {
     .trim()
 }
 
-export function makeEnvelope(merge: Merge, { scope, address, sender, size, print }: EnvelopeRequest): void {
+export async function makeEnvelope(
+  shown: Merge,
+  { scope, address, sender, size, print }: EnvelopeRequest,
+): Promise<void> {
+  const merge = scope === 'all' ? await upToDate(shown) : shown
+  if (!merge) return
   const { actions, records, columns, match } = merge
   if (scope === 'all' && !hasRecipients(merge, records)) return
   const { content, layout } =
@@ -39,7 +45,12 @@ export function makeEnvelope(merge: Merge, { scope, address, sender, size, print
   actions.openNewDocument('{0} (مغلفات)', content, layout, { print })
 }
 
-export function makeLabels(merge: Merge, { scope, address, preset, single, print }: LabelRequest): void {
+export async function makeLabels(
+  shown: Merge,
+  { scope, address, preset, single, print }: LabelRequest,
+): Promise<void> {
+  const merge = scope === 'all' ? await upToDate(shown) : shown
+  if (!merge) return
   const { actions, records, columns, match } = merge
   if (scope === 'all' && !hasRecipients(merge, records)) return
   const { content, layout } =

@@ -2,6 +2,7 @@
 
 import { bridge } from '../../../../../bridge'
 import { isolate, trWith } from '../../../i18n'
+import { fileSign } from '../../../lib/fileSign'
 import { decodeText } from '../../../office'
 import { readXlsxTables } from '../../../office/workbookReading'
 import type { EditorActions } from '../../actions'
@@ -15,6 +16,7 @@ const CONTACT_FILES = [{ name: 'جهات اتصال', extensions: ['vcf', 'vcard
 const NEW_LIST_COLUMNS = ['الاسم', 'الشركة', 'العنوان', 'المدينة']
 
 interface Table {
+  name?: string // of its sheet
   rows: string[][]
   truncated?: boolean
 }
@@ -49,18 +51,41 @@ async function pickFile({ dialogs }: EditorActions, filters: typeof LIST_FILES) 
   }
 }
 
+async function readTables(name: string, data: Uint8Array): Promise<Table[]> {
+  if (/\.xlsx$/i.test(name)) return readXlsxTables(data)
+  const text = decodeText(data)
+  return [{ rows: text.includes('\0') ? [] : parseDelimited(text) }] // no text file holds a null
+}
+
 /** Null when the user picks no sheet. */
 async function readTable({ dialogs }: EditorActions, name: string, data: Uint8Array): Promise<Table | null> {
-  if (!/\.xlsx$/i.test(name)) {
-    const text = decodeText(data)
-    return { rows: text.includes('\0') ? [] : parseDelimited(text) } // no text file holds a null
-  }
-  const sheets = await readXlsxTables(data)
+  const sheets = await readTables(name, data)
   if (sheets.length < 2) return sheets[0] ?? { rows: [] }
-  const options = sheets.map((sheet, at) => ({ value: String(at), label: sheet.name, own: true }))
+  const options = sheets.map((sheet, at) => ({ value: String(at), label: sheet.name ?? '', own: true }))
   const field = { name: 'sheet', label: 'الورقة التي فيها القائمة', value: '0', options }
   const values = await dialogs.form('اختر الورقة', [field], 'متابعة')
   return values && sheets[Number(values.sheet)]
+}
+
+async function listIn(
+  path: string,
+  source: string,
+  { name = '', rows }: Table,
+): Promise<RecipientList | null> {
+  const list = listFromTable(source, rows.filter(hasText))
+  if (!list?.rows.length) return null
+  const words = JSON.stringify([list.columns, ...list.rows.map(row => row.values)])
+  return { ...list, file: { path, sheet: name, sign: await fileSign(new TextEncoder().encode(words)) } }
+}
+
+/** What the list's file on this computer holds now; null where that is what it held, or where it cannot be told. */
+export async function changedList({ source, file }: RecipientList): Promise<RecipientList | null> {
+  const data = file?.path && (await bridge?.readDataFile(file.path).catch(() => null))
+  if (!file || !data) return null
+  const tables = await readTables(file.path, data).catch((): Table[] => [])
+  const table = tables.find(({ name = '' }) => name === file.sheet)
+  const list = table && (await listIn(file.path, source, table))
+  return list && list.file?.sign !== file.sign ? list : null
 }
 
 export async function fromFile(actions: EditorActions): Promise<void> {
@@ -71,10 +96,9 @@ export async function fromFile(actions: EditorActions): Promise<void> {
     return { rows: [] }
   })
   if (!table) return
-  const rows = table.rows.filter(hasText)
-  const list = listFromTable(file.name, rows)
-  if (list?.rows.length)
-    return takeLoaded(actions, list, !!table.truncated || rows.length - 1 > MAX_RECIPIENTS)
+  const list = await listIn(file.path, file.name, table)
+  const isCut = !!table.truncated || table.rows.filter(hasText).length - 1 > MAX_RECIPIENTS
+  if (list) return takeLoaded(actions, list, isCut)
   const message = 'لم نجد مستلمين في "{0}". يجب أن يكون الصف الأول أسماء الأعمدة، وتحته صف لكل مستلم.'
   await actions.dialogs.info('تعذّرت قراءة القائمة', trWith(message, isolate(file.name)))
 }

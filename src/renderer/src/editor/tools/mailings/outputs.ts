@@ -12,6 +12,7 @@ import { fileNameFor, joinCopies, nameColumn } from '../../mailings/model/copies
 import { type MergeCopy, type MergeQuestion, mergeAsking } from '../../mailings/model/engine'
 import { acceptedDoc } from '../../review'
 import { columnChoices, hasRecipients, type Merge } from './merge'
+import { upToDate } from './upToDate'
 
 interface Range {
   from?: number
@@ -82,7 +83,9 @@ export async function showMerged(merge: Merge, range: Range = {}, print = false)
   })
 }
 
-export async function finishToDocument(merge: Merge, print: boolean): Promise<void> {
+export async function finishToDocument(shown: Merge, print: boolean): Promise<void> {
+  const merge = await upToDate(shown)
+  if (!merge) return
   const values = await askOutput(merge, print ? 'دمج إلى الطابعة' : 'دمج إلى مستند جديد')
   if (values) await showMerged(merge, rangeFrom(merge, values), print)
 }
@@ -137,7 +140,9 @@ async function saveAll<Item>(
   }
 }
 
-export async function mergeToFiles(merge: Merge): Promise<void> {
+export async function mergeToFiles(shown: Merge): Promise<void> {
+  const merge = await upToDate(shown)
+  if (!merge) return
   const { actions, columns } = merge
   const naming = {
     name: 'column',
@@ -155,7 +160,9 @@ export async function mergeToFiles(merge: Merge): Promise<void> {
   if (saved !== null) actions.toast(trWith('تم حفظ {0} ملف', saved))
 }
 
-export async function sendEmails(merge: Merge): Promise<void> {
+export async function sendEmails(shown: Merge): Promise<void> {
+  const merge = await upToDate(shown)
+  if (!merge) return
   const { actions, columns, match } = merge
   const proposed = effectiveMatch(columns, match).email || columns[0]
   const fields = [

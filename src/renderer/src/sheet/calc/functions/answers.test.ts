@@ -47,6 +47,8 @@ const TABLES: Readonly<Record<string, readonly (readonly [formula: string, wante
     ['COUNTIF(D1:D4,">0.3")', '1'],
     ['COUNTIF(D1:D4,"<=0.3")', '2'],
     ['MATCH(0.3,D2:D4,0)', '1'],
+    ['RANK(0.3,D1:D4)', '2'],
+    ['RANK.AVG(0.3,D1:D4)', '2.5'],
     ['MATCH(0.3,D2:D4)', '1'],
     ['XLOOKUP(0.1+0.2,D1:D4,F1:F4)', '1'],
     ['MATCH(1E15+1,{1E15,1000000000000001},0)', '2'],

@@ -1,6 +1,7 @@
 // Statistics: counts, averages, spreads, ranks and percentiles of numbers, and how two rows of them go together.
 
 import type { CellValue } from '../../model/records'
+import { nearlyEqual } from '../../model/values'
 import type { Call } from '../call'
 import { type FunctionTable, fail } from '../define'
 import { mayGiveReferences } from '../references'
@@ -108,7 +109,7 @@ function rank(x: number, numbers: readonly number[], order: number, isAverage: b
   let before = 0
   let same = 0
   for (const number of numbers) {
-    if (number === x) same++
+    if (nearlyEqual(number, x)) same++
     else if (order ? number < x : number > x) before++
   }
   if (!same) return fail(ERR.na)

@@ -547,3 +547,33 @@ test('the first records under titles take nothing from them', () => {
     for (const r of [3, 4]) for (const c of [0, 1, 2]) book.setCell(sheet, r, c, null)
   }
 })
+
+test('a number written under percentages reads as it was written', () => {
+  const percent = { s: { fmt: '0%' } }
+  const { book, sheet } = bookOf([
+    ['oral', { v: 0.4, ...percent }],
+    ['written', { v: 0.6, ...percent }],
+    ['pass', { v: 0.5, ...percent }],
+  ])
+  for (const [r, v] of [8, 0.7].entries()) {
+    put(book, sheet, [['more', v]], 3 + r)
+    joinLists(book, sheet, CALC, range(`A${4 + r}:B${4 + r}`))
+  }
+  expect([3, 4].map(r => sheet.cell(r, 1)?.s?.fmt)).toEqual([undefined, '0%'])
+})
+
+test('who joins a list late is ranked with all others', () => {
+  const rank = (r: number) => `=RANK(B${r},$B$2:$B$4)`
+  const { book, sheet } = bookOf([
+    ['pupil', 'mark', 'rank'],
+    ['Ali', 12, rank(2)],
+    ['Mona', 15, rank(3)],
+    ['Sami', 9, rank(4)],
+  ])
+  put(book, sheet, [['Yara', 18]], 4)
+  joinLists(book, sheet, CALC, range('A5:B5'))
+  expect(typedIn(sheet).map(row => row[2])).toEqual([
+    'rank',
+    ...[2, 3, 4, 5].map(r => `=RANK(B${r},$B$2:$B$5)`),
+  ])
+})

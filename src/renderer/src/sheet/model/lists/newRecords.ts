@@ -331,7 +331,19 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
     const records = lastRead(read, near, first)
     return endsAbove(records) ? { records, hasHeadings: records.top > 0, isFiltered: false } : null
   }
-  return readAbove(summedBelow(book, sheet, last)) ?? readAbove(charted(book, sheet))
+  return (
+    readAbove(summedBelow(book, sheet, last)) ??
+    readAbove(comparedAbove(book, sheet, first)) ??
+    readAbove(charted(book, sheet))
+  )
+}
+
+/** What the last record but one reads of the records down to the last, as a rank and a share do. */
+function comparedAbove(book: Workbook, sheet: Sheet, first: number): CellRange[] {
+  const r = first - 2
+  return storedIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 })
+    .flatMap(([, c, { f }]) => (f ? rangesOf(book, sheet, r, c, f) : []))
+    .filter(range => range.bottom === first - 1)
 }
 
 /** What the totals under a row sum up. */

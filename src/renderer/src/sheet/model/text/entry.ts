@@ -107,6 +107,13 @@ export function lookForNumber(s: CellStyle): CellStyle {
   return look
 }
 
+/** The same for a number that stands there already: under 50%, a written 8 would read 800%. */
+export function lookOfWritten(s: CellStyle, value: number): CellStyle {
+  if (Math.abs(value) < 1 || !isPercentFormat(s.fmt ?? '')) return lookForNumber(s)
+  const { fmt: _, ...look } = s
+  return look
+}
+
 /** What "3/12" is shown in where no date stands above. */
 const DAY_AND_MONTH = 'd-mmm'
 

@@ -23,6 +23,9 @@ import {
   textSteps,
 } from '../../model/clipboard'
 import { filledBefore, joinLists } from '../../model/lists/newRecords'
+import { actionAllowed } from '../../model/protection'
+import type { CellRange } from '../../model/records'
+import { storedIn } from '../../model/regions'
 import { listedEntries } from '../../validation'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
@@ -57,6 +60,16 @@ function ownCopy({ state: { clip } }: SheetController, text: string): Clip | nul
   return clip && normalizeText(clip.text) === normalizeText(text) ? clip : null
 }
 
+const MOST_FITTED_ROWS = 2000
+
+/** Rows without a height of their own grow for wrapped texts: else only the last line would show. */
+function fitWrapped({ cmd, sheet }: SheetController, { bottom, ...written }: CellRange): void {
+  const first = { ...written, bottom: Math.min(bottom, written.top + MOST_FITTED_ROWS) }
+  const wrapped = storedIn(sheet, first).filter(([r, , { s }]) => s?.wrap && !sheet.rows.has(String(r)))
+  const rows = [...new Set(wrapped.map(([r]) => r))]
+  if (rows.length && actionAllowed(sheet, 'formatRows')) cmd.resize('rows', rows, 'auto')
+}
+
 function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   const { book, calc, sheet, protection } = ctl
   const { range } = ctl.sel
@@ -69,6 +82,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
     const written = write()
     if (written) {
       if (mode !== 'formats') joinLists(book, sheet, calc, written, wasFilled)
+      fitWrapped(ctl, written)
       if (clip.cut) ctl.set({ clip: null })
       ctl.selectRange(written)
     } else if (protection.refusals === refusals) {

@@ -15,6 +15,7 @@ import type { SheetSelection } from '../../grid'
 import { normalize, sameRange } from '../../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { currentRegion } from '../../model/regions'
+import { usedEndWithSpills } from '../../model/spilled'
 
 const USUAL_PAGE = 20
 
@@ -83,7 +84,7 @@ function goToFirst(ctl: SheetController, event: KeyboardEvent): void {
 }
 
 function goToLast(ctl: SheetController, event: KeyboardEvent): void {
-  const { row, col } = ctl.sheet.usedEnd()
+  const { row, col } = usedEndWithSpills(ctl.sheet, ctl.calc)
   goTo(ctl, event, nearestInSight(ctl, { r: Math.max(0, row), c: Math.max(0, col) }, -1))
 }
 
