@@ -199,15 +199,17 @@ test('pages end inside lists and paragraphs with footnotes where a document has 
     })),
   }
   const noted = { type: 'paragraph', content: [...text(words(420)), note('late', 'NOTE'), ...text(' end')] }
-  const sheetsOf = async (last: NodeJson, fullPages?: boolean) => {
-    const { pages } = await openContent([...filler, ...filler, last], { fullPages })
+  const sheetsOf = async (last: NodeJson, fullPages?: boolean, mirrorMargins?: boolean) => {
+    const { pages } = await openContent([...filler, ...filler, last], { fullPages, mirrorMargins })
     const sheets = await book.print()
     expect(sheets).toHaveLength(pages)
     return sheets
   }
   const items = (sheet: string) => (sheet.match(/item\d+x/g) ?? []).length
-  const [first, second] = (await sheetsOf(list, true)).map(items)
-  expect([first > 2, first + second]).toEqual([true, 20])
+  for (const isFacing of [false, true]) {
+    const [first, second] = (await sheetsOf(list, true, isFacing)).map(items)
+    expect([first > 2, first + second]).toEqual([true, 20])
+  }
   expect((await sheetsOf(list)).map(items)).toEqual([0, 20])
 
   const [above, below] = await sheetsOf(noted, true)

@@ -239,12 +239,12 @@ export class Paginator {
       ? collectNotes(doc, cleanNotes(layout.notes), this.storage.pageAt)
       : []
     const { noteHeight, longNotes, noteLines } = measureNotes(view, notes, box)
-    const { mirrorMargins } = layout
+    const { mirrorMargins, fullPages = false } = layout
     const { items, rtl, around, done } = blocks.measure({
       most,
       box,
-      cutsBlocks: !mirrorMargins,
-      fullPages: layout.fullPages === true,
+      cutsBlocks: fullPages || !mirrorMargins,
+      fullPages,
       noteHeight,
     })
     const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')

@@ -90,7 +90,10 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   citationStyle: string
   /** Lines without Arabic are as high as their font makes them, as in other word processors. Older documents: as its size. */
   fontLines?: boolean
-  /** Pages also end inside lists and paragraphs with footnotes, as in other word processors. Without it, those move whole. */
+  /**
+   * Pages also end inside lists and paragraphs with footnotes, as in other word processors. Without it those move whole,
+   * and with facing margins all blocks.
+   */
   fullPages?: boolean
   namedStyles?: NamedStyle[]
   headingNumbers?: HeadingNumber[]

@@ -3,7 +3,8 @@
 //
 // What ends where:
 // - Lists and paragraphs with footnotes move whole to the next page, and go on only in the columns of their own, or over
-//   several pages where they fit none. Word files of other programs end pages inside them (`fullPages` of the layout).
+//   several pages where they fit none; with facing margins, so does every block. Word files of other programs end pages
+//   inside all of them (`fullPages` of the layout).
 // - A table goes on in the next column row by row; with cells merged downwards, the browser draws the rows of each column
 //   as one table (model/rowsApart.ts). One that is wider than its column stands in it narrower (model/fitted.ts).
 // - On a page with placed pictures, lists run around them; tables stand above and under them.
