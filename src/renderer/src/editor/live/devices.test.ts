@@ -177,6 +177,8 @@ test('so they do when they also make headings, lists and quotes', () => {
 
 test('so they do when they also sort and change tables and move lines', () => {
   // In these, two move a table in which one of them has just written, one comes back to a table that came and went, joins a
-  // line to a list, or writes in a table whose rows are of different lengths.
-  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }, [628, 5041, 7136, 7177, 30033])).toEqual([])
+  // line to a list, or writes in a table whose rows are of different lengths. In the last ones, several move a table, change it
+  // and take that back.
+  const seeds = [628, 5041, 7136, 7177, 30033, 3015, 5049, 71003, 72033]
+  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

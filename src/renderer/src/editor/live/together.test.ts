@@ -554,6 +554,61 @@ test('a line that someone begins in a cell stays in its row when two have moved 
   for (const { close } of [one, other, typist]) close()
 })
 
+function moveTable(client: Client, isUp: boolean): void {
+  select(client.editor, behind(client, 'a2'))
+  moveOutline(client.editor, isUp)
+}
+
+test.each<[string, (clients: readonly Client[], line: Line) => void, string]>([
+  [
+    'one takes that back without connection',
+    ([one, other], line) => {
+      beginLine(other, 'b1', 'new')
+      moveTable(one, true)
+      line.disconnect(one)
+      moveTable(other, true)
+      one.editor.commands.undo()
+      line.reconnect(one)
+    },
+    'b1new',
+  ],
+  [
+    'one takes that back, and a third has begun a line in it',
+    ([one, other, typist], line) => {
+      for (const client of [one, other]) moveTable(client, true)
+      line.settle()
+      beginLine(typist, 'b1', 'new')
+      line.settle()
+      one.editor.commands.undo()
+    },
+    'b1new',
+  ],
+  [
+    'one has made a quote in it, and a third begins a line there',
+    ([one, other, typist]) => {
+      beginLine(typist, 'b1', 'new')
+      select(one.editor, behind(one, 'b1'))
+      one.editor.commands.toggleBlockquote()
+      for (const client of [one, other]) moveTable(client, true)
+    },
+    'b1new',
+  ],
+])('a table that two have moved stands there once and whole when %s', (_name, act, cell) => {
+  for (const seed of [0, 1, 2]) {
+    const clients = openAll('ABC', seed, [...['first', 'second', 'third'].map(p), TABLE, p('last')])
+    const line = new Line(clients, () => 3)
+    act(clients, line)
+    line.settle()
+    for (const client of clients)
+      expect([seed, ...rowsOf(client).map(row => row.replace('/', ''))]).toEqual([
+        seed,
+        `a1,${cell}`,
+        'a2,b2',
+      ])
+    for (const { close } of clients) close()
+  }
+})
+
 test('words whose line comes back by an undo are put into it', () => {
   const [typist, other] = openAll('AB', 1, START)
   const orphans = orphansOf(typist.ydoc)

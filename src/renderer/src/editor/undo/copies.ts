@@ -1,6 +1,7 @@
 // Which letters are copies of which. No letter of a shared document can move: whoever splits, joins or remakes a line
 // deletes its letters and writes copies elsewhere, and undo brings letters back as copies. Where two do so at once, each
-// letter stands there twice, and one of them gives way: the same on every device.
+// letter stands there twice, and one of them gives way: the same on every device. A table has one fate with its letters: of
+// two copies, one stays as a whole. So the parts of tables are known here as well as letters and lines.
 import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
 
@@ -24,6 +25,11 @@ export interface Span {
   rank: number
 }
 
+export const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
+const isTablePart = ({ content }: Y.Item) =>
+  content instanceof Y.ContentType &&
+  content.type instanceof Y.XmlElement &&
+  content.type.nodeName.startsWith('table')
 const shifted = ({ client, clock }: Y.ID, by: number) => Y.createID(client, clock + by)
 export const keyOf = ({ client, clock }: Y.ID): string => `${client}.${clock}`
 
@@ -199,6 +205,7 @@ export class Lineage {
   readonly #arrived: Span[] = []
   readonly #copies: Index
   readonly #sources: Index
+  readonly #givingWay = new Map<Y.Item, Y.ID | undefined>()
 
   /** `restored` is not in the log yet. */
   constructor(
@@ -233,14 +240,50 @@ export class Lineage {
     return root
   }
 
-  /** What stands there now of a letter and its copies, the one that stays first. */
-  #standing(id: Y.ID): Y.ID[] {
+  /** What stands there now of a letter and its copies, in the order of their ranks. */
+  #copiesOf(id: Y.ID): Y.ID[] {
     if (this.isLive(id)) return [id]
     return this.#copies
       .at(id)
       .map(({ span, offset }) => ({ id: shifted(span.to, offset), rank: span.rank }))
       .sort((a, b) => b.rank - a.rank || b.id.client - a.id.client || b.id.clock - a.id.clock)
-      .flatMap(copy => this.#standing(copy.id))
+      .flatMap(copy => this.#copiesOf(copy.id))
+  }
+
+  /** The same with the one that stays first, which is in what stays around them. */
+  #standing(id: Y.ID): Y.ID[] {
+    const copies = this.#copiesOf(id)
+    if (copies.length < 2) return copies
+    const gives = (copy: Y.ID) => Number(!!this.wholeGivingWay(copy))
+    return copies.sort((a, b) => gives(a) - gives(b))
+  }
+
+  /** The outermost part of a table around a letter that gives way to a copy. */
+  wholeGivingWay(id: Y.ID): Y.ID | undefined {
+    const holder = holderOf(Y.getItem(this.#store, id) as Y.Item)
+    if (!holder) return undefined
+    if (!this.#givingWay.has(holder)) {
+      const heir = isTablePart(holder) && this.#sources.touches(holder.id, 1) && this.heirOf(holder.id)
+      const isGone = !!heir && !Y.compareIDs(heir, holder.id)
+      this.#givingWay.set(holder, this.wholeGivingWay(holder.id) ?? (isGone ? holder.id : undefined))
+    }
+    return this.#givingWay.get(holder)
+  }
+
+  /** What held a letter, such as a row and its table, each with what it has become around a copy. */
+  holdersOf(id: Y.ID, copy: Y.ID): [Y.ID, Y.ID][] {
+    const present = new Map(this.#holders(copy).map(holder => [keyOf(this.rootOf(holder)), holder]))
+    return this.#holders(id).flatMap((holder): [Y.ID, Y.ID][] => {
+      const now = present.get(keyOf(this.rootOf(holder)))
+      return now && !Y.compareIDs(now, holder) ? [[holder, now]] : []
+    })
+  }
+
+  #holders(id: Y.ID): Y.ID[] {
+    const holders: Y.ID[] = []
+    let holder = holderOf(Y.getItem(this.#store, id) as Y.Item)
+    for (; holder; holder = holderOf(holder)) holders.push(holder.id)
+    return holders
   }
 
   /** Whether anybody has copied one of these letters. */
@@ -259,7 +302,7 @@ export class Lineage {
 
   /** Whether several copies of a letter stand: it is known then which of them stays. */
   hasRivals(id: Y.ID): boolean {
-    return this.#standing(this.rootOf(id)).length > 1
+    return this.#copiesOf(this.rootOf(id)).length > 1
   }
 
   /**
@@ -272,7 +315,7 @@ export class Lineage {
       root = shifted(source.span.from, source.offset)
       if (this.#isBack(root)) return false
     }
-    return root !== id && !isOwn(root) && this.#standing(root).length < 2
+    return root !== id && !isOwn(root) && this.#copiesOf(root).length < 2
   }
 
   #isBack(id: Y.ID): boolean {
@@ -321,7 +364,7 @@ export class Lineage {
         roots.add(keyOf(root))
         const [heir, ...others] = this.#standing(root)
         if (others.length) found.push(...others.map(id => ({ id, heir })))
-        else if (heir && !mayStay && isGone(shifted(from, i)) && this.#standing(shifted(to, i)).length)
+        else if (heir && !mayStay && isGone(shifted(from, i)) && this.#copiesOf(shifted(to, i)).length)
           found.push({ id: heir })
       }
     }

@@ -2,8 +2,8 @@
 // others have deleted of the copies since. They can still take that back: their undo finds where the line stands now.
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
-import { Lineage, logOf } from './copies'
-import { holderOf, nodeOf, presentItems, typeOf } from './othersWords'
+import { holderOf, Lineage, logOf } from './copies'
+import { nodeOf, presentItems, typeOf } from './othersWords'
 
 /** What comes back as a whole, such as a line with its words or a row with its cells. */
 interface Returning {

@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import type { Step } from '../../lib/undo'
 import { documentSchema } from '../schema'
-import { Lineage } from './copies'
+import { holderOf, Lineage } from './copies'
 
 /** Ranges of one client's items, in order. */
 class Ranges {
@@ -48,7 +48,6 @@ export function noteCarried(ydoc: Y.Doc, letter: Y.ID, copy: Y.ID): void {
 }
 
 export const typeOf = ({ content }: Y.Item) => (content instanceof Y.ContentType ? content.type : null)
-export const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
 export const nodeOf = (item: Y.Item) => {
   const type = typeOf(item)
   return type instanceof Y.XmlElement ? documentSchema().nodes[type.nodeName] : undefined

@@ -6,7 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { append } from '../../../../../common/longLists'
-import { Written } from './history'
+import { lineSince, Written } from './history'
 import type { Letter } from './letters'
 import type { Caret, Move, Plan } from './plan'
 import { writtenHere } from './typed'
@@ -59,6 +59,8 @@ export function carryOut(
     move?: Move
     /** What it writes again. */
     letters?: readonly Letter[]
+    /** The start of the line that it writes again. */
+    line?: Letter
   }[] = []
   for (const move of moves)
     steps.push({
@@ -69,21 +71,24 @@ export function carryOut(
     })
   for (const { from, to } of [...moves.map(({ letters }) => letters), returned].flatMap(stretches))
     steps.push({ at: from, change: tr => tr.delete(from, to) })
-  for (const { at: beside, isBehind, line, isItem, letters } of lineMoves) {
+  for (const { at: beside, isBehind, line, isItem, letters, start } of lineMoves) {
     const $beside = view.state.doc.resolve(beside)
     const item = isItem && $beside.node(-1)?.type.name === 'listItem' ? $beside.node(-1).type : null
     const depth = $beside.depth - Number(!!item)
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)
-    steps.push({ at, change: tr => tr.insert(at, item ? item.create(null, line) : line), letters })
+    const change = (tr: Transaction) => tr.insert(at, item ? item.create(null, line) : line)
+    steps.push({ at, change, letters, line: start })
   }
   // From the end of the document on, so that no step moves what the next one means; at one place, what goes goes first.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>
     b.at - a.at || Number(!!a.move) - Number(!!b.move)
   const made: [Y.ID, Y.ID][] = []
-  for (const { at, change, move, letters } of steps.sort(order)) {
+  for (const { at, change, move, letters, line } of steps.sort(order)) {
     const tr = change(view.state.tr)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     dispatch(tr)
+    const begun = line && lineSince(ydoc, start)
+    if (begun) made.push([line.id, begun])
     // After each step: the next one may write the same words.
     if (letters) append(made, new Written(ydoc, start).copiesOf(letters))
     mapping.appendMapping(tr.mapping)

@@ -1,7 +1,8 @@
 // What an edit has copied, told to all others.
 import type { Node as PmNode, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { addLetter, logSpans, RANKS, type Span } from '../../undo/copies'
+import { addLetter, holderOf, logSpans, RANKS, type Span } from '../../undo/copies'
+import { nodeOf } from '../../undo/othersWords'
 import { changedBlocks, fits, type Letter, LINE } from './letters'
 import type { Edit } from './typed'
 
@@ -41,7 +42,7 @@ const textOf = (letters: readonly Letter[]) =>
 
 /** What an edit has copied: letters that the editor kept in its own document, and lines that stand elsewhere now. */
 export function logCopies(
-  ydoc: Y.Doc,
+  change: Y.Transaction,
   letters: readonly Letter[],
   { before, mapping }: Edit,
   doc: PmNode,
@@ -100,6 +101,7 @@ export function logCopies(
     for (const [i, letter] of words.entries()) pair(letter, left[at + i])
   }
   const spans: Span[] = []
+  const partsOf = tableParts(change)
   const starts = new Map<Letter, Letter>()
   for (const { start, letters: own } of linesOf(letters, 'after'))
     for (const each of own) starts.set(each, start)
@@ -109,11 +111,39 @@ export function logCopies(
     if (letter.char === LINE) start = letter
     const copy = copies.get(letter)
     if (!copy) continue
+    if (letter.char === LINE)
+      for (const [part, made] of partsOf(letter, copy)) addLetter(spans, part, made, RANKS.remade)
     const isSameLine = !!start && copies.get(start) === starts.get(copy)
     const rank = isSameLine ? RANKS.remade : RANKS.moved
     addLetter(spans, letter.id, copy.id, rank)
   }
-  logSpans(ydoc, spans)
+  logSpans(change.doc, spans)
+}
+
+/** Gives the parts of a table around a line that were written anew with it, from the table on, each with its copy. */
+function tableParts({ doc: { clientID, store }, beforeState }: Y.Transaction) {
+  const start = beforeState.get(clientID) ?? 0
+  const isMade = ({ id }: Y.Item) => id.client === clientID && id.clock >= start
+  const known = new Set<Y.Item>()
+  const roleOf = (part: Y.Item) => nodeOf(part)?.spec.tableRole
+  const partsAround = ({ id }: Letter) => {
+    const parts: Y.Item[] = []
+    let part = holderOf(Y.getItem(store, id) as Y.Item)
+    for (; part; part = holderOf(part)) if (roleOf(part)) parts.push(part)
+    return parts
+  }
+  return (line: Letter, copy: Letter): [Y.ID, Y.ID][] => {
+    const copies = partsAround(copy)
+    const pairs: [Y.ID, Y.ID][] = []
+    for (const [i, part] of partsAround(line).entries()) {
+      const made = copies[i]
+      if (!part.deleted || !made || !isMade(made) || roleOf(part) !== roleOf(made)) continue
+      if (known.has(part) || known.has(made)) continue
+      known.add(part).add(made)
+      pairs.unshift([part.id, made.id])
+    }
+    return pairs
+  }
 }
 
 export interface SharedLine {

@@ -52,11 +52,22 @@ export function successorsOf(
   return successors
 }
 
-/** The letters that have become others, and these. */
-export const copiesIn = (successors: Successors): [Y.ID, Y.ID][] =>
-  [...successors].flatMap(([letter, copy]): [Y.ID, Y.ID][] =>
-    copy && copy !== letter ? [[letter.id, copy.id]] : [],
-  )
+/** The letters that have become others, with the tables around them, and what these are now. */
+export function copiesIn(successors: Successors, lineage: Lineage): [Y.ID, Y.ID][] {
+  const copies: [Y.ID, Y.ID][] = []
+  const known = new Set<string>()
+  for (const [letter, copy] of successors) {
+    if (!copy || copy === letter) continue
+    copies.push([letter.id, copy.id])
+    if (letter.char !== LINE) continue
+    for (const pair of lineage.holdersOf(letter.id, copy.id)) {
+      if (known.has(keyOf(pair[0]))) continue
+      known.add(keyOf(pair[0]))
+      copies.push(pair)
+    }
+  }
+  return copies
+}
 
 /**
  * Letters that stand in the wrong line go beside those that they stood beside; with `isInLine` only to such as stood in their

@@ -1,6 +1,7 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim } from '../../../lib/undo'
+import { nodeOf } from '../../undo/othersWords'
 import type { Letter } from './letters'
 
 /** Pairs of a letter and what it has become. */
@@ -33,6 +34,14 @@ function writtenSince(ydoc: Y.Doc, start: number): { text: string; ids: Y.ID[] }
     }
   }
   return { text, ids }
+}
+
+/** The first line that this device has begun since it had written `start` letters. */
+export function lineSince(ydoc: Y.Doc, start: number): Y.ID | undefined {
+  const structs = ydoc.store.clients.get(ydoc.clientID) ?? []
+  const first = structs.findLastIndex(({ id }) => id.clock < start) + 1
+  const isLine = (item: Y.Item | Y.GC) => item instanceof Y.Item && !!nodeOf(item)?.isTextblock
+  return structs.slice(first).find(isLine)?.id
 }
 
 /** What this device has written since it had written `start` letters: each letter is the copy of one at most. */

@@ -56,7 +56,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       if (edit && movesLines(change)) {
         const made = soFar(change)
         const letters = readLetters(made, binding.type, doc, () => false)
-        if (letters.length) logCopies(ydoc, letters, edit, doc)
+        if (letters.length) logCopies(made, letters, edit, doc)
         else logLines(made, binding.type, view.state.schema)
       }
       if (edit?.event === 'cut') noteCut(soFar(change), binding.type, view.state.schema)

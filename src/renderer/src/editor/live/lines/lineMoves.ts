@@ -1,6 +1,8 @@
 // Lines that stand in what somebody else remade or moved meanwhile: where they belong now.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import * as Y from 'yjs'
+import { holderOf } from '../../undo/copies'
+import { nodeOf } from '../../undo/othersWords'
 import { type Letter, LINE } from './letters'
 import type { Successors } from './rebase'
 
@@ -12,8 +14,8 @@ export interface LineMove {
   line: PmNode
   isItem: boolean
   letters: Letter[]
-  /** Where it still stands. */
-  start?: Letter
+  /** The start of the line, as it stood or still stands. */
+  start: Letter
 }
 
 export function findLineMoves(
@@ -36,7 +38,7 @@ export function findLineMoves(
     const at = beside.after + Number(beside.char === LINE)
     const $line = doc.resolve(start.before)
     const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
-    return { at, isBehind: !!left, line: $line.nodeAfter!, isItem, letters: own }
+    return { at, isBehind: !!left, line: $line.nodeAfter!, isItem, letters: own, start }
   })
 }
 
@@ -51,8 +53,9 @@ export function linesInCells(
   { doc, change }: { doc: PmNode; change: Y.Transaction },
 ): LineMove[] {
   const cellOf = ({ id }: Letter) => {
-    const { parent } = Y.getItem(change.doc.store, id) as Y.Item
-    return parent instanceof Y.XmlElement && /^table(Cell|Header)$/.test(parent.nodeName) ? parent : null
+    let holder = holderOf(Y.getItem(change.doc.store, id) as Y.Item)
+    while (holder && !nodeOf(holder)?.spec.tableRole?.includes('cell')) holder = holderOf(holder)
+    return holder
   }
   const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
   const moves: LineMove[] = []
@@ -63,7 +66,7 @@ export function linesInCells(
     const above = lines.slice(0, n).findLast(isBeside)
     const old = above ?? lines.slice(n + 1).find(isBeside)
     const beside = old && standing(old)
-    const line = beside && doc.nodeAt(start.after)
+    const line = beside && cellOf(beside) !== cell && doc.nodeAt(start.after)
     const i = letters.indexOf(start) + 1
     const end = letters.findIndex(({ char }, at) => at >= i && char === LINE)
     const own = letters.slice(i, end < 0 ? undefined : end).filter(({ after }) => after >= 0)

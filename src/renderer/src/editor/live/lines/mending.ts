@@ -6,8 +6,8 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
-import { bringsCopies, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
-import { leftBy, noteCarried } from '../../undo/othersWords'
+import { bringsCopies, holderOf, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
+import { leftBy, nodeOf, noteCarried, typeOf } from '../../undo/othersWords'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied } from './emptied'
@@ -71,12 +71,6 @@ export class Mending {
     return !!this.manager && origin === this.manager
   }
 
-  private isLetter = ({ content }: Y.Item): boolean => {
-    const type = content instanceof Y.ContentType ? content.type : null
-    const node = type instanceof Y.XmlElement && this.view.state.schema.nodes[type.nodeName]
-    return content instanceof Y.ContentString || (!!node && (node.isTextblock || node.isLeaf))
-  }
-
   private onBefore = (change: Y.Transaction): void => {
     // Not what an observer adds to a delivery, which is not told to be over yet.
     if (change.local && !this.isUndo(change)) return
@@ -87,7 +81,7 @@ export class Mending {
   private onAfter = (change: Y.Transaction): void => {
     if (change.local && !this.isMending) this.deletions.note(change)
     if ((change.local && !this.isUndo(change)) || !this.isActing) return
-    const restored = restoredIn(change, this.isLetter)
+    const restored = restoredIn(change, hasCopies)
     const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
     if (left) this.tellLater(change, restored)
     const unseen = left ? unseenBy(left) : unseenIn(change)
@@ -168,9 +162,22 @@ export class Mending {
   }
 }
 
+/** Whether it is known of an item what it is a copy of. */
+function hasCopies(item: Y.Item): boolean {
+  const node = nodeOf(item)
+  return (
+    item.content instanceof Y.ContentString || !!(node?.isTextblock || node?.isLeaf || node?.spec.tableRole)
+  )
+}
+
 /** What others wrote in lines that an undo had to leave: it is for this device to put it into its place. */
 const unseenBy = (left: ReadonlySet<Y.Item>): Unseen => ({
-  isUnseen: (_id, { deleted, parent }) => !deleted && left.has((parent as Y.AbstractType<unknown>)._item!),
+  isUnseen: (_id, item) => {
+    const holder = holderOf(item)
+    if (item.deleted || !holder) return false
+    // The text in a line that was remade meanwhile belongs to no step.
+    return left.has(holder) || (typeOf(holder) instanceof Y.XmlText && left.has(holderOf(holder)!))
+  },
   isNew: () => true,
   isOwn: () => true,
 })

@@ -31,7 +31,7 @@ export interface Plan {
   copies: [Y.ID, Y.ID][]
   /** Letters that must not stay, such as copies of what was deleted here. */
   returned: Letter[]
-  /** Lines that must not stay, unless something is left in them. */
+  /** Lines, and tables around them, that must not stay unless something is left in them. */
   lines: Y.ID[]
   orphans?: Orphans | null
   /** It follows from an undo of this user's own. */

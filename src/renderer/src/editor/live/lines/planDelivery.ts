@@ -123,17 +123,18 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const { moves, moveOf } = letterMoves(letters, successors, isStray)
   const caretFor = caretFinder(letters, successors, moveOf)
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
+  const gone = letters.filter(letter => letter.char === LINE && isGone(letter))
   const isOffered = (letter: Letter) => letter.follows && orphaned.has(letter)
   return {
     moves: [...moves, ...late.flatMap(words => moveOfLate(words, letters))],
     lineMoves,
     anchor: selection && caretFor(selection.anchor),
     head: selection && caretFor(selection.head),
-    copies: copiesIn(successors),
+    copies: copiesIn(successors, lineage),
     returned: letters.filter(
       letter => letter.char !== LINE && letter.after >= 0 && (isGone(letter) || isOffered(letter)),
     ),
-    lines: letters.filter(letter => letter.char === LINE && isGone(letter)).map(({ id }) => id),
+    lines: [...new Set(gone.flatMap(({ id }) => [id, lineage.wholeGivingWay(id) ?? id]))],
     orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),
   }
 }

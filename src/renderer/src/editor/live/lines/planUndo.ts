@@ -72,7 +72,7 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
     isUndo: true,
     moves,
     lineMoves,
-    copies: copiesIn(successors),
+    copies: copiesIn(successors, lineage),
     returned: letters.filter(letter => letter.char !== LINE && letter.after >= 0 && isGone(letter)),
     lines: letters
       .filter((letter, i) => letter.char === LINE && (isGone(letter) || isLeftEmpty(letter, i)))

@@ -7,7 +7,7 @@ import type { EditorState, Transaction } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { wholeGrid } from '../../table/commands/grid'
 import { keepLooks } from '../../table/commands/placeLooks'
-import { logReturned } from '../../undo/copies'
+import { holderOf, logReturned } from '../../undo/copies'
 import { type Gap, gapOf, placeOfGap } from './gaps'
 import { type Letter, LINE, lettersIn } from './letters'
 import type { OrphanedLine } from './orphaned'
@@ -23,8 +23,6 @@ export interface Whole {
   /** Answers which letters stand in what it has made, which is the whole, or the cells of a part. */
   insert: (tr: Transaction, at: number, state: EditorState) => (readonly Letter[])[]
 }
-
-const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
 
 const isCell = ({ type }: PmNode) => !!type.spec.tableRole?.includes('cell')
 
