@@ -20,12 +20,18 @@ test.each([
   ['=IF(B1>0,-C1,0)', '0.00'],
   ['=C1%', undefined],
   ['=B2-B1', undefined],
+  ['=EDATE(D1,1)', 'dd.mm.yyyy'],
+  ['=ROUND(D2*D3,2)', '#,##0.00'],
+  ['=D2/1.07', '#,##0.00'],
+  ['=C1*D2', '#,##0.00'],
+  ['=D2/D2', undefined],
+  ['=C1*D3', undefined],
 ])('%s brings %s', (formula, format) => {
   const of = (v: number, fmt: string) => ({ v, s: { fmt } })
   const { book, sheet } = bookOf([
-    [of(0.46875, 'h:mm'), of(46_000, 'd/m/yyyy'), of(2, '0.00')],
-    [of(1.09375, '[h]:mm:ss'), of(46_001, 'd/m/yyyy'), of(3, '0.00')],
-    [of(0.80208, 'h:mm'), null, null],
+    [of(0.46875, 'h:mm'), of(46_000, 'd/m/yyyy'), of(2, '0.00'), of(46_000, 'dd.mm.yyyy')],
+    [of(1.09375, '[h]:mm:ss'), of(46_001, 'd/m/yyyy'), of(3, '0.00'), of(1200, '#,##0.00')],
+    [of(0.80208, 'h:mm'), null, null, of(0.07, '0%')],
   ])
   expect(resultFormatOf(new Calc(book), sheet, 5, 0, formula)).toBe(format)
 })

@@ -2,7 +2,7 @@
 
 import { isDateFormat } from 'numfmt'
 import { autoFormatOf, formatOf } from '../model/text/cellText'
-import { elapsedCode, showsDate, showsTime } from '../model/text/formatCodes'
+import { elapsedCode, showsDate, showsPercent, showsTime } from '../model/text/formatCodes'
 import type { Sheet } from '../model/workbook'
 import type { Calc } from './calc'
 import { type FormulaNode, parseFormula } from './formula'
@@ -63,6 +63,13 @@ const ROUNDED: Readonly<Record<string, readonly number[]>> = {
   ROUNDUP: [0],
 }
 
+/** Functions that lead from a date to another one. */
+const MOVED = new Set(['EDATE', 'EOMONTH', 'WORKDAY', 'WORKDAY.INTL'])
+
+/** Amounts of money have thousands or a currency. A part or a multiple of one is money, too; one of a measure is another. */
+const isMoney = (format?: string) =>
+  !!format && !showsPercent(format) && /[#0],[#0]|\[\$|\p{Sc}/u.test(format)
+
 /** The one that all of them have who have any. */
 function sharedFormat(formats: readonly (string | undefined)[]): string | undefined {
   const [format, ...others] = new Set(formats.filter(Boolean))
@@ -82,11 +89,19 @@ function amountFormatOf(calc: Calc, sheet: Sheet, formula: string): string | und
       const format = ref instanceof Ref && formatOf(ref.sheet.typedCell(ref.range.top, ref.range.left))
       return format && format !== 'General' && format !== '@' && !isDateFormat(format) ? format : undefined
     }
-    const isSum = /^(?:Unary|Binary)Expression$/.test(node.type) && /^[+-]$/.test(node.operator)
-    return isSum ? sharedFormat(node.arguments.map(of)) : undefined
+    if (!/^(?:Unary|Binary)Expression$/.test(node.type)) return undefined
+    if (/^[+-]$/.test(node.operator)) return sharedFormat(node.arguments.map(of))
+    return /^[*/]$/.test(node.operator) ? moneyFormatOf(node.operator, node.arguments.map(of)) : undefined
   }
   const tree = parseFormula(formula)
   return isError(tree) ? undefined : of(tree as FormulaNode)
+}
+
+/** The format of a product or a quotient. Money by money is a rate. */
+function moneyFormatOf(operator: string, formats: readonly (string | undefined)[]): string | undefined {
+  if (operator === '*') return sharedFormat(formats.filter(isMoney))
+  const [amount, by] = formats
+  return isMoney(amount) && !isMoney(by) ? amount : undefined
 }
 
 /** The format that the first amounts of a sum share. */
@@ -124,7 +139,7 @@ function dateFormatOf(calc: Calc, sheet: Sheet, r: number, c: number, formula: s
   }
   const ofCall = (name: string, args: (FormulaNode | null)[]): string | undefined => {
     const own = autoFormatOf({ f: `=${name}()` })
-    if (own) return own
+    if (own) return (MOVED.has(name) && args[0] && of(args[0])) || own
     const column = args[2]?.value
     if (name === 'VLOOKUP' && args[1]?.type === 'ReferenceIdentifier' && typeof column === 'number')
       return ofCells(args[1].value, column - 1)

@@ -59,9 +59,9 @@ function hasFormulasFormat({ calc }: SheetController, sheet: Sheet, r: number, c
 /** A formula over dates shows one, and a sum looks like its amounts, unless the cell has a format. */
 function takeFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c: number): void {
   const cell = sheet.cell(r, c)
-  if (!cell?.f || formatOf(cell)) return
+  if (!cell?.f || cell.s?.fmt) return
   const fmt = resultFormatOf(calc, sheet, r, c, cell.f)
-  if (fmt) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
+  if (fmt && fmt !== formatOf(cell)) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
 }
 
 /** The same for all formulas that came into a range as if they were typed. */

@@ -130,6 +130,20 @@ test('values beside records that nothing tells apart stay only while the order i
   expect(column(1)).toEqual(['price', 2, 2.5, 3])
 })
 
+test('values go with payments that are still there as they were, also where two are equal', async () => {
+  const { book, sheet, step, load, refresh, column } = screen()
+  await load()
+  const payments = ['sales,5', 'sales,5', 'flour,7', 'sales,8', 'flour,9', 'rent,40']
+  await refresh(['text,sum', ...payments].join('\n'))
+  step(() => put(book, sheet, [['note'], ['a'], ['b'], [null], ['d']], 0, 2))
+  joinLists(book, sheet, CALC, parseRange('C1')!)
+  step(() => put(book, sheet, [[7.5]], 3, 1))
+  await refresh(['text,sum', 'fee,1', ...payments].join('\n'))
+  expect(column(2)).toEqual(['note', null, 'a', 'b', null, 'd', null, null])
+  step(() => put(book, sheet, [[6]], 2, 1))
+  await expect(refresh(['text,sum', ...payments].join('\n'))).rejects.toThrow('أضفتها')
+})
+
 test('in a short list, values go with no record that has only its kind in common', async () => {
   const { book, sheet, step, load, refresh, column } = screen()
   await load()

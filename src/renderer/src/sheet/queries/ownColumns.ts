@@ -135,7 +135,7 @@ function ownCells(
 }
 
 const UNKNOWN =
-  'في الجدول أعمدة أضفتها أنت، ولا يمكن معرفة السجل الجديد الذي يخص كل قيمة فيها. لم يتغيّر شيء. انقل هذه الأعمدة خارج الجدول ثم حدّث.'
+  'في الجدول أعمدة أضفتها أنت، ولا يمكن معرفة السجل الجديد الذي يخص كل قيمة فيها. لم يتغيّر شيء. إذا نقلت هذه الأعمدة خارج الجدول ثم حدّثت، بقيت قيمها في صفوفها الحالية.'
 const GONE =
   'سجلات لم تعد في المصدر وبجانبها قيم كتبتها أنت، في الصفوف: {0}. لم يتغيّر شيء. احذف هذه الصفوف أو انقل قيمك ثم حدّث.'
 
@@ -165,8 +165,10 @@ function placesOf(
   const keys = keyColumns(before, next)
   const names = keys.next().value
   if (!names) {
-    const isSame = before.every((values, i) => i < next.length && nameOf(values) === nameOf(next[i]))
-    return isSame ? new Map(old.map(([r], i) => [r, top + i])) : null
+    const found = unchangedIn(old, next, top)
+    const isSame = old.every(([r], i) => found.get(r) === top + i)
+    const isSure = old.length > SHORT && typed.size > 0 && [...typed].every(r => found.has(r))
+    return isSame || isSure ? found : null
   }
   const places = new Map(next.map((values, i) => [nameOf(values, names), i]))
   const isSure = old.length > SHORT || keys.next().value?.length !== 1
@@ -179,6 +181,27 @@ function placesOf(
     found.set(r, top + place)
   }
   return found
+}
+
+/** The rows of the records that stand in the result as they were. Equal ones keep their order. */
+function unchangedIn(
+  old: readonly [number, Values][],
+  next: readonly Values[],
+  top: number,
+): Map<number, number> {
+  const rows = new Map<string, number[]>()
+  next.forEach((values, i) => {
+    const name = nameOf(values)
+    const equal = rows.get(name)
+    if (equal) equal.push(top + i)
+    else rows.set(name, [top + i])
+  })
+  return new Map(
+    old.flatMap(([r, values]): [number, number][] => {
+      const row = rows.get(nameOf(values))?.shift()
+      return row === undefined ? [] : [[r, row]]
+    }),
+  )
 }
 
 const isBlank = (value: unknown) => value === undefined || value === null || value === ''

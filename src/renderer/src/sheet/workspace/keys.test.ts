@@ -197,6 +197,7 @@ test.each<[string, string]>([
   ['=IF(TRUE,A1,0)', 'd/m/yyyy'],
   ['=XLOOKUP(1,B1:B1,A1:A1)', 'd/m/yyyy'],
   ['=VLOOKUP(1,B1:C1,2)', 'h:mm'],
+  ['=EDATE(A2,1)', 'mmm yyyy'],
   ['=TODAY()-A1', ''],
   ['=A1*2', ''],
   ['=SUM(D1:D2)', '#,##0.00'],
@@ -205,7 +206,7 @@ test.each<[string, string]>([
   const amount = { v: 1613.19, s: { fmt: '#,##0.00' } }
   const { sheet, select, keys } = desk([
     [{ v: 45_413, s: { fmt: 'd/m/yyyy' } }, 1, { v: 0.5, s: { fmt: 'h:mm' } }, amount],
-    [null, null, null, amount],
+    [{ v: 45_413, s: { fmt: 'mmm yyyy' } }, null, null, amount],
   ])
   select('E1')
   keys(`${formula}[Enter]`)

@@ -63,6 +63,47 @@ test('what reads all records of a column reads those that are added at its end, 
   expect(typedIn(sheet)).toHaveLength(3)
 })
 
+test('totals apart from a list go on in whatever row they stand, and sums of a record do not', () => {
+  const total = '=SUM(B2:B3)'
+  const { book, sheet } = bookOf([
+    ['item', 'price'],
+    ['pen', 2, null, total],
+    ['ink', 6, total, 'all', total, null, '=SUM(B$2:B3)'],
+    [null, null, null, total],
+    [null, null, null, total],
+  ])
+  createTable(book, sheet, range('A1:B3'), true)
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [[null], [null], ['=SUM(Sheet1!B2:B3)']])
+  const before = typedIn(sheet)
+  book.undo.stopCapturing()
+  joinLists(book, sheet, CALC, pasteText(book, sheet, 'cap\t8\nbag\t4', { r: 3, c: 0 }))
+  const grown = '=SUM(B2:B5)'
+  const sums = typedIn(sheet).flatMap(row => row.slice(2).filter(Boolean))
+  expect(sums).toEqual([grown, total, 'all', grown, '=SUM(B$2:B3)', grown, grown])
+  expect(typedIn(other)[2]).toEqual(['=SUM(Sheet1!B2:B5)'])
+  book.undo.undo()
+  expect(typedIn(sheet)).toEqual(before)
+})
+
+test('a PivotTable tells where a list ends, also behind columns that its last records leave empty', () => {
+  const { book, sheet } = bookOf([
+    ['account', 'sum', 'note', 'month'],
+    [3300, 5, 'late', 1],
+    ...Array.from({ length: 12 }, (_, i): Typed[] => [3400, i, null, 2]),
+  ])
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [['=SUM(Sheet1!B2:B14)']])
+  const pivot = { name: 'p', rows: [0], cols: [], values: [], at: { r: 2, c: 0 } }
+  book.transact(() => void other.pivots.set('p', { ...pivot, source: 'Sheet1!A1:D14' }))
+  put(book, sheet, [[4855]], 14)
+  joinLists(book, sheet, CALC, range('A15'))
+  expect([other.pivots.get('p')!.source, typedIn(other)[0][0]]).toEqual([
+    'Sheet1!A1:D15',
+    '=SUM(Sheet1!B2:B15)',
+  ])
+})
+
 test('a table takes in the records that are pasted under it, but not their total', () => {
   const { book, sheet, other, end } = priceList()
   joinLists(book, sheet, CALC, pasteText(book, sheet, 'cap\t8\nbag\t4\nall\t=SUM(B2:B5)', { r: 3, c: 0 }))

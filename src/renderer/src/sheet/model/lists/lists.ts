@@ -282,10 +282,20 @@ export function setColumns(book: Workbook, sheet: Sheet, [id, def]: [string, Tab
     book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, right } } })
 }
 
+/** Whether an empty cell, or the label of a sum, stands between a list and a cell beside it: then it is no record's. */
+function standsApart(sheet: Sheet, { left, right }: CellRange, { r, c }: CellPosition): boolean {
+  const [first, last] = c > right ? [right + 1, c - 1] : [c + 1, left - 1]
+  for (let between = first; between <= last; between++) {
+    const cell = sheet.cell(r, between)
+    if (!isFilled(cell) || (!cell!.f && typeof cell!.v === 'string')) return true
+  }
+  return false
+}
+
 /**
  * Rewrites formulas after a list got more records at its end, or less: ranges over all records of its columns, or of
- * columns beside them, get as many, and so do those of the totals below, wherever they begin. A range that begins or ends
- * in its own row, as a running total does, stays as it is.
+ * columns beside them, get as many, and so do those of the totals below, wherever they begin. A record's range that begins
+ * or ends in its own row, as a running total does, stays as it is.
  */
 function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: CellRange, count: number): void {
   const { top, left, bottom, right } = list
@@ -305,8 +315,10 @@ function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: Cell
         (range.top === top || range.top === data.top || isBelow(here, at)) &&
         (range.bottom === bottom || range.bottom === data.bottom) &&
         Number(range.top) < range.bottom
+      const isSoFar = at?.r === range.bottom && !range.$bottom
+      const isFromHere = at?.r === range.top && !range.$top && range.$bottom
       const isOwn =
-        (at?.r === range.bottom && !range.$bottom) || (at?.r === range.top && !range.$top && range.$bottom)
+        here === sheet && (isFromHere || (isSoFar && (range.$top || !standsApart(sheet, list, at!))))
       if (!isWhole || isOwn || (isRule && !(range.$top && range.$bottom))) return reference
       const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
       const isInside = first >= left && last <= right
@@ -316,7 +328,9 @@ function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: Cell
     })
     return isRead ? next : formula
   }
-  rewriteFormulas(book, follow, (on, r) => on === sheet && r > data.bottom && r <= bottom + count)
+  const isNew = (r: number, c: number) =>
+    r > data.bottom && r <= bottom + count && !standsApart(sheet, list, { r, c })
+  rewriteFormulas(book, follow, (on, r, c) => on === sheet && isNew(r, c))
 }
 
 /**
@@ -333,8 +347,9 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
       const isInside = (range.left ?? 0) >= left && (range.right ?? MAX_COLS - 1) <= right
       if (on !== sheet || !isInside || range.top !== top || typeof range.bottom !== 'number') return reference
-      const isOfRecord = here === sheet && !!at && at.r >= top && at.r <= bottom
-      const isSoFar = isOfRecord && range.$top && !range.$bottom
+      const isBeside = here === sheet && !!at && at.r >= top && at.r <= bottom
+      const isOfRecord = isBeside && !standsApart(sheet, records, at)
+      const isSoFar = isBeside && range.$top && !range.$bottom
       const isWhole = range.bottom > top && range.bottom >= bottom && (range.$top || !(isOfRecord || isRule))
       if (!isSoFar && !isWhole) return reference
       isRead = true
@@ -342,5 +357,6 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
     })
     return isRead ? next : formula
   }
-  rewriteFormulas(book, follow, (on, r) => on === sheet && r >= first && r < top)
+  const isNew = (r: number, c: number) => r >= first && r < top && !standsApart(sheet, records, { r, c })
+  rewriteFormulas(book, follow, (on, r, c) => on === sheet && isNew(r, c))
 }

@@ -313,8 +313,8 @@ export function joinRecord(
 }
 
 /**
- * The list that ends above the row, as its filter, the totals below the new records or a chart tell. Between them and its end only
- * records may stand that were begun.
+ * The list that ends above the row, as its filter, a PivotTable of it, the totals below the new records or a chart tell. Between
+ * them and its end only records may stand that were begun.
  */
 function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): List | null {
   const endsAbove = (records: CellRange | null): records is CellRange => {
@@ -325,13 +325,14 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
   const filter = sheet.field('filter')?.range
   const isPlain = !!filter && !sheet.tableAt(filter.top, filter.left)
   const isBeside = isPlain && overlaps({ ...filter, bottom: first }, near)
-  const filtered = isBeside ? { ...near, top: filter.top + 1, bottom: filter.bottom } : null
+  const filtered = isBeside ? { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom } : null
   if (endsAbove(filtered)) return { records: filtered, hasHeadings: true, isFiltered: true }
-  const readAbove = (read: readonly CellRange[]): List | null => {
-    const records = lastRead(read, near, first)
+  const readAbove = (read: readonly CellRange[], isWhole = false): List | null => {
+    const records = lastRead(read, near, first, isWhole)
     return endsAbove(records) ? { records, hasHeadings: records.top > 0, isFiltered: false } : null
   }
   return (
+    readAbove(summarized(book, sheet), true) ??
     readAbove(summedBelow(book, sheet, last)) ??
     readAbove(comparedAbove(book, sheet, first)) ??
     readAbove(charted(book, sheet))
@@ -352,16 +353,30 @@ function summedBelow(book: Workbook, sheet: Sheet, r: number): CellRange[] {
   return storedIn(sheet, under).flatMap(([row, c, { f }]) => (f ? rangesOf(book, sheet, row, c, f) : []))
 }
 
+/** The cells of this sheet that a text names, without their headings. */
+function namedIn(book: Workbook, sheet: Sheet, here: Sheet, text: string, hasHeadings: boolean): CellRange[] {
+  const named = splitReference(text)
+  const on = named.sheet === null ? here : book.sheetByName(named.sheet)
+  const found = on === sheet && parseRange(named.range)
+  return found ? [{ ...found, top: found.top + (hasHeadings ? 1 : 0) }] : []
+}
+
+/** The records of this sheet that the PivotTables of all sheets summarize. */
+const summarized = (book: Workbook, sheet: Sheet): CellRange[] =>
+  book
+    .sheets()
+    .flatMap(here =>
+      [...(here.peek('pivots')?.values() ?? [])].flatMap(({ source }) =>
+        namedIn(book, sheet, here, source, true),
+      ),
+    )
+
 /** What the charts of all sheets draw of this one, without their headings. */
 function charted(book: Workbook, sheet: Sheet): CellRange[] {
   const drawnBy = ({ range, parts, series }: ChartDef, here: Sheet): CellRange[] => {
     const texts = series ? series.map(each => each.values) : [range]
-    return texts.flatMap(splitAreas).flatMap(text => {
-      const named = splitReference(text)
-      const on = named.sheet === null ? here : book.sheetByName(named.sheet)
-      const found = on === sheet && parseRange(named.range)
-      return found ? [{ ...found, top: found.top + (!series && parts?.headings ? 1 : 0) }] : []
-    })
+    const hasHeadings = !series && !!parts?.headings
+    return texts.flatMap(splitAreas).flatMap(text => namedIn(book, sheet, here, text, hasHeadings))
   }
   return book
     .sheets()
@@ -370,15 +385,24 @@ function charted(book: Workbook, sheet: Sheet): CellRange[] {
     )
 }
 
-/** The records that something reads, up to the last one above a row. */
-function lastRead(read: readonly CellRange[], near: CellRange, first: number): CellRange | null {
+/**
+ * The records that something reads, up to the last one above a row. What reads whole records also tells their columns: the last
+ * ones may leave some of them empty.
+ */
+function lastRead(
+  read: readonly CellRange[],
+  near: CellRange,
+  first: number,
+  isWhole: boolean,
+): CellRange | null {
   const ranges = read.filter(
     range => range.top < range.bottom && range.bottom < first && overlaps(range, near),
   )
   if (!ranges.length) return null
   const bottom = Math.max(...ranges.map(range => range.bottom))
-  const top = Math.min(...ranges.filter(range => range.bottom === bottom).map(range => range.top))
-  return { ...near, top, bottom }
+  const last = ranges.filter(range => range.bottom === bottom)
+  const { left, right } = isWhole ? last.reduce(union, near) : near
+  return { left, right, top: Math.min(...last.map(range => range.top)), bottom }
 }
 
 /** Rows under the last record of a list, down to `last`, become records. The guard is not asked: none of it is an entry. */
