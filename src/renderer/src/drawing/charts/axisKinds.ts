@@ -150,10 +150,12 @@ export const scatter: Renderer = (data, context) => {
       shown.push(point)
       if (plot.labels) labels += labelAt(plot, y, point[0], point[1] - 10)
     })
-    // Darker than its points and on a white ground, it stands out from a cloud of them.
+    // Darker than its points, it is seen on them. Only from as many as would fill the plot a white ground parts it: under
+    // that, others would vanish.
     const stroke = stroked(mix(plot.color(k), '#000000', 0.6), 2.5)
-    fitted +=
-      errorBars(plot, values, i => x(xs[i])) + trendLine(plot, xs, values, x, stroke, stroked(WHITE, 6))
+    const isCloud = values.length * (2 * RADIUS) ** 2 > (plot.right - plot.left) * (plot.bottom - plot.top)
+    const ground = isCloud ? stroked(WHITE, 6) : undefined
+    fitted += errorBars(plot, values, i => x(xs[i])) + trendLine(plot, xs, values, x, stroke, ground)
     return apart(shown)
   })
   const joined = (each: (Pair | null)[], k: number) =>

@@ -3,7 +3,7 @@
 import { peaks } from './crowding'
 import type { ChartSeries, Values } from './data'
 import { curved, markers, ON_PAGE, type Point, path, stroked, through } from './marks'
-import { baseOf, type Plot } from './plot'
+import { baseOf, CAP, type Plot } from './plot'
 import { isOnScale } from './scale'
 import { errorAmount, trendPoints } from './statistics'
 import { labelAt } from './valueLabels'
@@ -107,7 +107,7 @@ export function errorBars({ def, level }: Plot, values: Values, x: (i: number) =
   const bars = values.map((v, i) => {
     if (v === null) return ''
     const ends = [v + amount(v), v - amount(v)].map(level)
-    const caps = ends.map(y => `${through([[x(i) - 4, y]])}h8`).join('')
+    const caps = ends.map(y => `${through([[x(i) - CAP, y]])}h${2 * CAP}`).join('')
     return through(ends.map(y => [x(i), y])) + caps
   })
   return path(bars.join(''), 'none', `class="errorbar" ${stroked(ON_PAGE.ink)}`)

@@ -1,5 +1,6 @@
 // What other programs draw otherwise from the same numbers: said when a file is written for them.
 
+import type { ChartSettings } from './context'
 import { type ChartData, firstWithNumbers } from './data'
 import { chartKind, isRound } from './kindOf'
 
@@ -8,11 +9,15 @@ export const OTHERWISE = {
   shares: 'الأجزاء السالبة في المخططات الدائرية ومخططات 100% (تعدّها برامج أخرى موجبة)',
   gaps: 'الفجوات في المخططات المساحية (ترسمها برامج أخرى صفرًا)',
   texts: 'النصوص بين قيم المخططات الخطية والمبعثرة والرادارية (ترسمها برامج أخرى صفرًا)',
+  deviations: 'أشرطة الخطأ بالانحراف المعياري (ترسمها برامج أخرى حول متوسط القيم)',
 } as const
 
 const POINTS = new Set(['lineChart', 'scatterChart', 'radarChart'])
 
-export function drawnOtherwise(type: string, data: ChartData): string[] {
+export function drawnOtherwise(
+  { type, errorBars }: Pick<ChartSettings, 'type' | 'errorBars'>,
+  data: ChartData,
+): string[] {
   const series = isRound(type) ? [data.series[firstWithNumbers(data)]] : data.series
   const has = (is: (v: number | null) => boolean) => series.some(({ values }) => values.some(is))
   const plots = chartKind(type).file?.plots ?? []
@@ -23,5 +28,6 @@ export function drawnOtherwise(type: string, data: ChartData): string[] {
     ...(plots.some(({ element }) => POINTS.has(element)) && series.some(({ hasTexts }) => hasTexts)
       ? [OTHERWISE.texts]
       : []),
+    ...(errorBars === 'stdev' && chartKind(type).drawn.takesFits ? [OTHERWISE.deviations] : []),
   ]
 }

@@ -234,9 +234,15 @@ export const numberAxis = (
     .join('')
 }
 
-/** Cut off at fixed bounds. A line along the plot's upper or lower edge keeps its whole width. */
+/** Half the width of the caps of an error bar. */
+export const CAP = 4
+
+/** Cut off at fixed bounds, which are those of values. What stands on the plot's edge keeps its whole width. */
 export const inPlot = (plot: Plot, body: string): string =>
-  clipped({ ...plot, top: plot.top - 1, bottom: plot.bottom + 1 }, body)
+  clipped(
+    { top: plot.top - 1, bottom: plot.bottom + 1, left: plot.left - CAP, right: plot.right + CAP },
+    body,
+  )
 
 /** Where bars and areas begin. */
 export const baseOf = ({ scale }: Plot): number => Math.max(scale.lo, 0)

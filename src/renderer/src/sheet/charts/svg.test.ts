@@ -425,6 +425,33 @@ test('error bars stand on the points of a scatter chart', () => {
   expect(bars.match(/h8/g)).toHaveLength(6)
 })
 
+test('the caps of an error bar at the end of the axis are not cut off', () => {
+  const svg = draw(
+    'scatter',
+    [
+      [0, 10],
+      [5, 20],
+      [10, 30],
+    ],
+    { errorBars: 'stderr' },
+  )
+  const [, left, width] = svg.match(/<clipPath[^>]*><rect x="([^"]*)"[^>]* width="([^"]*)"/)!.map(Number)
+  const caps = all(svg, /M([\d.]+) [\d.]+h8/g).map(Number)
+  expect(caps).toHaveLength(6)
+  expect(Math.min(...caps)).toBeGreaterThanOrEqual(left)
+  expect(Math.max(...caps) + 8).toBeLessThanOrEqual(left + width)
+})
+
+test('a trend line covers no points, but parts a cloud of them', () => {
+  const hasGround = (count: number) =>
+    draw(
+      'scatter',
+      Array.from({ length: count }, (_, i) => [i, i + ((i * 37) % 101)]),
+      { trendline: 'linear' },
+    ).includes('stroke="#ffffff" stroke-width="6"')
+  expect([8, 300, 4000].map(hasGround)).toEqual([false, false, true])
+})
+
 test('points have rings only where none covers another', () => {
   const rings = (type: string, count: number) => {
     const rows = Array.from({ length: count }, (_, i) => [i, (i * 37) % 101])

@@ -221,7 +221,7 @@ export class SheetController {
     const successor = sheet ? null : this.book.sheetByName(this.#name)
     if (sheet && !sheet.field('hidden')) this.#sheet = sheet
     else if (successor && !successor.field('hidden')) this.#switchTo(successor)
-    else if (this.book.sheets().length) this.#switchTo(sheetInFront(this.book))
+    else if (this.book.sheets().length) this.#switchTo(this.#places.latest() ?? sheetInFront(this.book))
     else return // the screen ends this controller
     this.#name = this.#sheet.name
     this.refresh()

@@ -14,12 +14,20 @@ export interface SheetPlace {
 }
 
 export class SheetPlaces {
+  /** The sheet that was left last stands last. */
   readonly #places = new Map<string, SheetPlace>()
 
   constructor(private readonly book: Workbook) {}
 
   keep(id: string, place: SheetPlace): void {
+    this.#places.delete(id)
     this.#places.set(id, place)
+  }
+
+  /** Of the sheets that can be shown, the one that was left last. */
+  latest(): Sheet | undefined {
+    const left = [...this.#places.keys()].map(id => this.book.sheet(id))
+    return left.findLast(sheet => sheet && !sheet.field('hidden')) ?? undefined
   }
 
   /** Takes over what was known in the same workbook before. */

@@ -248,6 +248,16 @@ describe('a chart', () => {
     expect([await lost('line'), await lost('column')]).toEqual([[OTHERWISE.texts], []])
   })
 
+  test('says that others draw standard deviations elsewhere, where there are any', async () => {
+    const lost = async (type: string, errorBars: ChartDef['errorBars']) =>
+      (await saved([chart({ type, range: 'A1:B4', errorBars })])).lost
+    expect([
+      await lost('column', 'stdev'),
+      await lost('column', 'stderr'),
+      await lost('bar', 'stdev'),
+    ]).toEqual([[OTHERWISE.deviations], [], []])
+  })
+
   test('begins a plan on its days, and comes back without a fixed beginning', async () => {
     const day = (v: number) => ({ v, s: { fmt: 'd/m/yyyy' } })
     const rows = [

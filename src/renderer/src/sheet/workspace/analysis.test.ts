@@ -29,6 +29,17 @@ test('a result sheet has a free name that formulas can use, and goes with one un
   expect(names()).toHaveLength(2)
 })
 
+test('with a result sheet taken back, the sheet that was shown before is there again', () => {
+  const { ctl, cmd, book, sheet } = open([[1], [3]])
+  book.addSheet('Front', 0)
+  book.addSheet('Back', 2)
+  for (const name of ['Back', 'Sheet1']) ctl.showSheet(book.sheetByName(name)!.id)
+  runTool(ctl, TOOLS.descriptive, { ...FIRST_VALUES, input: 'A1:A2' })
+  expect(ctl.sheet).not.toBe(sheet)
+  cmd.undo()
+  expect(ctl.sheet.name).toBe('Sheet1')
+})
+
 test('a protected structure takes a table only on the sheet, and none runs past its edge', async () => {
   const { ctl, book, sheet, told, names } = open([[1, 'kept', '=1'], [3]])
   book.setProp('protectBook', { hash: '', salt: '' })

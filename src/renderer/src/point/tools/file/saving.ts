@@ -18,7 +18,7 @@ export const lossNote = (slides: number[]): string =>
 
 function chartsOtherwise({ slides }: DeckData): string[] {
   const charts = slides.flatMap(({ els }) => els.flatMap(el => chartOf(el) ?? []))
-  return [...new Set(charts.flatMap(chart => drawnOtherwise(chart.type, chart)))]
+  return [...new Set(charts.flatMap(chart => drawnOtherwise(chart, chart)))]
 }
 
 const packaged = (extension: 'pptx' | 'ppsx', name: string): SaveFormat => ({

@@ -55,7 +55,7 @@ export function objectXml(
   if (!id) context.lost.add(LOSSES.objects)
   else if ('src' in object && object.isOfChart) context.lost.add(LOSSES.pictured)
   else if ('chart' in object)
-    for (const loss of drawnOtherwise(object.chart.type, object.data)) context.lost.add(loss)
+    for (const loss of drawnOtherwise(object.chart, object.data)) context.lost.add(loss)
   return id && anchorXml(object, ('src' in object ? pictureXml : frameXml)(object, number, id))
 }
 
