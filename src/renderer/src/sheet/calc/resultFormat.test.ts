@@ -26,12 +26,20 @@ test.each([
   ['=C1*D2', '#,##0.00'],
   ['=D2/D2', undefined],
   ['=C1*D3', undefined],
+  ['=SUM(E1:E3)', '#,##0.000'], // euros and dinars
+  ['=E1*E3', '#,##0.00'],
 ])('%s brings %s', (formula, format) => {
   const of = (v: number, fmt: string) => ({ v, s: { fmt } })
   const { book, sheet } = bookOf([
-    [of(0.46875, 'h:mm'), of(46_000, 'd/m/yyyy'), of(2, '0.00'), of(46_000, 'dd.mm.yyyy')],
-    [of(1.09375, '[h]:mm:ss'), of(46_001, 'd/m/yyyy'), of(3, '0.00'), of(1200, '#,##0.00')],
-    [of(0.80208, 'h:mm'), null, null, of(0.07, '0%')],
+    [of(0.46875, 'h:mm'), of(46_000, 'd/m/yyyy'), of(2, '0.00'), of(46_000, 'dd.mm.yyyy'), of(5, '#,##0.00')],
+    [
+      of(1.09375, '[h]:mm:ss'),
+      of(46_001, 'd/m/yyyy'),
+      of(3, '0.00'),
+      of(1200, '#,##0.00'),
+      of(5, '#,##0.000'),
+    ],
+    [of(0.80208, 'h:mm'), null, null, of(0.07, '0%'), of(1, '#,##0')],
   ])
   expect(resultFormatOf(new Calc(book), sheet, 5, 0, formula)).toBe(format)
 })

@@ -2,7 +2,7 @@
 
 import { isDateFormat } from 'numfmt'
 import { autoFormatOf, formatOf } from '../model/text/cellText'
-import { elapsedCode, showsDate, showsPercent, showsTime } from '../model/text/formatCodes'
+import { amountsFormat, elapsedCode, showsDate, showsPercent, showsTime } from '../model/text/formatCodes'
 import type { Sheet } from '../model/workbook'
 import type { Calc } from './calc'
 import { type FormulaNode, parseFormula } from './formula'
@@ -70,11 +70,9 @@ const MOVED = new Set(['EDATE', 'EOMONTH', 'WORKDAY', 'WORKDAY.INTL'])
 const isMoney = (format?: string) =>
   !!format && !showsPercent(format) && /[#0],[#0]|\[\$|\p{Sc}/u.test(format)
 
-/** The one that all of them have who have any. */
-function sharedFormat(formats: readonly (string | undefined)[]): string | undefined {
-  const [format, ...others] = new Set(formats.filter(Boolean))
-  return others.length ? undefined : format
-}
+/** The one that all of them share who have any. */
+const sharedFormat = (formats: readonly (string | undefined)[]): string | undefined =>
+  amountsFormat(formats.filter(format => format !== undefined))
 
 /** The format of an amount, whether it is handed on, rounded, or added to others in the same one. */
 function amountFormatOf(calc: Calc, sheet: Sheet, formula: string): string | undefined {
@@ -121,8 +119,7 @@ function sumFormatOf(calc: Calc, sheet: Sheet, sum: FormulaNode): string | undef
   // Times add up to hours: 30 of them are 30:00, not 6:00.
   const times = [...formats].flatMap(format => (format && showsTime(format) ? elapsedCode(format) : []))
   if (times.length && times.length === formats.size) return times.find(code => /s/.test(code)) ?? times[0]
-  const [format] = formats
-  return formats.size === 1 && format && format !== 'General' && !isDateFormat(format) ? format : undefined
+  return amountsFormat([...formats].map(format => (format && !isDateFormat(format) ? format : 'General')))
 }
 
 /** The date format of the cells that the formula's result comes from; undefined for any other result. */

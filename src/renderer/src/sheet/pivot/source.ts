@@ -7,6 +7,7 @@ import type { Evaluator } from '../model/evaluator'
 import type { CellRange, CellValue, PivotGroup } from '../model/records'
 import { isFilled } from '../model/regions'
 import { constantText, formatOf } from '../model/text/cellText'
+import { amountsFormat } from '../model/text/formatCodes'
 import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
 import { groupLabel, type Item, itemOrder, spansYears } from './labels'
@@ -47,13 +48,13 @@ const SAMPLE = 50
 
 /** How the amounts of a column are shown, where its first ones are shown alike. */
 export function amountFormat({ sheet, range }: PivotSource, col: number): string | undefined {
-  const formats = new Set<string | undefined>()
+  const formats = new Set<string>()
   for (let r = range.top + 1; r <= Math.min(range.bottom, range.top + SAMPLE); r++) {
     const cell = sheet.cell(r, range.left + col)
-    if (cell && isFilled(cell)) formats.add(formatOf(cell))
+    if (cell && isFilled(cell)) formats.add(formatOf(cell) ?? 'General')
   }
-  const [format = 'General', ...others] = formats
-  return others.length || format === 'General' || format === '@' || isDateFormat(format) ? undefined : format
+  const format = amountsFormat(formats)
+  return !format || format === '@' || isDateFormat(format) ? undefined : format
 }
 
 /** `here` serves a text that names no sheet. */

@@ -281,6 +281,7 @@ test('a balance that begins with a typed number goes on when its first record go
 test('records put in above the first one are in the totals, the sums so far and the charts', () => {
   const rows = [1, 2, 3, 4].map((n, i) => [`r${i}`, n, `=SUM(B$2:B${i + 2})`, `=B${i + 2}/SUM(B$2:B$5)`])
   const { book, sheet } = bookOf([['what', 'sum', 'so far', 'share'], ...rows, [], ['all', '=SUM(B2:B5)']])
+  put(book, sheet, [['=SUM(B2:B5)']], 2, 5)
   shiftCells(book, sheet, 'rows', 1, 2)
   const block = [
     ['x', 9],
@@ -289,13 +290,13 @@ test('records put in above the first one are in the totals, the sums so far and 
   put(book, sheet, block, 1)
   joinLists(book, sheet, CALC, range('A2:B3'))
   const after = typedIn(sheet)
-  expect(after.slice(1, 5).map(row => row.slice(2))).toEqual([
+  expect(after.slice(1, 5).map(row => row.slice(2, 4))).toEqual([
     ['=SUM(B$2:B2)', '=B2/SUM(B$2:B$7)'],
     ['=SUM(B$2:B3)', '=B3/SUM(B$2:B$7)'],
     ['=SUM(B$2:B4)', '=B4/SUM(B$2:B$7)'],
     ['=SUM(B$2:B5)', '=B5/SUM(B$2:B$7)'],
   ])
-  expect(after.at(-1)![1]).toBe('=SUM(B2:B7)')
+  expect([after.at(-1)![1], after[4][5]]).toEqual(['=SUM(B2:B7)', '=SUM(B2:B7)'])
 })
 
 test('a record put in right under the subtotal of a group is the first one of the next group', () => {

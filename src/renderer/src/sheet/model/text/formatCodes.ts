@@ -42,6 +42,13 @@ export const showsTime = (code: string): boolean => isDateFormat(code) && !shows
 
 export const showsPercent = (code: string): boolean => code.replace(BESIDE_FIELDS, '').includes('%')
 
+/** The format that amounts share. Where only their decimals differ, as in two currencies, it is the one with the most. */
+export function amountsFormat(formats: Iterable<string>): string | undefined {
+  const codes = [...new Set(formats)].sort((a, b) => b.length - a.length)
+  const shapes = new Set(codes.map(code => code.replace(/\.0+/g, '')))
+  return shapes.size === 1 && codes[0] !== 'General' ? codes[0] : undefined
+}
+
 /** A length of time by a code's own fields: 30 hours are 30:00, and not 6:00. */
 export function elapsedCode(code: string): string {
   const fields = code.replace(BESIDE_FIELDS, '')
