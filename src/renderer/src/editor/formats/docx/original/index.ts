@@ -33,7 +33,7 @@ import { type FileWithSources, headingLists, readAgain, readWithSources } from '
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
-import { withoutLostTargets } from '../write/references'
+import { withOwnTargets, withoutLostTargets } from '../write/references'
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
@@ -112,7 +112,7 @@ async function patchedOnce(
   const { citationStyle = DEFAULT_LAYOUT.citationStyle } = known.opening.reading ?? stored.layout
   const isRestyled = citationStyle !== stored.layout.citationStyle
   const shown = withWordsOfFile(today.doc, opened.content, isRestyled)
-  const given = { ...today, doc: withoutLostTargets(shown, opened.content) }
+  const given = { ...today, doc: withOwnTargets(withoutLostTargets(shown, opened.content), opened.content) }
   const input = hasSameColumns(opened, given) ? given : { ...given, doc: withNarrowTables(given.doc) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(

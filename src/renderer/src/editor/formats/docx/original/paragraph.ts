@@ -13,6 +13,7 @@ import { textRun } from '../write/fields'
 import { inlineRuns, marksOf } from '../write/inline'
 import { runOptions } from '../write/props'
 import { answeredControl, answeredMark, holds, isAnswered, unanswered } from './answers'
+import { withWordsInBookmarks } from './bookmarks'
 import { changedLook, elementsFrom, ownLook, withSide } from './changedLooks'
 import type { Comparison } from './compare'
 import type { OwnBlocks } from './newBlocks'
@@ -77,7 +78,7 @@ export class TextPatch {
     })
     const style = source.isInner || !haveSameStyle(nodes, after) ? undefined : styleOf(paragraph)
     const text = { leaves, was, unit, runsRtl: isStatedRtl(nodes), style }
-    return unbound(this.written(plan, text), paragraph)
+    return withWordsInBookmarks(unbound(this.written(plan, text), paragraph), after.find(isLine))
   }
 
   private written(plan: readonly Step[], text: WrittenText): XmlElement[] {
@@ -210,9 +211,10 @@ export class TextPatch {
       }
     }
     const plain = isInside ? { ...piece, marks: marks.filter(({ type }) => !WRAPPING.includes(type)) } : piece
-    const chain = isInside
-      ? model.leaf.chain.filter(({ local }) => local !== 'r' && local !== 'fldSimple')
-      : []
+    const chain =
+      isInside && piece.type !== 'bookmark'
+        ? model.leaf.chain.filter(({ local }) => local !== 'r' && local !== 'fldSimple')
+        : []
     for (const element of elementsFrom(inlineRuns([{ node: plain }], this.scope)))
       out.add(chain, styled(element))
   }
@@ -239,7 +241,7 @@ export class TextPatch {
         this.addTyped(out, piece, this.likest(piece, models), { unit, runsRtl: isStatedRtl(before) })
     })
     for (const element of this.edge(nodes.at(-1))) out.add([], element)
-    return out.elements
+    return withWordsInBookmarks(out.elements, after)
   }
 
   /** For each letter the place that it had before; -1 for a new one. */
@@ -375,8 +377,10 @@ interface Word {
   length: number
 }
 
+const isLine = ({ type }: NodeJson) => type === 'paragraph' || type === 'heading'
+
 function lettersOf(nodes: readonly NodeJson[]): Letter[] {
-  const line = nodes.find(({ type }) => type === 'paragraph' || type === 'heading')
+  const line = nodes.find(isLine)
   const letters = textLetters(nodes)
   const sides = runSides(letters.map(({ text }) => text).join(''), line !== undefined && isRtl(line))
   return letters.map((letter, i) => ({ ...letter, rtl: sides[i] }))
@@ -385,7 +389,7 @@ function lettersOf(nodes: readonly NodeJson[]): Letter[] {
 function textLetters(nodes: readonly NodeJson[]): Letter[] {
   return nodes.flatMap(node => {
     if (node.type === 'textBox' || node.type === 'sectionBreak') return []
-    if (node.type !== 'paragraph' && node.type !== 'heading') return [{ text: OBJECT, node }]
+    if (!isLine(node)) return [{ text: OBJECT, node }]
     return (node.content ?? []).flatMap((child): Letter[] =>
       child.text === undefined
         ? [{ text: OBJECT, node: child }]
@@ -410,7 +414,7 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
 const styleOf = (paragraph: XmlElement) => valueIn(child(paragraph, 'pPr'), 'pStyle')
 
 function haveSameStyle(some: readonly NodeJson[], others: readonly NodeJson[]): boolean {
-  const [was, is] = [some, others].map(nodes => nodes.find(({ type }) => /^(paragraph|heading)$/.test(type)))
+  const [was, is] = [some, others].map(nodes => nodes.find(isLine))
   const same = (name: string) => (was?.attrs?.[name] ?? null) === (is?.attrs?.[name] ?? null)
   return was?.type === is?.type && same('level') && same('namedStyle')
 }

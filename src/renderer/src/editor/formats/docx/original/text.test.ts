@@ -535,3 +535,34 @@ test('a citation looks like its words, and a new formula beside it keeps its own
   expect(xml).toContain(citation)
   expect(xml).toContain(letter)
 })
+
+test('bookmarks for references made here enclose what these show', async () => {
+  const file = wordFile(CLAUSE, p(words('Payment')), p(words('See below.')))
+  const mark = (name: string) => ({ type: 'bookmark', attrs: { name } })
+  const reference = (target: string, show: string, cached: string) => ({
+    type: 'crossRef',
+    attrs: { target, show, cached },
+  })
+  const { xml } = await changed(file, ({ content }) => {
+    content[1].content!.unshift(mark('_Ref1'))
+    const number = { type: 'seqField', attrs: { label: 'Table', format: 'decimal', cached: '1' } }
+    const caption = [
+      mark('_Ref2'),
+      { type: 'text', text: 'Table ' },
+      number,
+      { type: 'text', text: ': Rents' },
+    ]
+    content.splice(2, 0, { type: 'paragraph', attrs: { caption: 'Table' }, content: caption })
+    content[3].content!.push(
+      reference('_Ref1', 'text', 'Payment'),
+      reference('_Ref2', 'labelNumber', 'Table 1'),
+      reference('_Ref2', 'text', 'Table 1: Rents'),
+    )
+  })
+  const wordsIn = (name: string) => {
+    const [, id, rest] = new RegExp(`<w:bookmarkStart w:id="(\\d+)" w:name="${name}"/>(.*)`).exec(xml)!
+    return rest.split(`<w:bookmarkEnd w:id="${id}"/>`)[0].replace(/<[^>]*>/g, '')
+  }
+  const codes = [...xml.matchAll(/REF (\w+)/g)].map(([, name]) => name)
+  expect(codes.map(wordsIn)).toEqual(['Payment', 'Table 1', 'Table 1: Rents'])
+})

@@ -23,17 +23,25 @@ const ownName = (mark: string, ending: string) =>
 
 const keyOf = (show: unknown, target: unknown) => `${show} ${target}`
 
-/**
- * Whoever refers to the text of a paragraph, or to a caption's words alone, gets a bookmark of its own around them where
- * the one that it names encloses something else. So does whoever refers to a user's bookmark.
- */
-export function withOwnTargets<Node extends NodeJson>(doc: Node): Node {
+/** What the references of a document show, and of which bookmarks. */
+function shownIn(doc: NodeJson): Set<string> {
   const shown = new Set<string>()
   const gather = ({ type, attrs, content = [] }: NodeJson): void => {
     if (type === 'crossRef') shown.add(keyOf(attrs?.show, attrs?.target))
     content.forEach(gather)
   }
   gather(doc)
+  return shown
+}
+
+/**
+ * Whoever refers to the text of a paragraph, or to a caption's words alone, gets a bookmark of its own around them where
+ * the one that it names encloses something else. So does whoever refers to a user's bookmark. References that were in the
+ * file before have theirs.
+ */
+export function withOwnTargets<Node extends NodeJson>(doc: Node, before?: NodeJson): Node {
+  const known = before ? shownIn(before) : new Set()
+  const shown = new Set([...shownIn(doc)].filter(key => !known.has(key)))
   if (!shown.size) return doc
 
   const names = new Map<string, string>()
