@@ -765,3 +765,73 @@ test('going back to a version leaves nothing between its words of what someone t
     for (const { close } of [typist, other]) close()
   }
 })
+
+/** Gives the lines after one has deleted these words, the other did something to their line, and the first took his step back. */
+function deletedAndBack(words: string, act: (other: Client) => void, isKnown = false): string {
+  const [owner, other] = openAll('AB', words.length, START)
+  const line = new Line([owner, other], () => 2)
+  const end = behind(owner, words)
+  select(owner.editor, end - words.length, end)
+  owner.editor.commands.deleteSelection()
+  if (isKnown) line.settle()
+  act(other)
+  line.settle()
+  owner.editor.commands.undo()
+  line.settle()
+  const [text, same] = [owner, other].map(textOf)
+  for (const { close } of [owner, other]) close()
+  return text === same ? text : `${text} and ${same}`
+}
+
+test.each(Object.keys(ACTS))('undo brings back words of a line though someone else %s meanwhile', name => {
+  for (const words of ['STORY', 'OF ', 'STORY OF MAZRA.'])
+    expect(deletedAndBack(words, other => ACTS[name](other, () => 0))).toMatch(
+      /^FIRST LINE\|*STORY\|? OF MAZRA\.\|?LAST LINE$/,
+    )
+})
+
+test('undo brings back all words of a line that someone else has remade since', () => {
+  const acts: ((editor: Client['editor']) => void)[] = [
+    ({ commands }) => commands.toggleHeading({ level: 3 }),
+    ({ commands }) => commands.toggleBulletList(),
+  ]
+  for (const act of acts) {
+    const remake = ({ editor }: Client) => {
+      select(editor, 'FIRST LINE'.length + 3)
+      act(editor)
+    }
+    expect(deletedAndBack('STORY OF MAZRA.', remake, true)).toMatch(
+      /^FIRST LINE\|+STORY OF MAZRA\.\|LAST LINE$/,
+    )
+  }
+})
+
+test('undo brings back an item of a list that someone else has numbered, once or again and again', () => {
+  const item = (text: string) => ({ type: 'listItem', content: [p(text)] })
+  const list = { type: 'bulletList', content: ['one', 'two', 'three'].map(item) }
+  for (const isKnown of [false, true])
+    for (const times of [1, 3]) {
+      const [owner, other] = openAll('AB', times, [p('above'), list, p('below')])
+      const line = new Line([owner, other], () => 2)
+      select(owner.editor, behind(owner, 'one'), behind(owner, 'two'))
+      owner.editor.commands.deleteSelection()
+      if (isKnown) line.settle()
+      select(other.editor, behind(other, 'three'))
+      for (let i = 0; i < times; i++) {
+        endStep(other.undoManager)
+        if (i % 2) other.editor.commands.undo()
+        else other.editor.commands.toggleOrderedList()
+        line.settle()
+      }
+      owner.editor.commands.undo()
+      line.settle()
+      for (const { editor, close } of [owner, other]) {
+        const items = editor.getJSON().content[1]
+        expect(items.type).toBe('orderedList')
+        expect(editor.getText({ blockSeparator: ' ' }).split(/ +/)).toEqual([
+          ...['above', 'one', 'two', 'three', 'below'],
+        ])
+        close()
+      }
+    }
+})

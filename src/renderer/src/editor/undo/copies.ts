@@ -270,6 +270,22 @@ export class Lineage {
     return this.#givingWay.get(holder)
   }
 
+  /** The lines that a change has brought as copies, each with the one that it was made of. */
+  *remadeLines(isLine: (item: Y.Item) => boolean): Generator<[Y.Item, Y.Item]> {
+    for (const { from, length, to } of this.#arrived) {
+      const structs = this.#store.clients.get(to.client) ?? []
+      const end = Math.min(to.clock + length, Y.getState(this.#store, to.client))
+      if (to.clock >= end) continue
+      for (let i = Y.findIndexSS(structs, to.clock); structs[i]?.id.clock < end; i++) {
+        const made = structs[i]
+        if (!(made instanceof Y.Item) || made.id.clock < to.clock || !isLine(made)) continue
+        const id = shifted(from, made.id.clock - to.clock)
+        const old = id.clock < Y.getState(this.#store, id.client) && Y.getItem(this.#store, id)
+        if (old instanceof Y.Item) yield [old, made]
+      }
+    }
+  }
+
   /** What held a letter, such as a row and its table, each with what it has become around a copy. */
   holdersOf(id: Y.ID, copy: Y.ID): [Y.ID, Y.ID][] {
     const present = new Map(this.#holders(copy).map(holder => [keyOf(this.rootOf(holder)), holder]))

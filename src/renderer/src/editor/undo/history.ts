@@ -52,10 +52,7 @@ export function openUndo(
         return isIdle
       },
       gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
-      heirs: () => {
-        const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
-        return id => lineage.heirOf(id)
-      },
+      lineage: () => new Lineage({ doc: ydoc, beforeState: new Map() }),
       staying: step => {
         const held = heldIn(step, ydoc)
         return item => {

@@ -17,6 +17,12 @@ type Recording = Pick<
   'captureTimeout' | 'captureTransaction' | 'trackedOrigins'
 >
 
+interface Lineage extends Pick<Past, 'heirOf'> {
+  /** The last copies of a letter, standing or not. */
+  endsOf(id: Y.ID): Y.ID[]
+}
+const NONE: Lineage = { heirOf: () => undefined, endsOf: () => [] }
+
 export interface UndoRules extends Recording {
   /** Before each undo and redo: what is still to be written belongs to the last step. */
   before?(): void
@@ -24,8 +30,8 @@ export interface UndoRules extends Recording {
   isIdle?(step: Step): boolean
   /** What stays deleted of all that the step has deleted. `hasDeleted` tells of the user's other steps. */
   gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
-  /** Tells where a letter stands whose line others have written anew. */
-  heirs?(): (id: Y.ID) => Y.ID | undefined
+  /** Tells what has become of letters whose lines others have written anew. */
+  lineage?(): Lineage
   /** What stays of all that the step added. Asked when all has come back that does. */
   staying?(step: Step): (item: Y.Item) => boolean
 }
@@ -36,11 +42,15 @@ export class UndoManager extends Y.UndoManager {
   readonly #rules: UndoRules
   /** What this user's steps have deleted, of those that were taken back once. */
   #deleted = Y.createDeleteSet()
+  /** Copies that others had made of what he had deleted, and that went for that. */
+  #gaveWay = Y.createDeleteSet()
+  /** Elements that hold what he had deleted, and those that others have written in their place. */
+  readonly #remade = new Map<Y.Item, Y.Item>()
   readonly #sources: Past['sources'] = new Map()
 
-  constructor(scope: Scope, { before, isIdle, gone, heirs, staying, ...recording }: UndoRules = {}) {
+  constructor(scope: Scope, { before, isIdle, gone, lineage, staying, ...recording }: UndoRules = {}) {
     super(scope, recording)
-    this.#rules = { before, isIdle, gone, heirs, staying }
+    this.#rules = { before, isIdle, gone, lineage, staying }
     // Common items are no one's, and no undo takes them away.
     const letGo = ({ stackItem }: { stackItem: Step }) => {
       const { clients } = stackItem.insertions
@@ -62,7 +72,29 @@ export class UndoManager extends Y.UndoManager {
     super.clear(...which)
     if (this.undoStack.length + this.redoStack.length) return
     this.#deleted = Y.createDeleteSet()
+    this.#gaveWay = Y.createDeleteSet()
+    this.#remade.clear()
     this.#sources.clear()
+  }
+
+  /** Others have copied what this user had deleted, and had not heard of that: the copies go too. */
+  noteGivingWay(copies: Step['deletions']): void {
+    if (copies.clients.size) this.#gaveWay = Y.mergeDeleteSets([this.#gaveWay, copies])
+  }
+
+  /** Others have written an element and what holds it anew: what was deleted beside it belongs there now. */
+  noteRemade(old: Y.Item, made: Y.Item): void {
+    const isNeeded = (item: Y.Item) => item.keep || this.#remade.has(item)
+    for (let [from, to] = [old, made]; from !== to; ) {
+      const [holder, next] = [from, to].map(({ parent }) => (parent as Y.AbstractType<unknown>)._item)
+      if (!holder?.deleted || !next) return
+      if (isNeeded(holder)) {
+        this.#remade.set(from, to).set(holder, next)
+        // Should they be written anew once more, it is to be known what they held.
+        next.keep = true
+      }
+      ;[from, to] = [holder, next]
+    }
   }
 
   #stepsOf(way: Way): Step[] {
@@ -71,6 +103,7 @@ export class UndoManager extends Y.UndoManager {
 
   #hasDeleted = (id: Y.ID): boolean =>
     Y.isDeleted(this.#deleted, id) ||
+    Y.isDeleted(this.#gaveWay, id) ||
     [...this.undoStack, ...this.redoStack].some(({ deletions }) => Y.isDeleted(deletions, id))
 
   /** The step that was taken back, if any. Steps of which nothing is left are passed over. */
@@ -105,14 +138,19 @@ export class UndoManager extends Y.UndoManager {
   }
 
   #takeLast(way: Way, change: Y.Transaction): Y.Transaction {
-    let heirOf: ReturnType<NonNullable<UndoRules['heirs']>> | undefined
+    let known: Lineage | undefined
+    const lineage = () => (known ??= this.#rules.lineage?.() ?? NONE)
     const past: Past = {
       hasDeleted: this.#hasDeleted,
       sources: this.#sources,
-      heirOf: id => {
-        heirOf ??= this.#rules.heirs?.() ?? (() => undefined)
-        return heirOf(id)
-      },
+      remadeAs: item => this.#remade.get(item),
+      heirOf: id => lineage().heirOf(id),
+      gaveWayOf: id =>
+        this.#gaveWay.clients.size
+          ? lineage()
+              .endsOf(id)
+              .find(copy => Y.isDeleted(this.#gaveWay, copy))
+          : undefined,
     }
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
@@ -143,6 +181,12 @@ export function takeBack(
   step: Pick<Step, 'insertions' | 'deletions'>,
   mayGo: (item: Y.Item) => boolean = () => true,
 ): void {
-  const past: Past = { hasDeleted: () => false, sources: new Map(), heirOf: () => undefined }
+  const past: Past = {
+    hasDeleted: () => false,
+    sources: new Map(),
+    remadeAs: () => undefined,
+    heirOf: () => undefined,
+    gaveWayOf: () => undefined,
+  }
   ydoc.transact(change => new TakingBack(change, step, past, () => true).run(mayGo))
 }

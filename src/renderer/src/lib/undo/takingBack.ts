@@ -13,8 +13,12 @@ export interface Past {
   hasDeleted(id: Y.ID): boolean
   /** The values that copies were made of, by the copies' names. */
   readonly sources: Map<string, Y.ID>
+  /** What others have written in place of an element that held what he had deleted, or stood beside it. */
+  remadeAs(item: Y.Item): Y.Item | undefined
   /** Where a letter stands whose line others have written anew. */
   heirOf(id: Y.ID): Y.ID | undefined
+  /** The copy that others had made of what he had deleted, where it went for that. */
+  gaveWayOf(id: Y.ID): Y.ID | undefined
 }
 
 /** Where an item comes back: between these two. */
@@ -48,6 +52,7 @@ export class TakingBack {
       if (item instanceof Y.Item && this.isInScope(item) && !Y.isDeleted(step.insertions, item.id))
         this.#returning.add(item)
     })
+    for (const item of this.#returning) this.#cut(item)
     let isChanged = false
     for (const item of this.#returning) if (this.#restored(item)) isChanged = true
     const added: Y.Item[] = []
@@ -61,6 +66,20 @@ export class TakingBack {
       isChanged = true
     }
     return isChanged
+  }
+
+  /** Parts letters where their copies stood apart, as on both sides of a new line. */
+  #cut(item: Y.Item): void {
+    if (!(item.content instanceof Y.ContentString)) return
+    const { gaveWayOf } = this.past
+    for (let i = 1, last = gaveWayOf(item.id); i < item.length; i++) {
+      const next = gaveWayOf(shifted(item.id, i))
+      if (next?.client !== last?.client || next?.clock !== (last && last.clock + 1)) {
+        this.#returning.add(Y.getItemCleanStart(this.transaction, shifted(item.id, i)))
+        return
+      }
+      last = next
+    }
   }
 
   /** What has become of an item, in as many parts as it has by now. */
@@ -106,6 +125,10 @@ export class TakingBack {
   }
 
   #placeOf(item: Y.Item): Place | null {
+    const gone = item.content instanceof Y.ContentString && this.past.gaveWayOf(item.id)
+    const copy = gone && Y.getItemCleanStart(this.transaction, gone)
+    if (copy instanceof Y.Item && !holderOf(copy)._item?.deleted)
+      return { holder: holderOf(copy), left: copy.left, right: copy }
     const holder = this.#livingHolder(item)
     if (!holder) return item.content instanceof Y.ContentString ? this.#placeInCopy(item) : null
     if (item.parentSub === null) {
@@ -120,10 +143,17 @@ export class TakingBack {
   #livingHolder(item: Y.Item): Holder | null {
     let holder = holderOf(item)._item
     if (!holder?.deleted) return holderOf(item)
-    if (!holder.redone && !(this.#returning.has(holder) && this.#restored(holder))) return null
-    while (holder.redone) holder = Y.getItemCleanStart(this.transaction, holder.redone)
+    if (!holder.redone && this.#returning.has(holder)) this.#restored(holder)
+    const first = holder
+    for (let next: Y.Item | undefined = holder; next; next = this.#successorOf(holder)) holder = next
+    if (holder === first) return null
     // Others may have deleted it long ago: then nothing is kept of it.
     return holder.content instanceof Y.ContentType ? holder.content.type : null
+  }
+
+  #successorOf(item: Y.Item): Y.Item | undefined {
+    if (item.redone) return Y.getItemCleanStart(this.transaction, item.redone)
+    return item.deleted ? this.past.remadeAs(item) : undefined
   }
 
   // Letters, lines and other items of a list
@@ -140,26 +170,46 @@ export class TakingBack {
   #placeInCopy(item: Y.Item): Place | null {
     const { transaction, past } = this
     if (past.heirOf(item.id)) return null
+    // What came back before them has no heir yet.
+    const heirOf = ({ id, redone }: Y.Item, i: number) =>
+      redone ? shifted(redone, i) : past.heirOf(shifted(id, i))
     for (let old = item.left; old; old = old.left)
       for (let i = old.length - 1; i >= 0; i--) {
-        const heir = past.heirOf(shifted(old.id, i))
-        if (!heir) continue
+        const heir = heirOf(old, i)
+        if (!heir || Y.getItem(this.#store, heir).deleted) continue
         const left = Y.getItemCleanEnd(transaction, this.#store, heir)
         return { holder: holderOf(left), left, right: left.right }
       }
     for (let old = item.right; old; old = old.right)
       for (let i = 0; i < old.length; i++) {
-        const heir = past.heirOf(shifted(old.id, i))
-        if (!heir) continue
+        const heir = heirOf(old, i)
+        if (!heir || Y.getItem(this.#store, heir).deleted) continue
         const right = Y.getItemCleanStart(transaction, heir)
         return { holder: holderOf(right), left: right.left, right }
       }
+    return this.#placeInLine(item)
+  }
+
+  /** All that stood in the line was deleted, before it was written anew. */
+  #placeInLine(item: Y.Item): Place | null {
+    const text = holderOf(item)._item
+    const line = text && holderOf(text)._item
+    const heir = line && this.past.heirOf(line.id)
+    const made = heir && Y.getItem(this.#store, heir).content
+    if (!(made instanceof Y.ContentType)) return null
+    for (let child = made.type._start; child; child = child.right) {
+      if (child.deleted || !(child.content instanceof Y.ContentType)) continue
+      const { type } = child.content
+      if (type instanceof Y.XmlText) return { holder: type as Holder, left: null, right: type._start }
+    }
     return null
   }
 
   /** The nearest of the items beside it that came along to the new holder. */
   #neighbour(item: Y.Item, holder: Holder, side: 'left' | 'right'): Y.Item | null {
     for (let old = item[side]; old; old = old[side]) {
+      for (let made = this.past.remadeAs(old); made; made = this.past.remadeAs(made))
+        if (holderOf(made) === holder) return made
       // Of what came back before all of this was deleted, these are only the remains.
       if (!old.redone || holderOf(Y.getItem(this.#store, old.redone)) === holderOf(old)) continue
       const copy = this.#copyIn(holder, old, side)

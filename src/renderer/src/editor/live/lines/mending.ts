@@ -6,6 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
+import { rangesOf, UndoManager } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
 import { leftBy, nodeOf, noteCarried, typeOf } from '../../undo/othersWords'
 import { carryOut } from './carry'
@@ -86,7 +87,10 @@ export class Mending {
     if (left) this.tellLater(change, restored)
     const unseen = left ? unseenBy(left) : unseenIn(change)
     if (!unseen && !bringsCopies(change) && !deliveryOf(change)?.stateVector) return
-    this.planMending(change, new Lineage(change, restored), unseen, left)
+    const lineage = new Lineage(change, restored)
+    if (!left && this.manager instanceof UndoManager)
+      for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
+    this.planMending(change, lineage, unseen, left)
   }
 
   private tellLater(change: Y.Transaction, restored: ReturnType<typeof restoredIn>): void {
@@ -124,6 +128,8 @@ export class Mending {
     }
     this.plan = planFor(arrival)
     for (const { id, heir } of givingWay) if (heir) keptFor.add(keyOf(lineage.rootOf(id)))
+    const deleted = givingWay.filter(({ heir }) => !heir).map(({ id }) => ({ id, length: 1 }))
+    if (this.manager instanceof UndoManager) this.manager.noteGivingWay(rangesOf(deleted))
   }
 
   private onEnd = (): void => {
@@ -161,6 +167,8 @@ export class Mending {
     }
   }
 }
+
+const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock
 
 /** Whether it is known of an item what it is a copy of. */
 function hasCopies(item: Y.Item): boolean {
