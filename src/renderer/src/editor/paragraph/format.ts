@@ -9,7 +9,7 @@ import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
-import { withoutNumber, withoutRoom } from '../styles'
+import { kindOfLevel, turnedInto, withoutNumber, withoutRoom } from '../styles'
 import { breakInside } from './pageBreak'
 
 /** Five inches, in px. */
@@ -230,7 +230,7 @@ function keepClose(tr: Transaction): void {
  * The text under a heading is neither centred nor numbered with it, begins where a number in front of it did, and its
  * letters look like those of the text that stands there, or else like text in the font of the heading's.
  */
-function beginText(tr: Transaction): void {
+function beginText(tr: Transaction, editor: Editor, level: number): void {
   const { $from } = tr.selection
   const { parent } = $from
   if (parent.type.name !== 'paragraph') return
@@ -240,6 +240,7 @@ function beginText(tr: Transaction): void {
     ...withoutNumber(parent.attrs),
     ...withoutRoom(parent.attrs),
     ...(parent.attrs.textAlign === 'center' && { textAlign: null }),
+    ...turnedInto(editor, parent.attrs, kindOfLevel(level), 'text'),
   }
   for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute($from.before(), name, value)
   const below = $from.node(-1).maybeChild($from.index(-1) + 1)
@@ -268,7 +269,7 @@ export const ParagraphFormat = Extension.create({
         if (!done || !dispatch) return done
         clearOwnAttributes(tr, parentOffset === 0)
         if (layoutOf(props.editor)?.fullPages) keepClose(tr)
-        if (parent.type.name === 'heading') beginText(tr)
+        if (parent.type.name === 'heading') beginText(tr, props.editor, parent.attrs.level)
         return done
       },
       splitListItem: (item, attributes) => props => {

@@ -17,6 +17,7 @@ export interface ReferenceLayout {
   pageNumberStart?: number
   fullPages?: boolean
   headingNumbers?: unknown
+  fileLooks?: unknown
 }
 
 export interface ReferenceContext {

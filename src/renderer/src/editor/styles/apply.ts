@@ -5,6 +5,7 @@ import { liftListItem } from '@tiptap/pm/schema-list'
 import { EditorState, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { withoutGaps } from '../../../../common/cleaning'
 import { firstFamily } from '../../fonts/families'
+import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'
 import { headingNumber, withoutNumber } from './numbers'
 
@@ -51,7 +52,10 @@ export function applyNamedStyle(editor: Editor, id: string): void {
           type,
           {
             ...{ ...before.attrs, ...attrs },
-            ...(!isSameKind && withoutNumber(before.attrs)),
+            ...(!isSameKind && {
+              ...withoutNumber(before.attrs),
+              ...turnedInto(editor, before.attrs, kindOf(before), builtIn && kindOfLevel(builtIn.level)),
+            }),
             ...((!isSameKind || !before.attrs.numbered) && number),
           },
           node.marks,

@@ -4,6 +4,7 @@ import { HeadingKeys, HeadingsWithoutStyle } from './headings'
 import { NumberKeys } from './numbers'
 
 export { applyNamedStyle, currentStyleId, forgetStyle } from './apply'
+export { captionLook, kindOfLevel, turnedInto } from './fileLooks'
 export * from './model'
 export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'
 

@@ -251,3 +251,33 @@ test('a number of a Word file belongs to the level of its heading, and goes with
   expect([numberOf('One'), editor.state.doc.firstChild!.textContent]).toEqual([null, 'Title'])
   expect(apply('One', 'h1')).toBe(first)
 })
+
+test('what becomes a heading or text of a Word file looks as its styles say, but for what was set by hand', () => {
+  const text = { textAlign: 'justify', lineHeight: 1.35 } as const
+  const heading = { textAlign: 'center', pageBreakBefore: true } as const
+  const fileLooks = [
+    { kind: 'text', line: text },
+    { kind: 'h1', line: heading },
+  ]
+  const content = [paragraph('One', text), paragraph('Two', { ...text, lineHeight: 2 })]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  const lookOf = (words: string) => {
+    const { textAlign, lineHeight, pageBreakBefore } = editor.state.doc.resolve(placeOf(editor, words)).parent
+      .attrs
+    return { textAlign, lineHeight, pageBreakBefore }
+  }
+  const apply = (words: string, style: string) => {
+    editor.commands.setTextSelection(placeOf(editor, words))
+    applyNamedStyle(editor, style)
+    return lookOf(words)
+  }
+  const plain = { ...text, pageBreakBefore: null }
+  expect(apply('One', 'h1')).toEqual({ ...heading, lineHeight: null })
+  expect(apply('Two', 'h1')).toEqual({ ...heading, lineHeight: 2 })
+  editor.commands.setTextSelection(placeOf(editor, 'One') + 3)
+  press(editor, 'Enter')
+  editor.commands.insertContent('below')
+  expect(lookOf('below')).toEqual(plain)
+  expect(apply('One', 'p')).toEqual(plain)
+})

@@ -1,7 +1,7 @@
 // Editing in the outline: levels of blocks, and moving blocks and whole sections.
 import type { Editor } from '@tiptap/core'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
-import { headingNumber, withoutNumber } from '../styles'
+import { headingNumber, kindOfLevel, turnedInto, withoutNumber } from '../styles'
 import {
   BODY_TEXT,
   DEEPEST_LEVEL,
@@ -51,6 +51,7 @@ export function setOutlineLevel(editor: Editor, level: number | ((current: numbe
     if (wanted === current) continue
     const number = {
       ...withoutNumber(node.attrs),
+      ...turnedInto(editor, node.attrs, kindOfLevel(current), kindOfLevel(wanted)),
       ...(wanted !== BODY_TEXT && headingNumber(editor, doc, pos, wanted)),
     }
     const look = { ...(wanted !== BODY_TEXT && { level: wanted, namedStyle: null }), ...number }

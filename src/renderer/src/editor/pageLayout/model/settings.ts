@@ -22,8 +22,10 @@ import { type CitationSource, cleanSource } from '../../references/model/sources
 import { cleanProtection, NO_PROTECTION, type ProtectionSettings } from '../../review/protection'
 import { MERGE_TYPES, type MergeType } from '../../schema/mergeTypes'
 import {
+  cleanFileLooks,
   cleanHeadingNumbers,
   cleanNamedStyles,
+  type FileLook,
   type HeadingNumber,
   type NamedStyle,
 } from '../../styles/model'
@@ -97,6 +99,7 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   fullPages?: boolean
   namedStyles?: NamedStyle[]
   headingNumbers?: HeadingNumber[]
+  fileLooks?: FileLook[]
   sensitivity?: SensitivityValue
   /** Only while the document travels in a file; never in the shared map. */
   importedSources?: CitationSource[]
@@ -231,6 +234,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   fontLines: flag,
   fullPages: flag,
   headingNumbers: cleanHeadingNumbers,
+  fileLooks: cleanFileLooks,
   namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),
   sensitivity: cleanSensitivity,
   importedSources: value =>

@@ -1,4 +1,6 @@
 // Named styles as plain records: for the document's settings, its design and its files.
+
+export { cleanFileLooks, type FileLook } from './fileLooks'
 export {
   flattenNamedStyles,
   type WordParagraphStyle,

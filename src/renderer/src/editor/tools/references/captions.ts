@@ -13,6 +13,7 @@ import { captionBox, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
+import { captionLook } from '../../styles'
 import { yesNo } from './fields'
 
 const LONGEST_LABEL = 40
@@ -124,10 +125,11 @@ export async function insertCaption(context: EditorContext): Promise<void> {
   edit(editor, () => {
     const { schema, selection, tr } = editor.state
     const isAbove = answer.position === 'above'
-    const caption = schema.nodes.paragraph.create({ caption: label, keepNext: isAbove || null }, [
-      ...(answer.exclude === 'yes' ? [] : [schema.text(`${label} `)]),
-      schema.nodes.seqField.create({ label, format: answer.format }),
-      ...(title ? [schema.text(`: ${title}`)] : []),
+    const { attrs, marks } = captionLook(editor)
+    const caption = schema.nodes.paragraph.create({ ...attrs, caption: label, keepNext: isAbove || null }, [
+      ...(answer.exclude === 'yes' ? [] : [schema.text(`${label} `, marks)]),
+      schema.nodes.seqField.create({ label, format: answer.format }, null, marks),
+      ...(title ? [schema.text(`: ${title}`, marks)] : []),
     ])
     const boxed = boxedWith(editor, caption, isAbove)
     if (boxed) {

@@ -10,7 +10,9 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { designOf } from '../../../design'
+import { isContainer, withDirections } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
+import { withFittedTables } from '../../tableLooks'
 import { PARAGRAPH_STYLES } from '../names'
 import type { FileWithSources } from '../read'
 import { allNamed, child, valueIn } from '../read/elements'
@@ -58,9 +60,11 @@ export class OwnBlocks {
 
   /** `next` is what stands after them. */
   write(nodes: readonly NodeJson[], scope: Scope, next?: NodeJson): XmlElement[] {
-    const elements = elementsFrom(blocksXml(nodes.map(asAdded), scope)).map(one =>
-      this.withSide(this.styled(one)),
-    )
+    const { home } = this.context.input
+    // As wide as they are seen, and with each of their lines on the side where it is seen.
+    const seen = withFittedTables({ type: 'doc', content: nodes.map(asAdded) }).content
+    const sided = seen.map(node => (isContainer(node.type) ? withDirections(node, home) : node))
+    const elements = elementsFrom(blocksXml(sided, scope)).map(one => this.withSide(this.styled(one)))
     const last = nodes.at(-1)!
     return needsSpacer(last, undefined) && !needsSpacer(last, next) ? elements.slice(0, -1) : elements
   }

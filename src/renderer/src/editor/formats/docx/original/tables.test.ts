@@ -171,3 +171,22 @@ test('a table with merged cells and a comment loses a column; the rest of the fi
   expect(JSON.stringify(again.content.content[1])).toContain('"comment"')
   expect(textOf(again.content.content[1])).toBe('Bothonethree')
 })
+
+test('a new table is as wide as it is seen, and its numbers run like its words', async () => {
+  const file = wordFile(TABLE, p(words('نص', '<w:rtl/>'), '<w:bidi/>'))
+  const { xml } = await changed(file, ({ content }) => {
+    const cellOf = (text: string) => ({
+      type: 'tableCell',
+      content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+    })
+    const rows = [{ type: 'tableRow', content: ['المدينة', '1901'].map(cellOf) }]
+    content.push({ type: 'table', attrs: { fit: 'contents' }, seen: { fitted: [100, 40] }, content: rows })
+    content.push({ type: 'paragraph', content: [{ type: 'text', text: 'end' }] })
+  })
+  const table = xml.slice(xml.lastIndexOf('<w:tbl>'))
+  expect(table.match(/<w:gridCol[^>]*>/g)?.slice(0, 2)).toEqual([
+    '<w:gridCol w:w="1500"/>',
+    '<w:gridCol w:w="600"/>',
+  ])
+  expect(table).toMatch(/<w:bidi\/>.*المدينة.*<w:bidi\/>.*<w:rtl\/>.*1901/)
+})

@@ -1,5 +1,6 @@
 // The numbers that the styles of a Word file give its headings, also on levels that it has no heading of.
 import type { XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
 import type { HeadingNumber } from '../../../styles/model'
 import { ListCounter } from './numbering'
 import { paragraphNodes } from './paragraph'
@@ -11,7 +12,7 @@ export function headingNumbers(reading: Reading): HeadingNumber[] {
   return inside(reading, { lists: new ListCounter(numbering) }, () =>
     headings.styleIds.flatMap((id, i) => {
       if (!id || !styles.resolve(id).para.numId) return []
-      const [heading] = paragraphNodes(sample(id), [], reading).nodes
+      const [heading] = paragraphNodes(sample(id, reading), [], reading).nodes
       const { numbered, numberLook, indent, textIndent } = heading?.attrs ?? {}
       return numbered ? [{ level: i + 1, numbered, numberLook, indent, textIndent }] : []
     }),
@@ -29,11 +30,22 @@ export function headingLists(reading: Reading): Map<string, string> {
   )
 }
 
-function sample(style: string): XmlElement {
+/** As the reader would take a paragraph of that style; none for an item of a list. */
+export function sampleOf(style: string, reading: Reading): NodeJson | undefined {
+  const { nodes, list } = inside(reading, { lists: new ListCounter(reading.numbering) }, () =>
+    paragraphNodes(sample(style, reading), [], reading),
+  )
+  return list ? undefined : nodes[0]
+}
+
+function sample(style: string, { mostlyRtl }: Reading): XmlElement {
   const element = (local: string, children: XmlElement['children'], attributes = {}): XmlElement => ({
     ...{ name: `w:${local}`, local },
     ...{ attributes, children },
   })
   const settings = element('pPr', [element('pStyle', [], { 'w:val': style })])
-  return element('p', [settings, element('r', [element('t', ['1'])])])
+  const letters = mostlyRtl
+    ? [element('rPr', [element('rtl', [])]), element('t', ['ن'])]
+    : [element('t', ['n'])]
+  return element('p', [settings, element('r', letters)])
 }

@@ -49,6 +49,7 @@ import { designSettings, namedStyles } from './design'
 import { type Dialect, OWN, RESAVED, WORD } from './dialects'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, child, colorOf, type Element, isOn, pixels, valueIn } from './elements'
+import { fileLooks } from './fileLooks'
 import { headingLists, headingNumbers } from './headingNumbers'
 import { Headings } from './headings'
 import { LIMITS, type Limit, shapesNamed } from './limits'
@@ -270,6 +271,8 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   }
   const numbers = headingNumbers(reading)
   if (numbers.length) layout.headingNumbers = numbers
+  const looks = fileLooks(file.body, reading)
+  if (looks.length) layout.fileLooks = looks
   const named = dialect.stylesNameBlocks ? namedStyles(styles) : []
   if (named.length) layout.namedStyles = named
   const color = colorOf(attribute(child(document, 'background'), 'color'))

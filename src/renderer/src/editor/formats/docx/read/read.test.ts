@@ -878,8 +878,10 @@ test('a template from the right has the look and the numbers of its styles, what
   const styles = [
     style('N', 'Normal', '<w:bidi/>', look),
     ...[0, 1].map(at => style(`H${at + 1}`, `heading ${at + 1}`, inList(at))),
+    style('T', 'Thesis', '<w:jc w:val="both"/>'),
+    style('C', 'caption', '<w:jc w:val="center"/>', '<w:rPr><w:bCs/><w:szCs w:val="24"/></w:rPr>'),
   ]
-  const { layout, content } = await read(p(r('نص', '<w:rtl/>'), '<w:pStyle w:val="N"/>'), {
+  const { layout, content } = await read(p(r('نص', '<w:rtl/>'), '<w:pStyle w:val="T"/>'), {
     'styles.xml': `<w:styles>${styles.join('')}</w:styles>`,
     'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="7">${level(0, '%1')}${level(1, '%1.%2')}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num></w:numbering>`,
   })
@@ -888,5 +890,9 @@ test('a template from the right has the look and the numbers of its styles, what
   expect(layout.headingNumbers?.map(({ numbered }) => numbered)).toEqual([
     '0|decimal|%1',
     '1|decimal,decimal|%1.%2',
+  ])
+  expect(layout.fileLooks).toEqual([
+    { kind: 'text', line: { textAlign: 'justify' } },
+    { kind: 'caption', line: { textAlign: 'center' }, letters: { bold: true, fontSize: '12pt' } },
   ])
 })

@@ -1,0 +1,41 @@
+// Lines that become text, headings or captions of an opened Word file look as its styles set these.
+import type { Editor } from '@tiptap/core'
+import type { Attrs, Mark, Node as PmNode } from '@tiptap/pm/model'
+import { layoutOf } from '../references/context'
+import { cleanFileLooks } from './model'
+import { type FileLook, LINE_FIELDS, type LineKind } from './model/fileLooks'
+
+const lookOf = (editor: Editor, kind: LineKind | undefined): Partial<FileLook> =>
+  (cleanFileLooks(layoutOf(editor)?.fileLooks) ?? []).find(one => one.kind === kind) ?? {}
+
+export const kindOfLevel = (level: number): LineKind => (level ? (`h${level}` as LineKind) : 'text')
+
+export const kindOf = ({ type, attrs }: PmNode): LineKind =>
+  attrs.caption ? 'caption' : kindOfLevel(type.name === 'heading' ? attrs.level : 0)
+
+/** What changes of a line's attributes when it becomes one of another kind. What somebody set himself stays. */
+export function turnedInto(editor: Editor, attrs: Attrs, was: LineKind, is: LineKind | undefined): Attrs {
+  const [before, after] = [was, is].map(kind => lookOf(editor, kind).line ?? {})
+  const changes: Record<string, unknown> = {}
+  for (const name of LINE_FIELDS) {
+    const own = attrs[name] ?? null
+    const next = after[name] ?? null
+    if (own !== next && (own === null || own === before[name])) changes[name] = next
+  }
+  return changes
+}
+
+/** Of a new caption. */
+export function captionLook(editor: Editor): { attrs: Attrs; marks: Mark[] } {
+  const { line = {}, letters } = lookOf(editor, 'caption')
+  const { bold, italic, ...style } = letters ?? {}
+  const { marks } = editor.schema
+  return {
+    attrs: line,
+    marks: [
+      ...(bold ? [marks.bold.create()] : []),
+      ...(italic ? [marks.italic.create()] : []),
+      ...(Object.keys(style).length ? [marks.textStyle.create(style)] : []),
+    ],
+  }
+}

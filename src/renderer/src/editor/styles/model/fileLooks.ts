@@ -1,0 +1,81 @@
+// How the paragraph styles of an opened Word file set its text, headings and captions beside the document's design: what
+// becomes one of them here is to look like the others.
+import {
+  among,
+  flag,
+  inRange,
+  listOf,
+  matching,
+  NEEDED,
+  notEmpty,
+  recordWith,
+  yes,
+} from '../../../../../common/cleaning'
+import { COLOR, STYLE_ALIGNMENTS, type StyleAlignment } from './named'
+
+export const LINE_KINDS = ['text', 'caption', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6'] as const
+export type LineKind = (typeof LINE_KINDS)[number]
+
+/** Attributes of a paragraph. */
+export interface LineLook {
+  textAlign?: StyleAlignment
+  lineHeight?: number
+  exactLine?: string
+  spaceBefore?: number // px, as are the next four
+  spaceAfter?: number
+  indent?: number
+  indentRight?: number
+  textIndent?: number
+  keepNext?: boolean
+  keepLines?: true
+  noWidow?: true
+  pageBreakBefore?: true
+}
+
+export interface LetterLook {
+  bold?: true
+  italic?: true
+  fontFamily?: string
+  fontSize?: string
+  color?: string
+}
+
+export interface FileLook {
+  kind: LineKind
+  line?: LineLook
+  letters?: LetterLook
+}
+
+const length = inRange(-1000, 2000)
+
+const lineCleaners = {
+  textAlign: among(...STYLE_ALIGNMENTS),
+  lineHeight: inRange(0.1, 20),
+  exactLine: matching(/^[\d.]{1,10}\/[\d.]{1,10}$/),
+  spaceBefore: length,
+  spaceAfter: length,
+  indent: length,
+  indentRight: length,
+  textIndent: length,
+  keepNext: flag,
+  keepLines: yes,
+  noWidow: yes,
+  pageBreakBefore: yes,
+}
+export const LINE_FIELDS = Object.keys(lineCleaners) as (keyof LineLook)[]
+
+export const cleanLineLook = recordWith<LineLook>(lineCleaners)
+export const cleanLetterLook = recordWith<LetterLook>({
+  bold: yes,
+  italic: yes,
+  fontFamily: matching(/^[\p{L}\p{N} _-]{1,60}$/u),
+  fontSize: matching(/^[\d.]{1,6}pt$/),
+  color: matching(COLOR),
+})
+
+export const cleanFileLooks = listOf(
+  recordWith<FileLook>(
+    { kind: among(...LINE_KINDS), line: notEmpty(cleanLineLook), letters: notEmpty(cleanLetterLook) },
+    { kind: NEEDED },
+  ),
+)
