@@ -127,16 +127,27 @@ export function holdsPeriods(sheet: Sheet, calc: Evaluator, range: CellRange): b
   return countsOn(top) && !countsOn(under)
 }
 
-/** Whether the first row holds titles, or looks as if it did. Columns without a title do not count. */
+/**
+ * Whether the first row holds titles, or looks as if it did. Columns without a title do not count, and no number beside the
+ * titles with nothing under it, as a rate is.
+ */
 export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
   const { top, left, bottom, right } = range
   if (bottom <= top) return false
   if (isTitleRow(sheet, range)) return true
+  const isAlone = (c: number) => {
+    let r = top + 1
+    while (r <= bottom && r <= top + SAMPLE && !isFilled(sheet.cell(r, c))) r++
+    return r > Math.min(bottom, top + SAMPLE)
+  }
   let unlike = 0
   for (let c = left; c <= right; c++) {
     const title = calc.value(sheet, top, c)
     if (title === null && left < right) continue
-    if (typeof title === 'number' && c > left && holdsPeriods(sheet, calc, range)) return true
+    if (typeof title === 'number' && c > left) {
+      if (holdsPeriods(sheet, calc, range)) return true
+      if (isAlone(c)) continue
+    }
     if (typeof title !== 'string') return false
     const below: CellValue = calc.value(sheet, top + 1, c)
     if (typeof below === 'number') unlike++

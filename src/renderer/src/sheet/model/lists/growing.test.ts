@@ -4,6 +4,7 @@ import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
 import { parseRange, rangeName } from '../address'
 import { copyRange, pasteClip, pasteText } from '../clipboard'
 import { closingUp } from '../continuing'
+import { fill } from '../filling'
 import { shiftCells } from '../positions'
 import { isTotal, listAt, wholeList } from './lists'
 import { filledBefore, joinLists } from './newRecords'
@@ -278,6 +279,22 @@ test('a balance that begins with a typed number goes on when its first record go
   expect([1, 2, 3, 4].map(r => other.calc.value(other.sheet, r, 3))).toEqual([595, 600, 615, 640])
 })
 
+test('rows into which the formulas of a list are filled are in its total, also where nothing in it was typed', () => {
+  const { book, sheet } = bookOf([
+    [null, 'sum', 'tax', 'rate', 0.07],
+    [null, '=SUMIF(Book!A:A,A2,Book!B:B)', '=B2*0.07'],
+    [null, '=SUMIF(Book!A:A,A3,Book!B:B)', '=B3*0.07'],
+    ['all', '=SUM(B2:B3)', '=SUM(C2:C3)'],
+  ])
+  book.addSheet('Book')
+  shiftCells(book, sheet, 'rows', 3, 2)
+  const wasFilled = filledBefore(sheet, { r: 2, c: 1 }, 3)
+  const calc = new Calc(book)
+  fill(book, sheet, calc, range('B3:C3'), range('B3:C5'))
+  joinLists(book, sheet, calc, range('B3:C5'), wasFilled)
+  expect(typedIn(sheet)[5].slice(0, 3)).toEqual(['all', '=SUM(B2:B5)', '=SUM(C2:C5)'])
+})
+
 test('records put in above the first one are in the totals, the sums so far and the charts', () => {
   const rows = [1, 2, 3, 4].map((n, i) => [`r${i}`, n, `=SUM(B$2:B${i + 2})`, `=B${i + 2}/SUM(B$2:B$5)`])
   const { book, sheet } = bookOf([['what', 'sum', 'so far', 'share'], ...rows, [], ['all', '=SUM(B2:B5)']])
@@ -536,6 +553,16 @@ test.each<[string, Typed[][], number, string]>([
     ],
     0,
     'A1:B3',
+  ],
+  [
+    'with a rate beside its headings',
+    [
+      ['account', 'sum', 'rate', 1.3],
+      ['rent', 5],
+      ['flour', 3],
+    ],
+    0,
+    'A1:D3',
   ],
   [
     'with records that are frozen too',

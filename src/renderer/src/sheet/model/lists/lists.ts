@@ -150,22 +150,29 @@ export const SAMPLE = 10
 
 /**
  * Tells of a row beside some records whether it is another one: it has an amount or a date where they have one, or two
- * texts. A note, a signature and the titles of the next list have less. Columns of `except` do not count.
+ * texts. A note, a signature and the titles of the next list have less. Under a record that is all worked out, the same
+ * formulas tell. Columns of `except` do not count.
  */
 export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   const sample = { ...records, bottom: Math.min(records.bottom, records.top + SAMPLE - 1) }
   const usual = kindsIn(book, sheet, sample)
+  const counts = (c: number, except?: CellRange) => !except || c < except.left || c > except.right
   const kindsOf = (r: number, except?: CellRange) =>
-    [...kindsIn(book, sheet, { ...records, top: r, bottom: r })].filter(
-      ([c]) => !except || c < except.left || c > except.right,
-    )
+    [...kindsIn(book, sheet, { ...records, top: r, bottom: r })].filter(([c]) => counts(c, except))
+  const isFilledDown = (r: number, except?: CellRange) =>
+    !kindsOf(records.bottom).length &&
+    storedIn(sheet, { ...records, top: r, bottom: r }).some(([, c, { f }]) => {
+      const last = sheet.cell(records.bottom, c)?.f
+      return !!f && !!last && counts(c, except) && moveFormula(last, r - records.bottom, 0) === f
+    })
   const isAlike = ([c, kind]: [number, string]) => usual.get(c) === kind
   const isAmount = (entry: [number, string]) => entry[1] !== 'string' && isAlike(entry)
   return {
     hasAmount: (r: number) => kindsOf(r).some(isAmount),
     isRecord(r: number, except?: CellRange): boolean {
       const alike = kindsOf(r, except).filter(isAlike)
-      return alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
+      const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
+      return isTyped || isFilledDown(r, except)
     },
     /** Of a record that lacks something yet, such as a name alone. */
     isBegun(r: number): boolean {
