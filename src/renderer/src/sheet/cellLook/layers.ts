@@ -15,6 +15,8 @@ export function sheetLooks(
   return (r, c, own) => {
     const table = tables.length ? tables.find(({ range }) => inRange(range, r, c)) : undefined
     const over = cond.at(r, c)?.style
-    return table || over ? { ...(table && tableLook(table, r, c)), ...own, ...over } : own
+    if (!table && !over) return own
+    const look = over ? { ...own, ...over } : own
+    return table ? { ...tableLook(table, r, c, look), ...look } : look
   }
 }

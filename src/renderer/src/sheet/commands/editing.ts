@@ -4,9 +4,10 @@ import type { SheetSelection } from '../grid/props'
 import { rangeName, union } from '../model/address'
 import { findName } from '../model/names'
 import type { CellPosition, CellRange } from '../model/records'
-import { sheetPrefix } from '../model/references'
+import { renameSheetIn, sheetPrefix } from '../model/references'
 import { cellToEntry } from '../model/text/entry'
 import { isInText, signedFormula } from '../model/typing'
+import type { Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
 import { readField, selectInField, writeField } from './formulaMarks'
@@ -36,6 +37,8 @@ export interface CellEdit {
   sel: SheetSelection
   /** Other devices have filled all free rows: the entry begins a record in one that is inserted for it. */
   ownRow?: boolean
+  /** What the sheets were called when it began: a formula may still use these names. */
+  sheetNames?: ReadonlyMap<string, string>
   /** The user has accepted it in spite of a check. */
   checked?: boolean
 }
@@ -43,6 +46,18 @@ export interface CellEdit {
 const BEFORE_REFERENCE = /[=(,+\-*/^&<>:;،؛\s]$/
 /** A formula, or a "+" that may begin one. */
 const FORMULA_START = /^(=|\+$|\+(?!\d))/
+
+/** Sheets that somebody has renamed meanwhile bear their new names in the formula. */
+function withNewNames(book: Workbook, entry: string, { sheetNames }: CellEdit): string {
+  if (!entry.startsWith('=') || !sheetNames) return entry
+  const sheets = book.sheets()
+  let text = entry
+  for (const { id, name } of sheets) {
+    const old = sheetNames.get(id)
+    if (old && old !== name && !sheets.some(each => each.name === old)) text = renameSheetIn(text, old, name)
+  }
+  return text
+}
 
 export class Editing {
   /** A check waits for the user's answer. */
@@ -83,7 +98,8 @@ export class Editing {
     if (source === 'cell' && !isActiveSeen(ctl)) return false
     const entry = text ?? cellToEntry(sheet.cell(sel.active.r, sel.active.c))
     const ownRow = text !== null && ctl.record.needsRow
-    const place = { sheetId: sheet.id, sel, ownRow, source: ctl.covered ? 'bar' : source }
+    const sheetNames = new Map(ctl.book.sheets().map(({ id, name }) => [id, name]))
+    const place = { sheetId: sheet.id, sel, ownRow, sheetNames, source: ctl.covered ? 'bar' : source }
     this.#put({ ...place, text: entry, mode, point: null, caret: caret ?? entry.length })
     ctl.reveal(sel.active.r, sel.active.c)
     ctl.focusGrid()
@@ -164,7 +180,7 @@ export class Editing {
     if (this.#asking) return false
     const sheet = ctl.book.sheet(edit.sheetId)
     const isName = (name: string) => !!findName(ctl.book, name, edit.sheetId)
-    const text = closeBrackets(signedFormula(edit.text, isName))
+    const text = withNewNames(ctl.book, closeBrackets(signedFormula(edit.text, isName)), edit)
     ctl.visitSheet(edit.sheetId)
     if (sheet && !edit.checked) {
       for (const check of all ? [] : ctl.lists.commitChecks) {

@@ -92,6 +92,8 @@ describe('tables', () => {
     expect(findTable(book, 'SALES')?.id).toBe('t')
     expect(tableLook(def, 1, 0)).toMatchObject({ fill: '#e2f0e7' })
     expect(tableLook(def, 2, 0)).not.toHaveProperty('fill')
+    expect(tableLook(def, 0, 0)).toHaveProperty('color')
+    expect(tableLook(def, 0, 0, { fill: '#dde6f0' })).not.toHaveProperty('color')
     sheet.tables.set('u', { ...def, name: 'TABLE1' })
     expect(nextTableName(book)).toBe('Table2')
   })

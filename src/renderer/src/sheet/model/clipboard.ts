@@ -11,6 +11,7 @@ import { sameValue } from './plain'
 import { followBlock } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
 import {
+  type CellKey,
   type CellPosition,
   type CellRange,
   type CellRecord,
@@ -26,6 +27,7 @@ import { formattedText } from './text/formats'
 import { MAY_BE_MORE, typedSteps } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
 import { blockMoved, carried, copied } from './together/carried'
+import { tellCutBlock } from './together/cutBlocks'
 import { forward, type Move } from './together/moves'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
@@ -334,7 +336,10 @@ export function* pasteSteps(
   return () =>
     book.transact(() => {
       if (!book.setCells(...cleared, writes)) return null
-      if (move) followBlock(book, on, sheet, target, move)
+      if (move) {
+        followBlock(book, on, sheet, target, move)
+        if (!isSpread) tellCutBlock(book, on, range, sheet, move)
+      }
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
       if (isBlock && mode === 'all') pasteColours(book, source, clip, sheet, target)
       return target
@@ -397,6 +402,20 @@ export function followClip(clip: Clip, on: Sheet, sheet: Sheet, move: Move): Cli
     right: left + range.right - range.left,
   }
   return { ...clip, range: block, rows: places, cells, ...(isApart && { isApart }) }
+}
+
+/** The clip of a cut after others have written in its cells: it takes along what stands there. */
+export function renewClip(clip: Clip, sheet: Sheet, changed: readonly CellKey[]): Clip {
+  const cells = clip.cells.map(row => [...row])
+  let isChanged = false
+  for (const k of changed) {
+    const [r, c] = unkey(k)
+    const row = clip.rows.indexOf(r)
+    if (row < 0 || c < clip.range.left || c > clip.range.right) continue
+    cells[row][c - clip.range.left] = sheet.cell(r, c)
+    isChanged = true
+  }
+  return isChanged ? { ...clip, cells } : clip
 }
 
 /** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */

@@ -31,6 +31,7 @@ import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import { finish, STEP, type Steps } from './slices'
 import type { Overruled } from './together/contested'
+import { watchCutBlocks } from './together/cutBlocks'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
 import { mostReplaced, type PlannedMove, putMoved } from './together/renewal'
@@ -267,6 +268,7 @@ export class Workbook {
     this.undo = new History(this)
     watchReplaced(this)
     watchMoves(this)
+    watchCutBlocks(this)
     watchThreads(this)
   }
 

@@ -144,14 +144,22 @@ function columnsNamed(sheet: Sheet, { range }: TableDef, names: readonly string[
   return cols.includes(undefined) ? null : (cols as number[])
 }
 
-/** What a table gives the cell; the cell's own style is laid over it. Null outside the table. */
-export function tableLook(def: TableDef, r: number, c: number): Partial<CellStyle> | null {
+/** What a table gives the cell; `over` is laid over it, such as the cell's own style. Null outside the table. */
+export function tableLook(
+  def: TableDef,
+  r: number,
+  c: number,
+  over?: Partial<CellStyle>,
+): Partial<CellStyle> | null {
   const { range } = def
   if (!inRange(range, r, c)) return null
   const style = TABLE_STYLES.find(({ id }) => id === def.style) ?? TABLE_STYLES[0]
   const line = { style: 'thin', color: style.line }
-  if (def.header && r === range.top)
-    return { fill: style.head, color: style.text ?? '#ffffff', b: true, bb: line }
+  if (def.header && r === range.top) {
+    // The letters are light for the table's own fill, and could not be read on another.
+    const color = over?.fill ? undefined : (style.text ?? '#ffffff')
+    return { fill: style.head, ...(color && { color }), b: true, bb: line }
+  }
   if (def.totals && r === range.bottom) {
     return { b: true, bt: { style: 'double', color: style.head }, fill: '#ffffff' }
   }

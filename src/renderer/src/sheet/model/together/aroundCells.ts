@@ -71,8 +71,9 @@ export function keepChanges(
       for (let at: Y.Item | null = last; at; at = at.left)
         if (at.id.client !== book.ydoc.clientID || !arrival.isNew(at.id)) entries.push(at)
       const moved = entries.filter(isMoving)
-      if (!moved.length || !moved.every(item => belongsTo(moves, item))) continue
       const changed = entries.find(isChanging)
+      // Whoever moved cells wrote nothing of what was made meanwhile, such as a new filter.
+      if (!(moved.length || changed) || !moved.every(item => belongsTo(moves, item))) continue
       const known = entries.find(item => !isOwn(item) && !isTheirs(item))
       if (!changed && !(known && isDropped(known))) continue
       let value = changed ? arrival.content<unknown>(changed) : null

@@ -13,6 +13,7 @@ import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './e
 import { OutOfMemory, SMALL_STEP } from './memory'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
+import { isWantedBack, noteWanted } from './wantedBack'
 
 export type { SideChange, Step }
 
@@ -225,12 +226,13 @@ export class History {
     let isFilled = false
     let isDone = false
     let isWhole = true
+    const last = timeline.last!
     this.way = way
     try {
       this.book.ydoc.transact(() => {
         timeline.takeLast(edit => {
           const isAlone = edit.heard === this.heard
-          if (!isAlone && isHeld(this.book, edit)) {
+          if (isWantedBack(this.book.ydoc, edit) || (!isAlone && isHeld(this.book, edit))) {
             isFilled = true
             isWhole = false
             return false
@@ -244,6 +246,8 @@ export class History {
           isDone ||= !!made || edit.side.length > 0
           return true
         })
+        const others = last.edits.filter(({ heard }) => heard !== this.heard)
+        if (way === 'undo') noteWanted(this.book.ydoc, others)
       }, this)
     } finally {
       this.way = null
@@ -269,7 +273,7 @@ export class History {
   takeAllBack(timeline: Timeline): boolean {
     this.unwatch(timeline)
     const all = timeline.whole()
-    const isAlone = all?.heard === this.heard
+    const isAlone = all?.heard === this.heard && !isWantedBack(this.book.ydoc, all)
     if (all && isAlone) {
       if (!this.book.hasRoom(all.size, 1, all.moves.length > 0)) return false
       timeline.clear()

@@ -12,13 +12,14 @@ import {
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { key, unkey } from '../../model/address'
-import { followClip } from '../../model/clipboard'
+import { followClip, renewClip } from '../../model/clipboard'
 import type { CellPosition, CellRange } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
+import { onCutBlock } from '../../model/together/cutBlocks'
 import { forward, isMovedHere, type Move, moveLog, onMove, touches } from '../../model/together/moves'
 import { findRecord, type MarkedCell, markRecord } from '../../model/together/recordMark'
 import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
@@ -189,6 +190,42 @@ export const followMoves: OpenListener = ctl => {
     record.follow(sheet, move, isOthers)
     soFar.moves.push({ sheetId, move })
   })
+}
+
+/** Cells that somebody else has cut and pasted take the user along who is writing in them. */
+export const followCutBlocks: OpenListener = ctl => {
+  const { book, editing, record } = ctl
+  const { ydoc } = book
+  const stop = onCutBlock(book, follow => {
+    const { edit } = editing
+    const from = edit ? book.sheet(edit.sheetId) : ctl.sheet
+    const { active } = (edit ?? ctl).sel
+    if (!from || (!edit && !record.isTyped(from, active.r))) return
+    const place = follow(from, active)
+    if (!place) return
+    const { sheet, at } = place
+    const sel = cellSelection(sheet, at.r, at.c)
+    const isShown = ctl.sheet === from
+    if (edit) editing.change({ sheetId: sheet.id, sel })
+    if (!isShown) return
+    ctl.visitSheet(sheet.id)
+    ctl.set({ sel })
+    record.stay(sheet, at.r)
+    ctl.reveal(at.r, at.c)
+  })
+  const renew = (change: Y.Transaction) => {
+    const { clip } = ctl.state
+    const sheet = clip?.cut && !change.local && book.sheet(clip.sheetId)
+    // Moved cells are written too: the clip has followed them.
+    if (!sheet || change.changed.has(moveLog(ydoc) as Y.AbstractType<any>)) return
+    const renewed = renewClip(clip, sheet, changedIn(change, sheet.cells))
+    if (renewed !== clip) ctl.set({ clip: renewed })
+  }
+  ydoc.on('afterTransaction', renew)
+  return () => {
+    stop()
+    ydoc.off('afterTransaction', renew)
+  }
 }
 
 /** For a question about the active cell. The result, called once, says where that cell is by then, if it still is. */

@@ -1,10 +1,12 @@
 // Several people who type in one list, each in a window of his own.
 
-import { expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
 import { Line } from '../../../lib/testing/line'
-import { shiftCells } from '../../model/positions'
+import { clippedRange } from '../../commands'
+import { copyRange } from '../../model/clipboard'
+import { renameSheet, shiftCells } from '../../model/positions'
 import { findRecord, markRecord } from '../../model/together/recordMark'
 import type { Sheet } from '../../model/workbook'
 import { Workbook } from '../../model/workbook'
@@ -12,7 +14,7 @@ import { bookOf, typedIn } from '../../testing/books'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
-import { followMoves, followRecords } from './following'
+import { followCutBlocks, followMoves, followRecords } from './following'
 import { tellOverruled } from './overruled'
 
 const OPEN = { onOpen: [followMoves, followRecords, tellOverruled] }
@@ -63,6 +65,29 @@ test.each([
     if (how === 'stays deleted') expect(here.sheet.usedEnd().row).toBe(5)
   },
 )
+
+test('a formula names a sheet that somebody renames while it is typed', () => {
+  const { ctl, select, here, there } = openList()
+  const [{ name }] = here.book.sheets()
+  select('E1')
+  ctl.editing.start(`=${name}`, 'enter')
+  renameSheet(there.book, there.sheet, 'Goods 2027')
+  ctl.editing.change({ text: `=${name}!C2*2` })
+  ctl.editing.commit('none')
+  expect(here.sheet.cell(0, 4)?.f).toBe("='Goods 2027'!C2*2")
+})
+
+test('a row that both have brought back stays when its writer takes back his part', () => {
+  const { ctl, select, here, there, orphans } = openList()
+  select('B3')
+  ctl.editing.start('from Yemen', 'enter')
+  shiftCells(there.book, there.sheet, 'rows', 2, -1)
+  orphans.get()[0].putBack!('from Yemen')
+  ctl.editing.commit('none')
+  there.book.undo.undo()
+  while (here.book.undo.canUndo()) here.book.undo.undo()
+  for (const { sheet } of [here, there]) expect(typedIn(sheet)).toEqual(GOODS)
+})
 
 test.each([
   ['alone', 2, 1],
@@ -239,3 +264,74 @@ test.each([
     }
   },
 )
+
+describe('who writes in a row that somebody else cuts and pastes', () => {
+  const DEAL = [...GOODS.slice(0, 4), [null, null, null], [null, null, null], ['sum', null, '=C3*10']]
+
+  /** `him` writes a price for coffee, in row 3; `her` moves that row to row 6. */
+  function openDeal() {
+    const first = bookOf(DEAL).book
+    const people = ['her', 'him'].map(() => {
+      const ydoc = new Y.Doc()
+      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+      const book = new Workbook(ydoc)
+      return { ...screenOf(book, { onOpen: [...OPEN.onOpen, followCutBlocks] }), ydoc, book }
+    })
+    const [her, him] = people
+    const cut = () => {
+      her.select('3:3')
+      her.ctl.set({ clip: copyRange(her.ctl.sheet, her.ctl.calc, clippedRange(her.ctl), true) })
+    }
+    const paste = () => {
+      her.select('A6')
+      her.cmd.pasteData(her.ctl.state.clip!.text, '')
+    }
+    him.select('C3')
+    const line = new Line(people, () => 1)
+    const rows = () =>
+      people.map(({ ctl }) => typedIn(ctl.sheet).filter(row => row.some(cell => cell !== null)))
+    const expectRows = (price: number, at: number) => {
+      line.settle()
+      const [names, , sugar] = [DEAL[0], DEAL[1], DEAL[3]]
+      const coffee = [2, 'coffee', price]
+      const goods = at === 3 ? [coffee, sugar] : [sugar, coffee]
+      const expected = [names, DEAL[1], ...goods, ['sum', null, `=C${at}*10`]]
+      expect(rows()).toEqual([expected, expected])
+    }
+    return { her, him, line, cut, paste, expectRows }
+  }
+
+  test('goes on there, and back when that is undone', () => {
+    const { her, him, line, cut, paste, expectRows } = openDeal()
+    cut()
+    him.ctl.editing.start('8', 'enter')
+    paste()
+    line.settle()
+    expect(him.active()).toBe('C6')
+    him.ctl.editing.commit('none')
+    expectRows(8, 6)
+    her.book.undo.undo()
+    expectRows(8, 3)
+    her.book.undo.redo()
+    expectRows(8, 6)
+    him.book.undo.undo()
+    expectRows(7, 6)
+  })
+
+  test.each(['while it is cut', 'before he hears of it', 'without a connection'])(
+    '%s, finds his entry there',
+    when => {
+      const { him, her, line, cut, paste, expectRows } = openDeal()
+      if (when === 'without a connection') line.disconnect(him)
+      cut()
+      him.ctl.editing.start('8', 'enter')
+      him.ctl.editing.commit('none')
+      if (when === 'while it is cut') line.settle()
+      paste()
+      if (when === 'without a connection') line.reconnect(him)
+      expectRows(8, 6)
+      her.book.undo.undo()
+      expectRows(8, 3)
+    },
+  )
+})

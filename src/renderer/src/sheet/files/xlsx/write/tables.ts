@@ -24,7 +24,7 @@ export function bakeTables(tables: readonly TableDef[], cells: CellRows): void {
   const baked = new Set<object>()
   for (const def of tables) {
     cells.each(def.range, (cell, r, c) => {
-      if (!baked.has(cell)) cell.s = { ...tableLook(def, r, c), ...cell.s }
+      if (!baked.has(cell)) cell.s = { ...tableLook(def, r, c, cell.s), ...cell.s }
       if (tables.length > 1) baked.add(cell)
     })
   }

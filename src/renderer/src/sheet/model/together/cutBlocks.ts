@@ -1,0 +1,169 @@
+// Cut blocks: whoever writes in cells that somebody else cuts and pastes elsewhere goes on there, and so does what he wrote
+// before he heard of it. The cells themselves go as writes of the paste; only where they went is told.
+
+import * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { inRange, key, unkey } from '../address'
+import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
+import { storedIn } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import { type Birth, Births } from './births'
+import { settleCell } from './contested'
+import { followAll, type LoggedMove, MERGE, type Move, movesOf, traceAll } from './moves'
+
+/** A sheet as it was before the moves that come behind the one of this name. */
+interface SheetThen {
+  id: string
+  last: string | null
+}
+
+interface CutBlock {
+  from: SheetThen
+  range: CellRange
+  to: SheetThen
+  rows: number
+  cols: number
+}
+
+/** The latest blocks of each window, by its client. */
+const blocksIn = (doc: Y.Doc): Y.Map<CutBlock> => doc.getMap('cutBlocks')
+
+const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
+
+const sheetNow = ({ ydoc }: Workbook, { id }: Sheet): SheetThen => {
+  const last = movesOf(ydoc, id).at(-1)
+  return { id, last: last ? nameOf(last) : null }
+}
+
+/** Null where that is not known any more. */
+function movesSince({ ydoc }: Workbook, { id, last }: SheetThen): readonly Move[] | null {
+  const moves = movesOf(ydoc, id)
+  const known = last === null ? -1 : moves.findIndex(move => nameOf(move) === last)
+  const later = moves.slice(known + 1)
+  return (last !== null && known < 0) || later.some(({ isCut }) => isCut) ? null : later
+}
+
+interface Way {
+  source: Sheet
+  sheet: Sheet
+  /** Where a cell of the source stands now; null when it was none of the block. */
+  to(k: CellKey): CellKey | null
+  /** The place that the block left, unless rows were moved since. */
+  range: CellRange | null
+}
+
+function wayOf(book: Workbook, { from, range, to, rows, cols }: CutBlock): Way | null {
+  const [source, sheet] = [book.sheet(from.id), book.sheet(to.id)]
+  const [before, after] = [movesSince(book, from), movesSince(book, to)]
+  if (!source || !sheet || !before || !after) return null
+  return {
+    source,
+    sheet,
+    range: before.length ? null : range,
+    to: k => {
+      const old = traceAll(before, k)
+      if (old === null) return null
+      const [r, c] = unkey(old)
+      return inRange(range, r, c) ? followAll(after, key(r + rows, c + cols)) : null
+    },
+  }
+}
+
+/** Puts what others wrote in the old place of a block over what went with it. */
+function carryLate(
+  book: Workbook,
+  { source, sheet, range, to }: Way,
+  isLate: (born: Birth) => boolean,
+): void {
+  const { ydoc } = book
+  const births = new Births(ydoc, source.id)
+  const stored: [CellKey, CellRecord][] = range
+    ? storedIn(source, range).map(([r, c, record]) => [key(r, c), record])
+    : [...source.cells.entries()]
+  const late = stored.flatMap(([k, record]) => {
+    const place = to(k)
+    const isHis = place !== null && place !== k && isLate(births.find(source.cells._map.get(k)!.lastId))
+    return isHis ? [{ k, record, place }] : []
+  })
+  if (!late.length) return
+  ydoc.transact(() => {
+    for (const { k } of late) source.cells.delete(k)
+    for (const { record, place } of late) {
+      const there = sheet.cells.get(place)
+      sheet.cells.set(place, there ? settleCell(there, record, there).both : record)
+    }
+  }, MERGE)
+}
+
+/** Called within the step that pastes a block that was cut. */
+export function tellCutBlock(
+  book: Workbook,
+  source: Sheet,
+  range: CellRange,
+  sheet: Sheet,
+  { rows, cols }: { rows: number; cols: number },
+): void {
+  const { ydoc, undo } = book
+  const block: CutBlock = { from: sheetNow(book, source), range, to: sheetNow(book, sheet), rows, cols }
+  const back: CutBlock = {
+    from: block.to,
+    range: {
+      top: range.top + rows,
+      left: range.left + cols,
+      bottom: range.bottom + rows,
+      right: range.right + cols,
+    },
+    to: block.from,
+    rows: -rows,
+    cols: -cols,
+  }
+  const tell = (each: CutBlock) => blocksIn(ydoc).set(String(ydoc.clientID), each)
+  const again = (each: CutBlock) => () => {
+    tell(each)
+    const way = wayOf(book, each)
+    if (way) carryLate(book, way, ({ client }) => client !== ydoc.clientID)
+  }
+  tell(block)
+  undo.along({ undo: again(back), redo: again(block) })
+}
+
+type Follow = (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | null
+
+/** Tells how cells go along whenever somebody else has moved a block. Returns how to stop. */
+export function onCutBlock(book: Workbook, tell: (follow: Follow) => void): () => void {
+  const blocks = blocksIn(book.ydoc)
+  const observer = ({ keysChanged }: Y.YMapEvent<CutBlock>, { local }: Y.Transaction) => {
+    if (local) return
+    for (const client of keysChanged) {
+      const block = blocks.get(client)
+      const way = block && wayOf(book, block)
+      if (!way) continue
+      tell((sheet, { r, c }) => {
+        const place = sheet === way.source ? way.to(key(r, c)) : null
+        if (place === null) return null
+        const [row, col] = unkey(place)
+        return { sheet: way.sheet, at: { r: row, c: col } }
+      })
+    }
+  }
+  blocks.observe(observer)
+  return () => blocks.unobserve(observer)
+}
+
+/** What this window had written before it heard of a block's new place goes there. */
+export function watchCutBlocks(book: Workbook): void {
+  const { ydoc } = book
+  const blocks = blocksIn(ydoc)
+  ydoc.on('afterTransaction', (change: Y.Transaction) => {
+    const clients = change.local ? undefined : change.changed.get(blocks as Y.AbstractType<any>)
+    if (!clients) return
+    const isUnsent = unsentTest(deliveryOf(change))
+    const isOwn = ({ client, clock }: Birth) =>
+      client === ydoc.clientID || isUnsent(Y.createID(client, clock))
+    for (const client of clients) {
+      const block = client && blocks.get(client)
+      const way = block && wayOf(book, block)
+      if (way) carryLate(book, way, isOwn)
+    }
+  })
+}
