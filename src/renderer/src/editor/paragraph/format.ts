@@ -9,7 +9,7 @@ import { layoutOf } from '../references/context'
 import { NOT_SPLIT } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
-import { kindOfLevel, turnedInto, withoutNumber, withoutRoom } from '../styles'
+import { kindOfLevel, lookOf, turnedInto, withoutNumber, withoutRoom } from '../styles'
 import { breakInside } from './pageBreak'
 
 /** Five inches, in px. */
@@ -235,12 +235,15 @@ function beginText(tr: Transaction, editor: Editor, level: number): void {
   const { parent } = $from
   if (parent.type.name !== 'paragraph') return
   const { textStyle } = parent.type.schema.marks
-  const font = tr.storedMarks?.find(({ type }) => type === textStyle)?.attrs.fontFamily
+  const kind = kindOfLevel(level)
+  const letters = tr.storedMarks?.find(({ type }) => type === textStyle)?.attrs.fontFamily
+  // The styles of a file may have given it to the letters, and not to the heading.
+  const font = letters === lookOf(editor, kind).others?.fontFamily ? null : letters
   const changes = {
     ...withoutNumber(parent.attrs),
     ...withoutRoom(parent.attrs),
     ...(parent.attrs.textAlign === 'center' && { textAlign: null }),
-    ...turnedInto(editor, parent.attrs, kindOfLevel(level), 'text'),
+    ...turnedInto(editor, parent.attrs, kind, 'text'),
   }
   for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute($from.before(), name, value)
   const below = $from.node(-1).maybeChild($from.index(-1) + 1)

@@ -5,8 +5,19 @@ import { layoutOf } from '../references/context'
 import { cleanFileLooks } from './model'
 import { type FileLook, LINE_FIELDS, type LineKind } from './model/fileLooks'
 
-const lookOf = (editor: Editor, kind: LineKind | undefined): Partial<FileLook> =>
-  (cleanFileLooks(layoutOf(editor)?.fileLooks) ?? []).find(one => one.kind === kind) ?? {}
+const cleaned = new WeakMap<object, FileLook[]>()
+
+/** Asked at every key. */
+function looksOf(editor: Editor): readonly FileLook[] {
+  const stored = layoutOf(editor)?.fileLooks
+  if (typeof stored !== 'object' || !stored) return []
+  const known = cleaned.get(stored) ?? cleanFileLooks(stored) ?? []
+  cleaned.set(stored, known)
+  return known
+}
+
+export const lookOf = (editor: Editor, kind: LineKind | undefined): Partial<FileLook> =>
+  looksOf(editor).find(one => one.kind === kind) ?? {}
 
 export const kindOfLevel = (level: number): LineKind => (level ? (`h${level}` as LineKind) : 'text')
 

@@ -2,10 +2,11 @@
 import type { Extensions } from '@tiptap/core'
 import { HeadingKeys, HeadingsWithoutStyle } from './headings'
 import { NumberKeys } from './numbers'
+import { OtherLetters } from './otherLetters'
 
 export { applyNamedStyle, currentStyleId, forgetStyle } from './apply'
-export { captionLook, kindOfLevel, turnedInto } from './fileLooks'
+export { captionLook, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 export * from './model'
 export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'
 
-export const stylesExtensions: Extensions = [HeadingsWithoutStyle, HeadingKeys, NumberKeys]
+export const stylesExtensions: Extensions = [HeadingsWithoutStyle, HeadingKeys, NumberKeys, OtherLetters]

@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { insertTyped } from '../input/insertTyped'
 import { ListNumbers } from '../input/listNumbers'
 import { paragraphExtensions } from '../paragraph'
 import { setReferenceContext } from '../references/context'
@@ -280,4 +281,37 @@ test('what becomes a heading or text of a Word file looks as its styles say, but
   editor.commands.insertContent('below')
   expect(lookOf('below')).toEqual(plain)
   expect(apply('One', 'p')).toEqual(plain)
+})
+
+test('typed and pasted letters look as the styles of a Word file set those of their script', () => {
+  const others = { side: 'ltr', fontFamily: 'Georgia', fontSize: '12pt' }
+  const editor = openEditor({ type: 'doc', content: [paragraph('نص')] }, [
+    ...paragraphExtensions,
+    ...stylesExtensions,
+  ])
+  setReferenceContext(editor, {
+    ydoc: new Y.Doc(),
+    layout: () => ({ fileLooks: [{ kind: 'text', others }] }),
+  })
+  const looks = () =>
+    editor.state.doc.firstChild!.children.map(({ text, marks }) => [text, marks[0]?.attrs.fontFamily ?? null])
+  editor.commands.setTextSelection(3)
+  for (const letter of ' in 1 و') {
+    const { to } = editor.state.selection
+    const insertion = () => insertTyped(editor.state.tr, letter)
+    editor.view.someProp('handleTextInput', take => take(editor.view, to, to, letter, insertion))
+    editor.view.dispatch(insertion())
+  }
+  expect(looks()).toEqual([
+    ['نص ', null],
+    ['in 1 ', 'Georgia'],
+    ['و', null],
+  ])
+  editor.commands.selectAll()
+  editor.view.pasteText('قال “the old court” في 1911')
+  expect(looks()).toEqual([
+    ['قال “', null],
+    ['the old court', 'Georgia'],
+    ['” في 1911', null],
+  ])
 })

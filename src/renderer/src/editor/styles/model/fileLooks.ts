@@ -40,10 +40,18 @@ export interface LetterLook {
   color?: string
 }
 
+/** Of Latin letters where most text is Arabic, and the other way round. */
+export interface OtherLetters {
+  side: 'ltr' | 'rtl'
+  fontFamily?: string
+  fontSize?: string
+}
+
 export interface FileLook {
   kind: LineKind
   line?: LineLook
   letters?: LetterLook
+  others?: OtherLetters
 }
 
 const length = inRange(-1000, 2000)
@@ -65,17 +73,24 @@ const lineCleaners = {
 export const LINE_FIELDS = Object.keys(lineCleaners) as (keyof LineLook)[]
 
 export const cleanLineLook = recordWith<LineLook>(lineCleaners)
+const fontFamily = matching(/^[\p{L}\p{N} _-]{1,60}$/u)
+const fontSize = matching(/^[\d.]{1,6}pt$/)
 export const cleanLetterLook = recordWith<LetterLook>({
   bold: yes,
   italic: yes,
-  fontFamily: matching(/^[\p{L}\p{N} _-]{1,60}$/u),
-  fontSize: matching(/^[\d.]{1,6}pt$/),
+  fontFamily,
+  fontSize,
   color: matching(COLOR),
 })
 
 export const cleanFileLooks = listOf(
   recordWith<FileLook>(
-    { kind: among(...LINE_KINDS), line: notEmpty(cleanLineLook), letters: notEmpty(cleanLetterLook) },
+    {
+      kind: among(...LINE_KINDS),
+      line: notEmpty(cleanLineLook),
+      letters: notEmpty(cleanLetterLook),
+      others: recordWith<OtherLetters>({ side: among('ltr', 'rtl'), fontFamily, fontSize }, { side: NEEDED }),
+    },
     { kind: NEEDED },
   ),
 )

@@ -50,11 +50,11 @@ export class AddedLines {
       return this.given.own.write([lines[0].top], scope, place.next)
     return lines.flatMap(({ node, around }, i) => {
       const model = models[i]
-      if (model) return [this.paragraphs.like(model, lines[i])]
-      const item = this.onOwnLevel(lines[i], place.near)
+      if (model) return [this.paragraphs.like(model, lines[i], place.isInner)]
+      const item = this.onOwnLevel(lines[i], place)
       if (item) return [item]
       const other = this.likeIn(place.near, lines[i])
-      if (other) return [this.paragraphs.like(other, lines[i])]
+      if (other) return [this.paragraphs.like(other, lines[i], place.isInner)]
       if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
       if (node.type === 'table') return this.given.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
@@ -69,7 +69,7 @@ export class AddedLines {
   }
 
   /** An item below those of the file, like the one above it. */
-  private onOwnLevel({ top, ...line }: Line, near: readonly Block[]): XmlElement | undefined {
+  private onOwnLevel({ top, ...line }: Line, { near, isInner }: Place): XmlElement | undefined {
     let { around } = line
     for (let steps = 1; ; steps++) {
       const [, outer] = /^(.*)\*\/[^/]*\/listItem$/.exec(around) ?? []
@@ -78,7 +78,7 @@ export class AddedLines {
       const model = this.modelOf({ ...line, top, around }, near)
       if (!model) continue
       const numPr = this.given.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
-      const item = this.paragraphs.like(model, { ...line, top })
+      const item = this.paragraphs.like(model, { ...line, top }, isInner)
       const settings = withElements(child(item, 'pPr') ?? NO_SETTINGS, { numPr, ind: '' }, PARAGRAPH_ORDER)
       return { ...item, children: [settings, ...without(item, 'pPr').children] }
     }

@@ -71,6 +71,7 @@ const NONE: Props = { u: value('none'), strike: value('0'), vertAlign: value('ba
 export interface GivenLook {
   bold?: boolean
   italic?: boolean
+  font?: string
   size?: number // points
   color?: string
 }
@@ -92,8 +93,13 @@ export const ownLook = (
   base: BaseLook,
   given?: GivenLook,
 ): XmlElement | undefined => {
-  const plain = given ? unsaid(base, given) : plainLook(base)
-  return changed(undefined, 'w:rPr', {}, { ...plain, ...runOptions(marks) }, runProps, RUN_ORDER)
+  const look: Props = { ...(given ? unsaid(base, given) : plainLook(base)), ...runOptions(marks) }
+  const said: Props = {
+    ...(given?.font && fonts(given.font)),
+    ...(given?.size && sizes(Math.round(given.size * 2))),
+  }
+  for (const [name, same] of Object.entries(said)) if (look[name] === same) delete look[name]
+  return changed(undefined, 'w:rPr', {}, look, runProps, RUN_ORDER)
 }
 
 /** The properties of a run whose text had some marks and now has others. */

@@ -112,8 +112,10 @@ export class OwnBlocks {
   lookOf(id: string, rtl: boolean): GivenLook {
     const { styles } = this.file.reading
     const run = layOver({ ...styles.docRun }, styles.resolve(id || styles.defaultPara).run)
-    const { b, i, size, bCs, iCs, sizeCs } = run
-    const look = rtl ? { bold: bCs, italic: iCs, size: sizeCs } : { bold: b, italic: i, size }
+    const { b, i, font, size, bCs, iCs, fontCs, sizeCs } = run
+    const look = rtl
+      ? { bold: bCs, italic: iCs, font: fontCs, size: sizeCs }
+      : { bold: b, italic: i, font, size }
     return { ...look, size: look.size ?? USUAL_SIZE, color: run.color }
   }
 

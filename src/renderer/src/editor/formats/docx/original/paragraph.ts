@@ -76,7 +76,7 @@ export class TextPatch {
       commentsOf: node => this.comparison.commentsOf(node),
       edge: (before, after) => this.edge(before, after),
     })
-    const style = source.isInner || !haveSameStyle(nodes, after) ? undefined : styleOf(paragraph)
+    const style = styleAlone(source, after)
     const text = { leaves, was, unit, runsRtl: isStatedRtl(nodes), style }
     return withWordsInBookmarks(unbound(this.written(plan, text), paragraph), after.find(isLine))
   }
@@ -227,7 +227,8 @@ export class TextPatch {
   }
 
   /** The content of a new paragraph, in the looks of one that is there. */
-  typed({ unit, paragraph, nodes: before }: TextSource, after: NodeJson): XmlElement[] {
+  typed(source: TextSource, after: NodeJson): XmlElement[] {
+    const { unit, paragraph, nodes: before } = source
     const out = new Output()
     // Nothing around the other text holds here.
     const models = modelsIn(this.leavesOf(paragraph), this.inFile(before).was)
@@ -235,10 +236,11 @@ export class TextPatch {
       .map(({ leaf, marks }) => ({ marks, leaf: { ...leaf, chain: leaf.chain.slice(-1) } }))
     const nodes = after.content ?? []
     const letters = lettersOf([after])
+    const text = { unit, runsRtl: isStatedRtl(before), style: styleAlone(source, [after]) }
     nodes.forEach((node, i) => {
       for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
       for (const piece of piecesOf(letters.filter(letter => letter.node === node)))
-        this.addTyped(out, piece, this.likest(piece, models), { unit, runsRtl: isStatedRtl(before) })
+        this.addTyped(out, piece, this.likest(piece, models), text)
     })
     for (const element of this.edge(nodes.at(-1))) out.add([], element)
     return withWordsInBookmarks(out.elements, after)
@@ -412,6 +414,10 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
 })
 
 const styleOf = (paragraph: XmlElement) => valueIn(child(paragraph, 'pPr'), 'pStyle')
+
+/** The style of the paragraph, where nothing else says how its text looks. */
+const styleAlone = ({ isInner, nodes, paragraph }: TextSource, after: readonly NodeJson[]) =>
+  isInner || !haveSameStyle(nodes, after) ? undefined : styleOf(paragraph)
 
 function haveSameStyle(some: readonly NodeJson[], others: readonly NodeJson[]): boolean {
   const [was, is] = [some, others].map(nodes => nodes.find(isLine))

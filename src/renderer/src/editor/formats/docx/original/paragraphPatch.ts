@@ -48,10 +48,10 @@ export class ParagraphPatch {
   }
 
   /** A new one for a line that the file does not have. */
-  like(model: Block, line: Line): XmlElement {
+  like(model: Block, line: Line, isInner: boolean): XmlElement {
     const { unit, lines } = model
     const [element] = unit.elements
-    const source = { unit, paragraph: element, nodes: lines.map(asInFile) }
+    const source = { unit, paragraph: element, nodes: lines.map(asInFile), isInner }
     const content = this.text.typed(source, asInFile(line))
     const settings = child(element, 'pPr')
     const plain: XmlElement = {

@@ -1,5 +1,7 @@
 // How the styles of a Word file set its text, headings and captions, also where it has none of them yet.
+import { withoutGaps } from '../../../../../../common/cleaning'
 import { textIn, type XmlElement } from '../../../../office'
+import type { MarkJson } from '../../../schema/json'
 import { cleanLetterLook, cleanLineLook, type FileLook, type LineKind } from '../../../styles/model/fileLooks'
 import { PARAGRAPH_STYLES } from '../names'
 import { allNamed, child, valueIn } from './elements'
@@ -7,7 +9,7 @@ import { sampleOf } from './headingNumbers'
 import type { Reading } from './reading'
 
 export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
-  const { headings, styles, dialect } = reading
+  const { headings, styles, dialect, mostlyRtl } = reading
   if (dialect.stylesNameBlocks) return []
   const kinds: [LineKind, string][] = [
     ['text', textStyle(body, reading)],
@@ -15,26 +17,33 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
     ...headings.styleIds.map((id, i): [LineKind, string] => [`h${i + 1}` as LineKind, id]),
   ]
   return kinds.flatMap(([kind, id]) => {
-    const { attrs = {}, content } = (id && sampleOf(id, reading)) || {}
-    const { indent, textIndent, textAlign, ...others } = attrs
+    const { attrs = {}, content } = (id && sampleOf(id, reading, mostlyRtl)) || {}
+    const { indent, textIndent, textAlign, ...rest } = attrs
     const isStart = textAlign === (attrs.dir === 'rtl' ? 'right' : 'left')
     const line = cleanLineLook({
-      ...others,
+      ...rest,
       ...(!isStart && { textAlign }),
       ...(!attrs.numbered && { indent, textIndent }), // which goes with the number
     })
     const marks = (kind === 'caption' && content?.[0].marks) || []
-    const style = marks.find(({ type }) => type === 'textStyle')?.attrs
     const has = (name: string) => marks.some(({ type }) => type === name) || undefined
-    const letters = cleanLetterLook({ ...style, bold: has('bold'), italic: has('italic') })
+    const letters = cleanLetterLook({ ...styleIn(marks), bold: has('bold'), italic: has('italic') })
+    const { fontFamily, fontSize } = styleIn(
+      (id && sampleOf(id, reading, !mostlyRtl)?.content?.[0].marks) || [],
+    )
+    const others = withoutGaps({ side: mostlyRtl ? 'ltr' : 'rtl', fontFamily, fontSize } as const)
     const look = {
       kind,
       ...(line && Object.keys(line).length && { line }),
       ...(letters && Object.keys(letters).length && { letters }),
+      ...((fontFamily || fontSize) && { others }),
     }
-    return look.line || look.letters ? [look] : []
+    return Object.keys(look).length > 1 ? [look] : []
   })
 }
+
+const styleIn = (marks: readonly MarkJson[]): Record<string, any> =>
+  marks.find(({ type }) => type === 'textStyle')?.attrs ?? {}
 
 /** That of most words which stand under no heading's style. */
 function textStyle(body: XmlElement, { headings, styles }: Reading): string {

@@ -12,7 +12,7 @@ export function headingNumbers(reading: Reading): HeadingNumber[] {
   return inside(reading, { lists: new ListCounter(numbering) }, () =>
     headings.styleIds.flatMap((id, i) => {
       if (!id || !styles.resolve(id).para.numId) return []
-      const [heading] = paragraphNodes(sample(id, reading), [], reading).nodes
+      const [heading] = paragraphNodes(sample(id, reading.mostlyRtl), [], reading).nodes
       const { numbered, numberLook, indent, textIndent } = heading?.attrs ?? {}
       return numbered ? [{ level: i + 1, numbered, numberLook, indent, textIndent }] : []
     }),
@@ -30,22 +30,20 @@ export function headingLists(reading: Reading): Map<string, string> {
   )
 }
 
-/** As the reader would take a paragraph of that style; none for an item of a list. */
-export function sampleOf(style: string, reading: Reading): NodeJson | undefined {
+/** As the reader would take a paragraph of that style with Arabic or Latin letters; none for an item of a list. */
+export function sampleOf(style: string, reading: Reading, rtl: boolean): NodeJson | undefined {
   const { nodes, list } = inside(reading, { lists: new ListCounter(reading.numbering) }, () =>
-    paragraphNodes(sample(style, reading), [], reading),
+    paragraphNodes(sample(style, rtl), [], reading),
   )
   return list ? undefined : nodes[0]
 }
 
-function sample(style: string, { mostlyRtl }: Reading): XmlElement {
+function sample(style: string, rtl: boolean): XmlElement {
   const element = (local: string, children: XmlElement['children'], attributes = {}): XmlElement => ({
     ...{ name: `w:${local}`, local },
     ...{ attributes, children },
   })
   const settings = element('pPr', [element('pStyle', [], { 'w:val': style })])
-  const letters = mostlyRtl
-    ? [element('rPr', [element('rtl', [])]), element('t', ['ن'])]
-    : [element('t', ['n'])]
+  const letters = rtl ? [element('rPr', [element('rtl', [])]), element('t', ['ن'])] : [element('t', ['n'])]
   return element('p', [settings, element('r', letters)])
 }

@@ -891,8 +891,11 @@ test('a template from the right has the look and the numbers of its styles, what
     '0|decimal|%1',
     '1|decimal,decimal|%1.%2',
   ])
+  const others = { side: 'ltr', fontFamily: 'Georgia', fontSize: '11pt' }
   expect(layout.fileLooks).toEqual([
-    { kind: 'text', line: { textAlign: 'justify' } },
-    { kind: 'caption', line: { textAlign: 'center' }, letters: { bold: true, fontSize: '12pt' } },
+    { kind: 'text', line: { textAlign: 'justify' }, others },
+    { kind: 'caption', line: { textAlign: 'center' }, letters: { bold: true, fontSize: '12pt' }, others },
+    { kind: 'h1', others },
+    { kind: 'h2', others },
   ])
 })
