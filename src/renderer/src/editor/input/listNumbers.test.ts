@@ -56,6 +56,16 @@ test.each<[string, (editor: Editor) => unknown, string]>([
   expect(numbersOf(editor)).toBe(wanted)
 })
 
+test.each(['ol', 'ul'])('an item taken out of a list, then deleted, leaves one list: %s', tag => {
+  const editor = openEditor(LIST.replaceAll('ol>', `${tag}>`), [ListNumbers])
+  at(editor, 'b').liftListItem('listItem').run()
+  expect(editor.state.doc.childCount).toBeGreaterThan(2)
+  const $line = editor.state.selection.$from
+  editor.commands.deleteRange({ from: $line.before(), to: $line.after() })
+  editor.state.doc.check()
+  expect(editor.state.doc.child(0).children.map(item => item.textContent)).toEqual(['a', 'c', 'd'])
+})
+
 test('undo brings the item back with the numbers', () => {
   const editor = openSharedEditor(new Y.Doc(), [ListNumbers])
   editor.commands.setContent(LIST)

@@ -1,16 +1,17 @@
 // Numbered lists go on counting over what stands between their parts, and keep the form of their numbers, whichever command,
-// key or paste divided or lengthened one.
+// key or paste divided or lengthened one. Parts between which nothing stands any more are one list again.
 import { Extension } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
+import type { NodeType, Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
+import { canJoin } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
 
-interface NumberedList {
+interface List {
   node: PmNode
   pos: number
   parent: PmNode | null
-  /** The one beside it that ends with the number before its first. */
-  before?: NumberedList
+  /** The last one beside it of its kind; a numbered one ends with the number before its first. */
+  before?: List
 }
 
 export const listNumbers = () =>
@@ -18,12 +19,14 @@ export const listNumbers = () =>
     key: new PluginKey('listNumbers'),
     appendTransaction(transactions, { doc: before }, { doc, tr }) {
       if (transactions.some(isFromSync) || transactions.every(isInTexts)) return null
-      const was = numberedLists(before)
-      if (!was.length) return null
+      const lists = listsOf(before)
+      if (!lists.length) return null
       const place = (pos: number, side: number) =>
         transactions.reduce((at, { mapping }) => mapping.map(at, side), pos)
+      const was = lists.filter(isNumbered)
       for (const [pos, start] of goingOn(was, doc, place)) tr.setNodeAttribute(pos, 'start', start)
       for (const pos of leftAlone(was, before, doc)) tr.setNodeAttribute(pos, 'listStyle', TOGETHER)
+      for (const pos of metAgain(lists, before, tr.doc, place).reverse()) tr.join(pos)
       return tr.docChanged ? tr : null
     },
   })
@@ -38,50 +41,73 @@ const firstOf = ({ attrs }: PmNode) => Number(attrs.start) || 1
 /** Of top-level blocks: most stay as they are from one edit to the next. */
 const known = new WeakMap<PmNode, boolean>()
 
-function holdsNumbered(block: PmNode): boolean {
+const isList = ({ type }: PmNode) => type.name.endsWith('List')
+const isNumbered = ({ node }: List) => node.type.name === 'orderedList'
+
+function holdsList(block: PmNode): boolean {
   let holds = known.get(block)
   if (holds === undefined) {
-    holds = block.type.name === 'orderedList'
-    block.descendants(({ type, isTextblock }) => {
-      holds ||= type.name === 'orderedList'
-      return !holds && !isTextblock
+    holds = isList(block)
+    block.descendants(node => {
+      holds ||= isList(node)
+      return !holds && !node.isTextblock
     })
     known.set(block, holds)
   }
   return holds
 }
 
-function numberedLists(doc: PmNode): NumberedList[] {
-  const lists: NumberedList[] = []
-  const last = new Map<PmNode | null, NumberedList>()
+function listsOf(doc: PmNode): List[] {
+  const lists: List[] = []
+  const last = new Map<PmNode | null, Map<NodeType, List>>()
   doc.descendants((node, pos, parent) => {
-    if (node.type.name === 'orderedList') {
-      const before = last.get(parent)
-      const goesOn = before && firstOf(node) === firstOf(before.node) + before.node.childCount
+    if (isList(node)) {
+      const beside = last.get(parent) ?? new Map<NodeType, List>()
+      const before = beside.get(node.type)
+      const goesOn =
+        before && (!isNumbered(before) || firstOf(node) === firstOf(before.node) + before.node.childCount)
       const list = { node, pos, parent, ...(goesOn && { before }) }
-      last.set(parent, list)
+      last.set(parent, beside.set(node.type, list))
       lists.push(list)
     }
-    return !node.isTextblock && (parent !== doc || holdsNumbered(node))
+    return !node.isTextblock && (parent !== doc || holdsList(node))
   })
   return lists
 }
 
+/** Where two parts of a list have come to stand side by side. */
+function metAgain(
+  was: readonly List[],
+  before: PmNode,
+  doc: PmNode,
+  place: (pos: number, side: number) => number,
+): number[] {
+  const looks = ({ attrs: { start, ...looks } }: PmNode) => JSON.stringify(looks)
+  return was.flatMap(list => {
+    if (!list.before || before.resolve(list.pos).nodeBefore === list.before.node) return []
+    const pos = place(list.pos, 1)
+    const { nodeBefore, nodeAfter } = doc.resolve(pos)
+    const isWhole = nodeAfter?.type === list.node.type && place(list.pos + 1, -1) === pos + 1
+    const isOne = isWhole && nodeBefore?.type === nodeAfter.type && looks(nodeBefore) === looks(nodeAfter)
+    return isOne && canJoin(doc, pos) ? [pos] : []
+  })
+}
+
 /** The lists that need another first number, in the order of the text. */
 function goingOn(
-  was: readonly NumberedList[],
+  was: readonly List[],
   doc: PmNode,
   place: (pos: number, side: number) => number,
 ): Map<number, number> {
   const starts = new Map<number, number>()
   const ofItem = new Map(was.flatMap(list => list.node.children.map(item => [item, list])))
-  const inPlace = new Map<number, NumberedList>()
+  const inPlace = new Map<number, List>()
   for (const list of was) {
     const pos = place(list.pos, 1)
     if (place(list.pos + 1, -1) === pos + 1) inPlace.set(pos, list)
   }
-  const ends = new Map<NumberedList, { parent: PmNode | null; next: number }>()
-  for (const { node, pos, parent } of numberedLists(doc)) {
+  const ends = new Map<List, { parent: PmNode | null; next: number }>()
+  for (const { node, pos, parent } of listsOf(doc).filter(isNumbered)) {
     const same = inPlace.get(pos)
     const list = same ?? node.children.map(item => ofItem.get(item)).find(Boolean)
     if (!list) continue
@@ -99,22 +125,24 @@ const TOGETHER = 'multilevel'
 const isIn = (parent: PmNode | null) => parent?.type.name === 'listItem'
 
 /** Lists that stood in one whose levels are numbered together, and stand by themselves now. */
-function leftAlone(was: readonly NumberedList[], before: PmNode, doc: PmNode): number[] {
+function leftAlone(was: readonly List[], before: PmNode, doc: PmNode): number[] {
   const inner = new Map(
     was.filter(({ parent }) => isIn(parent)).flatMap(list => list.node.children.map(item => [item, list])),
   )
   if (!inner.size) return []
-  const isTogether = ({ pos }: NumberedList) => {
+  const isTogether = ({ pos }: List) => {
     const $pos = before.resolve(pos)
     return Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1)).some(
       ({ attrs }) => attrs.listStyle === TOGETHER,
     )
   }
-  return numberedLists(doc).flatMap(({ node, pos, parent }) => {
-    if (isIn(parent) || node.attrs.listStyle) return []
-    const list = inner.get(node.firstChild!)
-    return list && isTogether(list) ? [pos] : []
-  })
+  return listsOf(doc)
+    .filter(isNumbered)
+    .flatMap(({ node, pos, parent }) => {
+      if (isIn(parent) || node.attrs.listStyle) return []
+      const list = inner.get(node.firstChild!)
+      return list && isTogether(list) ? [pos] : []
+    })
 }
 
 /** Whether no block came, went or was divided. */

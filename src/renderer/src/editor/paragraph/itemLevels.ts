@@ -1,8 +1,9 @@
 // The levels of list items: each selected one moves with all that stands under it, and no other.
 import { Extension } from '@tiptap/core'
-import type { NodeType, Node as PmNode } from '@tiptap/pm/model'
+import { Fragment, type NodeType, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
 import { EditorState, type Selection, TextSelection } from '@tiptap/pm/state'
+import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -46,6 +47,30 @@ function selectedItems(doc: PmNode, { ranges }: Selection): Items[] {
   return found
 }
 
+/** What follows an item within the one above it, in its list and below that, comes under it: the framework lifts no other. */
+function takeAlong(doc: PmNode, item: number): Transform {
+  const tr = new Transform(doc)
+  const $item = doc.resolve(item)
+  const { depth, parent: list } = $item
+  const above = $item.node(depth - 1)
+  if (!isItem(above) || $item.indexAfter(depth - 1) === above.childCount) return tr
+  const { nodeAfter } = $item
+  const shell = nodeAfter!.type.create(nodeAfter!.attrs)
+  const end = item + nodeAfter!.nodeSize
+  const listEnd = $item.end()
+  if (end < listEnd) {
+    const under = new Slice(Fragment.from(shell.copy(Fragment.from(list.copy()))), 1, 0)
+    tr.step(new ReplaceAroundStep(end - 1, listEnd, end, listEnd, under, 1, true))
+  }
+  const $in = tr.doc.resolve(item + 1)
+  const [from, to] = [$in.end(), $in.end(depth - 1)]
+  const below = new Slice(Fragment.from(list.copy(Fragment.from(shell))), 2, 0)
+  tr.step(new ReplaceAroundStep(from, to, from + 2, to, below, 0, true))
+  const $seam = tr.doc.resolve(from)
+  if (canJoin(tr.doc, from) && $seam.nodeBefore!.type === $seam.nodeAfter!.type) tr.join(from)
+  return tr
+}
+
 /** A table in an item has the key for itself. */
 export function isInItem({ $from }: Selection): boolean {
   for (let { depth } = $from; depth > 0; depth--) {
@@ -67,10 +92,10 @@ export const ItemLevels = Extension.create({
           let isMoved = false
           // From the last to the first, so that the places of those before stay right.
           for (const { type, first, last } of selectedItems(tr.doc, tr.selection).reverse()) {
-            const selection = TextSelection.create(tr.doc, first + 2, last + 2)
-            const state = EditorState.create({ doc: tr.doc, selection })
-            const moved = move(type)(state, ({ steps }) => {
-              for (const step of dispatch ? steps : []) tr.step(step)
+            const { doc, steps: before } = by > 0 ? new Transform(tr.doc) : takeAlong(tr.doc, last)
+            const selection = TextSelection.create(doc, first + 2, last + 2)
+            const moved = move(type)(EditorState.create({ doc, selection }), ({ steps }) => {
+              for (const step of dispatch ? [...before, ...steps] : []) tr.step(step)
             })
             isMoved ||= moved
           }

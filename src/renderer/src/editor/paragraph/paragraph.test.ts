@@ -9,6 +9,7 @@ import { setReferenceContext } from '../references'
 import { documentSchema, type NodeJson } from '../schema'
 import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
+import { placeOf } from '../testing/plainEditor'
 import { collectHeadings, followItems, letteredSide, withDirections } from '.'
 import { contentsSide } from './sides'
 
@@ -184,6 +185,27 @@ test.each<[string, string, string, 1 | -1, string]>([
           .join(' ')
       : node.textContent
   expect(editor.state.doc.children.map(words).filter(Boolean).join(' | ')).toBe(shown)
+})
+
+test.each([
+  ['b', 'a | b(c d x)'],
+  ['c', 'a(b) | c(d x)'],
+])('item %s takes along what follows its list in the item above', (moved, shown) => {
+  const item = (text: string, ...under: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [p(text), ...under],
+  })
+  const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+  const editor = open(list(item('a', list(item('b'), item('c')), list(item('d')), p('x'))), p())
+  editor.commands.setTextSelection(placeOf(editor, moved))
+  editor.commands.changeItemLevel(-1)
+  editor.state.doc.check()
+  const under = ({ children: [line, ...rest] }: PmNode) => {
+    const lines = rest.flatMap(one => (one.isTextblock ? [one] : one.children)).map(one => one.textContent)
+    return line.textContent + (lines.length ? `(${lines.join(' ')})` : '')
+  }
+  expect(editor.state.doc.child(0).children.map(under).join(' | ')).toBe(shown)
+  expect(editor.state.doc.child(0).lastChild!.childCount).toBe(3) // its line, one list, and x
 })
 
 test('Enter leads from a last list to one line, which keeps its look', () => {

@@ -6,10 +6,11 @@ import type { EditorActions } from '../../editor/actions'
 import type { WordSeed } from '../../editor/formats/seed'
 import { drawingOf } from '../../editor/insert'
 import { SETTINGS_ORIGIN } from '../../editor/live/extensions'
-import { type DocLayout, writeLayout } from '../../editor/pageLayout'
+import { type DocLayout, keepOnPaper, readLayout, writeLayout } from '../../editor/pageLayout'
 import { selectedImage } from '../../editor/pictures'
 import { cleanNotes, collectNotes } from '../../editor/references'
 import { forbidsEdits } from '../../editor/review'
+import { asOneStep } from '../../editor/undo/steps'
 import { zoomToFit } from '../../editor/workspace'
 import { tr, trWith } from '../../i18n'
 import type { Dialogs } from '../../ui'
@@ -49,9 +50,17 @@ export function useActions(options: ActionsOptions): EditorActions {
   /** What changes only with the screen: the same functions as long as it stands. */
   const lasting = useMemo(() => {
     const setLayout = (patch: Partial<DocLayout>) => {
-      const guard = editor.current?.storage.editProtection
-      if (guard && forbidsEdits(guard.mode)) guard.onBlocked(false)
-      else writeLayout(ydoc, patch, SETTINGS_ORIGIN)
+      const open = editor.current
+      const guard = open?.storage.editProtection
+      if (guard && forbidsEdits(guard.mode)) return guard.onBlocked(false)
+      const before = readLayout(ydoc)
+      const moved = open && keepOnPaper(open.state, before, { ...before, ...patch })
+      const write = () => writeLayout(ydoc, patch, SETTINGS_ORIGIN)
+      if (!moved) return write()
+      asOneStep(open, () => {
+        open.view.dispatch(moved)
+        write()
+      })
     }
     const operations = {
       setLayout,

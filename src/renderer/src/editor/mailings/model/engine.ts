@@ -123,15 +123,34 @@ const isComment = ({ type }: { type: string }) => type === 'comment'
 const withoutComments = (node: NodeJson): NodeJson =>
   node.marks?.some(isComment) ? { ...node, marks: node.marks.filter(mark => !isComment(mark)) } : node
 
+const isBlank = ({ type, text }: NodeJson) => type === 'hardBreak' || (type === 'text' && !text?.trim())
+
+/** A line that had only what this recipient lacks. */
+const isLeftBlank = ({ content = [] }: NodeJson, filled: NodeJson): boolean =>
+  content.some(({ type }) => Object.hasOwn(FIELDS, type)) && !!filled.content?.every(isBlank)
+
+/** A label for which no recipient is left stays empty, whatever stands beside its fields. */
+function* fillCell(cell: NodeJson, state: MergeState): Run<NodeJson> {
+  const { cursor, end } = state
+  const filled = yield* fillNode(cell, state)
+  const isUnused = state.cursor > cursor && state.cursor >= end
+  const [{ content, ...line }] = filled.content?.length ? filled.content : [{ type: 'paragraph' }]
+  return isUnused ? { ...filled, content: [line] } : filled
+}
+
 /** What holds no field is shared by all copies. */
 function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Json> {
   const before = node.content ?? []
   const content: NodeJson[] = []
+  let blank: NodeJson | undefined
   for (const each of before) {
     if (state.skipped && !state.log) break
     const child = withoutComments(each)
     if (!isMergeNode(child.type)) {
-      content.push(child.content ? yield* fillNode(child, state) : child)
+      const fill = child.type === 'tableCell' ? fillCell : fillNode
+      const filled: NodeJson = child.content ? yield* fill(child, state) : child
+      if (isLeftBlank(child, filled)) blank = filled
+      else content.push(filled)
       continue
     }
     const value = yield* fieldValue(child, state)
@@ -139,6 +158,7 @@ function* fillNode<Json extends NodeJson>(node: Json, state: MergeState): Run<Js
     state.log?.push(text)
     content.push(...inlineLines(text.split('\n'), child.marks))
   }
+  if (blank && !content.length) content.push(blank)
   const isSame = content.length === before.length && content.every((child, at) => child === before[at])
   return isSame ? node : { ...node, content }
 }

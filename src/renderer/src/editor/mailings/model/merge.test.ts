@@ -120,6 +120,27 @@ test('a label sheet takes as many recipients as it has labels', () => {
   expect(copyStarts(labelTemplate(LABEL_PRESETS[0]).content, people(25))).toEqual([0, 10, 20])
 })
 
+test('a line without its value goes, and a label without a recipient is empty', () => {
+  const field = (name: string): NodeJson => ({ type: 'mergeField', attrs: { name } })
+  const line = (...content: NodeJson[]): NodeJson => ({ type: 'paragraph', content })
+  const town = line(field('Town'), { type: 'text', text: ', Jordan' })
+  const label = (...first: NodeJson[]): NodeJson => ({
+    type: 'tableCell',
+    content: [line(...first, field('Name')), line(field('Street')), town],
+  })
+  const row = { type: 'tableRow', content: [label(), label(rule('next'))] }
+  const doc: DocumentJson = { type: 'doc', content: [{ type: 'table', content: [row] }] }
+  const address = (Name: string, Street: string) => ({ Name, Street, Town: 'Amman' })
+  const copies = mergeNow(doc, [address('a', 'x'), address('b', ''), address('c', 'z')])
+  const labels = copies.flatMap(copy => copy.doc.content[0].content![0].content!)
+  expect(labels.map(({ content }) => content!.map(wordsIn))).toEqual([
+    ['a', 'x', 'Amman|, Jordan'],
+    ['b', 'Amman|, Jordan'],
+    ['c', 'z', 'Amman|, Jordan'],
+    [''],
+  ])
+})
+
 test('joined copies have notes and bookmarks of their own', () => {
   const doc = letter(
     { type: 'bookmark', attrs: { name: 'b' } },

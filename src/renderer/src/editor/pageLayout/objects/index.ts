@@ -19,6 +19,7 @@ export {
   setObjectAttrs,
 } from './list'
 export { bringForward, nextZ, sendBackward, stack } from './order'
+export { keepOnPaper } from './paper'
 export { pickedPositions } from './picks'
 export {
   canFloat,

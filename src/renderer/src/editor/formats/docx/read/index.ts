@@ -62,6 +62,7 @@ import {
   breakKind,
   coreProperties,
   fileSettings,
+  isForMerge,
   isForm,
   noteSettings,
   pageSettings,
@@ -194,6 +195,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   const dialect = dialectOf(file)
   const { section, hasOthers } = mainPaper(body)
   const numbering = readNumbering(part('numbering'), styles)
+  let asksInMerge: boolean | undefined // asked for by few files
   const reading: Reading = {
     ...gathered(numbering, addressOf),
     archive,
@@ -209,6 +211,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
     comments: byNumber,
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
     isForm: isForm(part('settings'), body),
+    asksInMerge: () => (asksInMerge ??= dialect.keepsFields || isForMerge(part('settings'), body)),
     inBand: false,
     mergeValueNames: new Set(),
     sourceTags: isKept ? null : new Set(sourcesIn(archive).importedSources?.map(({ tag }) => tag)),

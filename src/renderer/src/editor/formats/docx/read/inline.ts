@@ -41,6 +41,7 @@ const LONGEST_NAME = 40
 const bookmark = (name: string): NodeJson | null =>
   isKeptBookmark(name) ? { type: 'bookmark', attrs: { name: name.slice(0, LONGEST_NAME) } } : null
 
+const ASKING = /^\s*(FILLIN|ASK|SET)\b/i
 const FIRST_LINES = 500_000 // EMU
 const LINK_STYLES = ['hyperlink', 'followedhyperlink', 'internet link', 'visited internet link']
 export function readInline(p: XmlElement, reading: Reading, baseRun: RunProps, para: ParaProps): InlineText {
@@ -72,7 +73,7 @@ const WALKS: Record<string, Walk> = {
     reader.walk(child(element, 'Choice') ?? child(element, 'Fallback') ?? element),
   sdt: (reader, element) => {
     const control = reader.isInBand ? null : (controlFromWord(element) ?? reader.pictureControl(element))
-    if (control && !reader.isMuted) reader.add(control)
+    if (control && !reader.isMuted) reader.addControl(control, element)
     else reader.walk(child(element, 'sdtContent') ?? element)
   },
   oMath: (reader, element) => reader.addEquation(element),
@@ -322,6 +323,13 @@ class InlineReader {
     if (this.source) this.reading.place.sources?.addFirst(this.source, node)
   }
 
+  /** LibreOffice puts the edges of ranges into the control, around its words. */
+  addControl(control: NodeJson, sdt: XmlElement): void {
+    for (const start of allNamed(sdt, 'commentRangeStart', 'permStart')) readRange(start, this.reading)
+    this.add(control)
+    for (const end of allNamed(sdt, 'commentRangeEnd', 'permEnd')) readRange(end, this.reading)
+  }
+
   /** Only this program's own: it has no size of its own, which a picture from Word would lose. */
   pictureControl(sdt: XmlElement): NodeJson | null {
     const properties = child(sdt, 'sdtPr')
@@ -376,6 +384,8 @@ class InlineReader {
     if (name) return { type: 'mergeField', attrs: { name } }
     if (this.reading.place.table || !code.trim()) return null
     if (this.reading.inBand) return pageField(code)
+    // Elsewhere than in a merge, what somebody answered is part of the text.
+    if (ASKING.test(code) && !this.reading.asksInMerge()) return null
     const node = fieldNode(code, this.reading.mergeValueNames)
     const { sourceTags } = this.reading
     if (node?.type === 'citation' && sourceTags && !sourceTags.has(String(node.attrs?.tag))) return null

@@ -573,6 +573,22 @@ test.each([
     expect(doc.content[0].content).toMatchObject([{ attrs: { kind, value } }])
 })
 
+test('what was answered to a field stands in the text, and in a letter to be merged the question', async () => {
+  const asked = `${mark('begin')}${code(' FILLIN "Who?" ')}${mark('separate')}${r('Rana')}${mark('end')}`
+  const first = async (body: string) => (await read(body)).content.content[0]
+  expect(short(await first(p(asked)))).toBe('paragraph(Rana)')
+  const letter = p(asked) + p(`${mark('begin')}${code(' MERGEFIELD Name ')}${mark('end')}`)
+  expect((await first(letter)).content).toMatchObject([{ type: 'mergeRule', attrs: { prompt: 'Who?' } }])
+})
+
+test('an exception that LibreOffice ends within a field ends with it', async () => {
+  const field = `<w:sdt><w:sdtPr><w:text/></w:sdtPr><w:sdtContent>${r('4')}<w:permEnd w:id="1"/></w:sdtContent></w:sdt>`
+  const { content } = await read(p(`<w:permStart w:id="1" w:edGrp="everyone"/>${field}${r(' persons')}`))
+  const [control, words] = content.content[0].content!
+  expect(control.marks).toMatchObject([{ type: 'editException' }])
+  expect(words.marks ?? []).toEqual([])
+})
+
 test('what was deleted in a note stays away', async () => {
   const { content } = await read(p('<w:r><w:footnoteReference w:id="2"/></w:r>'), {
     'footnotes.xml': `<w:footnotes><w:footnote w:id="2">${p(`${r('kept')}<w:del>${r('gone')}</w:del>`)}</w:footnote></w:footnotes>`,

@@ -88,6 +88,8 @@ interface FileReading extends Gathered {
   readonly notes: Record<'footnote' | 'endnote', NotePart>
   /** Only its fields can be filled in. */
   readonly isForm: boolean
+  /** Whether fields ask for values while letters are merged. */
+  readonly asksInMerge: () => boolean
   /** A header or footer: page numbers are fields there. */
   readonly inBand: boolean
   /** Names that ASK and SET fields gave so far: headers ask for those of the text. */

@@ -141,6 +141,12 @@ export const isForm = (settings: Element, body: Element): boolean => {
   )
 }
 
+/** Whether letters are made of it, from a list that it names or by the fields that it has. */
+export const isForMerge = (settings: Element, body: Element): boolean =>
+  child(settings, 'mailMerge') !== undefined ||
+  allNamed(body, 'instrText').some(code => /^\s*MERGEFIELD\b/i.test(textIn(code))) ||
+  allNamed(body, 'fldSimple').some(field => /^\s*MERGEFIELD\b/i.test(attribute(field, 'instr')))
+
 /** From the part that holds for the whole file. */
 export function fileSettings(root: Element, isUnhyphenated: boolean, isForm: boolean): Patch {
   const patch: Patch = {}
