@@ -2,7 +2,16 @@
 
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { type PDFArray, PDFDocument, PDFName, PDFString, rgb, StandardFonts } from '@cantoo/pdf-lib'
+import {
+  type PDFArray,
+  PDFBool,
+  PDFDocument,
+  PDFHexString,
+  PDFName,
+  PDFString,
+  rgb,
+  StandardFonts,
+} from '@cantoo/pdf-lib'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageContent } from '../src/renderer/src/pdf/model/analysis'
 import { runSync } from './outside'
@@ -218,6 +227,30 @@ test('a value that a form was filled with is corrected on the page and in its fi
   expect(form.getTextField('name').getText()).toBe('محمد')
   await bench.open(saved.path)
   expect((await textsOf()).map(({ text }) => text)).toEqual(['Name', 'محمد'])
+})
+
+test.each([
+  ['a value that the renderer writes itself reads as it was typed', 'عمّان', true, 'عمّان الغربية'],
+  ['a hint in an empty field goes for what is written there', 'DD.MM.YYYY', false, '14.03.1988'],
+])('%s', async (_name, shown, isValue, answer) => {
+  const doc = await PDFDocument.create()
+  const form = doc.getForm()
+  const field = form.createTextField('answer')
+  if (!isValue) field.setText(shown)
+  field.addToPage(doc.addPage([400, 300]), { x: 90, y: 200, width: 200, height: 20 })
+  form.updateFieldAppearances()
+  if (isValue) field.acroField.dict.set(PDFName.of('V'), PDFHexString.fromText(shown))
+  else field.acroField.dict.delete(PDFName.of('V'))
+  if (isValue) form.acroForm.dict.set(PDFName.of('NeedAppearances'), PDFBool.True)
+  const path = join(bench.folder, 'answer.pdf')
+  writeFileSync(path, await doc.save({ updateFieldAppearances: false }))
+  await bench.open(path)
+  expect((await textsOf()).map(({ text }) => text)).toEqual([shown])
+  await bench.call('editWord', answer, shown)
+  const saved = await bench.save('answer-saved.pdf')
+  const filled = (await PDFDocument.load(readFileSync(saved.path))).getForm()
+  expect(filled.getTextField('answer').getText()).toBe(answer)
+  if (!isValue) expect(readingOrder(saved.path).trim()).toBe(answer)
 })
 
 const BLACK_DOT =

@@ -95,17 +95,26 @@ test('an open file comes to the front, and a save over what another program has 
   expect([path, other].map(file => words(file)?.[0])).toEqual(['First page', 'Late page'])
 })
 
-test('in the Arabic interface a new number grows to the left from the click, as words do', async () => {
+test('a new number goes to the right on an English form, and to the left on an empty page as words do', async () => {
+  const doc = await PDFDocument.load(readFileSync(path))
+  doc.insertPage(1, [500, 400])
+  writeFileSync(path, await doc.save())
   const page = await program.window('pdf')
   await openReport(page)
-  const sheet = (await page.locator('.pdf-layer').first().boundingBox())!
-  for (const [i, text] of ['0047712', '12/3/1955', 'محمد'].entries()) {
-    await page.getByRole('button', { name: 'نص جديد' }).click()
-    await page.mouse.click(sheet.x + 300, sheet.y + 150 + 40 * i)
-    await page.keyboard.type(text)
-    await page.keyboard.press('Enter')
-    const { x, width } = (await page.getByLabel(`تعديل: ${text}`).boundingBox())!
-    expect(Math.abs(x + width - sheet.x - 300), text).toBeLessThan(3)
+  for (const [i, ends] of [
+    [0, { '0047712': 0, '12/3/1955': 0, محمد: 1 }],
+    [1, { '0047713': 1, '13/3/1955': 1, أحمد: 1 }],
+  ] as const) {
+    const sheet = page.locator('.pdf-layer').nth(i)
+    for (const [line, [text, share]] of Object.entries(ends).entries()) {
+      await page.getByRole('button', { name: 'نص جديد' }).click()
+      await sheet.click({ position: { x: 300, y: 150 + 40 * line } })
+      await page.keyboard.type(text)
+      await page.keyboard.press('Enter')
+      const { x, width } = (await page.getByLabel(`تعديل: ${text}`).boundingBox())!
+      const left = (await sheet.boundingBox())!.x
+      expect(Math.abs(x + share * width - left - 300), text).toBeLessThan(3)
+    }
   }
 })
 

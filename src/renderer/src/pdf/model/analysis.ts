@@ -43,7 +43,7 @@ export interface TextBlock extends Box {
   wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
   drawn: number // its place in drawing order
   cell?: Box // of a ruled table, or the form's field that it is the value of
-  field?: string // the text as it stands in that field
+  field?: string // the text as it stands in that field; empty for a hint that shows until something is written there
 }
 
 /** A letter of a line's font, and what the browser draws it by. */
@@ -124,6 +124,7 @@ interface TextItem {
   width: number
 }
 
+const ANSWERS = '#000000'
 const MIN_IMAGE_SIZE = 12
 const MAX_RULES = 5000 // more are a drawing's, and no table's
 export const ASCENT = 0.88 // of the font size, from the top of a line to its baseline
@@ -194,7 +195,9 @@ export async function analyzePage(
     if (value) {
       const { isOnly, text, rect } = value
       const isTold = isOnly || text.includes(block.text)
-      return isTold ? [{ ...block, drawn: Infinity, field: block.text, cell: shownRect(page, rect) }] : []
+      if (!isTold) return []
+      const own = text ? { field: block.text } : { field: '', color: ANSWERS } // a hint may be pale
+      return [{ ...block, ...own, drawn: Infinity, cell: shownRect(page, rect) }]
     }
     const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
     return [{ ...block, drawn, cell: cellAround(block, rules, levels) }]
@@ -241,7 +244,8 @@ function linesOfValues(
   for (const { id, subtype, fieldType, combo, comb, password, fieldValue, rect } of annotations) {
     if (subtype !== 'Widget' || !(fieldType === 'Tx' || combo) || comb || password) continue
     const text = [fieldValue ?? ''].flat().join(' ')
-    const lines = text ? groupLines(clustersOf(drawn.get(id) ?? [], [])) : []
+    const lines = groupLines(clustersOf(drawn.get(id) ?? [], []))
+    if (!text && lines.length > 1) continue
     for (const line of lines) values.set(line, { text, rect, isOnly: lines.length === 1 })
   }
   return values

@@ -37,7 +37,7 @@ const CLOSING = ')]}»'
 const JOININGS: readonly Joining[] = [(a, b) => a.object === b.object, () => true, () => false]
 
 /** One code unit that the bidirectional algorithm treats as it would the sign. */
-function standIn({ text }: Sign): string {
+function standIn({ text }: Pick<Sign, 'text'>): string {
   if (text.codePointAt(0)! <= 0xffff) return text[0]!
   return /^\p{L}/u.test(text) ? 'a' : '*'
 }
@@ -131,6 +131,13 @@ function layOut(chars: readonly string[], rtl: boolean) {
     isRtl: (at: number) => levels.levels[at]! % 2 === 1,
   }
 }
+
+/** Where the letters of a typed text are drawn, from left to right. */
+export const drawnOrder = (letters: readonly string[]): readonly number[] =>
+  layOut(
+    letters.map(text => standIn({ text })),
+    false,
+  ).order
 
 /** Laying out nearly undoes itself: what comes of it counts only if it is drawn as the line is. */
 function typed(

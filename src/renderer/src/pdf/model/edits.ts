@@ -30,7 +30,7 @@ export interface TextEdit extends EditBase {
   family: string
   families?: Families
   parts?: readonly Part[]
-  field?: string // the old line, where it is the value of a form's field
+  field?: string // the old line, where it is the value of a form's field; empty where it only says what to write there
   bold: boolean
   italic: boolean
   rtl: boolean // anchored by its right edge, else by its left one

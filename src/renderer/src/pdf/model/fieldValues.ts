@@ -84,10 +84,9 @@ function groundOf(look: string): string {
 
 /** The dictionary that holds the value, which several places of a form may share. */
 function ownerOf(context: PDFContext, field: PDFDict): PDFDict {
-  const seen = new Set<PDFDict>()
-  for (let at: PDFDict | undefined = field; at && !seen.has(at); at = dictIn(context, at, 'Parent')) {
-    if (at.has(key('V'))) return at
-    seen.add(at)
-  }
-  return field
+  const above = new Set<PDFDict>()
+  for (let at: PDFDict | undefined = field; at && !above.has(at); at = dictIn(context, at, 'Parent'))
+    above.add(at)
+  const having = (name: string) => [...above].find(dict => dict.has(key(name)))
+  return having('V') ?? having('T') ?? field
 }

@@ -12,6 +12,7 @@ const LAYERS = { isVisible: () => true }
 const [FIRST, SECOND] = [91.2, 103.2].map((y, i) => ({
   key: `line ${i + 1}`,
   cover: { x: 20, y, w: 40, h: 11.8 },
+  isValue: false,
 }))
 
 type Step = readonly [keyof typeof OPERATIONS, ...unknown[]]
@@ -58,6 +59,19 @@ test.each<[string, Step[], string[], string[]]>([
   ['a line that is drawn otherwise', [at(20, 88), show('next')], ['next'], []],
 ])('%s', (_name, steps, texts, gone) => {
   expect(draw(steps)).toEqual({ texts, gone })
+})
+
+test('the value of a field goes, and the page keeps what stands there', () => {
+  const field: Step[] = [
+    ['beginAnnotation', '1R', [20, 97, 60, 109], [1, 0, 0, 1, 20, 97], [1, 0, 0, 1, 0, 0]],
+    ['setFont', 'F1', 10],
+    at(0, 3),
+    show('value'),
+    ['endAnnotation'],
+  ]
+  const steps = [at(20, 100), show('page'), ...field]
+  expect(draw(steps, [{ ...FIRST!, isValue: true }])).toEqual({ texts: ['page'], gone: ['line 1'] })
+  expect(draw(steps)).toEqual({ texts: ['value'], gone: ['line 1'] })
 })
 
 test('a mark that stands in the box of another line goes with its own', () => {

@@ -5,19 +5,21 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import { CENTRE_HEIGHT } from './analysis'
 import type { PdfEdit } from './edits'
 import { type Box, grown, holds, type PdfRect, type Point } from './geometry'
-import { type Glyph, type Layers, OPERATIONS, Walk } from './operations'
+import { type Glyph, type Layers, OPERATIONS, Walk, walkOfAnnotation } from './operations'
 
 export interface OldLine {
   key: string // of its edit
   cover: Box
   outliers?: readonly Point[]
+  isValue: boolean // of a form's field, which is drawn after the page
 }
 
-/** The lines that saving takes out of the page itself. */
+/** The lines that saving takes out of the page, or of its form's fields. */
 export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
   edits.flatMap(edit => {
-    if (edit.kind !== 'text' || !edit.cover || !edit.pdfRect || edit.field !== undefined) return []
-    return { key: edit.key, cover: edit.cover, outliers: edit.outliers }
+    if (edit.kind !== 'text' || !edit.cover || !edit.pdfRect) return []
+    const { key, cover, outliers, field } = edit
+    return { key, cover, outliers, isValue: field !== undefined }
   })
 
 /** Around what is to leave the page. */
@@ -44,22 +46,22 @@ interface Stretch {
 }
 
 export class LeavingOut {
-  private readonly walk: Walk
+  private readonly ofPage: Walk
+  private ofField: Walk | undefined // or of another annotation
   private readonly dropped = new Set<number>()
   private readonly found = new Set<string>()
   private readonly left = new Set<string>()
   /** Pictures that were drawn over lines, as some scans hide what they were read as. */
   private readonly over: { picture: string; key: string }[] = []
   private known = 0
-  private isInAnnotation = false
 
   constructor(
-    page: PDFPageProxy,
-    layers: Layers,
+    private readonly page: PDFPageProxy,
+    private readonly layers: Layers,
     private readonly lines: readonly OldLine[],
     private readonly isOpaque: (picture: string) => boolean,
   ) {
-    this.walk = new Walk(page, layers)
+    this.ofPage = new Walk(page, layers)
   }
 
   /** Whether an operation is drawn; the renderer asks in order, and gives the list as far as it has it. */
@@ -83,7 +85,6 @@ export class LeavingOut {
   }
 
   private read({ fnArray, argsArray }: Operations): void {
-    const { glyphs, pictures } = this.walk.drawing
     let stretch: Stretch = { operations: [], glyphs: [], isWhole: true }
     const close = () => {
       this.judge(stretch)
@@ -91,14 +92,20 @@ export class LeavingOut {
     }
     for (; this.known < fnArray.length; this.known++) {
       const code = fnArray[this.known]!
-      if (code === OPERATIONS.beginAnnotation) this.isInAnnotation = true
-      if (code === OPERATIONS.endAnnotation) this.isInAnnotation = false
-      if (this.isInAnnotation) continue
-      if (PLACING.includes(code)) close()
-      const [before, drawn] = [glyphs.length, pictures.length]
       const operands = argsArray[this.known] ?? []
-      this.walk.step(code, operands)
-      if (code === OPERATIONS.paintImageXObject) this.paintOver(operands[0], pictures.slice(drawn))
+      if (code === OPERATIONS.beginAnnotation || code === OPERATIONS.endAnnotation) {
+        close()
+        const isField = code === OPERATIONS.beginAnnotation
+        this.ofField = isField ? walkOfAnnotation(this.page, this.layers, operands) : undefined
+        continue
+      }
+      if (PLACING.includes(code)) close()
+      const walk = this.ofField ?? this.ofPage
+      const { glyphs, pictures } = walk.drawing
+      const [before, drawn] = [glyphs.length, pictures.length]
+      walk.step(code, operands)
+      if (code === OPERATIONS.paintImageXObject && !this.ofField)
+        this.paintOver(operands[0], pictures.slice(drawn))
       if (code !== OPERATIONS.showText) continue
       const shown = (operands[0] ?? []).filter((item: unknown) => item && typeof item === 'object')
       stretch.operations.push(this.known)
@@ -121,9 +128,10 @@ export class LeavingOut {
     const middle: Point = [x + w / 2, baseline - CENTRE_HEIGHT * size]
     const isAt = (rect: PdfRect) => holds(grown(rect, ERASE_PADDING), ...middle)
     return this.lines.find(
-      ({ cover, outliers = [] }) =>
-        isAt([cover.x, cover.y, cover.x + cover.w, cover.y + cover.h]) ||
-        outliers.some(([x, y]) => isAt([x, y, x, y])),
+      ({ cover, outliers = [], isValue }) =>
+        isValue === !!this.ofField &&
+        (isAt([cover.x, cover.y, cover.x + cover.w, cover.y + cover.h]) ||
+          outliers.some(([x, y]) => isAt([x, y, x, y]))),
     )
   }
 }

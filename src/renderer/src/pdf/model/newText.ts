@@ -1,7 +1,8 @@
 // Where a new text begins: at a point of the page, or in a field of its form.
 
-import { type FormField, LINE_HEIGHT } from './analysis'
+import { type FormField, LINE_HEIGHT, type TextBlock } from './analysis'
 import { leaning, RTL_LETTER } from './arabic'
+import { endOf } from './clusters'
 import { newKey, type TextEdit } from './edits'
 import { type Box, holds } from './geometry'
 import type { LineFrame } from './lineFrame'
@@ -58,16 +59,27 @@ const wayOf = (text: string) => {
 export const runsFromRight = (before: { text: string; rtl: boolean }, text: string): boolean =>
   RTL_LETTER.test(before.text) === RTL_LETTER.test(text) ? before.rtl : (wayOf(text) ?? before.rtl)
 
+/** Whether a form is written from the right: its words beside a place tell, such as a label, else most of its lines. */
+export function isRtlBeside(place: Box, lines: readonly TextBlock[]): boolean | undefined {
+  const words = lines.filter(({ text }) => /\p{L}/u.test(text))
+  const far = (line: Box) => Math.max(line.x - endOf(place), place.x - endOf(line))
+  const [nearest] = words
+    .filter(line => Math.abs(line.y + line.h / 2 - place.y - place.h / 2) < line.h / 2)
+    .sort((a, b) => far(a) - far(b))
+  if (nearest) return nearest.rtl
+  return words.length ? words.filter(({ rtl }) => rtl).length * 2 > words.length : undefined
+}
+
 /**
- * A new text as it grows while it is typed. In the Arabic interface a number or a date goes to the left as words do: on
- * a form, its label stands to the right. In a field everything does.
+ * A new text as it grows while it is typed. On a form that is written from the right, a number or a date goes to the
+ * left as words do: its label stands to the right. In a field everything does.
  */
-export function grownInFrame(before: TextEdit, text: string, isEnglish: boolean): TextEdit {
+export function grownInFrame(before: TextEdit, text: string, isRtlAround: boolean): TextEdit {
   const rtl = wayOf(text) ?? true
   const { frame } = before
   if (!frame) return { ...before, text, rtl }
   const { from, to, isField } = frame
-  const isLeftward = rtl || (!isEnglish && (!!isField || !/\p{L}/u.test(text)))
+  const isLeftward = rtl || (isRtlAround && (!!isField || !/\p{L}/u.test(text)))
   const share = isField && to - from < 2 * frame.size ? 0.5 : isLeftward ? 1 : 0
   const at = isField ? from + share * (to - from) : frame.at
   return { ...before, text, rtl, frame: { ...frame, share, at } }

@@ -2,6 +2,7 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { highest, lowest } from '../../../../common/longLists'
+import { drawnOrder } from './arabic'
 import { emOf } from './drawnFonts'
 import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
 
@@ -50,6 +51,7 @@ export interface PageFont {
   italic?: boolean
   vertical?: boolean
   isType3Font?: boolean
+  isInvalidPDFjsFont?: boolean // in which the renderer writes what a field holds, where the form has no letters for it
   fontMatrix?: ArrayLike<number>
   bbox?: ArrayLike<number>
 }
@@ -158,15 +160,21 @@ export async function readDrawing(page: PDFPageProxy, layers: Layers): Promise<P
   for (const [i, code] of fnArray.entries()) {
     const operands = argsArray[i] ?? []
     if (code === OPERATIONS.beginAnnotation) {
-      const [id, , transform, matrix] = operands
-      walk = new Walk(page, layers)
-      walk.step(OPERATIONS.transform, transform)
-      walk.step(OPERATIONS.transform, matrix)
-      whole.drawing.annotations.set(id, walk.drawing.glyphs)
+      walk = walkOfAnnotation(page, layers, operands)
+      whole.drawing.annotations.set(operands[0], walk.drawing.glyphs)
     } else if (code === OPERATIONS.endAnnotation) walk = whole
     else walk.step(code, operands)
   }
   return whole.drawing
+}
+
+/** Annotations stand in user space, whatever was drawn before them. */
+export function walkOfAnnotation(page: PDFPageProxy, layers: Layers, operands: readonly any[]): Walk {
+  const [, , transform, matrix] = operands
+  const walk = new Walk(page, layers)
+  walk.step(OPERATIONS.transform, transform)
+  walk.step(OPERATIONS.transform, matrix)
+  return walk
 }
 
 /** The upright and level lines that a path consists of. A filled one counts when it is as thin as a stroke. */
@@ -204,6 +212,12 @@ function strokesOf(
   }
   if (isFilled && outline.length) add(outline)
   return { rules, levels, fills }
+}
+
+/** The browser gets such a text as a whole, and puts its letters in order. */
+function inDrawnOrder(items: readonly (ShownGlyph | number | null)[]): readonly ShownGlyph[] {
+  const glyphs = items.filter(item => typeof item === 'object' && item !== null)
+  return drawnOrder(glyphs.map(({ unicode = '' }) => unicode)).map(at => glyphs[at]!)
 }
 
 /** Goes along with the drawing of a page, operation by operation. */
@@ -355,7 +369,7 @@ export class Walk {
       object: this.object,
       ...(isUnseen(this.state) && { isUnseen: true }),
     }
-    for (const item of items) {
+    for (const item of font.isInvalidPDFjsFont ? inDrawnOrder(items) : items) {
       if (typeof item === 'number') this.offset -= item * GLYPH_UNIT * size * stretch
       if (!item || typeof item !== 'object') continue
       const width = (item.width ?? 0) * unit

@@ -13,12 +13,13 @@ import {
   useRef,
   useState,
 } from 'react'
+import { english } from '../../i18n'
 import { isOtherTextAt, type PageContent } from '../model/analysis'
 import { cellAround } from '../model/cells'
 import { isNewText } from '../model/edits'
 import { type Box, toPdfRect } from '../model/geometry'
 import { printedWidth } from '../model/lineFrame'
-import { emptyField, fieldOf, newTextAt, newTextIn } from '../model/newText'
+import { emptyField, fieldOf, isRtlBeside, newTextAt, newTextIn } from '../model/newText'
 import { coverOf } from '../model/overlay'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
@@ -99,7 +100,7 @@ export function EditLayer(props: EditLayerProps) {
       wanted.current = key
       return choose(key)
     }
-    const values = blocks.texts.flatMap(({ block }) => (block.field === undefined ? [] : block))
+    const values = blocks.texts.flatMap(({ block }) => (block.field ? block : []))
     const field = isKey && emptyField(blocks.fields, [...edits.filter(isNewText), ...values])
     const point = { x, y, w: 0, h: 0 }
     const clicked = isKey ? undefined : fieldOf(blocks.fields, point)
@@ -214,6 +215,7 @@ export function EditLayer(props: EditLayerProps) {
           label={field?.name}
           place={field ? undefined : placeWords(editing, linesBeside(editing.key))}
           hasLines={field?.hasLines}
+          isRtlAround={isRtlBeside(editing, lines) ?? !english}
           pageWidth={width}
           onTyping={text.keep}
           onDone={text.finish}

@@ -1,7 +1,7 @@
 // The line that a text is edited in, where it stands on the page and in its own type.
 
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { english, tr } from '../../i18n'
+import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
 import { LINE_HEIGHT } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
@@ -21,6 +21,7 @@ interface TextEditorProps {
   label?: string // of the form's field that it is written in
   place?: string // where it stands, for those who do not see it
   hasLines?: boolean // the field: Enter begins another one
+  isRtlAround: boolean // the form, or else the interface
   pageWidth: number
   /** After each change; null when the field goes. */
   onTyping: (edit: TextEdit | null) => void
@@ -59,6 +60,7 @@ export function TextEditor(props: TextEditorProps) {
     label,
     place: placeWords,
     hasLines,
+    isRtlAround,
     pageWidth,
     onTyping,
     onDone,
@@ -81,7 +83,7 @@ export function TextEditor(props: TextEditorProps) {
   const withText = (text: string): TextEdit =>
     edit.cover
       ? { ...retyped(typed, text), rtl: runsFromRight(edit, text) }
-      : grownInFrame(edit, text, english)
+      : grownInFrame(edit, text, isRtlAround)
   const commit = (after?: AfterText) => {
     if (finished.current) return
     finished.current = true
