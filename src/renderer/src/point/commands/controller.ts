@@ -6,7 +6,7 @@ import type { Session } from '../../../../bridge'
 import type { DocStore } from '../../lib/docStore'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
-import { fillingOf } from '../designs'
+import { fillingOf, inked } from '../designs'
 import type { DeckSeed } from '../files'
 import {
   asideOf,
@@ -262,7 +262,12 @@ export class Controller {
     const there = deck.slide(slideId ?? '')?.els ?? []
     const filling = fillingOf(el, there, this.dir === 'rtl')
     const aside = filling ? 0 : asideOf([el], there)
-    const placed = filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }
+    const [placed] = inked(
+      [filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }],
+      deck.slide(slideId ?? '') ?? {},
+      deck.drawnTheme,
+      deck.backings,
+    )
     const id =
       slideId &&
       deck.transact(() => {

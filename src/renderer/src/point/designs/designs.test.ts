@@ -2,7 +2,17 @@ import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { isDark, type SlideElement, THEMES, textOf, themeOf, WHITE } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
-import { applyDesign, type DesignId, fillingOf, groundOf, onGround, restyle, suggestions } from '.'
+import {
+  applyDesign,
+  asGround,
+  type DesignId,
+  fillingOf,
+  groundOf,
+  inked,
+  onGround,
+  restyle,
+  suggestions,
+} from '.'
 
 const TITLE = el('title', { ph: 'title', text: textOf(['Sales']) })
 const BODY = el('body', { ph: 'body', text: textOf(['Up']) })
@@ -153,6 +163,18 @@ test('a word that another theme swallows takes its colour, not the one that the 
   const [first, second] = box.text!.content!.map(({ content }) => content![0].marks?.[0].attrs?.color)
   expect([box.color, first, second]).toEqual([undefined, undefined, '#ff4040'])
   expect(table).toEqual({ rows: [['a']], bare: true, looks: [[{}]] })
+})
+
+test('on a dark layout words without a colour are light, and boxes that hid things take its colour', () => {
+  const backings = new Map([['dark', { bg: '#404040', els: [] }]])
+  const slide = { fileLayout: 'dark' }
+  const plain = themeOf('plain')
+  expect(inked([BODY], slide, plain, backings)).toMatchObject([{ color: WHITE }])
+  expect(inked([BODY], {}, plain, backings)).toEqual([BODY])
+  const [on, off] = ['#000000', WHITE].map(color => ({ color, areas: [] }))
+  const box = { ...BODY, fill: '#000000cc', color: WHITE }
+  expect(asGround([box], off, on)).toMatchObject([{ fill: '#ffffffcc', color: undefined }])
+  expect(asGround([{ ...box, fill: '#112233' }], off, on)).toMatchObject([{ fill: '#112233', color: WHITE }])
 })
 
 test.each<[string, Partial<SlideElement>]>([

@@ -1,10 +1,12 @@
 // Words that come to stand on another ground: in another theme, or on a slide that is pasted from another deck.
 
+import { contrast } from '../../themes'
 import {
   type Backings,
   type Box,
   type Deck,
   type DeckTheme,
+  inkOn,
   type NewElement,
   type SlideData,
   type SlideElement,
@@ -55,6 +57,45 @@ export function onGround<El extends NewElement>(els: readonly El[], ground?: Gro
     const isCarried = els.slice(0, at).some(under => under.kind !== 'text' && covers(under, el))
     return isCarried ? el : legible([el], color, [el], old)[0]
   })
+}
+
+const OPAQUE = 7 // the letters of a colour without its opacity
+
+/** What had the colour of its slide, to hide things behind it, has that of the new one. */
+export function asGround<El extends NewElement>(els: readonly El[], ground?: Ground, before?: Ground): El[] {
+  if (!ground || !before) return [...els]
+  return els.map(el => {
+    const old = colorUnder(el, before)
+    const isGround = !!old && (el.kind === 'text' || el.kind === 'shape') && el.fill?.startsWith(old)
+    if (!isGround || colorUnder(el, ground) === old) return el
+    const fill = colorUnder(el, ground)
+    const [words] = fill ? legible([{ ...el, kind: 'text', fill: undefined }], fill, [el], old) : [el]
+    return {
+      ...{ ...el, color: words.color, text: words.text },
+      fill: fill ? fill + el.fill!.slice(OPAQUE) : el.kind === 'shape' ? 'none' : undefined,
+    }
+  })
+}
+
+const LEAST_CONTRAST = 4.5 // by WCAG
+
+/** The theme's colour is for its own ground: a layout of a file may be as dark as its letters. */
+export function inked<El extends NewElement>(
+  els: readonly El[],
+  slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout'>,
+  theme: DeckTheme,
+  backings: Backings,
+): El[] {
+  const { bg } = slideGround(slide, backings)
+  if (!bg) return [...els]
+  const ink = inkOn(bg)
+  const isPale = (usual: string) => contrast(usual, bg) < Math.min(LEAST_CONTRAST, contrast(ink, bg))
+  const fades = ({ kind, table, fill = 'none', color, ph }: NewElement) =>
+    (kind === 'text' || table?.bare) &&
+    fill === 'none' &&
+    !color &&
+    isPale(ph === 'title' ? theme.title : theme.text)
+  return els.map(el => (fades(el) ? { ...el, color: ink } : el))
 }
 
 /** One step of undo. */

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { type CellLook, type NewElement, textOf } from '../model'
+import { type CellLook, firstMarks, type NewElement, textOf } from '../model'
 import { el, slideOf } from '../testing/decks'
 import {
   albumSlides,
   type Cell,
+  cellText,
   changeTable,
   reusedSlides,
   summarySlide,
@@ -57,6 +58,14 @@ test.each<[TableChange, Cell, object]>([
     cell,
   )!.table!
   expect(now![rows.findIndex(([text]) => !text)]).toEqual([look])
+})
+
+test('words in a new row look like those beside them', () => {
+  const run = { type: 'text', text: 'b', marks: [{ type: 'italic' }] }
+  const text = { type: 'doc', content: [{ type: 'paragraph', content: [run] }] }
+  const table = { rows: [['a'], ['b']], looks: [[{}], [{ text }]] }
+  const { looks } = changeTable({ ...TABLE, table }, 'rowBelow')!.table!
+  expect(firstMarks(cellText(looks![2][0], 'Pump P-400'))).toEqual(run.marks)
 })
 
 test('the last row and the last column stay', () => {

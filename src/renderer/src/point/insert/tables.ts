@@ -4,6 +4,7 @@ import { highest } from '../../../../common/longLists'
 import {
   type CellLook,
   type ElementPatch,
+  firstMarks,
   fitToStage,
   MOST_COLUMNS,
   MOST_ROWS,
@@ -44,8 +45,12 @@ const GRID_CHANGES = {
   delCol: (rows, { col }) => rows.map(row => row.toSpliced(col, 1)),
 } satisfies Record<string, <T>(rows: T[][], cell: Cell, beside: Beside<T>, like?: number) => T[][]>
 
-/** Its words are its own, and it is one cell. */
-const lookBeside = ({ text: _text, cols: _cols, rows: _rows, ...look }: CellLook): CellLook => look
+/** Its words are its own, and look as those beside them: a blank keeps that for the first letter. It is one cell. */
+function lookBeside({ text, cols: _cols, rows: _rows, ...look }: CellLook): CellLook {
+  const blank = text && retyped(text, plainText(text), ' ')
+  const isStyled = blank && (firstMarks(blank).length > 0 || blank.content?.[0].type !== 'paragraph')
+  return isStyled ? { ...look, text: blank } : look
+}
 
 /** Behind the rows under a header, in a table of that colour. */
 export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)

@@ -213,6 +213,11 @@ const points: Cleaner<number[]> = value => {
   return range?.length === 2 && range.every(Number.isInteger) ? range : undefined
 }
 
+const way: Cleaner<number[]> = value => {
+  const numbers = listOf(within(-100_000, 100_000))(value)
+  return numbers && numbers.length >= 2 && numbers.length % 2 === 0 ? numbers : undefined
+}
+
 const cleanAnimation = recordWith<SlideAnimation>(
   {
     id,
@@ -224,6 +229,7 @@ const cleanAnimation = recordWith<SlideAnimation>(
     dur: seconds,
     delay: seconds,
     trigger: id,
+    way,
     points,
   },
   { id: NEEDED, el: NEEDED, type: NEEDED, effect: NEEDED, start: 'click', dur: 0.5, delay: 0 },

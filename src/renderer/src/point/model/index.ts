@@ -14,7 +14,15 @@ export { LEVEL_ROOM, type ParagraphRoom, roomOf, roomText } from './paragraphRoo
 export * from './records'
 export { retyped } from './retyped'
 export * from './richText'
-export { type Resizing, resizedArtwork, resizedEl, SHIFT, sizedDesign, stageMove } from './slideSize'
+export {
+  type Resizing,
+  resizedAnims,
+  resizedArtwork,
+  resizedEl,
+  SHIFT,
+  sizedDesign,
+  stageMove,
+} from './slideSize'
 export * from './stage'
 export * from './themes'
 export { EFFECTS, FONT_PAIRS, PALETTES, THEMES } from './themeTables'

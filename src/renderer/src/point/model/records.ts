@@ -166,6 +166,8 @@ export interface SlideAnimation {
   dur: number
   delay: number
   trigger?: string // the element whose click plays it, outside the main sequence
+  /** Where it is moved, as a file has it: x and y in turn, in stage px from its own place. */
+  way?: number[]
   points?: number[] // of its text, the first and the last paragraph that it moves; all of the element without them
 }
 

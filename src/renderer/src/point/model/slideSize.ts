@@ -8,6 +8,8 @@ import {
   type FileBacking,
   type FileDesign,
   type NewElement,
+  type SlideAnimation,
+  type SlideElement,
   type SlideSize,
   textKind,
 } from './records'
@@ -88,6 +90,23 @@ export function resizedEl(
 ): ElementPatch {
   if (size === '16:9') return widened(el, isFooter)
   return how === 'fit' ? narrowed(el, isFooter) : { x: aside(el.x, -SHIFT) }
+}
+
+/** Ways lead as far as the element that they move has become larger. */
+export function resizedAnims(
+  anims: readonly SlideAnimation[] | undefined,
+  els: readonly SlideElement[],
+  patches: ReadonlyMap<string, ElementPatch>,
+): SlideAnimation[] | undefined {
+  if (!anims?.some(({ way }) => way)) return undefined
+  const sizeOf = (id: string) => {
+    if (patches.get(id)?.wide) return SCALE
+    return els.find(el => el.id === id)?.wide ? 1 / SCALE : 1
+  }
+  return anims.map(({ way, ...anim }) => ({
+    ...anim,
+    ...(way && { way: way.map(at => aside(at * sizeOf(anim.el), 0)) }),
+  }))
 }
 
 /** How places and lengths on the stage change, as an author's own measures do. */

@@ -59,6 +59,7 @@ export function pathEnd(anim: Pick<SlideAnimation, 'effect' | 'opt'>): { x: numb
 export function after(look: AnimLook, anim: SlideAnimation): AnimLook {
   if (anim.type === 'entr' || anim.type === 'exit') return { ...look, hidden: anim.type === 'exit' }
   if (anim.type === 'emph') return { ...look, ...LASTING.get(anim.effect)?.(look, optionOf(anim)) }
+  if (anim.way) return { ...look, tx: anim.way.at(-2), ty: anim.way.at(-1) }
   const { x, y } = pathEnd(anim)
   return { ...look, tx: (look.tx ?? 0) + x, ty: (look.ty ?? 0) + y }
 }

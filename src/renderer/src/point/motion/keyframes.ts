@@ -155,6 +155,21 @@ const FRAMES: Record<EffectId, Frames> = {
     }),
 }
 
+/** As fast everywhere, whatever lies between its points. */
+function alongWay(way: readonly number[]): Keyframe[] {
+  const points = way.flatMap((x, i) => (i % 2 ? [] : [[x, way[i + 1]]]))
+  let length = 0
+  const lengths = points.map(([x, y], i) => {
+    const [lastX, lastY] = points[i - 1] ?? [x, y]
+    length += Math.hypot(x - lastX, y - lastY)
+    return length
+  })
+  return points.map(([x, y], i) => ({
+    translate: `${x}px ${y}px`,
+    offset: length ? lengths[i] / length : i / Math.max(1, points.length - 1),
+  }))
+}
+
 /** An unknown effect plays as a fade. */
 export function keyframes(
   anim: SlideAnimation,
@@ -162,6 +177,7 @@ export function keyframes(
   look: AnimLook,
   setting: Setting,
 ): Keyframe[] {
+  if (anim.way) return alongWay(anim.way)
   const before = { ...UNTOUCHED, ...look }
   const known = animInfo(anim.effect)
   const unknown = anim.type === 'exit' ? FRAMES.fadeOut : fade

@@ -35,6 +35,18 @@ test('steps count from 0 when the first plays by itself, and triggers take none'
   expect([...stepNumbers(slide)]).toEqual([['a', [0, 1]]])
 })
 
+test('on the way of a file things stand where it leads, counted from their own place', () => {
+  const first = anim('a', 'lines', { way: [0, 0, 30, 40] })
+  const slide = slideWith(first, anim('a', 'lines', { way: [30, 40, 30, 90, 0, 90] }))
+  expect(looksAfter(slide, playedAt(slide, 2)).get('a')).toMatchObject({ tx: 0, ty: 90 })
+  const frames = keyframes(slide.anims![1], el('a'), { tx: 30, ty: 40 }, { stageW: 1280 })
+  expect(frames.map(({ translate, offset }) => [translate, offset])).toEqual([
+    ['30px 40px', 0],
+    ['30px 90px', 0.625],
+    ['0px 90px', 1],
+  ])
+})
+
 test('looks add up over steps and triggers that fire again', () => {
   const slide = slideWith(
     anim('a', 'flyIn'),

@@ -120,11 +120,12 @@ const isOver = (box: Box, { x, y, w, h }: Box) =>
 
 /**
  * The box of a new layout for each text: the one where it stands, else one of its own role, else any but the title's.
- * None where there is no room.
+ * Where there is none left, the last one is shared, or the text has none.
  */
 function placesIn<El extends NewElement>(
   boxes: readonly NewElement[],
   texts: readonly El[],
+  isSharing = true,
 ): Map<El, NewElement> {
   const free = [...boxes]
   const places = new Map<El, NewElement>()
@@ -141,7 +142,7 @@ function placesIn<El extends NewElement>(
   const left = texts.filter(el => !places.has(el) && el.ph !== 'title')
   const last = boxes.findLast(({ ph }) => ph !== 'title')
   const holder = [...places].find(([, box]) => box === last)?.[0]
-  if (!last || !holder || !left.length) return places
+  if (!isSharing || !last || !holder || !left.length) return places
   return new Map([...places, ...share(last, [holder, ...left])])
 }
 
@@ -188,7 +189,7 @@ export function placedAnew<El extends NewElement>(
   }
   const isSame = (box: NewElement, old: NewElement) => isAt(box, old) && box.size === old.size
   return new Map(
-    [...placesIn(inReadingOrder(boxes, deck), inReadingOrder([...places.keys()], deck))].flatMap(
+    [...placesIn(inReadingOrder(boxes, deck), inReadingOrder([...places.keys()], deck), false)].flatMap(
       ([el, box]) => {
         const old = places.get(el)!
         const { ph, x, y, w, h } = box

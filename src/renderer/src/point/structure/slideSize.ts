@@ -2,10 +2,12 @@
 
 import {
   type Deck,
+  type ElementPatch,
   MASTER_ID,
   NARROW_STAGE_W,
   type NewElement,
   type Resizing,
+  resizedAnims,
   resizedEl,
   SHIFT,
   type SlideSize,
@@ -24,10 +26,14 @@ export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
   if (size === (look.size ?? '16:9')) return
   deck.transact(() => {
     for (const id of [...deck.ids(), MASTER_ID]) {
-      const els = deck.slide(id)?.els ?? []
+      const { els = [], anims } = deck.slide(id) ?? {}
       // A slide that came from the narrow size, and still has room there, goes back as it was.
       const fits = look.resized && els.every(isInTheMiddle)
-      for (const el of els) deck.updateEl(id, el.id, resizedEl(el, size, fits ? 'max' : how))
+      const patches = new Map<string, ElementPatch>()
+      for (const el of els) patches.set(el.id, resizedEl(el, size, fits ? 'max' : how))
+      for (const [el, patch] of patches) deck.updateEl(id, el, patch)
+      const ways = resizedAnims(anims, els, patches)
+      if (ways) deck.setSlide(id, { anims: ways })
     }
     deck.setLook({ size: size === '4:3' ? size : undefined, resized: look.resized ? undefined : how })
   })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Deck, layoutBoxes, plainText, type SlideElement, textOf } from '../model'
+import { newAnim } from '../motion'
 import { deckWith, el, slideOf } from '../testing/decks'
 import {
   addLayoutSlide,
@@ -227,6 +228,15 @@ test('what a file brought to stand behind its slides is fitted with them, and ba
   resizeSlides(deck, '16:9', 'max')
   expect(behind()).toEqual(art)
   expect(deck.element('a', 'n')).toMatchObject({ x: 1100, y: 670, h: 40 })
+})
+
+test('a motion path leads as far as its element was made smaller, and back', () => {
+  const move = { ...newAnim('p', 'lines'), way: [0, 0, 100.25, 40] }
+  const deck = deckWith([slideOf('a', [el('p')], { anims: [move] })])
+  resizeSlides(deck, '4:3', 'fit')
+  expect(deck.slide('a')!.anims![0].way).toEqual([0, 0, 75.1875, 30])
+  resizeSlides(deck, '16:9', 'fit')
+  expect(deck.slide('a')!.anims).toEqual([move])
 })
 
 test('Maximize and back to the wide size leave everything where it was', () => {

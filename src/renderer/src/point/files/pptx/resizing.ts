@@ -11,7 +11,7 @@ import {
 } from '../../model'
 import { attr, child, children, num } from './read/nodes'
 import { phOf } from './read/template'
-import { fitOf, type SlideSize } from './slideSize'
+import { areaOf, fitOf, type SlideSize } from './slideSize'
 
 export interface SizeChange {
   /** Of the file's slides. */
@@ -24,6 +24,7 @@ const PLACE = /<a:(?:off|chOff|ext|chExt) [^<>]*/g
 const MEASURED = /<a:(?:gridCol|tr|tcPr|bodyPr|pPr|lvl\dpPr|spcPts|rPr|defRPr|endParaRPr)\s[^<>]*/g
 const LENGTH = /\s(w|h|sz|spc|val|mar[LRTB]|indent|[ltrb]Ins)="(-?\d+)"/g
 const SMALLEST_TYPE = 600
+const MOTION = /(<p:animMotion\b[^>]*?\spath=")([^"]*)/g
 
 /** All of the stage, in the measures that the file has. */
 export function sizeAfter({ before, now }: SizeChange): SlideSize {
@@ -61,6 +62,20 @@ function movedBy(change: SizeChange) {
   return { lengths, placed }
 }
 
+/** Motion paths count in parts of the slide. */
+function movedPaths(xml: string, { before, now, how }: SizeChange): string {
+  const { w, h } = areaOf(fitOf(before))
+  const { by } = stageMove(now, how)
+  const width = stageWidth({ size: now === '4:3' ? now : undefined })
+  const shares = [(w * by) / width, (h * by) / STAGE_H]
+  return xml.replace(MOTION, (_all, head: string, path: string) => {
+    let at = 0
+    return (
+      head + path.replace(/-?\d*\.?\d+(?:e[-+]?\d+)?/gi, n => `${+(Number(n) * shares[at++ % 2]).toFixed(5)}`)
+    )
+  })
+}
+
 /** Of a master or a layout. */
 export function movedBacking(change: SizeChange): (xml: string) => string {
   const { placed } = movedBy(change)
@@ -77,7 +92,7 @@ export function withSize(archive: Archive, main: string, change: SizeChange): Ma
     )
   const apply = (part: string, next: (xml: string) => string) => parts.set(part, next(archive.text(part)!))
   for (const slide of related(main, /^slide$/)) {
-    apply(slide, xml => withBands(xml, placed(xml), change, true))
+    apply(slide, xml => withBands(xml, movedPaths(placed(xml), change), change, true))
     for (const part of related(slide, /^diagramDrawing$/)) apply(part, xml => placed(xml, true))
     for (const part of related(slide, /^chart$/)) apply(part, lengths)
   }

@@ -18,6 +18,15 @@ export interface Fit {
 
 export const USUAL_SIZE: SlideSize = { cx: WIDE_STAGE_W * EMU_PER_PX, cy: STAGE_H * EMU_PER_PX }
 
+/** What the slides take of the stage. */
+export const areaOf = ({ stageW, mapping: { x, y } }: Fit): { w: number; h: number } => ({
+  w: stageW - 2 * x,
+  h: STAGE_H - 2 * y,
+})
+
+export const areaFor = ({ fit, stageW }: { fit?: Fit; stageW: number }): { w: number; h: number } =>
+  fit ? areaOf(fit) : { w: stageW, h: STAGE_H }
+
 export function fitOf({ cx, cy }: SlideSize): Fit {
   const stageW = Math.abs(cx / cy - 4 / 3) < 0.03 ? NARROW_STAGE_W : WIDE_STAGE_W
   const perEmu = Math.min(stageW / cx, STAGE_H / cy)

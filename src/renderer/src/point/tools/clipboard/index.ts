@@ -6,7 +6,7 @@ import { highest } from '../../../../../common/longLists'
 import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
 import { holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
-import { type Ground, groundOf, onGround } from '../../designs'
+import { asGround, type Ground, groundOf, onGround } from '../../designs'
 import { fillTable, tableEl } from '../../insert'
 import { fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
 import { wordsHeights } from '../../stage/render'
@@ -50,9 +50,11 @@ const groundHere = ({ deck, slide }: Controller): Ground | undefined =>
 function pasteElements(controller: Controller, { els = [], ground }: Copied): void {
   const { x, w } = boundsOf(els)
   const out = x >= controller.stage.w ? x + w - controller.stage.w : 0
+  const here = groundHere(controller)
+  const standing = onGround(asGround(els, here, ground), here, ground)
   addCopies(
     controller,
-    onGround(els, groundHere(controller), ground).map(el => ({ ...el, x: el.x - out })),
+    standing.map(el => ({ ...el, x: el.x - out })),
   )
 }
 
@@ -94,7 +96,9 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
   if (!slideId) return
   const copied = copiedIn(clip)
   if (copied?.slides?.length) {
-    const slides = copied.slides.map(slide => ({ ...slide, id: '', section: undefined }))
+    const slides = copied.slides.map(slide => {
+      return { ...slide, id: '', from: slide.from ?? slide.id, section: undefined }
+    })
     const { ground, stageW = controller.deck.stageW, boxes } = copied
     return insertSlides(controller, slides, [{ ground, stageW, boxes }])
   }

@@ -1,7 +1,7 @@
 // Slides that come in together.
 
 import type { Controller } from '../../commands'
-import { type Ground, groundOf, onGround } from '../../designs'
+import { asGround, type Ground, groundOf, inked, onGround } from '../../designs'
 import { layoutBoxes, type NewElement, type NewSlide } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
 import { newSettingFor, placedAnew, restaged } from '../../structure'
@@ -24,7 +24,8 @@ function settled({ deck }: Controller, slide: NewSlide, near?: string, origin?: 
   const els = slide.els.flatMap(el => placed?.get(el) ?? restaged([el], from, stageW))
   const here = { ...slide, ...(setting && { fileLayout: setting.fileLayout }) }
   const ownGround = groundOf(here, drawnTheme, backings, deck.master()?.els)
-  return [{ ...here, els: onGround(els, ownGround, ground) }, !!placed?.size]
+  const standing = onGround(asGround(els, ownGround, ground), ownGround, ground)
+  return [{ ...here, els: inked(standing, here, drawnTheme, backings) }, !!placed?.size]
 }
 
 /** At the place `at`, as one step; the first of them becomes the current one. They take the design of this deck. */

@@ -50,7 +50,10 @@ function triggeredBy({ trigger: _former, ...anim }: SlideAnimation, trigger?: st
 }
 
 /** A duration that the user chose stays; one that came with the old effect goes with it. */
-function withEffect({ opt: _former, ...anim }: SlideAnimation, { id, type, dur }: AnimInfo): SlideAnimation {
+function withEffect(
+  { opt: _former, way: _way, ...anim }: SlideAnimation,
+  { id, type, dur }: AnimInfo,
+): SlideAnimation {
   const isChosen = anim.type === type && anim.dur !== animInfo(anim.effect)?.dur
   return { ...anim, effect: id, type, dur: isChosen ? anim.dur : dur }
 }
@@ -153,7 +156,7 @@ export function animationCommands(controller: Controller): AnimationCommands {
       const current = currentOf(controller)
       remove(({ id }) => id === current?.id)
     },
-    setAnimOpt: opt => previewTogether(changeCurrent(anim => ({ ...anim, opt }))),
+    setAnimOpt: opt => previewTogether(changeCurrent(({ way: _way, ...anim }) => ({ ...anim, opt }))),
     setAnimTiming: patch => void changeCurrent(anim => ({ ...anim, ...patch })),
     setTrigger: el => void changeCurrent(anim => triggeredBy(anim, el)),
     moveAnimation(dir) {

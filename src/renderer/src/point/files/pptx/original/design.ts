@@ -5,6 +5,7 @@ import {
   type DeckData,
   holdsDesign,
   inkOn,
+  resizedAnims,
   resizedEl,
   resolveTheme,
   type SlideElement,
@@ -34,6 +35,12 @@ const withEls = (one: ReadSlide, change: (el: SlideElement) => SlideElement): Re
   ...one,
   slide: { ...one.slide, els: one.slide.els.map(change) },
 })
+
+/** Effects lead as far as those of a slide whose elements are resized: `before` are these as they were. */
+function withWays(one: ReadSlide, before: readonly SlideElement[]): ReadSlide {
+  const anims = resizedAnims(one.slide.anims, before, new Map(one.slide.els.map(el => [el.id, el])))
+  return anims ? { ...one, slide: { ...one.slide, anims } } : one
+}
 
 const withMaster = (read: ReadFile, change: (el: SlideElement) => SlideElement): ReadFile => ({
   ...read,
@@ -88,7 +95,10 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
     read: mapped(
       withMaster(now.read, el => ({ ...el, ...resizedEl(el, size, resized) })),
       slide => ({
-        ...withEls(slide, el => settled({ ...el, ...resizedEl(el, size, resized) })),
+        ...withWays(
+          withEls(slide, el => settled({ ...el, ...resizedEl(el, size, resized) })),
+          slide.slide.els,
+        ),
         frames: Object.fromEntries(
           Object.entries(slide.frames).map(([id, box]) => {
             const field = slide.slide.els.find(el => el.id === id)?.field

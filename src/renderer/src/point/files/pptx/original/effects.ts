@@ -50,7 +50,7 @@ const standIn = (shape: string): SlideElement => ({ id: `~${shape}`, kind: 'shap
 export function changedTiming(timing: XmlElement, moved: MovedSlide): ChangedTiming {
   const { source, spans, before, elsByShape, slide, now, isThere } = moved
   const xmlOf = (node: XmlElement) => source.slice(spans.get(node)!.start, spans.get(node)!.end)
-  const effects = readEffects(timing, elsByShape).filter(({ shape }) => isThere(shape))
+  const effects = readEffects(timing, elsByShape, moved.size).filter(({ shape }) => isThere(shape))
   const read = effects.flatMap(effect => effect.anims.map(anim => ({ effect, anim })))
   const keys = before.length === read.length ? before : read.map(({ anim }) => anim)
   const found = samePairs(keys, now)
@@ -150,7 +150,9 @@ function withBuilds(xml: string, before: readonly string[]): string {
   if (!xml) return ''
   const timing = parseXml(xml)
   const played = new Set(
-    readEffects(timing, new Map()).map(({ node, shape }) => `${shape} ${attr(node, 'grpId') ?? 0}`),
+    readEffects(timing, new Map(), { w: 0, h: 0 }).map(
+      ({ node, shape }) => `${shape} ${attr(node, 'grpId') ?? 0}`,
+    ),
   )
   const nameOf = (build: string) => BUILD.exec(build)?.slice(1).join(' ') ?? ''
   const kept = before.filter(build => played.has(nameOf(build)))

@@ -9,9 +9,10 @@ import {
   spansOf,
   type XmlElement,
 } from '../../../../office'
-import { plainText, type SlideData, type SlideElement, STAGE_H } from '../../../model'
+import { plainText, type SlideData, type SlideElement } from '../../../model'
 import { all, attr, child, children, contentOf, num } from '../read/nodes'
 import { identityOf } from '../read/objectProps'
+import { areaFor } from '../slideSize'
 import { EMU_PER_PX } from '../units'
 import type { FileContext } from '../write/context'
 import { fitted } from '../write/fitted'
@@ -297,7 +298,7 @@ export class SlidePatch {
 
   private effects(isGone: (shape: string) => boolean): void {
     const { known, now, shapeIds, divided, source, spans } = this
-    const size = { w: this.file.stageW, h: STAGE_H }
+    const size = areaFor(this.file)
     const timing = this.holderOf('timing')
     if (timing?.local !== 'timing') {
       this.setHolder('timing', timingXml(now.slide, shapeIds, size))

@@ -44,16 +44,26 @@ const isNamed = ({ layout }: Template) => !!lookUp(LAYOUTS, attr(layout.root, 't
 
 const BODIES = ['body', 'obj', 'chart', 'tbl', 'dgm', 'media', 'clipArt']
 
+/** Two columns, and not a line under the title. */
+function standBeside(holders: readonly XmlElement[]): boolean {
+  const spans = holders.flatMap(holder => {
+    const xfrm = child(holder, 'spPr', 'xfrm')
+    const [from, length] = [num(child(xfrm, 'off'), 'x'), num(child(xfrm, 'ext'), 'cx')]
+    return from === undefined || length === undefined ? [] : [[from, from + length]]
+  })
+  return spans.some(([from]) => spans.some(([, to]) => to <= from))
+}
+
 /** Many a layout names no kind, or one that the deck has not: then its boxes tell. LibreOffice calls its title slide "tx". */
 export function layoutIdOf({ layout }: Template): LayoutId | undefined {
   const named = lookUp(LAYOUTS, attr(layout.root, 'type'))
   const types = all(layout.root, 'ph').map(ph => attr(ph, 'type') ?? 'obj')
   const has = (type: string) => types.includes(type)
   if (!layout.root || (named && !(named === 'titleContent' && has('subTitle')))) return named
-  const bodies = types.filter(type => BODIES.includes(type)).length
-  if (has('subTitle') || (has('ctrTitle') && !bodies)) return 'title'
-  if (has('pic') && bodies) return 'pictureCaption'
-  if (bodies) return bodies > 1 ? 'twoContent' : 'titleContent'
+  const bodies = all(layout.root, 'sp').filter(shape => BODIES.includes(phOf(shape)?.type ?? ''))
+  if (has('subTitle') || (has('ctrTitle') && !bodies.length)) return 'title'
+  if (has('pic') && bodies.length) return 'pictureCaption'
+  if (bodies.length) return standBeside(bodies) ? 'twoContent' : 'titleContent'
   return has('title') ? 'titleOnly' : 'blank'
 }
 

@@ -185,7 +185,7 @@ function runOf(text: string, own: Node, defaults: Node[], heritage: Heritage, sc
 }
 
 /** The words of a run, a field or a break; none for what else a paragraph holds. */
-function wordsOf(node: XmlElement): string {
+export function wordsIn(node: XmlElement): string {
   if (node.local === 'br') return '\n'
   const words = (node.local === 'r' || node.local === 'fld') && child(node, 't')
   return words ? textIn(words) : ''
@@ -203,7 +203,7 @@ function spaceOf(properties: Node[], name: string, size: number, scale: number):
 
 export const plainTextOf = (body: Node): string =>
   children(body, 'p')
-    .map(paragraph => contentOf(paragraph).map(wordsOf).join(''))
+    .map(paragraph => contentOf(paragraph).map(wordsIn).join(''))
     .join('\n')
 
 function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): Paragraph {
@@ -218,7 +218,7 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
   const turnsRight = flag(own, 'rtl') && !alignIn([own]) && (align ?? 'left') === 'left'
   const runs = contentOf(node).flatMap(each => {
     const isNumber = each.local === 'fld' && attr(each, 'type') === 'slidenum'
-    const text = isNumber ? String(scope.place + 1) : wordsOf(each)
+    const text = isNumber ? String(scope.place + 1) : wordsIn(each)
     return text ? [runOf(text, child(each, 'rPr'), defaults, heritage, scope)] : []
   })
   const spacing = nearest(properties, each => child(each, 'lnSpc'))

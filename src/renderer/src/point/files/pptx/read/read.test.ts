@@ -53,6 +53,7 @@ test.each<[string, PptxSketch, object]>([
   ['raised and lowered letters', { objects: shape(FRAME, body(run('x') + run('2', '<a:rPr baseline="30000"/>') + run('i', '<a:rPr baseline="-25000"/>'))) }, { text: { content: [{ content: [{ text: 'x' }, { marks: [{ type: 'raised', attrs: { by: 30 } }] }, { marks: [{ type: 'raised', attrs: { by: -25 } }] }] }] } }],
   ['a numbered list whose numbers have a colour', { objects: shape(FRAME, body(`<a:pPr><a:buClr><a:srgbClr val="C55A11"/></a:buClr><a:buAutoNum type="arabicPeriod"/></a:pPr>${run('a')}`)) }, { text: { content: [{ type: 'orderedList', content: [{ content: [{ attrs: { bullet: '#c55a11' } }] }] }] } }],
   ['Arabic that LibreOffice took for Hindi', { objects: shape(FRAME, body(run('كلمة', '<a:rPr lang="hi-IN"/>'))) }, expect.not.objectContaining({ lang: 'hi-IN' })],
+  ['a number in the box of the date', { objects: shape(FRAME, body('<a:fld type="slidenum"><a:t>7</a:t></a:fld>'), '<p:ph type="dt"/>') }, { field: 'slidenum' }],
   ['a language that was chosen', { objects: shape(FRAME, body(run('mot', '<a:rPr lang="fr-FR"/>'))) }, { lang: 'fr-FR' }],
   ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],
   ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS.replace('<a:bodyPr/>', '<a:bodyPr anchor="ctr"/>')) }, { kind: 'shape', fill: '#4472c4', line: '#102040' }],
@@ -278,7 +279,8 @@ const PARAGRAPH = '<p:txEl/>'
 // biome-ignore format: one case, one line
 test.each([
   ['unknown presets fall back', effect('presetClass="emph" presetID="99"') + effect('presetClass="exit" presetID="45"'), [{ effect: 'pulse' }, { effect: 'fadeOut' }]],
-  ['a path goes by its end', effect('presetClass="path"', '<p:animMotion path="M 0 0 L -0.3 1.1E-6 E"/>'), [{ effect: 'lines', opt: 'left', dur: 2 }]],
+  ['a path goes by its end', effect('presetClass="path"', '<p:animMotion path="M 0 0 L -0.3 1.1E-6 E"/>'), [{ effect: 'lines', opt: 'left', dur: 2, way: [0, 0, -384, 0] }]],
+  ['a path that goes on from another, and back to its start', effect('presetClass="path"', '<p:animMotion path="M 0.1 0 l 0 0.1 Z"/>'), [{ way: [128, 0, 128, 72, 128, 0] }]],
   ['playing a clip is no entrance', effect('presetClass="mediacall"') + effect('presetClass="verb"') + effect('presetClass="emph" nodeType="withEffect"'), [{ type: 'emph', start: 'click' }]],
   ['paragraphs bring their box in once', effect('presetClass="entr" presetID="1"', '', PARAGRAPH).repeat(3) + effect('presetClass="exit"', '', PARAGRAPH), [{ effect: 'appear' }, { type: 'exit' }]],
   ['series bring their chart in once', effect('presetClass="entr" presetID="1"', '', '<p:graphicEl/>').repeat(3), [{ effect: 'appear' }]],

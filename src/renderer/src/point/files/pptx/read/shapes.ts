@@ -18,9 +18,21 @@ import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
 import { freeformOf, hasArrowheads, PATTERN } from './freeform'
 import { gradientOf } from './gradients'
 import { type Ground, groundOf } from './ground'
-import { attr, child, first, flag, keyOf, lookUp, type Node, nearest, num } from './nodes'
+import {
+  attr,
+  child,
+  children,
+  contentOf,
+  first,
+  flag,
+  keyOf,
+  lookUp,
+  type Node,
+  nearest,
+  num,
+} from './nodes'
 import { objectProps, outlineOf, ownOf } from './objectProps'
-import { type Align, paragraphsOf, plainTextOf, type Run } from './paragraphs'
+import { type Align, paragraphsOf, plainTextOf, type Run, wordsIn } from './paragraphs'
 import { patternOf, pictureOf } from './pictures'
 import type { SlideScope } from './scope'
 import { findPh, nonVisual, phOf, textStyleOf } from './template'
@@ -213,6 +225,14 @@ function lineOf(object: XmlElement, frame: Frame, scope: SlideScope): SlideEleme
   ]
 }
 
+/** A deck may number its slides in any box, as in that of the date. */
+function isNumberAlone(body: Node): boolean {
+  const [number, ...others] = children(body, 'p')
+    .flatMap(contentOf)
+    .filter(node => wordsIn(node).trim())
+  return !others.length && attr(number, 'type') === 'slidenum'
+}
+
 /** What has its colours from the theme has them from the next one too. */
 function followTheme(el: SlideElement, theme: DeckTheme): void {
   const isArea = el.kind === 'shape' && el.fill !== 'none'
@@ -262,6 +282,7 @@ export function readShape(
   const isCallout =
     isShape && hasWords && shapeOf(preset) === 'callout' && !!first(child(object, 'spPr'), 'gd')
   const role = placed ?? (isShape ? SHAPE : TEXT_BOX)
+  const field = !role.ph && isNumberAlone(child(object, 'txBody')) ? 'slidenum' : role.field
   const words = wordsOf(
     shapes,
     role,
@@ -273,7 +294,7 @@ export function readShape(
     kind: isShape ? 'shape' : 'text',
     ...frame,
     ph: role.ph,
-    field: role.field,
+    field,
     shape: isShape ? shapeOf(preset) : undefined,
     fill: fill?.color ?? (isShape ? 'none' : undefined),
     ...outline,
@@ -282,7 +303,7 @@ export function readShape(
     valign: isShape && anchor !== 'bottom' ? 'middle' : (anchor ?? (role.field ? 'middle' : 'top')),
     ...props,
   }
-  if (role.field === 'slidenum') el.text = undefined
+  if (field === 'slidenum') el.text = undefined
   followTheme(el, scope.theme)
   // A diagram's shape may be turned and its words turned back.
   const upright = isShape && hasWords ? frameOf(child(object, 'txXfrm'), mapping) : undefined

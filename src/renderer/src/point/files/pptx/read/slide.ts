@@ -1,6 +1,7 @@
 // One slide: its background, its objects, its notes and its motion.
 
 import type { SlideData } from '../../../model'
+import { areaOf } from '../slideSize'
 import { backgroundOf } from './backgrounds'
 import { artworkScope, type Designs, layoutIdOf } from './design'
 import { all, child, flag } from './nodes'
@@ -49,7 +50,7 @@ export function readSlide(part: Part, place: number, deck: DeckScope, designs: D
   }
   readObjects(child(root, 'cSld', 'spTree'), { mapping: fit.mapping }, scope)
   if (relatedPart(part, 'comments')) source.losses.add('comments')
-  const anims = readTiming(root, scope.elsByShape)
+  const anims = readTiming(root, scope.elsByShape, areaOf(fit))
   return {
     id: slideIds[place],
     layout: layoutIdOf(template) ?? 'blank',

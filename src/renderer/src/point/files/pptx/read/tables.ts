@@ -55,7 +55,9 @@ function lineOf(table: XmlElement, id: string, style: Node, { look, theme }: Sli
     ...all(table, 'tcPr').flatMap(cell => ['lnB', 'lnT', 'lnL', 'lnR'].map(side => child(cell, side))),
     ...all(child(style, 'wholeTbl', 'tcStyle', 'tcBdr'), 'ln'),
   ]
-  const drawn = lines.map(line => fillIn(line, look)?.color).find(color => color && color !== 'none')
+  const themes = all(child(style, 'wholeTbl', 'tcStyle', 'tcBdr'), 'lnRef').filter(line => num(line, 'idx'))
+  const colors = [...lines.map(line => fillIn(line, look)?.color), ...themes.map(line => colorIn(line, look))]
+  const drawn = colors.find(color => color && color !== 'none')
   if (!drawn) return id === GRID ? undefined : 'none'
   return opaque(drawn) === theme.text ? undefined : opaque(drawn)
 }

@@ -2,9 +2,11 @@
 
 import type { XmlElement } from '../../../../office'
 import { newId, type SlideAnimation } from '../../../model'
+import { pathEnd } from '../../../motion/animatedLook'
 import { type AnimType, animInfo, type EffectId } from '../../../motion/effects'
 import { BARS_SUB, EMPHASIS_PRESETS, ENTRANCE_PRESETS, EXITS, SHAPE_PRESETS, SIDE_SUB } from '../presets'
 import { PER_DEGREE } from '../units'
+import { wayAlong } from './motionPath'
 import { all, attr, child, children, first, keyOf, lookUp, type Node, num } from './nodes'
 
 interface EffectNode {
@@ -49,10 +51,27 @@ function spinOf(by: number | undefined): string | undefined {
   return by < 0 ? 'ccw' : 'half'
 }
 
-function effectOf(node: XmlElement, type: AnimType): { effect: EffectId; opt?: string } {
+/** Of the slide on the stage. */
+export interface SlideArea {
+  w: number
+  h: number
+}
+
+type Effect = Pick<SlideAnimation, 'opt' | 'way'> & { effect: EffectId }
+
+function pathOf(node: XmlElement, size: SlideArea): Effect {
+  const path = attr(first(node, 'animMotion'), 'path') ?? ''
+  const lines = { effect: 'lines', opt: wayOf(path) } as const
+  const way = wayAlong(path, size)
+  const { x, y } = pathEnd(lines)
+  const isUsual = way?.length === 4 && way.every((at, i) => Math.abs(at - [0, 0, x, y][i]) < 1)
+  return isUsual ? lines : { ...lines, way }
+}
+
+function effectOf(node: XmlElement, type: AnimType, size: SlideArea): Effect {
   const preset = num(node, 'presetID') ?? 0
   const subtype = num(node, 'presetSubtype')
-  if (type === 'path') return { effect: 'lines', opt: wayOf(attr(first(node, 'animMotion'), 'path')) }
+  if (type === 'path') return pathOf(node, size)
   if (type === 'emph') {
     const effect = presetIn(EMPHASIS_PRESETS, preset) ?? 'pulse'
     return { effect, opt: effect === 'spin' ? spinOf(num(first(node, 'animRot'), 'by')) : undefined }
@@ -84,11 +103,21 @@ export function isWritable(node: XmlElement): boolean {
   )
 }
 
-export const readTiming = (slide: Node, elsByShape: ReadonlyMap<string, string[]>): SlideAnimation[] =>
-  readEffects(child(slide, 'timing') ?? first(slide, 'timing'), elsByShape).flatMap(({ anims }) => anims)
+export const readTiming = (
+  slide: Node,
+  elsByShape: ReadonlyMap<string, string[]>,
+  size: SlideArea,
+): SlideAnimation[] =>
+  readEffects(child(slide, 'timing') ?? first(slide, 'timing'), elsByShape, size).flatMap(
+    ({ anims }) => anims,
+  )
 
 /** A shape may have become more than one element: they move together. */
-export function readEffects(timing: Node, elsByShape: ReadonlyMap<string, string[]>): ReadEffect[] {
+export function readEffects(
+  timing: Node,
+  elsByShape: ReadonlyMap<string, string[]>,
+  size: SlideArea,
+): ReadEffect[] {
   const lastType = new Map<string, AnimType>() // by element
   let isClickOwed = false // that of an effect that was left out, for what played with it
   return effectNodes(timing).map(({ node, trigger }): ReadEffect => {
@@ -109,7 +138,7 @@ export function readEffects(timing: Node, elsByShape: ReadonlyMap<string, string
       isClickOwed ||= start === 'click'
       return { node, trigger, shape, start, anims: [] }
     }
-    const { effect, opt } = effectOf(node, type)
+    const { effect, opt, way } = effectOf(node, type, size)
     const anim: SlideAnimation = {
       id: newId(),
       el,
@@ -120,6 +149,7 @@ export function readEffects(timing: Node, elsByShape: ReadonlyMap<string, string
       dur: durationOf(node, effect),
       delay: (num(first(node, 'cond'), 'delay') ?? 0) / 1000,
       trigger: elsByShape.get(trigger ?? '')?.[0],
+      ...(way && { way }),
       ...(points && { points }),
     }
     lastType.set(el, type)

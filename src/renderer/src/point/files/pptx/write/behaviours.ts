@@ -153,6 +153,10 @@ const point = (x: number, y: number) => `${rounded(x)} ${rounded(y)}`
 
 /** In fractions of a slide of w × h. */
 export function motionPath(anim: SlideAnimation, w: number, h: number): string {
+  if (anim.way) {
+    const points = anim.way.flatMap((x, i, way) => (i % 2 ? [] : [point(x / w, way[i + 1] / h)]))
+    return `M ${points.join(' L ')} E`
+  }
   if (anim.effect === 'loop') return LOOP
   const option = optionOf(anim)
   const dx = (option.endsWith('left') ? -PATH_PX : PATH_PX) / w

@@ -208,11 +208,18 @@ const LEGENDS = { right: 'r', top: 't', bottom: 'b' }
 
 const groundXml = (color?: string) => (color ? solidFill(color) : NO_FILL)
 
-function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): string {
+const USUAL_SIZE = 1200
+const DRAWN_SIZE = 900 // of the words of a received chart, as it is drawn
+
+/** The letters of one that came with a file are as large as they are seen, in hundredths of a point. */
+const letterSize = ({ look }: ChartSpec, w: number) =>
+  look?.w ? Math.round((DRAWN_SIZE * w) / look.w) : USUAL_SIZE
+
+function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string, size: number): string {
   const { title, type, series } = chart
   const { ground, plotGround, legendAt = 'bottom' } = chart.look ?? {}
   const drawn = [
-    titleXml(title, 1600, look),
+    titleXml(title, Math.round((4 * size) / 3), look),
     settings({ autoTitleDeleted: Number(!title) }),
     tag('c:plotArea', {}, `<c:layout/>${plotXml(chart, look)}${shapeProperties(groundXml(plotGround))}`),
     (chart.look?.hasLegend ?? (!isRound(type) && series.length > 1))
@@ -224,7 +231,7 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string): stri
     settings({ roundedCorners: 0 }),
     tag('c:chart', {}, drawn.join('')),
     shapeProperties(groundXml(ground) + NO_LINE),
-    tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: 1200 }, lettersXml(look))))),
+    tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: size }, lettersXml(look))))),
     tag('c:externalData', { 'r:id': workbookId }, settings({ autoUpdate: 0 })),
   ]
   return tag('c:chartSpace', { ...CHART_NAMESPACES, 'xmlns:a': `${DRAWING}/main` }, children.join(''))
@@ -246,7 +253,7 @@ export function chartXml(
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
   const { bg } = slideGround(deck.slides[slide.number - 1], backingsOf(deck))
   const look = lookOf(theme, chart.look?.ground ?? bg)
-  const xml = fitted(chartSpace(chart, look, workbookId), fit)
+  const xml = fitted(chartSpace(chart, look, workbookId, letterSize(chart, el.w)), fit)
   writer.addXml(`ppt/${part}`, xml, `${OFFICE_TYPE}.drawingml.chart+xml`)
   const own = chart.look ? { ...identity.own, look: JSON.stringify(chart.look) } : identity.own
   return chartFrame(slide, el, { ...identity, own }, `../${part}`)

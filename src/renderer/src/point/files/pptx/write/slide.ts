@@ -4,6 +4,7 @@ import { partNamed, tag, textTag } from '../../../../office'
 import { type ElementKind, type SlideData, type SlideElement, STAGE_H } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { BAND_NAME, MASTER_NAME, NARRATION_NAME, OBJECT_NAMES } from '../names'
+import { areaFor } from '../slideSize'
 import { carriedXml } from './carriedObjects'
 import { chartXml } from './chart'
 import { chartOf } from './chartData'
@@ -158,7 +159,7 @@ export function addSlide(file: FileContext, data: SlideData, number: number): st
     tag('p:cSld', {}, groundXml(slide, data) + tree),
     MASTER_COLORS,
     data.transition && transitionXml(slide, data.transition),
-    timingXml(data, shapeIds, { w: file.stageW, h: STAGE_H }),
+    timingXml(data, shapeIds, areaFor(file)),
   ]
   const xml = tag(
     'p:sld',

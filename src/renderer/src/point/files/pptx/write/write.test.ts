@@ -166,3 +166,8 @@ test.each([
 ])('the path of %s %s', (effect, opt, path) => {
   expect(motionPath(anim(effect, { opt }), 1280, 720)).toBe(path)
 })
+
+test('a path that came with a file leads where it led', () => {
+  const way = [0, 0, 64, -72, 128, 0]
+  expect(motionPath(anim('lines', { way }), 1280, 720)).toBe('M 0 0 L 0.05 -0.1 L 0.1 0 E')
+})
