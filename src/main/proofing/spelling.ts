@@ -18,6 +18,9 @@ const JOINED = /^[وفبكل]*(?:ال)?ـ?(?=[A-Za-z])/
 
 const latinPart = (word: string) => word.replace(JOINED, '')
 
+/** Of a plural's possessive, or the end of a quotation: "the parents’". */
+const LAST_MARK = /['’]+$/
+
 type Checkers = Record<keyof typeof LISTS, Hunspell>
 
 const cleanWords = (value: unknown): string[] =>
@@ -42,18 +45,20 @@ export class Spelling {
     const all = cleanWords(words)
     if (!all.length) return []
     const checkers = await this.checkers()
-    const isKnown = (word: string) => checkerOf(checkers, word).spell(word)
+    const isKnown = (word: string) =>
+      [word, word.replace(LAST_MARK, '')].some(form => checkerOf(checkers, word).spell(form))
     return all.filter(word => LETTER.test(word) && !isKnown(latinPart(word)))
   }
 
   async suggest(word: unknown): Promise<string[]> {
     if (typeof word !== 'string' || !word) return []
-    const own = latinPart(word)
-    const joined = word.slice(0, word.length - own.length)
+    const [mark = ''] = LAST_MARK.exec(word) ?? []
+    const own = latinPart(word.slice(0, word.length - mark.length))
+    const joined = word.slice(0, word.length - own.length - mark.length)
     return checkerOf(await this.checkers(), own)
       .suggest(own)
       .slice(0, MAX_SUGGESTIONS)
-      .map(suggestion => joined + suggestion)
+      .map(suggestion => joined + suggestion + mark)
   }
 
   /** The word counts at once. The file takes one word after another, so that none is lost. */

@@ -3,7 +3,7 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { type DrawingSpec, renderDrawing } from '../drawing'
 import { tr } from '../i18n'
-import { FieldRow } from '../ui'
+import { FieldRow, selectOnce } from '../ui'
 import './insertDialogs.css'
 
 export interface DrawingDialogProps<Spec extends DrawingSpec> {
@@ -34,6 +34,7 @@ export function TextField(props: ValueProps & { dir?: 'auto' | 'ltr'; autoFocus?
   return (
     <FieldRow label={label} en={en}>
       <input
+        ref={autoFocus ? selectOnce : undefined}
         dir={dir}
         autoFocus={autoFocus}
         placeholder=" "

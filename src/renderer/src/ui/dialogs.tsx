@@ -212,7 +212,8 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
   )
 }
 
-const selectOnce = (field: HTMLInputElement | null) => field?.select()
+/** For a box whose first words are to be typed over. */
+export const selectOnce = (field: HTMLInputElement | null) => field?.select()
 
 interface FieldViewProps {
   field: DialogField

@@ -168,6 +168,7 @@ function listField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
   // By itself the browser takes the direction from all entries together.
   const turn = () => {
     list.dir = letteredSide(null, list.value || prompt) ?? ''
+    list.classList.toggle('empty', !list.value)
   }
   turn()
   list.addEventListener('focus', touch)
@@ -217,8 +218,8 @@ function textField({ attrs, prompt, touch, setValue, leave }: Field): HTMLElemen
   if (attrs.kind !== 'date') input.addEventListener('input', () => setValue(input.value))
   input.addEventListener('keydown', event => {
     const isPlain = !event.isComposing && !event.ctrlKey && !event.shiftKey && !event.altKey && !event.metaKey
-    const isDone = event.key === 'Enter' && attrs.kind !== 'combo' // there it takes an item of the list
-    const side = isPlain && (isDone ? 'behind' : sideOf(event, input))
+    // The browser keeps the one that takes an item of an open list to itself.
+    const side = isPlain && (event.key === 'Enter' ? 'behind' : sideOf(event, input))
     if (!side) return
     event.preventDefault()
     leave(side)
@@ -233,6 +234,8 @@ function textField({ attrs, prompt, touch, setValue, leave }: Field): HTMLElemen
   items.id = `cc-${Math.random().toString(36).slice(2)}`
   items.append(...optionsOf(attrs).map(text => optionOf(text)))
   input.setAttribute('list', items.id)
+  // A press on its arrow leaves the field without a caret, and nothing can be typed.
+  input.addEventListener('click', () => input.setSelectionRange(input.selectionStart, input.selectionEnd))
   return [input, text, items]
 }
 

@@ -80,17 +80,17 @@ test('a new list starts with three items', () => {
 })
 
 test.each([
-  ['text', true],
-  ['combo', true],
-  ['date', true],
-  ['checkbox', false],
-] as const)('after a new control, what is typed is its answer: %s %s', (kind, isInField) => {
+  ['text', true, 'ArrowRight'],
+  ['combo', true, 'Enter'],
+  ['date', true, 'ArrowRight'],
+  ['checkbox', false, 'ArrowRight'],
+] as const)('after a new control, what is typed is its answer: %s %s, until %s', (kind, isInField, last) => {
   const editor = openEditor([paragraph('x')])
   document.body.append(editor.view.dom)
   editor.commands.setTextSelection(2)
   insertControl(editor, kind)
   expect(document.activeElement instanceof HTMLInputElement).toBe(isInField)
-  const key = new KeyboardEvent('keydown', { key: 'ArrowRight', cancelable: true })
+  const key = new KeyboardEvent('keydown', { key: last, cancelable: true })
   document.activeElement!.dispatchEvent(key)
   expect(document.activeElement).toBe(editor.view.dom)
   expect(editor.state.selection.from).toBe(3)

@@ -2,7 +2,6 @@
 // and each has the size of its place. By this a comparison knows what nobody has changed.
 import type { DocLayout } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
-import { MAX_IMAGE_WIDTH } from '../schema/shownSize'
 import { withReadEquations } from './docx/equations'
 import { type DecodedPictures, fittedSize, loadImage, pageHeights } from './pictures'
 import { columnWidth, sectionsOf } from './sections'
@@ -23,7 +22,7 @@ function withSizes(doc: DocumentJson, layout: DocLayout): DocumentJson {
     if (type === 'table' || type === 'textBox') return node
     if (content) return { ...node, content: content.map(child => sized(child, room)) }
     if (type !== 'image' || !attrs || attrs.width <= room) return node
-    const picture = loadImage(attrs, known, Math.min(MAX_IMAGE_WIDTH, room))
+    const picture = loadImage(attrs, known, room)
     if (!picture) return node
     const { width, height } = fittedSize(picture, attrs, room, heights)
     return { ...node, attrs: { ...attrs, width: Math.round(width), height: Math.round(height) } }

@@ -77,14 +77,19 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
     onClose()
     editor.view.focus()
   }
-  // A button without a hit is disabled and would drop the keyboard. It goes to the text, where undo takes it back.
+  // A button without a hit is disabled and would drop the keyboard. It goes to the text, where undo takes it back, and
+  // behind the new words, which the next key would delete if they were selected.
+  const leaveForText = () => {
+    editor.commands.setTextSelection(editor.state.selection.to)
+    editor.view.focus()
+  }
   const replaceThis = () => {
     replaceCurrent(editor, replacement)
-    if (!searchInfo(editor.state).count) editor.view.focus()
+    if (!searchInfo(editor.state).count) leaveForText()
   }
   const replaceEvery = () => {
     toast(trWith('تم استبدال {0} نتيجة', replaceAll(editor, replacement)))
-    editor.view.focus()
+    leaveForText()
   }
   const check = (
     name: 'matchCase' | 'wholeWord' | 'wildcards' | 'ignoreDiacritics' | 'ignoreHamza',

@@ -2,15 +2,13 @@
 
 import { type KeyboardEvent, useState } from 'react'
 import { tr, trWith } from '../../../i18n'
-import { Modal } from '../../../ui'
+import { Modal, selectOnce } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { ListBox } from '../parts'
 import { deleteView, duplicateView, renameView } from './sheetViews'
 import { ViewButton } from './ViewButton'
 
 export const SHEET_VIEW_OPTIONS: Hosted = { slot: 'viewDialog', View: SheetViewOptions }
-
-const selectOnce = (field: HTMLInputElement | null) => field?.select()
 
 function NameField({ name, onDone }: { name: string; onDone: (name: string) => void }) {
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {

@@ -2,7 +2,7 @@
 
 import { type DragEvent, type MouseEvent, memo, useEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
-import { Icon, stop, tabKeys } from '../../../ui'
+import { Icon, selectOnce, stop, tabKeys } from '../../../ui'
 import { useController, useWatch } from '../../commands'
 import { LONGEST_NAME } from '../../model/resultSheets'
 import type { Sheet } from '../../model/workbook'
@@ -88,8 +88,6 @@ const Tab = memo(({ sheet }: { sheet: Sheet }) => {
     </button>
   )
 })
-
-const selectOnce = (field: HTMLInputElement | null) => field?.select()
 
 function NameField({ sheet }: { sheet: Sheet }) {
   const ctl = useController()

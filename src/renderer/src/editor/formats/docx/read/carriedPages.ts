@@ -155,8 +155,8 @@ function shownBlocks(root: XmlElement, part: string, reading: Reading) {
     },
   })
   const { skipped, limits } = own
-  if (skipped.shapes || limits.has('pictureKinds') || limits.has('boxPlaces'))
-    reading.limits.add('bandShapes')
+  const isMissing = (['pictureKinds', 'linkedPictures', 'boxPlaces'] as const).some(one => limits.has(one))
+  if (skipped.shapes || isMissing) reading.limits.add('bandShapes')
   if (limits.has('borderLines')) reading.limits.add('borderLines')
   return blocks
 }

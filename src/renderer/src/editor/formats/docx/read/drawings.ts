@@ -39,6 +39,10 @@ export interface DrawnObject {
 /** For the note on what is missing: a picture of a kind that cannot be shown, and no shape. */
 export const isPicture = (element: XmlElement): boolean => allNamed(element, 'blip', 'imagedata').length > 0
 
+/** The file only tells where the picture lies. */
+export const isLinkedPicture = (element: XmlElement): boolean =>
+  allNamed(element, 'blip').some(blip => attribute(blip, 'link') && !attribute(blip, 'embed'))
+
 /** Both are empty for a shape that cannot be shown. */
 export function drawnObject(element: XmlElement, reading: Reading): DrawnObject {
   const fallback = child(element, 'Fallback')

@@ -5,7 +5,7 @@ import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT, hasRtlLetters } from '../../cssTerms'
 import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
-import { type Box, drawnObject, isPicture } from './drawings'
+import { type Box, drawnObject, isLinkedPicture, isPicture } from './drawings'
 import { allNamed, child, type Element, firstBelow, isTrue, valueIn } from './elements'
 import {
   documentField,
@@ -296,7 +296,8 @@ class InlineReader {
     if (boxes.length && this.reading.dialect.warns) this.reading.limits.add('boxPlaces')
     if (picture && this.isAtTop(element)) this.addFirst(picture)
     else if (picture) this.add(picture, this.objectMarks())
-    else if (!boxes.length && isPicture(element)) this.reading.limits.add('pictureKinds')
+    else if (!boxes.length && isPicture(element))
+      this.reading.limits.add(isLinkedPicture(element) ? 'linkedPictures' : 'pictureKinds')
     else if (!boxes.length) this.reading.skipped.shapes++
   }
 

@@ -13,6 +13,7 @@ export const LIMITS = {
   noteDeletions: 'الكلمات المحذوفة في الحواشي',
   noteLinks: 'روابط الحواشي إلى الملفات',
   pictureKinds: 'الصور من أنواع مثل WMF وEMF',
+  linkedPictures: 'الصور التي ليست في الملف نفسه',
   bandShapes: 'أشكال الرأس والتذييل',
   boxPlaces: 'حجم مربعات النص وموضعها',
   controls: 'عناصر التحكم',

@@ -1,7 +1,6 @@
 // Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
 import { escapeXml } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
-import { MAX_IMAGE_WIDTH } from '../../../schema/shownSize'
 import { fittedSize, loadImage } from '../../pictures'
 import { clearSides, marginOf } from '../../sections'
 import { BASE_LAYER } from '../names'
@@ -47,7 +46,7 @@ function turnedRoom({ rotate }: Attrs, { width, height }: Size): string {
 export function imageRun(attrs: Attrs, { context, part, page, room }: Scope, form: RunForm = {}): string {
   // On the page such a picture ends at the margin, too.
   const most = room ?? page.textTwips / 15
-  const picture = loadImage(attrs, context.decoded, Math.min(MAX_IMAGE_WIDTH, most))
+  const picture = loadImage(attrs, context.decoded, most)
   if (!picture) return missingPicture(attrs, form)
   const { width, height } = fittedSize(picture, attrs, most, page.heights)
   const id = context.ids.next('drawing', 1)

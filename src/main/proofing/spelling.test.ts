@@ -1,0 +1,9 @@
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { Spelling } from './spelling'
+
+test('an apostrophe at the end is no part of a word, and stays behind what is put in its place', async () => {
+  const spelling = new Spelling(join(process.cwd(), 'resources/dict'), '/nowhere/words.json')
+  expect(await spelling.check(['parents’', 'Hills’', 'don’t', 'parentz’'])).toEqual(['parentz’'])
+  expect(await spelling.suggest('parentz’')).toContain('parents’')
+})
