@@ -21,3 +21,8 @@ test.each([
 ])('cells copied: %s', (_name, text, html, expected) => {
   expect(cellsIn({ text, html })?.map(row => row.map(cell => cell.text)) ?? null).toEqual(expected)
 })
+
+test('cells bring the side that their table names', () => {
+  const html = TABLE.replace('<td>b', '<td style="text-align:right">b')
+  expect(cellsIn({ text: '', html })).toEqual([[{ text: 'a' }, { text: 'b', align: 'right' }]])
+})

@@ -93,7 +93,11 @@ export const parseHtml = (html: string): Document => new DOMParser().parseFromSt
 export interface ClipCell {
   text: string
   exact?: string
+  /** The side that the table names for it. */
+  align?: (typeof SIDES)[number]
 }
+
+const SIDES = ['left', 'center', 'right'] as const
 
 /** The rows of a table. A cell over several rows or columns leaves the others empty. */
 export function readTable(table: HTMLTableElement): ClipCell[][] {
@@ -122,9 +126,11 @@ export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {
 
 function readCell(cell: HTMLElement): ClipCell {
   const exact = cell.dataset.gridmont
-  if (exact !== undefined) return { text: cell.textContent, exact }
+  const align = SIDES.find(side => side === cell.style.textAlign)
+  const look = align && { align }
+  if (exact !== undefined) return { text: cell.textContent, exact, ...look }
   for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(' ')
-  return { text: cell.textContent.replace(/\s+/g, ' ').trim() }
+  return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }
 }
 
 /** Rows of cells where nothing else was copied; null for all other content, and for a single cell. */

@@ -183,7 +183,12 @@ export const CHART_KINDS: readonly ChartKind[] = [
     en: 'Line',
     about: 'يُستخدم المخطط الخطي لإظهار الاتجاهات عبر الزمن (السنوات والأشهر والأيام) أو عبر الفئات.',
     offered: { family: 'line', menu: 'lines', rank: ({ areTimes }) => areTimes && 3 },
-    drawn: { draw: onAxes({ bars: 0, marker: 2.5 }), legend: 'series', isLabelled: false, takesFits: true },
+    drawn: {
+      draw: onAxes({ bars: 0, marker: 2.5, mostMarked: 24 }),
+      legend: 'series',
+      isLabelled: false,
+      takesFits: true,
+    },
     axes: AXES,
     needs: { leading: 'names', series: 'bothWays' },
     file: written(lines('none')),

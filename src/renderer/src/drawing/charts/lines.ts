@@ -8,12 +8,13 @@ import { isOnScale } from './scale'
 import { errorAmount, trendPoints } from './statistics'
 import { labelAt } from './valueLabels'
 
-const MOST_MARKED = 24
 const FILL_OPACITY = { plain: 0.3, stacked: 0.75 }
 
 export interface LineStyle {
   /** The radius of the markers. */
   marker?: number
+  /** Lines of more points have none. */
+  mostMarked?: number
   area?: keyof typeof FILL_OPACITY
 }
 
@@ -67,8 +68,8 @@ export function seriesLines(
     const alone = runs.flatMap(run => (run.length > 1 ? [] : `${through(run.map(on(tops)))}h0`)).join('')
     strokes += path(alone, 'none', `${stroked(color, 6)} ${ends}`)
     const shown = runs.flat().filter(i => isOnScale(plot.scale, tops[i]))
-    const dot = plot.style.dot ?? (values.length <= MOST_MARKED ? style.marker : 0)
-    if (dot && !isPiled) over += markers(shown.map(on(tops)), dot, color)
+    const dot = plot.style.dot ?? (values.length > (style.mostMarked ?? Infinity) ? 0 : style.marker)
+    if (dot && !isPiled) over += markers(peaks(shown.map(on(tops))), dot, color)
     if (plot.labels)
       for (const i of shown)
         over += labelAt(plot, values[i]!, plot.middle(i), plot.level(tops[i]) + (isPiled ? 10 : -10))

@@ -135,6 +135,12 @@ test.each(['column', 'line'])('one peak among thousands of points is drawn as %s
   expect(svg.match(/L[\d.]+ 12\.0/g)).toHaveLength(1)
 })
 
+test('a line with markers has one at every point, a plain one only while it is short', () => {
+  const markers = (type: string, points: number) =>
+    draw(type, column(...Array.from({ length: points }, (_, i) => i % 7))).match(/<circle/g)?.length
+  expect([markers('lineMarkers', 30), markers('line', 24), markers('line', 25)]).toEqual([30, 24, undefined])
+})
+
 test('bubbles take x, y and size alike with titles, without, and after names', () => {
   const rows = [
     [1, 5, 9],

@@ -15,7 +15,7 @@ import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
 import { newId } from '../model/ids'
 import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
-import type { CellRange, SheetMacroStep } from '../model/records'
+import type { CellPosition, CellRange, SheetMacroStep } from '../model/records'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
 import { moveLog } from '../model/together/moves'
 import { OUT_OF_MEMORY, OutOfMemory, ROWS_THAT_FIT } from '../model/undo/memory'
@@ -247,10 +247,11 @@ export class SheetController {
   }
 
   /** The cell that the grid scrolls to when it is drawn next: by then it knows the sheet, its sizes and the zoom. */
-  revealing: { r: number; c: number } | null = null
+  revealing: (CellPosition & { end?: CellPosition }) | null = null
 
-  reveal(r: number, c: number): void {
-    this.revealing = { r, c }
+  /** `end`: the last cell of what is to be seen with it, as far as there is room. */
+  reveal(r: number, c: number, end?: CellPosition): void {
+    this.revealing = { r, c, end }
     this.notify()
   }
 

@@ -2,7 +2,7 @@
 
 import type { SheetSelection } from '../grid/props'
 import { rangesOf } from '../grid/selections'
-import { cellCount, sameRange } from '../model/address'
+import { cellCount, inRange, sameRange } from '../model/address'
 import { continueLines } from '../model/continuing'
 import { lowerTotals } from '../model/lists/newRecords'
 import { dataRows } from '../model/lists/tables'
@@ -10,6 +10,7 @@ import { shiftCells } from '../model/positions'
 import { actionAllowed } from '../model/protection'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../model/records'
 import { isFilled, storedIn, writtenPart } from '../model/regions'
+import { usedEndWithSpills } from '../model/spilled'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import { toolState } from './toolState'
@@ -144,16 +145,18 @@ export function step(ctl: SheetController, from: CellPosition, direction: Direct
 
 /** The end of the run of filled cells, else the next filled cell, else the sheet's edge: all among cells in sight. */
 export function jump(ctl: SheetController, from: CellPosition, direction: Direction): CellPosition {
-  const { sheet } = ctl
+  const { sheet, calc } = ctl
   const way = STEPS[direction]
   const next = stepper(ctl, way)
-  const filled = (at: CellPosition) => onSheet(at) && isFilled(sheet.cell(at.r, at.c))
+  const spills = calc.spillsOf(sheet)
+  const filled = ({ r, c }: CellPosition) =>
+    onSheet({ r, c }) && (isFilled(sheet.cell(r, c)) || spills.some(({ range }) => inRange(range, r, c)))
   let at = next(from)
   if (filled(from) && filled(at)) {
     for (let on = next(at); filled(on); on = next(on)) at = on
     return at
   }
-  const { row, col } = sheet.usedEnd()
+  const { row, col } = usedEndWithSpills(sheet, calc)
   // Behind the last used cell nothing is filled.
   if (way.r < 0 && at.r > row) at = next({ ...at, r: row + 1 })
   if (way.c < 0 && at.c > col) at = next({ ...at, c: col + 1 })

@@ -56,8 +56,8 @@ export interface GridGeometry extends Pane {
 }
 
 export interface GridHandle {
-  /** Scrolls until the cell is in the part that is not frozen. */
-  reveal(r: number, c: number): void
+  /** Scrolls until the cell, and what follows it up to `end`, is in the part that is not frozen. */
+  reveal(r: number, c: number, end?: CellPosition): void
   /** The box of the merged area that holds the cell, else of the cell. */
   cellBox(r: number, c: number): Box
   /** The step of Page Up and Page Down. */

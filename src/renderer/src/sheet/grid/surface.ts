@@ -84,7 +84,7 @@ export class Surface implements GridHandle {
     }
   }
 
-  readonly reveal = (r: number, c: number) => this.view.reveal(r, c)
+  readonly reveal: GridHandle['reveal'] = (...cells) => this.view.reveal(...cells)
   readonly pageRows = () => this.view.geometry.pageRows()
   readonly scrollToRatio = (ratio: number) => this.view.scrollToRatio(ratio)
   readonly scrollPos = () => this.view.scroll

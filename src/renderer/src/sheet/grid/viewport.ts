@@ -1,6 +1,6 @@
 // The viewport: a grid's size, scroll position and extent, kept in step with the element that has the scrollbars.
 
-import { MAX_COLS, MAX_ROWS } from '../model/records'
+import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { type Direction, type Extent, Geometry, type Size } from './geometry'
 import type { GridProps, ScrollPosition } from './props'
 
@@ -93,10 +93,10 @@ export class Viewport {
     this.arrange()
   }
 
-  reveal(r: number, c: number): void {
-    this.cover(r, c)
+  reveal(r: number, c: number, end: CellPosition = { r, c }): void {
+    this.cover(end.r, end.c)
     const { cols, rows } = this.geometry
-    this.moveTo(showing(cols, c, this.client.w), showing(rows, r, this.client.h))
+    this.moveTo(showing(cols, c, end.c, this.client.w), showing(rows, r, end.r, this.client.h))
   }
 
   /** The layer's scroll event. */
@@ -218,10 +218,10 @@ export class Viewport {
 }
 
 /** The scroll position nearest to the present one that shows the line; of one larger than the view, its start. */
-function showing(direction: Direction, i: number, client: number): number {
+function showing(direction: Direction, i: number, last: number, client: number): number {
   const { frozen, frozenSize, head, scroll } = direction
   if (i < frozen) return scroll
   const start = direction.offset(i) - frozenSize
-  const end = direction.offset(i + 1) - frozenSize
+  const end = direction.offset(last + 1) - frozenSize
   return Math.min(start, Math.max(scroll, end - (client - head - frozenSize)))
 }

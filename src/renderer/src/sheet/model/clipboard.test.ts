@@ -92,7 +92,7 @@ describe('pasting', () => {
   test('other programs get the widths of the columns, and numbers at their side', () => {
     const { book, sheet } = bookOf([['Litani', 0.554]])
     const html = () => copyRange(sheet, calc, range('A1:B1'), false).html
-    const width = sheet.colWidth(0)
+    const width = sheet.colWidth(0) + 10 // their cells have wider margins
     expect(html()).toContain(`<col width="${width}"><col width="${width}">`)
     expect(html()).toMatch(/<td>Litani<\/td><td style="text-align:right"[^>]*>0\.554</)
     book.setSheet(sheet.id, { rtl: true })
@@ -253,7 +253,10 @@ describe('paste special', () => {
 
   test.each<[Typed, Typed, Partial<PasteOptions>, object | undefined]>([
     [3, { v: 5, s: BOLD }, { op: 'add' }, { v: 8, s: BOLD }],
-    [3, 'text', { op: 'add' }, { v: 3 }],
+    [3, 'text', { op: 'add' }, { v: 'text' }],
+    ['text', 5, { op: 'mul', what: 'values' }, { v: 5 }],
+    [null, 5, { op: 'sub' }, { v: 5 }],
+    [3, null, { op: 'add' }, { v: 3 }],
     [0, 5, { op: 'div', what: 'values' }, { f: '=1/0' }],
     [{ s: BOLD }, 5, { skipBlanks: true }, { v: 5 }],
     [3, { v: 5, s: BOLD }, { link: true }, { f: '=$A$1', s: BOLD }],

@@ -57,6 +57,8 @@ export function escapeHtml(text: string): string {
 }
 
 const DIGIT_WIDTH = 8 // px, and rather too much
+/** Pixels that the margins of other programs' cells take from what just fits into a cell here. */
+const WIDER_MARGINS = 10
 
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
 
@@ -110,7 +112,7 @@ export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut:
   // Here General shortens a number for its column; elsewhere it would be broken into two lines.
   const columns = digits.map((count, i) => {
     const width = sheet.colWidth(left + i)
-    return `<col width="${width && Math.max(width, count * DIGIT_WIDTH + 16)}">`
+    return `<col width="${width && Math.max(width + WIDER_MARGINS, count * DIGIT_WIDTH + 16)}">`
   })
   const html = `<table${direction}><colgroup>${columns.join('')}</colgroup>${body}</table>`
   return { sheetId: sheet.id, range: { ...range }, rows, cells, merges, cut, text: lines.join('\n'), html }
@@ -503,6 +505,7 @@ export function* specialSteps(
         record = { ...there, f: `=${prefix}${cellRef(from.r, from.c)}` }
       } else {
         const now = calc.value(sheet, r, c)
+        if (isOutside(now, from.value, options)) continue
         const copy = from.cell && copied(from.cell, source.sheet ?? sheet, r - from.r, c - from.c, sheet)
         record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, copy)
       }
@@ -522,6 +525,10 @@ export function* specialSteps(
       return target
     })
 }
+
+/** An operation leaves what it cannot calculate with: a "hemolysed" among results, and a result beside a gap. */
+const isOutside = (x: CellValue, y: CellValue, { op, what }: PasteOptions): boolean =>
+  op !== 'none' && CALCULATED.has(what) && x !== null && (typeof x !== 'number' || typeof y !== 'number')
 
 /** The result of the operation, or null when it does not apply and the cell is pasted as it is. */
 function calculated(

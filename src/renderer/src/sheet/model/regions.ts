@@ -16,6 +16,8 @@ export function isFilled(cell: CellRecord | undefined): boolean {
 interface RegionOptions {
   /** Tables beside the cell belong to its region, too. Otherwise they are blocks of their own. */
   takesTables?: boolean
+  /** Blocks that formulas fill from other cells. Only for what reads them: they move with their formulas alone. */
+  spills?: readonly CellRange[]
   /** The first and the last row that it may reach. */
   first?: number
   last?: number
@@ -26,13 +28,14 @@ export function currentRegion(
   sheet: Sheet,
   r: number,
   c: number,
-  { takesTables = false, first = 0, last = MAX_ROWS - 1 }: RegionOptions = {},
+  { takesTables = false, spills = [], first = 0, last = MAX_ROWS - 1 }: RegionOptions = {},
 ): CellRange {
   const region: CellRange = { top: r, left: c, bottom: r, right: c }
   const others = takesTables ? [] : [...(sheet.peek('tables')?.values() ?? [])]
   const tables = others.filter(({ range }) => !inRange(range, r, c))
   const filled = (row: number, col: number) =>
-    isFilled(sheet.cell(row, col)) && !tables.some(({ range }) => inRange(range, row, col))
+    (isFilled(sheet.cell(row, col)) || spills.some(range => inRange(range, row, col))) &&
+    !tables.some(({ range }) => inRange(range, row, col))
   const inRow = (row: number, left: number, right: number) => {
     for (let col = Math.max(0, left); col <= right; col++) if (filled(row, col)) return true
     return false

@@ -51,7 +51,7 @@ export function GridArea() {
     ctl.scrolling = null
   }, [ctl, scrolling])
   useLayoutEffect(() => {
-    if (revealing) ctl.grid?.reveal(revealing.r, revealing.c)
+    if (revealing) ctl.grid?.reveal(revealing.r, revealing.c, revealing.end)
   }, [ctl, revealing])
   useLayoutEffect(() => {
     if (!from) return

@@ -13,6 +13,7 @@ import { bookOf, put, TYPED_VALUES, type Typed, typedIn } from '../testing/books
 import { sortRange } from '../testing/lists'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
+import { chartHere, dataRange } from '../tools/objects'
 
 const LIST: Typed[][] = [
   ['item', 'price'],
@@ -189,6 +190,13 @@ describe('moving', () => {
     const { r, c } = jump(ctl, { r: range(from).top, c: range(from).left }, direction)
     expect(rangeName({ top: r, left: c, bottom: r, right: c })).toBe(to)
   })
+})
+
+test('what a formula spills belongs to the block that keys and charts take', () => {
+  const { ctl, select } = open([['Title'], ['=SEQUENCE(40)']])
+  select('A30')
+  const from = jump(ctl, { r: 1, c: 0 }, 'down')
+  expect([from.r, chartHere(ctl).range, dataRange(ctl)]).toEqual([40, 'A1:A41', 'A1:A41'])
 })
 
 test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([

@@ -8,7 +8,7 @@ import { holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, onGround } from '../../designs'
 import { fillTable, tableEl } from '../../insert'
-import { fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
+import { type CellLook, fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
 import { wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
@@ -67,10 +67,14 @@ function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideI
   const { deck } = controller
   const blank = tableEl(cells.length, highest(cells.map(row => row.length)), deck.stageW)
   const { patch, isWhole } = fillTable(blank, cells, { row: 0, col: 0 })
+  const looks = patch.table!.rows.map((row, r) =>
+    row.map((_, c): CellLook => (cells[r]?.[c]?.align ? { align: cells[r][c].align } : {})),
+  )
+  const table = { ...patch.table!, ...(looks.flat().some(({ align }) => align) && { looks }) }
   const box = emptyBox(controller)
   deck.transact(() => {
     if (box) deck.removeEls(slideId, [box.id])
-    controller.insert({ ...blank, ...patch, ...(box && { x: box.x, y: box.y, w: box.w }) }, slideId)
+    controller.insert({ ...blank, ...patch, table, ...(box && { x: box.x, y: box.y, w: box.w }) }, slideId)
   })
   if (!isWhole) tellCut(controller)
 }

@@ -15,12 +15,16 @@ import { cleanAnchor } from '../../objects'
 import { type Axes, type Box, boxAt, EMU_PER_PX } from '../boxes'
 import { first, numberOf } from './parts'
 
-export function axesOf({
-  cols = {},
-  rows = {},
-  colW = DEFAULT_COL_WIDTH,
-  rowH = DEFAULT_ROW_HEIGHT,
-}: Pick<BookSheetData, 'cols' | 'rows' | 'colW' | 'rowH'>): Axes {
+/** Rows that a filter hides take no room either. */
+export function axesOf(
+  {
+    cols = {},
+    rows = {},
+    colW = DEFAULT_COL_WIDTH,
+    rowH = DEFAULT_ROW_HEIGHT,
+  }: Pick<BookSheetData, 'cols' | 'rows' | 'colW' | 'rowH'>,
+  filtered: ReadonlySet<number> = new Set(),
+): Axes {
   const sizes = (lines: Record<string, { w?: number; h?: number; hidden?: true }>) =>
     new Map(
       Object.entries(lines).flatMap(([i, { w, h, hidden }]) => {
@@ -30,7 +34,7 @@ export function axesOf({
     )
   return {
     cols: new Axis(colW, MAX_COLS, sizes(cols)),
-    rows: new Axis(rowH, MAX_ROWS, sizes(rows)),
+    rows: new Axis(rowH, MAX_ROWS, sizes(rows), filtered),
   }
 }
 

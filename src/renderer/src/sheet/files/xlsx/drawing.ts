@@ -82,9 +82,10 @@ export class DrawingReader {
   }
 
   /** `part` is the sheet's own. */
-  objectsOf(sheet: BookSheetData, part: string): Record<string, SheetObject> {
+  objectsOf(sheet: BookSheetData, part: string, filtered?: ReadonlySet<number>): Record<string, SheetObject> {
     const drawings = this.parts.related(part).filter(({ kind }) => kind === 'drawing')
-    const objects = drawings.flatMap(drawing => this.readDrawing(drawing, sheet))
+    const axes = axesOf(sheet, filtered)
+    const objects = drawings.flatMap(drawing => this.readDrawing(drawing, sheet, axes))
     const found = this.found.splice(0)
     return Object.fromEntries(
       objects.map((object, i) => {
@@ -95,8 +96,7 @@ export class DrawingReader {
     )
   }
 
-  private readDrawing({ target }: Relationship, sheet: BookSheetData): SheetObject[] {
-    const axes = axesOf(sheet)
+  private readDrawing({ target }: Relationship, sheet: BookSheetData, axes: Axes): SheetObject[] {
     const drawing = this.parts.tree(target)
     if (!drawing) this.warn(WARNINGS.missingParts)
     const targets = new Map(this.parts.related(target).map(each => [each.id, each]))

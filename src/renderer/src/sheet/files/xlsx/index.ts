@@ -172,7 +172,7 @@ function readSheets(
   })
   const drawings = new DrawingReader(parts, sheets, names, accents, context.warn)
   sheets.forEach((sheet, i) => {
-    const objects = drawings.objectsOf(sheet, sheetParts[i])
+    const objects = drawings.objectsOf(sheet, sheetParts[i], context.filtered.get(sheetParts[i]))
     if (Object.keys(objects).length) sheet.objects = objects
   })
   return { sheets, places, drawings }
@@ -208,6 +208,7 @@ function contextOf(
       dayShift: flag(firstIn(workbook, 'workbookPr'), 'date1904') ? DAYS_TO_1904 : 0,
       isDate: styles.isDate,
     },
+    filtered: new Map(),
     hasDynamicArrays: !!metadata && /XLDAPR/.test(parts.archive.text(metadata) ?? ''),
     intersections: intersectionsOf(names),
     isOutOfReach(formula) {

@@ -42,6 +42,8 @@ export interface SheetContext extends FormulaContext {
   hasDynamicArrays: boolean
   /** Formulas are left out, and their cells keep the results that the file stores. */
   valuesOnly: boolean
+  /** By the part of each sheet, the rows that its own filter hides: they are not hidden by hand. */
+  filtered: Map<string, Set<number>>
   warn: Warn
   /** How much of this part is read, from 0 to 1. */
   tell?: (part: string, done: number) => void
@@ -417,8 +419,11 @@ function readTables(sheet: BookSheetData, around: Around, part: string, context:
   const isFiltering = Object.keys(filter.criteria).length > 0 || filter.rules
   if (!isWhole) context.warn(WARNINGS.filters)
   if (!isWhole || !isFiltering) return
+  const filtered = new Set<number>()
+  context.filtered.set(part, filtered)
   for (const [r, props] of Object.entries(sheet.rows!)) {
     if (!props.hidden || Number(r) <= range.top || Number(r) > range.bottom) continue
+    filtered.add(Number(r))
     delete props.hidden
     if (isEmpty(props as CellRecord)) delete sheet.rows![r]
   }

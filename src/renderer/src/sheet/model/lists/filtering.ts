@@ -318,7 +318,8 @@ export function conditionTest(
     if (order && number !== null && typeof value === 'number') return order(compareNear(value, number))
     if (test) return test(shown().toLowerCase())
     if (!order) return true
-    if (typeof value !== 'string') return false
+    // As in COUNTIF, texts are neither more nor less than a number.
+    if (typeof value !== 'string' || number !== null) return false
     const own = shown().toLowerCase()
     return order(own < text ? -1 : own > text ? 1 : 0)
   }

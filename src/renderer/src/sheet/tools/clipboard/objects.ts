@@ -9,8 +9,8 @@ import { onOtherSheet } from '../../charts'
 import type { SheetController } from '../../commands'
 import { newId } from '../../model/ids'
 import type { SheetObject } from '../../model/records'
-import { addObject, cleanObject, deleteObjects, objectPicture, stackOf } from '../../objects'
-import { chartFields, dropObjectSelection, selectionIds, selectObjects } from '../objects'
+import { addObject, cleanObject, deleteObjects, objectOf, objectPicture, stackOf } from '../../objects'
+import { chartFields, dropObjectSelection, revealObject, selectionIds, selectObjects } from '../objects'
 
 /** What another window finds of an object in the copied markup. */
 const MARK = 'data-sheet-objects'
@@ -107,6 +107,7 @@ export function pasteObjects(ctl: SheetController, html: string): boolean {
       })
     })
     selectObjects(ctl, ids, ids[0])
+    revealObject(ctl, objectOf(ctl.sheet, ids[0])!)
   })
   return true
 }

@@ -24,7 +24,8 @@ import { isCellLink } from '../../model/checks'
 import { autoSum } from '../../model/filling'
 import { validName } from '../../model/names'
 import { type CellRange, LONGEST_TEXT } from '../../model/records'
-import { currentRegion, isFilled } from '../../model/regions'
+import { isFilled } from '../../model/regions'
+import { seenRegion } from '../../model/spilled'
 import { shownText } from '../../model/text/cellText'
 import { cellToEntry, dateFormatAt } from '../../model/text/entry'
 import { SHORT_DATE } from '../../model/text/formats'
@@ -121,7 +122,7 @@ function cellsNamed(ctl: SheetController, text: string): { sheet: Sheet; range: 
 function goToText(ctl: SheetController, text: string): boolean {
   if (text === '__region') {
     const { active, anchor } = ctl.sel
-    ctl.select({ active, anchor, range: currentRegion(ctl.sheet, active.r, active.c) })
+    ctl.select({ active, anchor, range: seenRegion(ctl.sheet, ctl.calc, active.r, active.c) })
     return true
   }
   const [found, ...others] = splitAreas(text.trim())

@@ -14,8 +14,7 @@ import {
 import type { SheetSelection } from '../../grid'
 import { normalize, sameRange } from '../../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
-import { currentRegion } from '../../model/regions'
-import { usedEndWithSpills } from '../../model/spilled'
+import { seenRegion, usedEndWithSpills } from '../../model/spilled'
 
 const USUAL_PAGE = 20
 
@@ -60,8 +59,8 @@ function widenTo(ctl: SheetController, range: CellRange): void {
 }
 
 function selectAll(ctl: SheetController): void {
-  const { sheet, sel } = ctl
-  const region = currentRegion(sheet, sel.active.r, sel.active.c)
+  const { sheet, calc, sel } = ctl
+  const region = seenRegion(sheet, calc, sel.active.r, sel.active.c)
   const alone = region.top === region.bottom && region.left === region.right
   const done = sameRange(region, sel.range) || sameRange(WHOLE_SHEET, sel.range)
   widenTo(ctl, alone || done ? WHOLE_SHEET : region)

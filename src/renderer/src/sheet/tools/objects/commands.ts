@@ -6,7 +6,7 @@ import { layoutOf } from '../../model/layout'
 import type { ChartDef, SheetObject } from '../../model/records'
 import { changeObjects, deleteObjects, objectOf, stackOf } from '../../objects'
 import { LEAST_SIZE, nudged } from '../../objects/dragging'
-import { chartFields } from './placing'
+import { chartFields, revealObject } from './placing'
 import { dropObjectSelection, objectSelection, selectedId, selectedObject, selectionIds } from './selection'
 
 /** A field of the ribbon names its object by `id`: it may be left by a press that selects something else. */
@@ -100,7 +100,7 @@ function nudge(ctl: SheetController, { key, shiftKey }: KeyboardEvent): void {
       sheet,
       places.map((place, i) => [ids[i], place]),
     )
-    ctl.reveal(places[0].anchor.r, places[0].anchor.c)
+    revealObject(ctl, places[0])
   })
 }
 

@@ -5,7 +5,16 @@ export { OBJECT_KEYS, OBJECTS, SELECTED_OBJECT } from './commands'
 export { selectionWords } from './names'
 export { turnOf } from './ObjectBody'
 export { OBJECT_TAB } from './ObjectTab'
-export { CHART_SIZE, chartFields, chartHere, dataRange, fitSize, place, putChart } from './placing'
+export {
+  CHART_SIZE,
+  chartFields,
+  chartHere,
+  dataRange,
+  fitSize,
+  place,
+  putChart,
+  revealObject,
+} from './placing'
 export { SELECTION_PANE } from './SelectionPane'
 export { SheetObjects } from './SheetObjects'
 export {

@@ -4,9 +4,19 @@ import { chartKind } from '../../../drawing/charts'
 import { chartAreas, guessChart, rangeAround } from '../../charts'
 import { listRange, rangesOf, regionHere, type SheetController } from '../../commands'
 import { cellCount, rangeName } from '../../model/address'
+import { layoutOf } from '../../model/layout'
 import { blockAt } from '../../model/lists/lists'
-import { type ChartDef, MAX_COLS, MAX_ROWS, type ObjectAnchor, type SheetObject } from '../../model/records'
+import {
+  type CellRange,
+  type ChartDef,
+  MAX_COLS,
+  MAX_ROWS,
+  type ObjectAnchor,
+  type SheetObject,
+} from '../../model/records'
+import { seenRegion, spilledRegion } from '../../model/spilled'
 import { addObject, changeObjects } from '../../objects'
+import type { Placed } from '../../objects/anchors'
 import { pivotAt, pivotChart } from '../../pivot'
 import { selectObjects } from './selection'
 
@@ -14,12 +24,15 @@ export type NewObject = Omit<SheetObject, 'anchor'> & { anchor?: ObjectAnchor }
 
 export const CHART_SIZE = { w: 480, h: 288 }
 
+const spilledHere = ({ sheet, calc, sel: { active } }: SheetController): CellRange | null =>
+  spilledRegion(sheet, calc, active.r, active.c)
+
 /**
  * The block that PivotTables are made of. A list's totals would count twice: they belong to it only when the user has
  * selected them.
  */
 export const dataRange = (ctl: SheetController): string =>
-  rangeName(cellCount(ctl.sel.range) === 1 ? listRange(ctl) : regionHere(ctl))
+  rangeName(cellCount(ctl.sel.range) === 1 ? (spilledHere(ctl) ?? listRange(ctl)) : regionHere(ctl))
 
 /** What a new chart draws: the PivotTable that the active cell stands in, or all that is selected. */
 export function chartHere(ctl: SheetController): Partial<ChartDef> & Pick<ChartDef, 'range'> {
@@ -28,7 +41,8 @@ export function chartHere(ctl: SheetController): Partial<ChartDef> & Pick<ChartD
   const pivot = isCell ? pivotAt(sheet, sel.active) : null
   if (pivot?.def.out) return pivotChart(sheet, pivot.def, pivot.def.out)
   const { r, c } = sel.active
-  if (isCell) return guessChart(book, calc, sheet, rangeName(rangeAround(book, sheet, calc, r, c)))
+  if (isCell)
+    return guessChart(book, calc, sheet, rangeName(spilledHere(ctl) ?? rangeAround(book, sheet, calc, r, c)))
   const areas = chartAreas(book, sheet, rangesOf(sel).map(rangeName).join(',')) ?? []
   return guessChart(book, calc, sheet, areas.map(({ range }) => rangeName(range)).join(','))
 }
@@ -42,8 +56,10 @@ export function fitSize(width: number, height: number, limit = 520): { w: number
 function usualAnchor(ctl: SheetController, kind: SheetObject['kind']): ObjectAnchor {
   if (kind !== 'chart' && kind !== 'map') return { ...ctl.sel.active, dx: 4, dy: 4 }
   const { r, c } = ctl.sel.active
-  const { top, right: last } = regionHere(ctl)
-  const right = Math.max(last, blockAt(ctl.sheet, r, c).right) // a part of a table is selected: beside all of it
+  const seen = seenRegion(ctl.sheet, ctl.calc, r, c)
+  const { top, right: last } = cellCount(ctl.sel.range) === 1 ? seen : regionHere(ctl)
+  // A part of a table may be selected: beside all of it.
+  const right = Math.max(last, seen.right, blockAt(ctl.sheet, r, c).right)
   const anchors = [...(ctl.sheet.peek('objects')?.values() ?? [])].map(({ anchor }) => anchor)
   const at = { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
   // Right on top of another chart it would look as if nothing had been inserted.
@@ -54,13 +70,20 @@ function usualAnchor(ctl: SheetController, kind: SheetObject['kind']): ObjectAnc
   return at
 }
 
+/** Scrolls until all of it can be seen, or as much from its corner on as there is room for. */
+export function revealObject(ctl: SheetController, { anchor, w, h }: Placed): void {
+  const { cols, rows } = layoutOf(ctl.sheet, ctl.filteredOf())
+  const { r, c, dx, dy } = anchor
+  ctl.reveal(r, c, { r: rows.at(rows.start(r) + dy + h), c: cols.at(cols.start(c) + dx + w) })
+}
+
 /** Stores the object on the sheet shown and selects it. No id when protection refuses. */
 export function place(ctl: SheetController, object: NewObject): string | undefined {
   return ctl.apply('objects', () => {
     const anchor = object.anchor ?? usualAnchor(ctl, object.kind)
     const id = addObject(ctl.book, ctl.sheet, { ...object, anchor })
     selectObjects(ctl, [id])
-    ctl.reveal(anchor.r, anchor.c)
+    revealObject(ctl, { ...object, anchor })
     return id
   })
 }

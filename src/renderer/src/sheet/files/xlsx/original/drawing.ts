@@ -73,7 +73,7 @@ export function changeObjects(
   const root = parseXml(source)
   const spans = spansOf(source, root)
   const own = elementsIn(root)
-  const axes = axesOf(planned.sheet)
+  const axes = axesOf(planned.sheet, new Set(planned.sheet.filtered))
   const placed = new Map(
     planned.sheet.objects.flatMap(object => (object.id ? [[object.id, object] as const] : [])),
   )

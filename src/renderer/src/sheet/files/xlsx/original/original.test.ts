@@ -10,7 +10,7 @@ import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { continueLines } from '../../../model/continuing'
 import { shiftCells, shiftLines } from '../../../model/positions'
-import type { CellRange, CellRecord, CondRule } from '../../../model/records'
+import { type CellRange, type CellRecord, type CondRule, DEFAULT_ROW_HEIGHT } from '../../../model/records'
 import { type Sheet, Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
 import { type SavedFile, savedAfter, snapshotFor } from '../../../testing/savedFiles'
@@ -532,10 +532,10 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     `<c:chartSpace ${namespaces}><c:chart><c:title><c:tx><c:rich><a:p><a:r><a:rPr sz="900"/><a:t>${title}</a:t></a:r></a:p></c:rich></c:tx></c:title><c:plotArea><c:lineChart>${series}</c:lineChart></c:plotArea></c:chart></c:chartSpace>`
   const corner = (name: string, c: number, r: number) =>
     `<xdr:${name}><xdr:col>${c}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`
-  const fileWith = (part: string) =>
+  const fileWith = (part: string, rows = '', filter = '') =>
     fileOf({
-      rows: '<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row>',
-      after: '<drawing r:id="d"/>',
+      rows: `<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row>${rows}`,
+      after: `${filter}<drawing r:id="d"/>`,
       sheetRels: rel('d', 'drawing', '../drawings/drawing1.xml'),
       more: {
         'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ${namespaces}><xdr:twoCellAnchor editAs="oneCell">${corner('from', 2, 1)}${corner('to', 6, 9)}<xdr:graphicFrame><xdr:cNvPr id="2" name="Mine"/><c:chart r:id="c"/></xdr:graphicFrame></xdr:twoCellAnchor></xdr:wsDr>`,
@@ -574,6 +574,18 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     }
   })
   expect(longer.after.text('xl/charts/chart1.xml')).toMatch(/<a:ln w="9"\/>.*\$A\$3<.*/)
+  // Rows that a filter hides take no room under it.
+  const filtered = fileWith(
+    chart('Old'),
+    [3, 4].map(r => `<row r="${r}" hidden="1"><c r="A${r}"><v>${r}</v></c></row>`).join(''),
+    '<autoFilter ref="A1:A4"><filterColumn colId="0"><filters><filter val="2"/></filters></filterColumn></autoFilter>',
+  )
+  expect(Object.values((await readXlsx(filtered)).book.sheets[0].objects!)).toMatchObject([
+    { h: 6 * DEFAULT_ROW_HEIGHT },
+  ])
+  expect((await savedAfter(filtered, retitle)).after.text('xl/drawings/drawing1.xml')).toContain(
+    `${corner('from', 2, 4)}${corner('to', 6, 10)}`,
+  )
 })
 
 /** One point. */
