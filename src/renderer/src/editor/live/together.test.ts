@@ -835,3 +835,26 @@ test('undo brings back an item of a list that someone else has numbered, once or
       }
     }
 })
+
+test('a selected line stays selected when one types in it and another remakes it at the same moment', () => {
+  for (const act of ['makes the line a heading', 'makes the line an item']) {
+    const people = openAll('ABC', 1, START)
+    const [owner, typist, other] = people
+    const line = new Line(people, () => 1)
+    select(typist.editor, behind(typist, 'MAZRA.'))
+    type(typist.editor, ' On')
+    line.settle()
+    const end = behind(owner, 'MAZRA. On')
+    select(owner.editor, end - 'STORY OF MAZRA. On'.length, end)
+    type(typist.editor, 'c')
+    line.tick()
+    ACTS[act](other, () => 0)
+    type(typist.editor, 'e')
+    for (let i = 0; i < 9; i++) {
+      line.tick()
+      const { from, to } = owner.editor.state.selection
+      expect(owner.editor.state.doc.textBetween(from, to)).toMatch(/^STORY OF MAZRA\. On/)
+    }
+    for (const { close } of people) close()
+  }
+})

@@ -84,12 +84,19 @@ export class UndoManager extends Y.UndoManager {
 
   /** Others have written an element and what holds it anew: what was deleted beside it belongs there now. */
   noteRemade(old: Y.Item, made: Y.Item): void {
-    const isNeeded = (item: Y.Item) => item.keep || this.#remade.has(item)
+    const remade = this.#remade
+    const isNeeded = (item: Y.Item) => item.keep || remade.has(item)
+    const note = (from: Y.Item, to: Y.Item) => {
+      // Lines may have gone from one list to another and back.
+      for (let at: Y.Item | undefined = to; at; at = remade.get(at)) if (at === from) return
+      remade.set(from, to)
+    }
     for (let [from, to] = [old, made]; from !== to; ) {
       const [holder, next] = [from, to].map(({ parent }) => (parent as Y.AbstractType<unknown>)._item)
       if (!holder?.deleted || !next) return
       if (isNeeded(holder)) {
-        this.#remade.set(from, to).set(holder, next)
+        note(from, to)
+        note(holder, next)
         // Should they be written anew once more, it is to be known what they held.
         next.keep = true
       }

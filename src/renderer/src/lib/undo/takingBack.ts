@@ -144,9 +144,12 @@ export class TakingBack {
     let holder = holderOf(item)._item
     if (!holder?.deleted) return holderOf(item)
     if (!holder.redone && this.#returning.has(holder)) this.#restored(holder)
-    const first = holder
-    for (let next: Y.Item | undefined = holder; next; next = this.#successorOf(holder)) holder = next
-    if (holder === first) return null
+    const passed = new Set<Y.Item>()
+    for (let next: Y.Item | undefined = holder; next && !passed.has(next); next = this.#successorOf(holder)) {
+      passed.add(next)
+      holder = next
+    }
+    if (passed.size < 2) return null
     // Others may have deleted it long ago: then nothing is kept of it.
     return holder.content instanceof Y.ContentType ? holder.content.type : null
   }

@@ -71,9 +71,12 @@ const caretFinder =
     // In a block that did not change, and was not read.
     if (pos > left.before + 1)
       return next < 0 || left.after < 0 ? null : { at: pos + left.after - left.before, offset: 0 }
-    if (left.follows && left.char !== LINE) return besideLetter(left, true)
     const right = letters[at]
-    if (left.char === LINE && right?.follows && right.char !== LINE) return besideLetter(right, false)
+    const follower = (letter: Letter | undefined, isBehind: boolean) =>
+      letter?.follows && letter.char !== LINE ? besideLetter(letter, isBehind) : null
+    // Those of others come only when their writer has put them there: until then, what everybody knows shows the place.
+    const beside = follower(left, true) ?? (left.char === LINE ? follower(right, false) : null)
+    if (beside) return beside
     const place = placeOf(at, letters, successors)
     return place && { at: positionOf(place), offset: 0 }
   }
