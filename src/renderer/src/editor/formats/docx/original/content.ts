@@ -11,7 +11,7 @@ export function holds(written: NodeJson, { doc, toc }: Pick<SaveInput, 'doc' | '
   const found = contentOf(written, () => [])
   const wanted = contentOf(doc, ({ type, attrs = {} }) => {
     if (type === 'tableOfContents') return [String(attrs.title ?? ''), toc.length ? '' : EMPTY_TOC]
-    if (type === 'docField') return [String(attrs.cached ?? '')]
+    if (type === 'docField' || type === 'crossRef') return [String(attrs.cached ?? '')]
     return type === 'taskItem' ? [TASK_MARKS[attrs.checked ? 'done' : 'open']] : []
   })
   let at = 0

@@ -566,3 +566,12 @@ test('bookmarks for references made here enclose what these show', async () => {
   const codes = [...xml.matchAll(/REF (\w+)/g)].map(([, name]) => name)
   expect(codes.map(wordsIn)).toEqual(['Payment', 'Table 1', 'Table 1: Rents'])
 })
+
+test('a reference that will be read back as its words leaves the rest of the file as it was', async () => {
+  const { xml } = await changed(wordFile(CLAUSE, p(words('Payment')), p(words('See '))), ({ content }) => {
+    content[1].content!.unshift({ type: 'bookmark', attrs: { name: '_Ref1' } })
+    const attrs = { target: '_Ref1', show: 'text', cached: 'Paying' }
+    content[2].content!.push({ type: 'crossRef', attrs })
+  })
+  expect(xml).toContain(CLAUSE)
+})
