@@ -250,7 +250,31 @@ test.each([
   const saved = await bench.save('answer-saved.pdf')
   const filled = (await PDFDocument.load(readFileSync(saved.path))).getForm()
   expect(filled.getTextField('answer').getText()).toBe(answer)
-  if (!isValue) expect(readingOrder(saved.path).trim()).toBe(answer)
+  expect(readingOrder(saved.path).trim()).toBe(answer)
+})
+
+test('in a field with a box for each letter, a corrected value stands in the boxes', async () => {
+  const doc = await PDFDocument.create()
+  const field = doc.getForm().createTextField('account')
+  field.setMaxLength(10)
+  field.setText('1234567890')
+  field.enableCombing()
+  field.addToPage(doc.addPage([400, 300]), { x: 100, y: 200, width: 200, height: 20 })
+  const path = join(bench.folder, 'boxes.pdf')
+  writeFileSync(path, await doc.save())
+  await bench.open(path)
+  expect((await textsOf()).map(({ text }) => text)).toEqual(['1234567890'])
+  await bench.call('editWord', '98765', '1234567890')
+  const saved = await bench.save('boxes-saved.pdf')
+  const [drawing] = await drawPages(saved.path)
+  const isInked = (box: number) =>
+    Array.from({ length: 12 * 12 }, (_none, i) => [104 + 20 * box + (i % 12), 84 + Math.floor(i / 12)]).some(
+      ([x, y]) => drawing!.gray[y! * drawing!.width + x!]! < 128,
+    )
+  expect(Array.from({ length: 10 }, (_none, box) => isInked(box))).toEqual([
+    ...Array(5).fill(true),
+    ...Array(5).fill(false),
+  ])
 })
 
 const BLACK_DOT =

@@ -54,11 +54,10 @@ test('pages and words change, the saved file has them, and undo goes all the way
   const page = await program.window('pdf')
   await openReport(page)
   await change(page, 'First page', 'Changed page')
-  await page.getByRole('button', { name: 'نقل للأسفل' }).click()
-  await page.locator('[data-page="2"]').getByLabel('تعديل: Changed page').waitFor()
   const saved = join(program.folder, 'saved.pdf')
   program.answer({ kind: 'save', answer: saved })
-  await page.keyboard.press('Control+s')
+  await page.getByRole('button', { name: 'نقل للأسفل' }).click()
+  await page.keyboard.press('Control+s') // the page is still being moved
   await page.getByText('تم حفظ').waitFor()
   expect(words(saved)).toEqual(['Second page', 'Changed page', 'Third page'])
   expect(await page.getByText('غير محفوظ').count()).toBe(0)

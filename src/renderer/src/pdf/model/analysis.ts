@@ -43,6 +43,7 @@ export interface TextBlock extends Box {
   wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
   drawn: number // its place in drawing order
   cell?: Box // of a ruled table, or the form's field that it is the value of
+  pitch?: number // in a field that has a box for each letter: how wide one is
   field?: string // the text as it stands in that field; empty for a hint that shows until something is written there
 }
 
@@ -193,11 +194,12 @@ export async function analyzePage(
     if (!block) return []
     const value = values.get(line)
     if (value) {
-      const { isOnly, text, rect } = value
+      const { isOnly, text, rect, letters } = value
       const isTold = isOnly || text.includes(block.text)
       if (!isTold) return []
       const own = text ? { field: block.text } : { field: '', color: ANSWERS } // a hint may be pale
-      return [{ ...block, ...own, drawn: Infinity, cell: shownRect(page, rect) }]
+      const cell = shownRect(page, rect)
+      return [{ ...block, ...own, drawn: Infinity, cell, pitch: letters && cell.w / letters }]
     }
     const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
     return [{ ...block, drawn, cell: cellAround(block, rules, levels) }]
@@ -231,22 +233,27 @@ const fieldsOf = (page: PDFPageProxy, annotations: readonly any[]): FormField[] 
 
 interface FieldValue {
   text: string
+  letters?: number // it has a box for each
   rect: PdfRect
   isOnly: boolean // the field shows one line
 }
 
-/** What the fields of a form were filled with. Letters in boxes of their own are no line. */
+/** What the fields of a form were filled with. */
 function linesOfValues(
   annotations: readonly any[],
   drawn: ReadonlyMap<string, Glyph[]>,
 ): Map<Line, FieldValue> {
   const values = new Map<Line, FieldValue>()
-  for (const { id, subtype, fieldType, combo, comb, password, fieldValue, rect } of annotations) {
-    if (subtype !== 'Widget' || !(fieldType === 'Tx' || combo) || comb || password) continue
+  for (const annotation of annotations) {
+    const { id, subtype, fieldType, combo, comb, maxLen, password, fieldValue, rect } = annotation
+    if (subtype !== 'Widget' || !(fieldType === 'Tx' || combo) || password) continue
     const text = [fieldValue ?? ''].flat().join(' ')
-    const lines = groupLines(clustersOf(drawn.get(id) ?? [], []))
+    const clusters = clustersOf(drawn.get(id) ?? [], [])
+    const letters = (comb && maxLen) || undefined
+    const whole = clusters.length ? [{ clusters, baseline: clusters[0]!.baseline }] : []
+    const lines = letters ? whole : groupLines(clusters)
     if (!text && lines.length > 1) continue
-    for (const line of lines) values.set(line, { text, rect, isOnly: lines.length === 1 })
+    for (const line of lines) values.set(line, { text, rect, letters, isOnly: lines.length === 1 })
   }
   return values
 }
@@ -274,7 +281,7 @@ function blockOf(
   line: Line,
   isRtlAround: boolean,
   { isMadeBold, samples }: PageFonts,
-): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'field'> | undefined {
+): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'pitch' | 'field'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
   const reading = readLine(clusters, isRtlAround)

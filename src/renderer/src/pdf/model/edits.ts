@@ -38,6 +38,7 @@ export interface TextEdit extends EditBase {
   bg: string // of what hides the old letters; transparent for a new text that stands on none
   frame?: LineFrame
   isFilled?: boolean // from end to end of its box
+  pitch?: number // in a field that has a box for each letter: how wide one is
   rows?: readonly string[] // of a new text that goes on in more than one line
 }
 

@@ -10,6 +10,7 @@ export interface TextRun {
   text: string
   family: string
   part?: Part
+  pitch?: number
 }
 
 /** Every other sign is a kind of its own. */
@@ -34,9 +35,12 @@ export function textRuns(line: {
   family: string
   families?: Families
   parts?: readonly Part[]
+  pitch?: number // each letter stands in a box of this width
 }): TextRun[] {
   const chars = [...line.text]
   const families = chars.map(char => familyOf(char, line.families, line.family))
+  const { pitch } = line
+  if (pitch) return chars.map((text, i) => ({ text, family: families[i]!, pitch }))
   const runs: TextRun[] = []
   let at = 0
   for (const [i, char] of chars.entries()) {

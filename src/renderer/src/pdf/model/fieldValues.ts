@@ -17,13 +17,13 @@ export interface PrintedText {
 
 const PADDING = 0.5
 
-/** `printed` is missing where the value goes. Fails for a field that is not there. */
+/** `printed` is missing where the value goes. Answers the fields that show it; fails where there is none. */
 export function correctField(
   { context, catalog }: PDFDocument,
   { dict: page }: Leaf,
   edit: TextEdit & { pdfRect: PdfRect },
   printed?: PrintedText,
-): void {
+): PDFDict[] {
   const form = dictIn(context, catalog, 'AcroForm')
   const [x0, y0, x1, y1] = edit.pdfRect
   const rectOf = (field: PDFDict | undefined) =>
@@ -68,8 +68,10 @@ export function correctField(
   owner.set(key('V'), PDFHexString.fromText(next))
   for (const name of ['RV', 'I']) owner.delete(key(name)) // the same value in other forms
   form?.delete(key('XFA')) // so is this one, which some readers prefer
-  const widgets = (arrayIn(context, owner, 'Kids')?.asArray() ?? []).map(kid => asDict(context, kid))
-  for (const widget of new Set([field, ...widgets])) widget?.set(key('AP'), context.obj({ N: look }))
+  const kids = (arrayIn(context, owner, 'Kids')?.asArray() ?? []).flatMap(kid => asDict(context, kid) ?? [])
+  const fields = [field, ...kids]
+  for (const widget of fields) widget.set(key('AP'), context.obj({ N: look }))
+  return fields
 }
 
 /** Of a field whose value is drawn by whoever reads the file. */

@@ -141,6 +141,11 @@ function toShown({ rect: [x0, y0, x1, y1], rotation, unit: u }: PageBox): Matrix
 
 const toUser = (page: PageBox): Matrix => invert(toShown(page)) ?? IDENTITY
 
+export function toShownBox(page: PageBox, rect: PdfRect): Box {
+  const [x0, y0, x1, y1] = boundsUnder(toShown(page), rect)
+  return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 }
+}
+
 export const toPdfRect = (page: PageBox, { x, y, w, h }: Box): PdfRect =>
   boundsUnder(toUser(page), [x, y, x + w, y + h])
 

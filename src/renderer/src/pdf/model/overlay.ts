@@ -22,8 +22,9 @@ export const fontStack = (family: string) =>
   `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
 
 /** How a run stands in its line, whose font size is given. */
-export const runStyle = ({ family, part }: TextRun, size: number) => ({
+export const runStyle = ({ family, part, pitch }: TextRun, size: number) => ({
   fontFamily: fontStack(family),
+  ...(pitch && { display: 'inline-block', width: `${pitch}px`, textAlign: 'center' as const }),
   ...lookStyle(part ?? {}, size),
 })
 

@@ -9,10 +9,11 @@ import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
 import { lowerGrounds } from './fieldGrounds'
+import { askedValues, type ValueEdit } from './fieldLooks'
 import { correctField, type PrintedText } from './fieldValues'
 import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
 import { ERASE_PADDING } from './leavingOut'
-import { key } from './objects'
+import { dictIn, key } from './objects'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { textOfPages } from './pages'
 import { type ContentReport, compressed } from './rewriter'
@@ -42,7 +43,7 @@ interface EditedPage {
   images: ImageEdit[]
   texts: TextEdit[]
   stamps: StampEdit[]
-  values: (TextEdit & { pdfRect: PdfRect })[] // of form fields
+  values: ValueEdit[] // of form fields
   report: ContentReport
 }
 
@@ -100,17 +101,19 @@ export async function savePdf(
     ),
   )
 
+  const written = new Set<PDFDict>()
+  const writeValue = async ({ leaf, box }: Pick<EditedPage, 'leaf' | 'box'>, edit: ValueEdit) => {
+    const { width, height } = box
+    const html = edit.text.trim() && overlayHtml([{ kind: 'text', edit }], width, height)
+    const printed = html ? await printedForm(context, box, await help.print(html, width, height)) : undefined
+    return correctField(doc, leaf, edit, printed)
+  }
+
   const covered: number[] = []
   const left = await textLeft(doc, pages, help)
   for (const page of pages) {
     const { width, height } = page.box
-    for (const edit of page.values) {
-      const html = edit.text.trim() && overlayHtml([{ kind: 'text', edit }], width, height)
-      const printed = html
-        ? await printedForm(context, page, await help.print(html, width, height))
-        : undefined
-      correctField(doc, page.leaf, edit, printed)
-    }
+    for (const edit of page.values) for (const field of await writeValue(page, edit)) written.add(field)
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     if (!parts.length) continue
@@ -120,11 +123,19 @@ export async function savePdf(
       parts.map(part => toPdfRect(page.box, part.kind === 'text' ? part.edit : part.box)),
     )
     const printed = await help.print(overlayHtml(parts, width, height), width, height)
-    const { ref, place } = await printedForm(context, page, printed)
+    const { ref, place } = await printedForm(context, page.box, printed)
     drawOver(context, page.leaf.dict, resources => {
       const name = resources.add('XObject', 'QV', 'O', ref)
       return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
     })
+  }
+  const asked = written.size ? askedValues(doc, leaves, written) : undefined
+  if (asked) {
+    for (const edit of asked) {
+      const leaf = leaves[edit.page]!
+      await writeValue({ leaf, box: boxOf(context, leaf.dict) }, edit)
+    }
+    dictIn(context, doc.catalog, 'AcroForm')!.delete(key('NeedAppearances'))
   }
   return { bytes: await writeDocument(doc), covered }
 }
@@ -184,11 +195,7 @@ async function partsOf(
   return parts
 }
 
-async function printedForm(
-  context: PDFContext,
-  { box }: EditedPage,
-  printed: Uint8Array,
-): Promise<PrintedText> {
+async function printedForm(context: PDFContext, box: PageBox, printed: Uint8Array): Promise<PrintedText> {
   const overlay = await openDocument(printed)
   const [page] = pagesOf(overlay)
   const { rect } = boxOf(overlay.context, page!.dict)

@@ -41,6 +41,9 @@ function seenOf({ cell, field, ...line }: TextBlock, page: DrawnPage): Box {
   return { ...boxOnly(line), x, w: Math.max(1, Math.min(endOf(line), endOf(cell) - BORDER) - x) }
 }
 
+const inLetterBoxes = ({ pitch, cell, size }: TextBlock) =>
+  pitch && cell ? { from: cell.x, to: endOf(cell), at: cell.x, share: 0, size } : undefined
+
 export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage): TextEdit {
   const {
     id: _id,
@@ -88,7 +91,7 @@ export function textEditOf(block: TextBlock, pdfRect: PdfRect, page: DrawnPage):
     pdfRect,
     color,
     bg,
-    frame: frameOf(line!, around, width, room),
+    frame: inLetterBoxes(block) ?? frameOf(line!, around, width, room),
     isFilled: isJustified,
   }
 }

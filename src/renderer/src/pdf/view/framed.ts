@@ -8,6 +8,7 @@ import { fontStack, NARROWEST_BLANKS } from '../model/overlay'
 import { retyped } from '../model/parts'
 
 function widthOf(edit: TextEdit): number {
+  if (edit.pitch) return edit.pitch * [...edit.text].length
   const context = new OffscreenCanvas(1, 1).getContext('2d')
   if (!context) return 0
   return textRuns(edit).reduce((sum, { text, family, part = {} }) => {
@@ -32,6 +33,7 @@ export function framed(edit: TextEdit, pageWidth: number): TextEdit {
   const { isFilled: _filled, rows: _rows, ...line } = edit
   const { frame = onPaper(edit, pageWidth) } = edit
   const whole = scaled(line, frame.size)
+  if (edit.pitch) return { ...whole, x: frame.from, w: widthOf(whole) }
   if (frame.isFilled) {
     const filled = fromEndToEnd(whole, frame)
     if (filled) return filled

@@ -22,6 +22,7 @@ import { type Baked, bake, type WorkFile } from './saving'
 import { useChosenPages } from './useChosenPages'
 import { useClipboard } from './useClipboard'
 import { useHistory } from './useHistory'
+import { useInTurn } from './useInTurn'
 import { useKeptWork } from './useKeptWork'
 import { useKeys } from './useKeys'
 import { useLeaving } from './useLeaving'
@@ -150,14 +151,19 @@ export function PdfScreen(props: PdfScreenProps) {
     toast,
   })
 
-  const undo = () => !working && dispatch({ type: 'undo' })
-  const redo = () => !working && dispatch({ type: 'redo' })
+  const undo = () => dispatch({ type: 'undo' })
+  const redo = () => dispatch({ type: 'redo' })
+  const inTurn = useInTurn({
+    undo: { run: undo, isFree: !working },
+    redo: { run: redo, isFree: !working },
+    save: { run: save, isFree: canChange || readOnly },
+  })
   useKeys({
-    F12: save,
-    'Ctrl+S': save,
-    'Ctrl+Z': undo,
-    'Ctrl+Y': redo,
-    'Ctrl+Shift+Z': redo,
+    F12: inTurn('save'),
+    'Ctrl+S': inTurn('save'),
+    'Ctrl+Z': inTurn('undo'),
+    'Ctrl+Y': inTurn('redo'),
+    'Ctrl+Shift+Z': inTurn('redo'),
     Escape: (mode === 'place' || mode === 'add-text') && (() => chooseMode('edit')),
     // The browser would stop at the last page that is drawn.
     'Ctrl+A': mode === 'read' && (() => getSelection()?.selectAllChildren(workspace.current!)),

@@ -67,11 +67,15 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
   const [failed, setFailed] = useState(false)
   const [access, setAccess] = useState<PdfAccess | null>(null) // null: not known yet
   const ask = useRef(askPassword)
+  const shownRev = useRef<number>(undefined)
   useEffect(() => {
     ask.current = askPassword
+    shownRev.current = shown?.rev
   })
 
   useEffect(() => {
+    // Another version was taken back before it was shown.
+    if (shownRev.current === rev) return
     let isWanted = true
     const open = async () => {
       const next = await load(data, rev, wrong => ask.current(wrong))
@@ -80,8 +84,7 @@ export function useShownPdf({ data, rev }: PdfSnap, askPassword: AskPassword) {
       if (next.pdf.numPages > PAGES_AT_ONCE)
         measureAll(next).then(
           sizes => {
-            if (isWanted && !isSame(sizes, next.sizes))
-              setShown(now => (now?.pdf === next.pdf ? { ...now, sizes } : now))
+            if (!isSame(sizes, next.sizes)) setShown(now => (now?.pdf === next.pdf ? { ...now, sizes } : now))
           },
           error => console.warn('[pdf]', error),
         )
