@@ -2,6 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../testing/editors'
+import { placeOf } from '../testing/plainEditor'
 import { CLIPBOARD_TYPE } from '.'
 
 afterEach(closeEditors)
@@ -82,3 +83,29 @@ test('a whole line that is moved above a heading leaves both as they were', () =
   expect(lines).toEqual(['paragraph moved', 'heading title', 'paragraph last'])
   expect(editor.state.selection.$from.parent.textContent).toBe('title')
 })
+
+test.each([
+  ['to the end of the last one', 'd', 1],
+  ['to the start of the next', 'e', 0],
+])(
+  'items that are moved above another leave it its level and what stands under it: %s',
+  (_name, last, by) => {
+    const item = (text: string, ...under: NodeJson[]): NodeJson => ({
+      type: 'listItem',
+      content: [paragraph(text), ...(under.length ? [list(...under)] : [])],
+    })
+    const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+    const editor = openEditor()
+    const content = [list(item('a', item('b')), item('c', item('d')), item('e')), paragraph()]
+    editor.commands.setContent({ type: 'doc', content })
+    const send = (type: string, clipboardData: DataTransfer) =>
+      editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+    const data = new DataTransfer()
+    editor.commands.setTextSelection({ from: placeOf(editor, 'c'), to: placeOf(editor, last) + by })
+    send('copy', data)
+    editor.commands.setTextSelection(placeOf(editor, 'a'))
+    send('paste', data)
+    const items = editor.state.doc.child(0).children
+    expect(items.map(({ textContent }) => textContent)).toEqual(['cd', 'ab', 'cd', 'e'])
+  },
+)

@@ -113,6 +113,36 @@ function insertLines(view: EditorView, { content, openEnd }: Slice): boolean {
   return true
 }
 
+const isList = ({ type }: PmNode) => type.name.endsWith('List')
+
+/** Of a copied list, without those above that gave it none of their words. */
+function copiedItems({ content, openEnd }: Slice): Fragment | null {
+  let [list] = content.childCount === 1 ? content.content : []
+  while (list && isList(list) && list.childCount === 1 && isList(list.firstChild!.firstChild!))
+    list = list.firstChild!.firstChild!
+  if (!list || !isList(list) || list.textContent === '') return null
+  const lines = list.childCount + list.firstChild!.childCount
+  if (lines < 3 || !list.children.every(item => item.firstChild?.isTextblock)) return null
+  const end = list.lastChild!
+  // The selection went on to the start of the next item.
+  const isBeyond = openEnd > 0 && end.childCount === 1 && !end.firstChild!.content.size
+  return isBeyond ? list.content.cut(0, list.content.size - end.nodeSize) : list.content
+}
+
+/** Several items go above the one before whose words the caret stands: it keeps its level, and what stands under it. */
+function insertItems(view: EditorView, slice: Slice): boolean {
+  const { selection, tr } = view.state
+  const { $from, empty } = selection
+  const isAtStart = empty && !$from.parentOffset && $from.parent.isTextblock && $from.parent.content.size > 0
+  const items = isAtStart && $from.depth > 2 && !$from.index(-1) ? copiedItems(slice) : null
+  const index = $from.depth > 2 ? $from.index(-2) : 0
+  if (!items || !$from.node(-1).type.name.endsWith('Item') || !$from.node(-2).canReplace(index, index, items))
+    return false
+  tr.insert($from.before(-1), items)
+  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
 /** For what has to travel along with the content. */
 export interface ClipboardStorage {
   write: (slice: Slice) => string
@@ -133,7 +163,7 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
     const { editor } = this
     const onCopy = (view: EditorView, event: ClipboardEvent) => copy(editor, view, event)
     const handlePaste = (view: EditorView, event: ClipboardEvent, slice: Slice) =>
-      paste(editor, view, event) || insertLines(view, slice)
+      paste(editor, view, event) || insertLines(view, slice) || insertItems(view, slice)
     return [new Plugin({ props: { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste } })]
   },
 })

@@ -100,9 +100,7 @@ test('a picture of 900 × 500 px without a size of its own ends at the margin', 
   const head = Buffer.from('GIF89a\x84\x03\xf4\x01', 'latin1').toString('base64')
   const picture = node('image', { src: `data:image/gif;base64,${head}` })
   expect(bodyOf(p(picture))).toContain(`<wp:extent cx="${602 * 9525}" cy="${334 * 9525}"/>`)
-  const layout = { ...DEFAULT_LAYOUT, orientation: 'landscape' as const }
-  const doc = { type: 'doc' as const, content: [p(picture)] }
-  const wide = openArchive(docxBytes({ doc, layout, title: '', toc: [] })).text('word/document.xml')
+  const wide = archiveOf([p(picture)], { orientation: 'landscape' }).text('word/document.xml')
   expect(wide).toContain(`<wp:extent cx="${900 * 9525}" cy="${500 * 9525}"/>`)
 })
 
