@@ -19,6 +19,8 @@ export interface Unit {
   size: number
   /** `plain` is how many of it there are, as charts write numbers. */
   write: (value: number, plain: string) => string
+  /** Beside a mark it has no more of them than in its cell. */
+  decimals?: number
   /** That of the cells. */
   format: string
 }

@@ -1,5 +1,6 @@
 // Values beside their marks: short, or as a file's number format shows them, such as "£"0.0,"k" or 0%.
 
+import { roundTo } from '../../../../common/rounding'
 import type { ChartContext } from './context'
 import { type Anchor, ON_PAGE, text } from './marks'
 import { briefly, compact, type Scale, tickText } from './scale'
@@ -32,8 +33,10 @@ export function valueLabel(value: number, format = 'General'): string {
 const inUnit = (unit: ChartContext['unit'], count: number, plain: string) =>
   unit ? unit.write(count * unit.size, plain) : plain
 
-export const labelOf = ({ def, unit }: Pick<ChartContext, 'def' | 'unit'>, value: number): string =>
-  inUnit(unit, value, def.format === undefined ? compact(value) : valueLabel(value, def.format))
+export function labelOf({ def, unit }: Pick<ChartContext, 'def' | 'unit'>, value: number): string {
+  if (def.format !== undefined) return inUnit(unit, value, valueLabel(value, def.format))
+  return inUnit(unit, value, compact(unit?.decimals === undefined ? value : roundTo(value, unit.decimals)))
+}
 
 /** A value beside an axis. */
 export const tickOf = (

@@ -99,6 +99,7 @@ const shownAs = (fmt: string, ...values: number[]) => values.map(v => [{ v, s: {
 // biome-ignore format: a case on a line
 test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['percentages', 'column', shownAs('0%', 0.07, -0.12), {}, '-15% -10% -5% 0% 5% 10% 1 2'],
+  ['rounded percentages', 'column', shownAs('0.0%', 0.55911, 0.3), { labels: true }, '0% 20% 40% 60% 1 2 55.9% 30%'],
   ['percentages within bounds', 'column', shownAs('0%', 0.3), { axisMin: 0.2, axisMax: 0.4 }, '20% 25% 30% 35% 40% 1'],
   ['counts of percentages within bounds', 'histogram', shownAs('0%', 0.1, 0.1, 0.4), { axisMax: 3 }, '0 1 2 3 10% 20% 30% 40%'],
   ['hours of a day', 'bar', shownAs('h:mm', 5.5 / 24, 7 / 24), { labels: true }, '0:00 2:00 4:00 6:00 8:00 1 2 5:30 7:00'],

@@ -19,7 +19,10 @@ export function dayUnit(format: string): (Unit & { write: (day: number) => strin
 export function unitOf(formats: readonly string[], values: readonly number[]): Unit | undefined {
   const [format] = formats
   if (!format) return undefined
-  if (formats.every(showsPercent)) return { size: 0.01, format, write: (_value, plain) => `${plain}%` }
+  if (formats.every(showsPercent)) {
+    const decimals = Math.max(...formats.map(code => /\.([0#?]+)/.exec(code)?.[1].length ?? 0))
+    return { size: 0.01, format, decimals, write: (_value, plain) => `${plain}%` }
+  }
   if (!formats.every(showsTime)) return undefined
   const most = highest(values.map(Math.abs))
   const code = elapsedCode(format)

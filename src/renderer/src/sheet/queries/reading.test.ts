@@ -52,6 +52,8 @@ const ROWS = [['n', 'w'], ['10', 'b'], ['9', 'B'], ['1,000', 'a'], ['', 'c'], ['
 
 test.each<[string, QuerySteps, string]>([
   ['compares numbers as numbers', { filters: [{ col: 0, op: 'gt', value: '10' }], cols: [0] }, 'n 1,000 ١٢'],
+  ['orders no words among numbers', { filters: [{ col: 1, op: 'gt', value: '0' }], cols: [1] }, 'w'],
+  ['orders words', { filters: [{ col: 1, op: 'gt', value: 'a' }], dedupe: true, cols: [1] }, 'w b c'],
   [
     'ignores case, but not in duplicates',
     { filters: [{ col: 1, op: 'eq', value: 'B' }], dedupe: true },

@@ -14,9 +14,11 @@ function numberOf(text: string): number {
   return plain ? (readNumber(plain, '.')?.value ?? Number.NaN) : 0
 }
 
+/** NaN for a word beside a number that is asked for: "n.d." is neither more nor less than 5. */
 function order(a: string, b: string): number {
-  const difference = numberOf(a) - numberOf(b)
-  return Number.isNaN(difference) ? Number(a > b) - Number(a < b) : difference
+  const [own, wanted] = [numberOf(a), numberOf(b)]
+  const isAmount = b.trim() && !Number.isNaN(wanted)
+  return isAmount || !Number.isNaN(own - wanted) ? own - wanted : Number(a > b) - Number(a < b)
 }
 
 interface FilterOp {
