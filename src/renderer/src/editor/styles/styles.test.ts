@@ -296,7 +296,7 @@ test('typed and pasted letters look as the styles of a Word file set those of th
   const looks = () =>
     editor.state.doc.firstChild!.children.map(({ text, marks }) => [text, marks[0]?.attrs.fontFamily ?? null])
   editor.commands.setTextSelection(3)
-  for (const letter of ' in 1 و') {
+  for (const letter of ' in 1 و (b)') {
     const { to } = editor.state.selection
     const insertion = () => insertTyped(editor.state.tr, letter)
     editor.view.someProp('handleTextInput', take => take(editor.view, to, to, letter, insertion))
@@ -305,7 +305,9 @@ test('typed and pasted letters look as the styles of a Word file set those of th
   expect(looks()).toEqual([
     ['نص ', null],
     ['in 1 ', 'Georgia'],
-    ['و', null],
+    ['و (', null],
+    ['b', 'Georgia'],
+    [')', null],
   ])
   editor.commands.selectAll()
   editor.view.pasteText('قال “the old court” في 1911')
