@@ -1,5 +1,5 @@
 // Forms that ask whoever reads them to draw all values anew. Some readers have no letters for that, and a name in Arabic
-// is gone there. Once a value was corrected, the others are drawn as well, and the form asks no more.
+// is gone there. Once such a value was written, the others are drawn as well, and the form asks no more.
 
 import type { PDFContext, PDFDict, PDFDocument } from '@cantoo/pdf-lib'
 import { describeFont } from './analysis'
@@ -24,10 +24,13 @@ import {
 
 export type ValueEdit = TextEdit & { pdfRect: PdfRect }
 
+/** Not every reader has them for a form that it draws. */
+export const RARE_LETTERS = /[^\0-\xff]/
+
 /** Of text fields: several lines, a password, a box for each letter, formatted text. */
 const NO_LINE = (1 << 12) | (1 << 13) | (1 << 24) | (1 << 25)
 const COMBO = 1 << 17
-const MOST = 50 // are printed, one by one
+const MOST = 20 // are printed, one by one
 const LETTER_WIDTH = 0.55 // of the font size
 const SHOWS_TEXT = /(?<=[\s)>\]])(?:T[jJ]|['"])(?=\s|$)/
 const FONT_AND_SIZE = /\/(\S+)\s+([\d.]+)\s+Tf/

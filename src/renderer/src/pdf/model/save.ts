@@ -9,7 +9,7 @@ import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
 import { lowerGrounds } from './fieldGrounds'
-import { askedValues, type ValueEdit } from './fieldLooks'
+import { askedValues, RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { correctField, type PrintedText } from './fieldValues'
 import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
 import { ERASE_PADDING } from './leavingOut'
@@ -129,7 +129,8 @@ export async function savePdf(
       return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
     })
   }
-  const asked = written.size ? askedValues(doc, leaves, written) : undefined
+  const needsLetters = pages.some(({ values }) => values.some(({ text }) => RARE_LETTERS.test(text)))
+  const asked = needsLetters ? askedValues(doc, leaves, written) : undefined
   if (asked) {
     for (const edit of asked) {
       const leaf = leaves[edit.page]!
