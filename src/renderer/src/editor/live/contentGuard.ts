@@ -1,6 +1,7 @@
 // What the shared document holds must fit the schema. What merging emptied is filled; anything else stays untouched.
 import { Fragment, type NodeType, type Node as PmNode, type Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
+import { writeCommon } from '../../lib/yjs'
 
 /** The binding tells marks of one type on the same letters apart by a hash after the name. */
 const OVERLAP_HASH = /--[a-zA-Z0-9+/=]{8}$/
@@ -18,9 +19,15 @@ export function fillEmptied(fragment: Y.XmlFragment, schema: Schema): boolean {
   const gaps: Gap[] = []
   if (!findGaps(fragment, schema.topNodeType, schema, gaps)) return false
   fragment.doc?.transact(() => {
-    for (const { element, missing } of gaps) element.insert(0, toShared(missing))
+    for (const { element, missing } of gaps) fill(element, () => element.insert(0, toShared(missing)))
   }, 'contentGuard')
   return gaps.length > 0
+}
+
+/** Each device finds the same gap. */
+function fill({ doc, _item, _start }: Y.XmlFragment, write: () => void): void {
+  const place = [_item, _start].map(item => (item ? `${item.id.client}.${item.id.clock}` : ''))
+  if (!writeCommon(doc!, `gap ${place.join(' ')}`, write)) write()
 }
 
 function findGaps(element: Y.XmlFragment, type: NodeType, schema: Schema, gaps: Gap[]): boolean {

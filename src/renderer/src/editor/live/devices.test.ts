@@ -176,9 +176,14 @@ test('so they do when they also make headings, lists and quotes', () => {
 }, 3_600_000)
 
 test('so they do when they also sort and change tables and move lines', () => {
-  // In these, two move a table in which one of them has just written, one comes back to a table that came and went, joins a
-  // line to a list, or writes in a table whose rows are of different lengths. In the last ones, several move a table, change it
-  // and take that back.
-  const seeds = [628, 5041, 7136, 7177, 30033, 3015, 5049, 71003, 72033]
+  const seeds = [
+    // Two move a table in which one of them has just written, one comes back to a table that came and went, joins a line to a
+    // list, or writes in a table whose rows are of different lengths.
+    ...[628, 5041, 7136, 7177, 30033],
+    // Several move a table, change it and take that back.
+    ...[3015, 5049, 71003, 72033, 91002, 97031, 97188, 97194, 97195, 97213, 98004, 98025, 98231, 98271],
+    // Three give way to each other's copies of a word. Lines go to and fro between blocks that are gone.
+    ...[97167, 98174],
+  ]
   expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

@@ -60,14 +60,17 @@ test('marks that an early document kept as a list come back', () => {
   expect(here.editor.state.doc.nodeAt(2)!.attrs.format).toContain('sparkle') // a later version may know it
 })
 
-test('a container that merging emptied gets a line, outside undo, and editing goes on', () => {
+test('a container that merging emptied gets one line, outside undo, and editing goes on', () => {
   const item = (...content: NodeJson[]): NodeJson => ({ type: 'listItem', content })
   const [here, there] = openTwo({ type: 'bulletList', content: [item(p(text('a')), p(text('b')))] }, p())
   here.editor.commands.deleteRange({ from: 2, to: 5 })
   there.editor.commands.deleteRange({ from: 5, to: 8 })
-  merge([here, there])
+  const [mine, theirs] = [here, there].map(({ ydoc }) => Y.encodeStateAsUpdate(ydoc))
+  Y.applyUpdate(here.ydoc, theirs)
+  Y.applyUpdate(there.ydoc, mine)
   merge([here, there])
   expect(here.editor.getJSON()).toEqual(there.editor.getJSON())
+  expect(here.editor.state.doc.firstChild!.firstChild!.childCount).toBe(1)
   expect(here.editor.isEditable && here.editor.view.editable).toBe(true)
   here.editor.view.dispatch(here.editor.state.tr.insertText('x', 3))
   merge([here, there])

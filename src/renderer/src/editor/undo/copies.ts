@@ -112,17 +112,20 @@ const entryOf = (spans: readonly Span[]): number[] => [
   ...spans.flatMap(({ from, length, to, rank }) => [from.client, from.clock, length, to.clock, rank]),
 ]
 
-export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
-  if (!spans.length) return
-  const log = logOf(ydoc)
-  log.push([entryOf(spans)])
+/** Adds an entry to a list, and takes away those behind which so many numbers stand. */
+export function addEntry(log: Y.Array<number[]>, entry: number[], most: number): void {
+  log.push([entry])
   let size = 0
   const old = log.toArray().findLastIndex(entry => {
-    const isOld = size > MOST_NUMBERS
+    const isOld = size > most
     size += entry.length
     return isOld
   })
   if (old >= 0) log.delete(0, old + 1)
+}
+
+export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
+  if (spans.length) addEntry(logOf(ydoc), entryOf(spans), MOST_NUMBERS)
 }
 
 /** Of each person the lines that he last pasted after he had cut them. */
@@ -150,17 +153,30 @@ export const tellsOfReturn = (change: Y.Transaction): boolean =>
 
 /**
  * The letters, inline objects and lines that an undo or redo has brought back, read in `afterTransaction`. What it has taken
- * away for them lives on in them.
+ * away for them lives on in them, and so does what it had to leave, as `left` tells.
  */
-export function restoredIn(change: Y.Transaction, isLetter: (item: Y.Item) => boolean): Span[] {
+export function restoredIn(
+  change: Y.Transaction,
+  isLetter: (item: Y.Item) => boolean,
+  left: ReadonlySet<Y.Item> = new Set(),
+): Span[] {
   const step = change.origin instanceof Y.UndoManager ? change.origin.currStackItem : null
   if (!step) return []
   const start = change.beforeState.get(change.doc.clientID) ?? 0
   const copies = new Index(logOf(change.doc).toArray().flatMap(spansOf), 'from')
+  const { store } = change.doc
+  const isLeft = (id: Y.ID): boolean => {
+    if (!left.size || id.clock >= Y.getState(store, id.client)) return false
+    let item = Y.getItem(store, id) as Y.Item | null
+    if (item?.deleted) return false
+    while (item && !left.has(item)) item = holderOf(item)
+    return !!item
+  }
   const replaced = (id: Y.ID): Y.ID | undefined => {
     for (const { span, offset } of copies.at(id)) {
       const copy = shifted(span.to, offset)
-      const last = replaced(copy) ?? (Y.isDeleted(change.deleteSet, copy) ? copy : undefined)
+      const isReplaced = Y.isDeleted(change.deleteSet, copy) || isLeft(copy)
+      const last = replaced(copy) ?? (isReplaced ? copy : undefined)
       if (last) return last
     }
   }
@@ -240,14 +256,19 @@ export class Lineage {
     return root
   }
 
-  /** What stands there now of a letter and its copies, in the order of their ranks. */
+  /**
+   * What stands there now of a letter and its copies, in the order of their ranks. One that still stands itself counts less than
+   * what an undo has brought back for it.
+   */
   #copiesOf(id: Y.ID): Y.ID[] {
-    if (this.isLive(id)) return [id]
-    return this.#copies
+    const isLive = this.isLive(id)
+    const copies = this.#copies
       .at(id)
+      .filter(({ span }) => !isLive || span.rank === RANKS.restored)
       .map(({ span, offset }) => ({ id: shifted(span.to, offset), rank: span.rank }))
       .sort((a, b) => b.rank - a.rank || b.id.client - a.id.client || b.id.clock - a.id.clock)
       .flatMap(copy => this.#copiesOf(copy.id))
+    return isLive ? [...copies, id] : copies
   }
 
   /** The same with the one that stays first, which is in what stays around them. */
@@ -284,6 +305,19 @@ export class Lineage {
         if (old instanceof Y.Item) yield [old, made]
       }
     }
+  }
+
+  /** Parts of tables that give way, of which a change tells that letters stand elsewhere now. */
+  leftBehind(): Y.ID[] {
+    const wholes = new Map<string, Y.ID>()
+    for (const { from, length } of this.#arrived)
+      for (let id = from; id.clock < Math.min(from.clock + length, Y.getState(this.#store, from.client)); ) {
+        const item = Y.getItem(this.#store, id)
+        const whole = item instanceof Y.Item ? this.wholeGivingWay(id) : undefined
+        if (whole && this.isLive(whole)) wholes.set(keyOf(whole), whole)
+        id = Y.createID(item.id.client, item.id.clock + item.length)
+      }
+    return [...wholes.values()]
   }
 
   /** What held a letter, such as a row and its table, each with what it has become around a copy. */
@@ -327,18 +361,22 @@ export class Lineage {
    */
   isLast(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
     let root = id
+    let back: Y.ID | undefined = id
     for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
       root = shifted(source.span.from, source.offset)
-      if (this.#isBack(root)) return false
+      back = this.#broughtBack(root)
+      // Of this user's own copies, each comes back by its own step.
+      if (back && (root.client === this.#own || !Y.compareIDs(back, id))) return false
     }
-    return root !== id && !isOwn(root) && this.#copiesOf(root).length < 2
+    return !back && !isOwn(root) && this.#copiesOf(root).length < 2
   }
 
-  #isBack(id: Y.ID): boolean {
-    if (id.clock >= Y.getState(this.#store, id.client)) return false
+  /** What this user's undo has made of a letter, if that stands. */
+  #broughtBack(id: Y.ID): Y.ID | undefined {
+    if (id.clock >= Y.getState(this.#store, id.client)) return undefined
     const item = Y.getItem(this.#store, id)
-    if (!(item instanceof Y.Item) || !item.redone) return !item.deleted
-    return this.#isBack(shifted(item.redone, id.clock - item.id.clock))
+    if (!(item instanceof Y.Item) || !item.redone) return item.deleted ? undefined : id
+    return this.#broughtBack(shifted(item.redone, id.clock - item.id.clock))
   }
 
   /** Whether what became of a letter has just come into a line that is no longer there: whoever wrote it had not heard. */
@@ -365,23 +403,33 @@ export class Lineage {
    * that this user has deleted himself: their copies go as well.
    */
   givingWay(isDeleted: (id: Y.ID) => boolean): GivingWay[] {
+    const isReturned = (id: Y.ID): boolean =>
+      this.#copies.at(id).some(({ span, offset }) => {
+        const copy = shifted(span.to, offset)
+        return (span.rank === RANKS.returned && !isDeleted(copy)) || isReturned(copy)
+      })
     const isGone = (id: Y.ID): boolean =>
       isDeleted(id) &&
+      !isReturned(id) &&
       this.#copies
         .at(id)
         .every(({ span, offset }) => span.to.client !== this.#own || isGone(shifted(span.to, offset)))
     const found: GivingWay[] = []
-    const roots = new Set<string>()
+    /** By the letter that somebody wrote; none once it is known what gives way. */
+    const standing = new Map<string, Y.ID[]>()
     for (const { from, length, to, rank } of this.#arrived) {
       const mayStay = to.client === this.#own || rank === RANKS.returned
       for (let i = 0; i < length; i++) {
         const root = this.rootOf(shifted(to, i))
-        if (roots.has(keyOf(root))) continue
-        roots.add(keyOf(root))
-        const [heir, ...others] = this.#standing(root)
+        const key = keyOf(root)
+        const copies = standing.get(key) ?? this.#standing(root)
+        const [heir, ...others] = copies
+        const isUnwanted = () =>
+          !mayStay && isGone(shifted(from, i)) && this.#copiesOf(shifted(to, i)).length > 0
+        const isSettled = others.length > 0 || (!!heir && isUnwanted())
         if (others.length) found.push(...others.map(id => ({ id, heir })))
-        else if (heir && !mayStay && isGone(shifted(from, i)) && this.#copiesOf(shifted(to, i)).length)
-          found.push({ id: heir })
+        else if (isSettled) found.push({ id: heir })
+        standing.set(key, isSettled ? [] : copies)
       }
     }
     return found

@@ -4,6 +4,7 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
+import { removeThreads, startThread } from '../review/threads'
 import { documentSchema, type NodeJson } from '../schema'
 import { sortTable } from '../table/commands/data'
 import { type Client, openClient } from '../testing/clients'
@@ -243,4 +244,20 @@ test('a word that was deleted comes back into the line that the other has made a
   both()
   there.editor.commands.undo()
   expect(both()[1]).toBe(`heading: ${WHOLE}`)
+})
+
+test('bold that is taken back goes also from words whose comment the other has deleted since', () => {
+  const { here, there, both } = openTwo([line(WHOLE), line('last')])
+  const words = { from: 1, to: behind(there, 'three') }
+  startThread(there.editor, there.ydoc, [words], { author: 'B', text: 'why?' })
+  both()
+  select(here.editor, 1, behind(here, 'three'))
+  here.editor.commands.toggleBold()
+  both()
+  removeThreads(there.editor, there.ydoc, [...there.ydoc.getMap('comments').keys()])
+  both()
+  here.editor.commands.undo()
+  both()
+  for (const { editor } of [here, there])
+    expect(editor.state.doc.firstChild!.children.flatMap(({ marks }) => marks)).toEqual([])
 })

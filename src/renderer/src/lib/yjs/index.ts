@@ -3,6 +3,7 @@
 //
 // Each of these replaces a part of Yjs: read them before an upgrade.
 import './changedCells'
+import './changedLooks'
 import './droppedMaps'
 import './gridEntries'
 import './longStrings'

@@ -71,8 +71,10 @@ export function carryOut(
     })
   for (const { from, to } of [...moves.map(({ letters }) => letters), returned].flatMap(stretches))
     steps.push({ at: from, change: tr => tr.delete(from, to) })
-  for (const { at: beside, isBehind, line, isItem, letters, start } of lineMoves) {
+  for (const { at: beside, isBehind, isItem, letters, start, line: old } of lineMoves) {
     const $beside = view.state.doc.resolve(beside)
+    const line = old ?? view.state.doc.nodeAt(start.after)
+    if (!line) continue
     const item = isItem && $beside.node(-1)?.type.name === 'listItem' ? $beside.node(-1).type : null
     const depth = $beside.depth - Number(!!item)
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)

@@ -120,22 +120,25 @@ export function logCopies(
   logSpans(change.doc, spans)
 }
 
+const roleOf = (part: Y.Item) => nodeOf(part)?.spec.tableRole
+
+/** The cell, row and table around a line, and what these stand in. */
+export function partsAround(line: Y.ID, store: Y.Doc['store']): Y.Item[] {
+  const parts: Y.Item[] = []
+  let part = holderOf(Y.getItem(store, line) as Y.Item)
+  for (; part; part = holderOf(part)) if (roleOf(part)) parts.push(part)
+  return parts
+}
+
 /** Gives the parts of a table around a line that were written anew with it, from the table on, each with its copy. */
 function tableParts({ doc: { clientID, store }, beforeState }: Y.Transaction) {
   const start = beforeState.get(clientID) ?? 0
   const isMade = ({ id }: Y.Item) => id.client === clientID && id.clock >= start
   const known = new Set<Y.Item>()
-  const roleOf = (part: Y.Item) => nodeOf(part)?.spec.tableRole
-  const partsAround = ({ id }: Letter) => {
-    const parts: Y.Item[] = []
-    let part = holderOf(Y.getItem(store, id) as Y.Item)
-    for (; part; part = holderOf(part)) if (roleOf(part)) parts.push(part)
-    return parts
-  }
   return (line: Letter, copy: Letter): [Y.ID, Y.ID][] => {
-    const copies = partsAround(copy)
+    const copies = partsAround(copy.id, store)
     const pairs: [Y.ID, Y.ID][] = []
-    for (const [i, part] of partsAround(line).entries()) {
+    for (const [i, part] of partsAround(line.id, store).entries()) {
       const made = copies[i]
       if (!part.deleted || !made || !isMade(made) || roleOf(part) !== roleOf(made)) continue
       if (known.has(part) || known.has(made)) continue

@@ -1,28 +1,44 @@
 // Gaps: where something stood that was deleted, among what its holder still has.
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import * as Y from 'yjs'
-import { findPosition, type LastingPosition } from '../../positions'
 
 export interface Gap {
-  /** None for the document itself. */
-  holder: Y.Item | null
+  holder: Y.XmlFragment
   /** What was deleted. */
   id: Y.ID
-  place: LastingPosition
+  place: Y.RelativePosition
+}
+
+/** How many stand before it in its holder. */
+export function indexOf(item: Y.Item): number {
+  let index = 0
+  for (let { left } = item; left; left = left.left) if (!left.deleted && left.countable) index++
+  return index
 }
 
 /** Ask in `afterTransaction`: later nobody knows where it stood. */
 export function gapOf(item: Y.Item): Gap {
-  const parent = item.parent as Y.XmlFragment
-  let index = 0
-  for (let { left } = item; left; left = left.left) if (!left.deleted && left.countable) index++
-  return {
-    holder: parent._item,
-    id: item.id,
-    place: { relative: Y.createRelativePositionFromTypeIndex(parent, index), offset: 0 },
-  }
+  const holder = item.parent as Y.XmlFragment
+  return { holder, id: item.id, place: Y.createRelativePositionFromTypeIndex(holder, indexOf(item)) }
+}
+
+const placeIn = (node: PmNode, start: number, index: number): number =>
+  node.children.slice(0, index).reduce((pos, { nodeSize }) => pos + nodeSize, start)
+
+/** Counted in blocks: the editor may show more than is shared, such as cells that fill up a row. */
+function contentOf(holder: Y.XmlFragment, doc: PmNode): { node: PmNode; start: number } | null {
+  if (!holder._item) return { node: doc, start: 0 }
+  const around = contentOf(holder.parent as Y.XmlFragment, doc)
+  const index = indexOf(holder._item)
+  const node = around?.node.maybeChild(index)
+  return node ? { node, start: placeIn(around!.node, around!.start, index) + 1 } : null
 }
 
 /** Null where the holder is gone as well. */
-export const placeOfGap = (state: EditorState, { holder, place }: Gap): number | null =>
-  holder?.deleted ? null : findPosition(state, place)
+export function placeOfGap({ doc }: EditorState, { holder, place }: Gap): number | null {
+  if (holder._item?.deleted) return null
+  const content = contentOf(holder, doc)
+  const found = Y.createAbsolutePositionFromRelativePosition(place, holder.doc!)
+  return content && found ? placeIn(content.node, content.start, found.index) : null
+}

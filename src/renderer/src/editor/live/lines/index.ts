@@ -8,8 +8,9 @@
 // A delivery of others is put right by the device whose user wrote what it tears, and so is one's own undo (`mending.ts`):
 // `letters.ts` reads the lines before and after it, and `plan.ts` has a plan made of what is to be done, by `planDelivery.ts` or
 // `planUndo.ts`: where letters and lines belong (`following.ts`, `rebase.ts`, `lineMoves.ts`), and which are gone (`orphaned.ts`).
-// `carry.ts` does it. A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a
-// row or a table (`wholes.ts`, `tableParts.ts`).
+// `carry.ts` does it. What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).
+// A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
+// (`wholes.ts`, `tableParts.ts`).
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
@@ -17,6 +18,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { logOf, pastedIn } from '../../undo/copies'
+import { notesOf } from '../../undo/givenWay'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
@@ -72,6 +74,7 @@ function watch(view: EditorView, editor: Editor): () => void {
   if (!binding) return () => undefined
   logOf(binding.doc)
   pastedIn(binding.doc)
+  notesOf(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)
   return () => mending.stop()

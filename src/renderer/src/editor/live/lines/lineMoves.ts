@@ -4,6 +4,7 @@ import * as Y from 'yjs'
 import { holderOf } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import { type Letter, LINE } from './letters'
+import type { Arrival } from './plan'
 import type { Successors } from './rebase'
 
 /** A line that this user had begun in a list, a table or a quote which someone else remade meanwhile. */
@@ -11,11 +12,14 @@ export interface LineMove {
   /** In the line that it belongs behind, or before. */
   at: number
   isBehind: boolean
-  line: PmNode
+  /** None where it still stands: the editor may not show all of the change yet. */
+  line?: PmNode
   isItem: boolean
   letters: Letter[]
   /** The start of the line, as it stood or still stands. */
   start: Letter
+  /** An empty line in its new place, which gives way to it. */
+  filler?: Letter
 }
 
 export function findLineMoves(
@@ -42,15 +46,26 @@ export function findLineMoves(
   })
 }
 
+/** The letters that stand in each line with any. */
+export function filledLines(letters: readonly Letter[]): Map<Letter, Letter[]> {
+  const lines = new Map<Letter, Letter[]>()
+  let line: Letter | undefined
+  for (const letter of letters) {
+    if (letter.char === LINE) line = letter
+    else if (letter.after >= 0 && line) lines.get(line)?.push(letter) ?? lines.set(line, [letter])
+  }
+  return lines
+}
+
 /**
- * Lines that others began in a cell of a table, beside one that stands elsewhere now, as `standing` tells: they go there, and
- * leave no rows behind.
+ * Lines that stand in a cell of a table, beside one that stands elsewhere now, as `standing` tells: they go there, and leave no
+ * rows behind. Where none stood beside them, they go to what the cell has become.
  */
 export function linesInCells(
   letters: readonly Letter[],
   standing: (line: Letter) => Letter | undefined,
-  isBegun: (line: Letter) => boolean,
-  { doc, change }: { doc: PmNode; change: Y.Transaction },
+  isStranded: (line: Letter) => boolean,
+  { change, lineage }: Arrival,
 ): LineMove[] {
   const cellOf = ({ id }: Letter) => {
     let holder = holderOf(Y.getItem(change.doc.store, id) as Y.Item)
@@ -58,21 +73,28 @@ export function linesInCells(
     return holder
   }
   const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
+  const filled = filledLines(letters)
+  const lastIn = (cell: Y.ID | undefined) =>
+    cell && lines.findLast(line => Y.compareIDs(cellOf(line)?.id ?? null, cell))
+  // The last one first: of those that go to one place, each comes before the others.
   const moves: LineMove[] = []
   lines.forEach((start, n) => {
-    const cell = isBegun(start) ? cellOf(start) : null
+    const cell = isStranded(start) ? cellOf(start) : null
     if (!cell) return
-    const isBeside = (line: Letter) => !isBegun(line) && cellOf(line) === cell
+    const isBeside = (line: Letter) => !isStranded(line) && cellOf(line) === cell
     const above = lines.slice(0, n).findLast(isBeside)
     const old = above ?? lines.slice(n + 1).find(isBeside)
-    const beside = old && standing(old)
-    const line = beside && cellOf(beside) !== cell && doc.nodeAt(start.after)
-    const i = letters.indexOf(start) + 1
-    const end = letters.findIndex(({ char }, at) => at >= i && char === LINE)
-    const own = letters.slice(i, end < 0 ? undefined : end).filter(({ after }) => after >= 0)
-    // The last one first: of those that go to one place, each comes before the others.
-    if (line)
-      moves.unshift({ at: beside.after + 1, isBehind: !!above, line, isItem: false, letters: own, start })
+    const last = old || !filled.has(start) ? undefined : lastIn(lineage.heirOf(cell.id))
+    const beside = old ? standing(old) : last
+    if (!beside || cellOf(beside) === cell) return
+    moves.unshift({
+      at: beside.after + 1,
+      isBehind: !!above || !old,
+      isItem: false,
+      letters: filled.get(start) ?? [],
+      start,
+      filler: last && !filled.has(last) ? last : undefined,
+    })
   })
   return moves
 }

@@ -8,6 +8,7 @@ import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { rangesOf, UndoManager } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
+import { givenWayIn, noteGivenWay } from '../../undo/givenWay'
 import { leftBy, nodeOf, noteCarried, typeOf } from '../../undo/othersWords'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
@@ -34,6 +35,10 @@ export class Mending {
   private before: EditorState
   private hadKeyboard = false
   private plan: Plan | null = null
+  /** Copies that the plan takes away because another one stands. */
+  private givingWay: readonly Y.ID[] = []
+  /** Parts of tables that have given way, and go as soon as nobody's words are left in them. */
+  private leftBehind: readonly Y.ID[] = []
   /** What an undo has to tell the others, when it is over. */
   private tell: (() => void) | null = null
   /** What is deleted meanwhile is not this user's wish. */
@@ -82,15 +87,16 @@ export class Mending {
   private onAfter = (change: Y.Transaction): void => {
     if (change.local && !this.isMending) this.deletions.note(change)
     if ((change.local && !this.isUndo(change)) || !this.isActing) return
-    const restored = restoredIn(change, hasCopies)
     const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
+    const restored = restoredIn(change, hasCopies, left)
     if (left) this.tellLater(change, restored)
     const unseen = left ? unseenBy(left) : unseenIn(change)
-    if (!unseen && !bringsCopies(change) && !deliveryOf(change)?.stateVector) return
+    const gaveWay = this.keptFor.size && !left ? givenWayIn(change) : null
+    if (!unseen && !bringsCopies(change) && !gaveWay && !deliveryOf(change)?.stateVector) return
     const lineage = new Lineage(change, restored)
     if (!left && this.manager instanceof UndoManager)
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
-    this.planMending(change, lineage, unseen, left)
+    this.planMending(change, lineage, unseen, left, gaveWay)
   }
 
   private tellLater(change: Y.Transaction, restored: ReturnType<typeof restoredIn>): void {
@@ -106,13 +112,16 @@ export class Mending {
     lineage: Lineage,
     unseen: Unseen | null,
     left: ReadonlySet<Y.Item> | undefined,
+    gaveWay: ReturnType<typeof givenWayIn>,
   ): void {
     const givingWay = lineage.givingWay(this.deletions.has)
     const late = lateWords(change, lineage)
-    if (!unseen && !givingWay.length && !late.length) return
+    this.leftBehind = lineage.leftBehind()
+    if (!unseen && !givingWay.length && !late.length && !gaveWay) return
     const { binding, before, keptFor, hadKeyboard: hasKeyboard } = this
     const { doc } = this.view.state
     const isKeeper = (id: Y.ID) => keptFor.has(keyOf(lineage.rootOf(id)))
+    const isCutOff = (id: Y.ID) => lineage.isCutOff(id) || !!gaveWay?.(id)
     const arrival = {
       change,
       binding,
@@ -123,24 +132,40 @@ export class Mending {
       givingWay,
       late,
       isKeeper,
+      isCutOff,
       hasKeyboard,
       left,
     }
     this.plan = planFor(arrival)
-    for (const { id, heir } of givingWay) if (heir) keptFor.add(keyOf(lineage.rootOf(id)))
+    this.givingWay = givingWay.flatMap(({ id, heir }) => (heir ? [id] : []))
+    for (const id of this.givingWay) keptFor.add(keyOf(lineage.rootOf(id)))
     const deleted = givingWay.filter(({ heir }) => !heir).map(({ id }) => ({ id, length: 1 }))
     if (this.manager instanceof UndoManager) this.manager.noteGivingWay(rangesOf(deleted))
   }
 
   private onEnd = (): void => {
-    const { tell, plan } = this
+    const { tell, plan, givingWay, leftBehind } = this
     this.tell = this.plan = null
+    this.givingWay = this.leftBehind = []
     if (tell) this.ydoc.transact(tell, TELLING)
-    if (!plan) return
+    if (!plan && !leftBehind.length) return
     this.isMending = true
-    const offer = this.mend(plan)
+    if (plan) noteGivenWay(this.ydoc, givingWay)
+    const offer = plan && this.mend(plan)
+    this.dropEmptied(leftBehind, plan?.isUndo)
     this.isMending = false
     offer?.()
+  }
+
+  private dropEmptied(ids: readonly Y.ID[], isUndo = false): void {
+    if (!ids.length) return
+    const drop = (change: Y.Transaction) => {
+      change.meta.set('addToHistory', isUndo)
+      dropEmptied(this.ydoc, ids, this.view.state.schema)
+      // Whoever has just written in them must know that this came from somebody who had not heard of it.
+      if (change.deleteSet.clients.size) tellSeen(this.ydoc, seenIn(change))
+    }
+    this.ydoc.transact(drop, ySyncPluginKey)
   }
 
   /** Answers how the user is told of words that have lost their place. */
@@ -155,11 +180,7 @@ export class Mending {
       followInHistory(manager, made)
       for (const [letter, copy] of made) noteCarried(ydoc, letter, copy)
       logMoves(ydoc, made)
-      const drop = (change: Y.Transaction) => {
-        change.meta.set('addToHistory', isUndo)
-        dropEmptied(ydoc, lines, view.state.schema)
-      }
-      if (lines.length) ydoc.transact(drop, ySyncPluginKey)
+      this.dropEmptied(lines, isUndo)
       return offer
     } catch (error) {
       console.error('[lines]', error)

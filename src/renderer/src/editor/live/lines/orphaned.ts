@@ -13,8 +13,9 @@ export interface OrphanedLine {
   start: Letter
   /** What was deleted around it. */
   whole?: Whole
-  /** The lines that stood above it in its cell, item or quote, the nearest first. */
+  /** The lines that stood above and below it in its cell, item or quote, the nearest first. */
   above?: readonly Letter[]
+  below?: readonly Letter[]
 }
 
 interface Line {

@@ -66,6 +66,8 @@ export interface Arrival {
   late: readonly LateWords[]
   /** Whether this device has taken a copy away because another stood: that one is for it to keep. */
   isKeeper: (id: Y.ID) => boolean
+  /** Whether a letter went for a copy that is gone as well, and was deleted by nobody. */
+  isCutOff: (id: Y.ID) => boolean
   /** This user is in the text, and not in a dialog or a pane. */
   hasKeyboard: boolean
   /** What an undo of this user's own has left of its step. */
@@ -128,7 +130,8 @@ export function followChanges(plan: Plan, doc: PmNode): void {
   // They may have been written before the editor showed the delivery.
   if (fits(letters, doc, 'after')) return
   const mapping = mappingBetween(plan.doc, doc)
-  for (const letter of new Set([...moves.flatMap(({ letters }) => letters), ...returned])) {
+  const starts = lineMoves.map(({ start }) => start)
+  for (const letter of new Set([...moves.flatMap(({ letters }) => letters), ...returned, ...starts])) {
     const { pos, deleted } = mapping.mapResult(letter.after)
     if (letter.after >= 0) letter.after = deleted ? -1 : pos
   }

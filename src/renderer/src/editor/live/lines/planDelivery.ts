@@ -16,13 +16,13 @@ import { findWholes } from './wholes'
 
 function markDelivered(
   letters: readonly Letter[],
-  { givingWay, lineage, isKeeper }: Arrival,
+  { givingWay, lineage, isKeeper, isCutOff }: Arrival,
   { isNew }: Unseen,
 ): void {
   // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
   const isKnown = ({ id, after }: Letter) => (after < 0 ? !!lineage.heirOf(id) : !isNew(lineage.rootOf(id)))
   const isKept = ({ id, before, after }: Letter) =>
-    before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && lineage.isCutOff(id)
+    before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
   markLetters(
     letters,
     givingWay,
@@ -33,11 +33,12 @@ function markDelivered(
 
 /** Lines that stand in what was remade or moved. `isFor` tells which are for this device to put right. */
 function strandedLines(
-  { change, before, doc, givingWay, lineage }: Arrival,
+  arrival: Arrival,
   letters: readonly Letter[],
   successors: Successors,
   isFor: (id: Y.ID) => boolean,
 ): LineMove[] {
+  const { change, before, givingWay, lineage } = arrival
   const moves = findLineMoves(letters, successors, before.doc, isFor)
   if (!givingWay.length) return moves
   const isJoining = !!deliveryOf(change)?.stateVector
@@ -46,7 +47,7 @@ function strandedLines(
     return heir && letters.find(each => each.after >= 0 && !each.givesWay && Y.compareIDs(each.id, heir))
   }
   const isBegun = ({ id, givesWay }: Letter) => !givesWay && (isJoining || id.client === change.doc.clientID)
-  return [...moves, ...linesInCells(letters, standing, isBegun, { doc, change })]
+  return [...moves, ...linesInCells(letters, standing, isBegun, arrival)]
 }
 
 function moveOfLate({ text, ids, beside, isBehind }: LateWords, letters: readonly Letter[]): Move[] {
@@ -118,7 +119,9 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const selection = before.selection instanceof TextSelection ? before.selection : null
   const keyboard = hasKeyboard && selection ? selection.head : null
   const lines = orphanedLines(letters, successors, keyboard, isLost, unseen.by)
-  findWholes(lines, letters, successors, before.doc, change.doc.store)
+  // Where nothing has changed, the letters were not read.
+  const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))
+  findWholes(lines, letters, stands, before.doc, change.doc.store)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   const isStray = (letter: Letter) =>
@@ -126,7 +129,8 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const { moves, moveOf } = letterMoves(letters, successors, isStray)
   const caretFor = caretFinder(letters, successors, moveOf)
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
-  const gone = letters.filter(letter => letter.char === LINE && isGone(letter))
+  const fillers = new Set(lineMoves.map(({ filler }) => filler))
+  const gone = letters.filter(letter => letter.char === LINE && (isGone(letter) || fillers.has(letter)))
   const isOffered = (letter: Letter) => letter.follows && orphaned.has(letter)
   return {
     moves: [...moves, ...late.flatMap(words => moveOfLate(words, letters))],

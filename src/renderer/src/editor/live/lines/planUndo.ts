@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { keyOf, type Lineage } from '../../undo/copies'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
-import { linesInCells } from './lineMoves'
+import { filledLines, linesInCells } from './lineMoves'
 import type { Arrival, Steps } from './plan'
 
 /**
@@ -49,16 +49,27 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
     letters,
     [...givingWay, ...left],
     ({ follows, givesWay }) => follows && !givesWay,
-    ({ id }, last) => last.after < 0 && !!lineage.heirOf(last.id) && isWrittenSince(id, change),
+    ({ id }, last) =>
+      last.givesWay
+        ? !lineage.hasRivals(id)
+        : last.after < 0 && !!lineage.heirOf(last.id) && isWrittenSince(id, change),
   )
   const returned = returnedLines(letters, lineage)
   const successors = successorsOf(letters, lineage, returned)
+  const filled = filledLines(letters)
+  /** Others have remade the line from which its words came, and so they did not come back with their table. */
+  const isWithoutPlace = (line: Letter) =>
+    !!line.givesWay &&
+    !returned.has(line) &&
+    filled.has(line) &&
+    Y.compareIDs(lineage.heirOf(line.id) ?? null, line.id)
   const lineMoves = linesInCells(
     letters,
     line => returned.get(line),
-    ({ follows }) => follows,
+    line => line.follows || isWithoutPlace(line),
     arrival,
   )
+  const fillers = new Set(lineMoves.map(({ filler }) => filler))
   const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
   const isStray = (letter: Letter) => letter.follows && letter.char !== LINE && !carried.has(letter)
   const { moves, moveOf } = letterMoves(letters, successors, isStray, true)
@@ -75,7 +86,10 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
     copies: copiesIn(successors, lineage),
     returned: letters.filter(letter => letter.char !== LINE && letter.after >= 0 && isGone(letter)),
     lines: letters
-      .filter((letter, i) => letter.char === LINE && (isGone(letter) || isLeftEmpty(letter, i)))
-      .map(({ id }) => id),
+      .filter(
+        (letter, i) =>
+          letter.char === LINE && (isGone(letter) || isLeftEmpty(letter, i) || fillers.has(letter)),
+      )
+      .flatMap(({ id }) => [id, lineage.wholeGivingWay(id) ?? id]),
   }
 }

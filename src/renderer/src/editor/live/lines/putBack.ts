@@ -92,21 +92,22 @@ function lineWith({ id }: Letter, state: EditorState, ydoc: Y.Doc, lineage: Line
 
 interface Standing {
   start: number
-  /** It is not the line itself, but the one above it. */
-  isAbove: boolean
+  /** It is not the line itself, but the one on that side of it. */
+  side?: 'above' | 'below'
 }
 
-/** Finds where a line stands by now, or else the one above it in its holder: someone may have brought them back. */
+/** Finds where a line stands by now, or else one beside it in its holder: someone may have brought them back. */
 function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) => Standing | null {
   const lineage = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedIn(ydoc))
   const find = (letter: Letter) => lineWith(letter, state, ydoc, lineage)
-  return ({ letters, start, above }) => {
+  return ({ letters, start, above = [], below = [] }) => {
     const own = find(letters.find(({ follows }) => !follows) ?? start)
-    if (own !== null) return { start: own, isAbove: false }
-    for (const line of above ?? []) {
-      const start = find(line)
-      if (start !== null) return { start, isAbove: true }
-    }
+    if (own !== null) return { start: own }
+    for (const [side, lines] of Object.entries({ above, below }))
+      for (const line of lines) {
+        const start = find(line)
+        if (start !== null) return { start, side: side as Standing['side'] }
+      }
     return null
   }
 }
@@ -161,14 +162,14 @@ function putLines(
 ): void {
   const blocks = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
   const missing: PmNode[] = []
-  /** The place behind the last line that stands: what was typed on follows it. */
+  /** The place beside the last line that stands: what was typed on follows it. */
   let behind: number | null = null
   for (const [i, block] of blocksWith(blocks, text).entries()) {
     const line = lost.at(i) // none for what was typed on
     const standing = line && find(line.orphan)
     const $start = standing && tr.doc.resolve(tr.mapping.map(standing.start))
-    if (line) behind = $start ? $start.after() : null
-    if ($start && !standing.isAbove && isSameLine(line, $start.parent))
+    if (line) behind = $start ? (standing.side === 'below' ? $start.before() : $start.after()) : null
+    if ($start && !standing.side && isSameLine(line, $start.parent))
       behind = fillAgain(tr, $start.pos, line, block)
     else if (behind !== null) behind = insertLine(tr, behind, block)
     else missing.push(block)
@@ -217,7 +218,10 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
     const find = standingLines(view.state, ydoc)
-    return lines.every(line => find(line)?.isAbove === false)
+    return lines.every(line => {
+      const standing = find(line)
+      return !!standing && !standing.side
+    })
   }
   const whenBack = (onBack: () => void) => {
     const ask = () => !view.isDestroyed && isBack() && onBack()

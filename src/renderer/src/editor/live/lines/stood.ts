@@ -1,12 +1,7 @@
 // Where something stood that was deleted, among what else was deleted there. A new block would come in front of all that, and so
 // stand in front of it when somebody brings that back.
 import * as Y from 'yjs'
-
-const indexOf = (item: Y.Item): number => {
-  let index = 0
-  for (let { left } = item; left; left = left.left) if (!left.deleted && left.countable) index++
-  return index
-}
+import { indexOf } from './gaps'
 
 /** Has `write` put blocks where these stood that are deleted, one for each holder. The binding only counts what is still there. */
 export function writeWhereItStood(ydoc: Y.Doc, ids: readonly Y.ID[], write: () => void): void {

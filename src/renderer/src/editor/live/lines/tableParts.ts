@@ -46,7 +46,7 @@ export function lostRow(
   row: number,
   all: readonly LostCell[],
   gap: Gap,
-): Whole {
+): Omit<Whole, 'parts'> {
   const cells = all.filter(cell => cell.row === row)
   const slots = map.map.slice(row * map.width, (row + 1) * map.width)
   /** The columns in which a merged cell reached into it from above. */
@@ -89,7 +89,7 @@ export function lostColumn(
   col: number,
   all: readonly LostCell[],
   itemOf: (line: Letter) => Y.Item | null,
-): Whole | null {
+): Omit<Whole, 'parts'> | null {
   const column = all.filter(cell => cell.col === col && cell.node.attrs.colspan === 1)
   const cells = column.flatMap(cell => {
     const line = cell.letters.find(({ char }) => char === LINE)

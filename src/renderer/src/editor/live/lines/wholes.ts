@@ -8,10 +8,10 @@ import * as Y from 'yjs'
 import { wholeGrid } from '../../table/commands/grid'
 import { keepLooks } from '../../table/commands/placeLooks'
 import { holderOf, logReturned } from '../../undo/copies'
+import { partsAround } from './copied'
 import { type Gap, gapOf, placeOfGap } from './gaps'
 import { type Letter, LINE, lettersIn } from './letters'
 import type { OrphanedLine } from './orphaned'
-import type { Successors } from './rebase'
 import { writeWhereItStood } from './stood'
 import { cellsOf, lostColumn, lostRow } from './tableParts'
 
@@ -22,21 +22,25 @@ export interface Whole {
   part?: 'rows' | 'columns'
   /** Answers which letters stand in what it has made, which is the whole, or the cells of a part. */
   insert: (tr: Transaction, at: number, state: EditorState) => (readonly Letter[])[]
+  /** The cells, rows and tables that were around its lines. */
+  parts: ReadonlyMap<Pick<Letter, 'id'>, readonly Y.ID[]>
 }
 
 const isCell = ({ type }: PmNode) => !!type.spec.tableRole?.includes('cell')
 
-/** Notes what was deleted around the lines. Ask in `afterTransaction`: later nobody knows where it stood. */
+/**
+ * Notes what was deleted around the lines. `stands` tells whether a letter does, here or elsewhere. Ask in `afterTransaction`:
+ * later nobody knows where it stood.
+ */
 export function findWholes(
   lines: readonly OrphanedLine[],
   letters: readonly Letter[],
-  successors: Successors,
+  stands: (letter: Letter) => boolean,
   doc: PmNode,
   store: Y.Doc['store'],
 ): void {
   const found = new Map<string, Whole | null>()
-  const livesOn = (letters: readonly Letter[]) =>
-    letters.some(letter => !letter.follows && successors.get(letter))
+  const livesOn = (letters: readonly Letter[]) => letters.some(letter => !letter.follows && stands(letter))
   const between = (start: number, end: number) =>
     letters.filter(({ before }) => before >= start && before < end)
   /** What holds a line, at a depth of the earlier document. */
@@ -45,8 +49,17 @@ export function findWholes(
     for (let at = doc.resolve(line.before).depth; at > depth && holder; at--) holder = holderOf(holder)
     return holder
   }
-  const once = (key: string, find: () => Whole | null): Whole | null => {
-    if (!found.has(key)) found.set(key, find())
+  let parts: Whole['parts'] | undefined
+  const once = (key: string, find: () => Omit<Whole, 'parts'> | null): Whole | null => {
+    if (!found.has(key)) {
+      const whole = find()
+      parts ??= new Map(
+        letters
+          .filter(({ char, before }) => char === LINE && before >= 0)
+          .map(line => [line, partsAround(line.id, store).map(({ id }) => id)]),
+      )
+      found.set(key, whole && { ...whole, parts })
+    }
     return found.get(key)!
   }
   const wholeAt = (line: Letter, depth: number): Whole | null => {
@@ -81,11 +94,12 @@ export function findWholes(
     // What lives on elsewhere was moved or remade, not deleted. A table may have been moved without this cell.
     const cellDepth = depths.find(at => at >= depth && isCell($line.node(at)))
     const judged = cellDepth ?? depth
-    if (livesOn(between($line.start(judged), $line.end(judged)))) continue
-    line.whole = wholeAt(start, depth) ?? undefined
-    line.above = between($line.start(cellDepth), start.before)
-      .filter(({ char }) => char === LINE)
-      .reverse()
+    const linesIn = (start: number, end: number) => between(start, end).filter(({ char }) => char === LINE)
+    const isMoved = livesOn(between($line.start(judged), $line.end(judged)))
+    if (isMoved && !cellDepth) continue
+    line.above = linesIn($line.start(cellDepth), start.before).reverse()
+    line.below = linesIn(start.before + 1, $line.end(cellDepth))
+    if (!isMoved) line.whole = wholeAt(start, depth) ?? undefined
   }
 }
 
@@ -102,7 +116,7 @@ function elementAt(ydoc: Y.Doc, doc: PmNode, pos: number): Y.XmlElement | null {
 }
 
 /** Nothing happens where what held it is gone as well. */
-export function bringBack({ gaps, part, insert }: Whole, ydoc: Y.Doc, editor: Editor): void {
+export function bringBack({ gaps, part, parts, insert }: Whole, ydoc: Y.Doc, editor: Editor): void {
   const { state, view } = editor
   const at = gaps.map(gap => placeOfGap(state, gap)).find(place => place !== null)
   if (at === undefined) return
@@ -123,12 +137,30 @@ export function bringBack({ gaps, part, insert }: Whole, ydoc: Y.Doc, editor: Ed
   const element = elementAt(ydoc, view.state.doc, pos)
   if (!element) return
   const isNew = ({ _item }: Y.XmlElement) => _item!.id.client === ydoc.clientID && _item!.id.clock >= start
-  const made = (part ? childrenOf(element).flatMap(childrenOf) : [element]).filter(isNew)
-  const pairs = made.flatMap((each, i) => {
-    const old = sources[i] ?? []
+  const within = (parts: readonly Y.XmlElement[]) => parts.flatMap(childrenOf)
+  const rows = part ? childrenOf(element) : []
+  const cells = part === 'rows' ? within(rows.filter(isNew)) : within(rows).filter(isNew)
+  const known = new Set<Y.Item>()
+  const partsOf = (line: Pick<Letter, 'id'>, copy: Y.ID) =>
+    partsAround(copy, ydoc.store).flatMap((part, i): [Y.ID, Y.ID][] => {
+      const old = parts.get(line)?.[i]
+      if (!old || known.has(part) || part.id.client !== ydoc.clientID || part.id.clock < start) return []
+      known.add(part)
+      return [[old, part.id]]
+    })
+  let next = 0
+  const pairs = (part ? cells : [element]).flatMap(each => {
     const now = lettersIn(each, state.schema)
-    const isSame = old.length === now.length && old.every(({ char }, n) => char === now[n].char)
-    return isSame ? old.map(({ id }, n): [Y.ID, Y.ID] => [id, now[n].id]) : []
+    const isSame = (old: readonly Letter[]) =>
+      old.length === now.length && old.every(({ char }, n) => char === now[n].char)
+    // Rows of different lengths were filled up by the same edit.
+    const at = sources.findIndex((old, i) => i >= next && isSame(old))
+    if (at < 0) return []
+    next = at + 1
+    return sources[at].flatMap((letter, n): [Y.ID, Y.ID][] => [
+      ...partsOf(letter, now[n].id),
+      [letter.id, now[n].id],
+    ])
   })
   logReturned(ydoc, pairs)
 }

@@ -1,0 +1,52 @@
+// Copies that gave way to another one (`copies.ts`). Each device takes away those that do not count, as far as it has heard, and
+// two may do so crosswise: each for the copy that the other takes away. What went like this was deleted by nobody.
+import * as Y from 'yjs'
+import { rangesOf, type Step } from '../../lib/undo'
+import { addEntry } from './copies'
+
+/** Stretches of letters, the latest last: client, clock and length of each. */
+const NOTES = 'givenWay'
+const STRETCH = 3
+const MOST_NUMBERS = 10_000
+/** What lies between two letters of a line or table that gave way went with them, such as their looks. */
+const BETWEEN = 20
+
+type Ranges = Step['insertions']
+
+/** To be asked before anything arrives, like the log of copies. */
+export const notesOf = (ydoc: Y.Doc): Y.Array<number[]> => ydoc.getArray(NOTES)
+
+/** To be called before they go, so that others know it by then. */
+export function noteGivenWay(ydoc: Y.Doc, ids: readonly Y.ID[]): void {
+  if (!ids.length) return
+  const entry: number[] = []
+  for (const { client, clock } of [...ids].sort((a, b) => a.client - b.client || a.clock - b.clock)) {
+    const [lastClient, start, length] = entry.slice(-STRETCH)
+    if (client === lastClient && clock <= start + length + BETWEEN)
+      entry[entry.length - 1] = clock - start + 1
+    else entry.push(client, clock, 1)
+  }
+  ydoc.transact(() => addEntry(notesOf(ydoc), entry, MOST_NUMBERS), NOTES)
+}
+
+function rangesIn(ydoc: Y.Doc): Ranges {
+  const stretches: { id: Y.ID; length: number }[] = []
+  for (const entry of notesOf(ydoc).toArray())
+    if (Array.isArray(entry) && entry.every(Number.isSafeInteger))
+      for (let i = 0; i + STRETCH <= entry.length; i += STRETCH)
+        stretches.push({ id: Y.createID(entry[i], entry[i + 1]), length: entry[i + 2] })
+  return rangesOf(stretches)
+}
+
+/** Tells of the letters that a change takes away whether they gave way; null where none did. */
+export function givenWayIn({ doc, deleteSet }: Y.Transaction): ((id: Y.ID) => boolean) | null {
+  if (!deleteSet.clients.size || !notesOf(doc).length) return null
+  const noted = rangesIn(doc)
+  const touches = [...deleteSet.clients].some(([client, ranges]) => {
+    const own = noted.clients.get(client) ?? []
+    return ranges.some(({ clock, len }) =>
+      own.some(each => each.clock < clock + len && clock < each.clock + each.len),
+    )
+  })
+  return touches ? id => Y.isDeleted(deleteSet, id) && Y.isDeleted(noted, id) : null
+}
