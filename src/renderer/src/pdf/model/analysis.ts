@@ -258,8 +258,13 @@ function linesOfValues(
   return values
 }
 
-const isField = ({ subtype, fieldType, pushButton, readOnly }: Record<string, unknown>) =>
-  subtype === 'Widget' && fieldType !== 'Sig' && !pushButton && !readOnly
+/** In an open list, what is to be marked stands there already: a text goes where it is put. */
+const isOpenList = ({ fieldType, combo }: Record<string, unknown>) => fieldType === 'Ch' && !combo
+
+const isField = (annotation: Record<string, unknown>) => {
+  const { subtype, fieldType, pushButton, readOnly } = annotation
+  return subtype === 'Widget' && fieldType !== 'Sig' && !pushButton && !readOnly && !isOpenList(annotation)
+}
 
 interface PageFonts {
   isMadeBold: (font: PageFont) => boolean
