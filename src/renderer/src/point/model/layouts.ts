@@ -14,6 +14,9 @@ export const LAYOUTS = [
 ] as const
 export type LayoutId = (typeof LAYOUTS)[number]['id']
 
+/** Stands for the slide's number, among the words of its box too. */
+export const NUMBER_SIGN = '‹#›'
+
 export const PROMPTS: Record<PlaceholderRole, string> = {
   title: 'انقر لإضافة عنوان',
   subtitle: 'انقر لإضافة عنوان فرعي',

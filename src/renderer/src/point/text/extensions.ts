@@ -170,6 +170,12 @@ function movedRoom(text: unknown, levels: number): string | null {
   return roomText({ ...room, start: start === undefined ? undefined : start + levels * LEVEL_ROOM })
 }
 
+/** Of an item that has become a line like any other: it begins at the margin. */
+function unlistedRoom(text: unknown): string | null {
+  const { before = 0, after = 0 } = roomOf(text) ?? {}
+  return before || after ? roomText({ before, after }) : null
+}
+
 /** An item that is moved to another level takes the bullet and the place of the nearest one there, else the usual ones. */
 const BulletsOfLevels = Extension.create({
   name: 'bulletsOfLevels',
@@ -178,8 +184,7 @@ const BulletsOfLevels = Extension.create({
       appendTransaction(transactions, before, { doc, selection, tr }) {
         const [was, is] = [before.selection.$from, selection.$from].map(depthOf)
         const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
-        if (!was || !is || was === is || isTakenOver || doc.textContent !== before.doc.textContent)
-          return null
+        if (was === is || isTakenOver || doc.textContent !== before.doc.textContent) return null
         const lines: { at: number; depth: number; attrs: Attrs; isMoved: boolean }[] = []
         doc.descendants((node, at) => {
           const isMoved = at < selection.to && at + node.nodeSize > selection.from
@@ -190,10 +195,13 @@ const BulletsOfLevels = Extension.create({
           const [near] = lines
             .filter(line => !line.isMoved && line.depth === depth)
             .sort((a, b) => Math.abs(a.at - at) - Math.abs(b.at - at))
-          const next = near?.attrs ?? {
+          const moved = {
             bullet: bulletText({ ...bulletOf(attrs.bullet), sign: undefined }) ?? null,
             room: movedRoom(attrs.room, is - was),
           }
+          const next = depth
+            ? (near?.attrs ?? (was ? moved : attrs))
+            : { ...attrs, room: unlistedRoom(attrs.room) }
           for (const name of ['bullet', 'room'])
             if (next[name] !== attrs[name]) tr.setNodeAttribute(at, name, next[name])
         }

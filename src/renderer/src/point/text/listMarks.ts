@@ -8,8 +8,9 @@ function roomRules({ before, after, start, hang = 0 }: ParagraphRoom): (string |
   return [
     `--before: ${ems(before)}`,
     `--after: ${ems(after)}`,
-    // Outside a list nothing is nested, and so this says nothing.
-    start !== undefined && `margin-inline-start: calc(${ems(start)} - var(--nested))`,
+    start !== undefined && `margin-inline-start: calc(${ems(start)} - var(--nested, 0em))`,
+    // Where the bullet of an item would stand, a line without one begins.
+    start !== undefined && hang > 0 && `text-indent: calc(${-hang / 100}em * var(--unlisted, 1))`,
     hang > 0 && `--hang: ${ems(hang)}; --mark-room: var(--hang); --mark-gap: 0; --mark-side: start`,
   ]
 }

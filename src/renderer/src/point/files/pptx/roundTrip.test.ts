@@ -54,7 +54,11 @@ test('order, notes, sections, hidden slides, master, links, label and show setti
         hideMaster: true,
         section: '',
       }),
-      slideOf('c', [words('ثالثة', { ph: 'title' }), el('n', { field: 'slidenum' })], { bg: '#102030' }),
+      slideOf(
+        'c',
+        [words('ثالثة', { ph: 'title' }), el('n', { field: 'slidenum', text: textOf(['Page ‹#›']) })],
+        { bg: '#102030' },
+      ),
     ],
     look: { size: '4:3' },
     master: [
@@ -92,6 +96,7 @@ test('order, notes, sections, hidden slides, master, links, label and show setti
     { kind: 'url', url: 'https://example.org/?a=1&b=2' },
   ])
   expect(c).toMatchObject({ bg: '#102030', els: [{ ph: 'title' }, { field: 'slidenum' }] })
+  expect(plainText(c.els[1].text)).toBe('Page ‹#›')
   expect(deck).toMatchObject({
     look: { size: '4:3' },
     master: [{ src: PICTURE }, { field: 'slidenum' }, { field: 'date', fmt: 'medium' }],

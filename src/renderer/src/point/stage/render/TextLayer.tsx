@@ -4,7 +4,14 @@ import { type ReactNode, use, useEffect } from 'react'
 import { ensureFonts } from '../../../fonts'
 import { tr } from '../../../i18n'
 import { formatDate } from '../../insert'
-import { type DeckTheme, isEmptyText, PROMPTS, type RichText, type SlideElement } from '../../model'
+import {
+  type DeckTheme,
+  isEmptyText,
+  NUMBER_SIGN,
+  PROMPTS,
+  type RichText,
+  type SlideElement,
+} from '../../model'
 import { deckDir, directionOf } from '../../text/direction'
 import { SlideContext } from './context'
 import { textStyle } from './elementLook'
@@ -29,12 +36,16 @@ export const RichWords = ({ text }: { text: RichText }) => (
   <div dangerouslySetInnerHTML={{ __html: linksOfShow(textHtml(text)) }} />
 )
 
-function SlideNumber() {
-  return <p>{use(SlideContext).number ?? '‹#›'}</p>
+function SlideNumber({ text }: Pick<SlideElement, 'text'>) {
+  const number = String(use(SlideContext).number ?? NUMBER_SIGN)
+  if (!text || isEmptyText(text)) return <p>{number}</p>
+  return (
+    <div dangerouslySetInnerHTML={{ __html: linksOfShow(textHtml(text)).replaceAll(NUMBER_SIGN, number) }} />
+  )
 }
 
 function wordsOf({ field, fmt, text, ph }: SlideElement, prompts?: boolean): ReactNode {
-  if (field === 'slidenum') return <SlideNumber />
+  if (field === 'slidenum') return <SlideNumber text={text} />
   if (field === 'date' && fmt) return <p dir={directionOf(formatDate(fmt))}>{formatDate(fmt)}</p>
   if (text && !isEmptyText(text)) return <RichWords text={text} />
   return prompts && ph ? <p className="slide-prompt">{tr(PROMPTS[ph])}</p> : null

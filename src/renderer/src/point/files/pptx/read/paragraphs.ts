@@ -1,7 +1,7 @@
 // A text body's paragraphs and runs, each with all that it inherits worked out.
 
 import { textIn, type XmlElement } from '../../../../office'
-import { BLACK, bulletText, type DeckTheme, type Direction, PX_PER_POINT } from '../../../model'
+import { BLACK, bulletText, type DeckTheme, type Direction, NUMBER_SIGN, PX_PER_POINT } from '../../../model'
 import { directionOf } from '../../../text/direction'
 import { NUMBERINGS } from '../names'
 import { WHOLE } from '../units'
@@ -206,6 +206,8 @@ export const plainTextOf = (body: Node): string =>
     .map(paragraph => contentOf(paragraph).map(wordsIn).join(''))
     .join('\n')
 
+const numberIn = ({ place, isNumbering }: SlideScope) => (isNumbering ? NUMBER_SIGN : String(place + 1))
+
 function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): Paragraph {
   const own = child(node, 'pPr')
   const level = Math.min(LEVELS - 1, Math.max(0, Math.trunc(num(own, 'lvl') ?? 0)))
@@ -218,7 +220,7 @@ function paragraphOf(node: XmlElement, heritage: Heritage, scope: SlideScope): P
   const turnsRight = flag(own, 'rtl') && !alignIn([own]) && (align ?? 'left') === 'left'
   const runs = contentOf(node).flatMap(each => {
     const isNumber = each.local === 'fld' && attr(each, 'type') === 'slidenum'
-    const text = isNumber ? String(scope.place + 1) : wordsIn(each)
+    const text = isNumber ? numberIn(scope) : wordsIn(each)
     return text ? [runOf(text, child(each, 'rPr'), defaults, heritage, scope)] : []
   })
   const spacing = nearest(properties, each => child(each, 'lnSpc'))

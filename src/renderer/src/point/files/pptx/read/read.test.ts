@@ -54,6 +54,7 @@ test.each<[string, PptxSketch, object]>([
   ['a numbered list whose numbers have a colour', { objects: shape(FRAME, body(`<a:pPr><a:buClr><a:srgbClr val="C55A11"/></a:buClr><a:buAutoNum type="arabicPeriod"/></a:pPr>${run('a')}`)) }, { text: { content: [{ type: 'orderedList', content: [{ content: [{ attrs: { bullet: '#c55a11' } }] }] }] } }],
   ['Arabic that LibreOffice took for Hindi', { objects: shape(FRAME, body(run('كلمة', '<a:rPr lang="hi-IN"/>'))) }, expect.not.objectContaining({ lang: 'hi-IN' })],
   ['a number in the box of the date', { objects: shape(FRAME, body('<a:fld type="slidenum"><a:t>7</a:t></a:fld>'), '<p:ph type="dt"/>') }, { field: 'slidenum' }],
+  ['a number among words', { objects: shape(FRAME, body(`${run('Page ')}<a:fld type="slidenum"><a:t>7</a:t></a:fld>`), '<p:ph type="sldNum"/>') }, { field: 'slidenum', text: { content: [{ content: [{ text: 'Page ' }, { text: '‹#›' }] }] } }],
   ['a language that was chosen', { objects: shape(FRAME, body(run('mot', '<a:rPr lang="fr-FR"/>'))) }, { lang: 'fr-FR' }],
   ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],
   ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS.replace('<a:bodyPr/>', '<a:bodyPr anchor="ctr"/>')) }, { kind: 'shape', fill: '#4472c4', line: '#102040' }],
@@ -189,7 +190,7 @@ test('paragraphs keep the room around them, and words their small capitals', asy
   const [{ text }] = (await slideOf({ objects: shape(RECT, body(item, plain)) })).els
   const [list, line] = text!.content!
   const [inList] = list.content![0].content!
-  expect([inList.attrs?.room, line.attrs?.room]).toEqual(['50 60 200 100', '50 60'])
+  expect([inList.attrs?.room, line.attrs?.room]).toEqual(['50 60 200 100', '50 60 200 0'])
   expect(firstMarks(text).find(({ type }) => type === 'capitals')?.attrs).toEqual({ kind: 'small' })
 })
 

@@ -27,6 +27,7 @@ export interface DeckScope {
 export interface SlideScope extends DeckScope {
   part: Part
   place: number // in the deck, from 0
+  isNumbering?: boolean // these words go with the number of whichever slide they are on
   template: Template
   look: Look
   bg?: string // none for a picture

@@ -5,8 +5,10 @@ import {
   type DeckTheme,
   type FieldKind,
   inkOn,
+  NUMBER_SIGN,
   newId,
   type PlaceholderRole,
+  plainText,
   type SlideElement,
   STAGE_H,
 } from '../../../model'
@@ -283,12 +285,10 @@ export function readShape(
     isShape && hasWords && shapeOf(preset) === 'callout' && !!first(child(object, 'spPr'), 'gd')
   const role = placed ?? (isShape ? SHAPE : TEXT_BOX)
   const field = !role.ph && isNumberAlone(child(object, 'txBody')) ? 'slidenum' : role.field
-  const words = wordsOf(
-    shapes,
-    role,
-    beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope),
-    scope,
-  )
+  const words = wordsOf(shapes, role, beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope), {
+    ...scope,
+    isNumbering: field === 'slidenum',
+  })
   const el: SlideElement = {
     id: newId(),
     kind: isShape ? 'shape' : 'text',
@@ -303,7 +303,8 @@ export function readShape(
     valign: isShape && anchor !== 'bottom' ? 'middle' : (anchor ?? (role.field ? 'middle' : 'top')),
     ...props,
   }
-  if (field === 'slidenum') el.text = undefined
+  const shown = plainText(el.text).trim()
+  if (field === 'slidenum' && (shown === NUMBER_SIGN || !shown.includes(NUMBER_SIGN))) el.text = undefined
   followTheme(el, scope.theme)
   // A diagram's shape may be turned and its words turned back.
   const upright = isShape && hasWords ? frameOf(child(object, 'txXfrm'), mapping) : undefined

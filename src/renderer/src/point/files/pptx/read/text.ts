@@ -28,11 +28,12 @@ function inlineOf(run: Run, box: BoxLook): RichText {
   return { type: 'text', text: run.text, marks }
 }
 
-function roomOfParagraph({ room, list }: Paragraph, { size }: BoxLook): string | undefined {
+function roomOfParagraph({ room, list, runs }: Paragraph, { size }: BoxLook): string | undefined {
   const [before, after, start, hang] = [room.before, room.after, room.start, room.hang].map(
     px => (100 * px) / (size * PX_PER_POINT),
   )
-  if (list) return roomText({ before, after, start, hang })
+  const isIndented = runs.length > 0 && Math.round(start) > 0
+  if (list || isIndented) return roomText({ before, after, start, hang })
   return before || after ? roomText({ before, after }) : undefined
 }
 

@@ -5,7 +5,9 @@ import {
   bulletOf,
   type Direction,
   inkOn,
+  isEmptyText,
   levelSize,
+  NUMBER_SIGN,
   PX_PER_POINT,
   plainText,
   type RichText,
@@ -153,10 +155,12 @@ function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Para
   const { node, list, level } = paragraph
   const direction = lineDirection(node)
   const isPlain = !list && el.ph === 'body'
+  const { start = 0, hang = 0 } = (!list && roomOf(node.attrs?.room)) || {}
+  const lengthOf = (hundredths: number) => points(((el.size ?? 18) * hundredths) / 100)
   const isAside = ['start', 'left'].includes(el.align ?? 'start')
   const isUsual = !node.attrs?.textAlign && !direction && isAside
   const attributes = {
-    ...(isPlain && { marL: 0, indent: 0 }),
+    ...(isPlain && { marL: lengthOf(start), indent: -lengthOf(hang) }),
     lvl: level || undefined,
     algn: isUsual ? undefined : sideOf(slide, el, paragraph, direction),
     rtl: direction && Number(direction === 'rtl'),
@@ -178,7 +182,7 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
   const isItem = list?.type === 'bulletList' && el.ph === 'body'
   const own = isItem ? slide.file.itemLook?.(slide.fileLayout, level) : undefined
   const room = roomOf(node.attrs?.room)
-  const start = list && room?.start
+  const start = room?.start
   const lengthOf = (hundredths: number) => points((size * hundredths) / 100)
   const attributes = {
     marL: start === undefined ? (own?.marL ?? indent * (level + 1)) : lengthOf(start),
@@ -228,7 +232,16 @@ export function paragraphsXml(slide: SlideContext, el: SlideElement, text: RichT
     .join('')
 }
 
+const NUMBERED = new RegExp(`<a:r>((?:(?!<a:t>).)*)<a:t>([^<]*)${NUMBER_SIGN}([^<]*)</a:t></a:r>`, 'g')
+
 export function slideNumberXml(slide: SlideContext, el: SlideElement): string {
+  if (!isEmptyText(el.text))
+    return paragraphsXml(slide, el).replace(NUMBERED, (_all, look: string, ...words: string[]) => {
+      const [before, after] = words.map(each => each && `<a:r>${look}<a:t>${each}</a:t></a:r>`)
+      return (
+        before + tag('a:fld', { id: FIELD_ID, type: 'slidenum' }, `${look}<a:t>${slide.number}</a:t>`) + after
+      )
+    })
   const content = `${runProperties(slide, el, {})}<a:t>${slide.number}</a:t>`
   const field = tag('a:fld', { id: FIELD_ID, type: 'slidenum' }, content)
   return `<a:p>${paragraphProperties(slide, el, { node: {}, level: 0 })}${field}</a:p>`
