@@ -3,6 +3,8 @@ import { parseRange, rangeName } from '../model/address'
 import { joinLists } from '../model/lists/newRecords'
 import { setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
+import { storedIn } from '../model/regions'
+import { addMessage } from '../model/threads'
 import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
 import { hasOwnChanges } from './contents'
 import { loadQuery, type QueryContext, runQuery } from './load'
@@ -142,6 +144,35 @@ test('values go with payments that are still there as they were, also where two 
   expect(column(2)).toEqual(['note', null, 'a', 'b', null, 'd', null, null])
   step(() => put(book, sheet, [[6]], 2, 1))
   await expect(refresh(['text,sum', ...payments].join('\n'))).rejects.toThrow('أضفتها')
+})
+
+test('notes, comments and colours go with their payments, and those of one that is gone come to no other', async () => {
+  const { book, sheet, step, load, refresh } = screen()
+  await load()
+  const payments = ['sales,5', 'sales,5', 'flour,7', 'sales,8', 'flour,9', 'rent,40']
+  const csvOf = (...rows: string[]) => ['text,sum', ...rows].join('\n')
+  await refresh(csvOf(...payments))
+  step(() => {
+    book.setCell(sheet, 3, 1, { ...sheet.cell(3, 1), note: 'ok', s: { fill: '#ffff00' } })
+    addMessage(sheet, '4,0', { id: 'm', author: 'a', text: 'why?', at: 1 } as never, 'last')
+  })
+  const found = () => [
+    storedIn(sheet, parseRange('A1:B20')!).flatMap(([r, c, { note, s }]) =>
+      note || s?.fill ? [[r, c, note]] : [],
+    ),
+    [...sheet.comments.keys()],
+  ]
+  await refresh(csvOf('fee,1', ...payments, 'fee,2'))
+  expect(found()).toEqual([[[4, 1, 'ok']], ['5,0']])
+  book.undo.undo()
+  expect(found()).toEqual([[[3, 1, 'ok']], ['4,0']])
+  const unique = (...names: string[]) => csvOf(...names.map((name, i) => `${name},${i}`))
+  await refresh(unique('flour', 'bread', 'milk', 'rent', 'tea', 'salt'))
+  await refresh(unique('salt', 'tea', 'rent', 'milk', 'bread', 'flour'))
+  expect(found()).toEqual([[[4, 1, 'ok']], ['3,0']])
+  await expect(refresh(unique('salt', 'tea', 'rent', 'oil', 'bread', 'flour'))).rejects.toThrow(/: 5\./)
+  await refresh(unique('salt', 'tea', 'rent'))
+  expect([found(), sheet.cell(4, 1)]).toEqual([[[[4, 1, 'ok']], ['3,0']], { note: 'ok' }])
 })
 
 test('in a short list, values go with no record that has only its kind in common', async () => {

@@ -2,8 +2,10 @@
 
 import { isDateFormat } from 'numfmt'
 import { tr } from '../../i18n/words'
-import { inRange, key, overlaps } from '../model/address'
+import { inRange, key, overlaps, union } from '../model/address'
+import { sharedStyle } from '../model/continuing'
 import { resizeTable } from '../model/lists/lists'
+import { followCells } from '../model/lists/recordOrder'
 import { createTable } from '../model/lists/tableEdits'
 import { findTable, ownsFilter, refreshTotals, validTableName } from '../model/lists/tables'
 import { nameOfKey, namesOf, validName } from '../model/names'
@@ -16,7 +18,7 @@ import { entryToCell, type Manner } from '../model/text/entry'
 import { fieldReader } from '../model/text/typedFields'
 import { OUT_OF_MEMORY } from '../model/undo/memory'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
-import type { OwnCells } from './ownColumns'
+import type { OwnCells, Places } from './ownColumns'
 import type { TextRows } from './readers'
 
 export interface Output {
@@ -31,6 +33,7 @@ export interface Output {
   /** What the load before wrote, from the same corner. */
   last: CellRange | null
   own?: OwnCells
+  places?: Places
 }
 
 type Write = [r: number, c: number, record: CellRecord | null]
@@ -73,14 +76,37 @@ function withLook(typed: CellRecord, { s, note }: CellRecord): CellRecord {
 
 const emptied = ({ note }: CellRecord): CellRecord | null => (note ? { note } : null)
 
+/** The cell whose look and note each new one takes: that of its record, or for a new record what its column shares. */
+function likenesses({
+  sheet,
+  block,
+  last,
+  places,
+}: Output): (r: number, c: number) => CellRecord | undefined {
+  if (!last || !places) return (r, c) => sheet.cell(r, c)
+  const from = new Map([...places].map(([old, r]) => [r, old]))
+  const records = { ...last, top: last.top + 1 }
+  const shared = new Map<number, CellRecord>()
+  for (let c = block.left; c <= block.right; c++) {
+    const s = sharedStyle(sheet, records, c, last.bottom + 1, last.bottom + 1)
+    if (s) shared.set(c, { s })
+  }
+  return (r, c) => {
+    const old = r === block.top ? r : from.get(r)
+    return old === undefined ? shared.get(c) : sheet.cell(old, c)
+  }
+}
+
 /** Only cells that differ: replaced ones stay in the document for good. */
-function writesOf({ sheet, rows, manners, block, last, own }: Output): Write[] {
+function writesOf(output: Output): Write[] {
+  const { sheet, rows, manners, block, last, own, places } = output
   const writes: Write[] = []
   const typedCell = fieldReader(manners)
+  const likeness = likenesses(output)
   rows.forEach((row, i) => {
     for (let c = block.left; c <= block.right; c++) {
       const [r, text] = [block.top + i, row[c - block.left] ?? '']
-      const old = sheet.cell(r, c)
+      const old = likeness(r, c)
       let cell: CellRecord
       if (own?.columns.has(c)) cell = own.cells.get(key(r, c)) ?? {}
       else if (old?.s?.fmt === '@' && i) cell = { ...entryToCell(text, { s: old.s }), note: old.note }
@@ -88,13 +114,30 @@ function writesOf({ sheet, rows, manners, block, last, own }: Output): Write[] {
         cell = i && text ? typedCell(text, c - block.left) : { v: text }
         if (old?.s || old?.note) cell = withLook(cell, old)
       }
-      if (!sameValue(clean(cell), old ?? null)) writes.push([r, c, cell])
+      if (!sameValue(clean(cell), sheet.cell(r, c) ?? null)) writes.push([r, c, cell])
     }
   })
   for (const [r, c, old] of last ? storedIn(sheet, last) : []) {
-    if (!inRange(block, r, c) && !sameValue(emptied(old), old)) writes.push([r, c, emptied(old)])
+    const left = places?.has(r) ? null : emptied(old)
+    if (!inRange(block, r, c) && !sameValue(left, old)) writes.push([r, c, left])
   }
   return writes
+}
+
+/** Comments and sparklines go with their records and the totals. */
+function followPlaces(output: Output): void {
+  const { sheet, block, last, places } = output
+  if (!last || !places) return
+  const totals = totalsOf(output)
+  const moves = new Map(places)
+  if (totals) moves.set(totals.from.top, totals.to.top)
+  const top = block.top + 1
+  const bottom = Math.max(last.bottom, block.bottom, ...(totals ? [totals.from.top, totals.to.top] : []))
+  const order: number[] = Array(bottom - top + 1)
+  for (const [from, to] of moves) order[to - top] = from - top
+  // What is left under the last record stays there.
+  for (let r = block.bottom + 1; r <= bottom; r++) if (!moves.has(r)) order[r - top] ??= r - top
+  followCells(sheet, { kind: 'order', range: { ...union(last, block), top, bottom }, order })
 }
 
 /** Formulas that read a total go on reading it. */
@@ -185,6 +228,7 @@ export function writeOutput(book: Workbook, output: Output): boolean {
   if (planned.length && planned.every(isRefused)) throw new Error(tr('ورقة محمية'))
   const writes = withTotals(book, output, planned)
   for (const [r, c, record] of writes) book.setCell(sheet, r, c, record)
+  followPlaces(output)
   const isTableChanged = fitTable(book, output)
   return isTableChanged || writes.length > 0
 }

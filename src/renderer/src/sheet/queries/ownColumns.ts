@@ -1,14 +1,15 @@
-// Own columns: what the user added to a loaded table. A refresh writes the query's columns where they are now, and the
-// others go with their records.
+// What the user added to a loaded table: own columns, notes, comments and looks. A refresh writes the query's columns where
+// they are now, and all else goes with its records.
 
 import { tr, trWith } from '../../i18n/words'
-import { key } from '../model/address'
+import { inRange, key, unkey } from '../model/address'
 import { sharedFormula, sharedStyle } from '../model/continuing'
 import type { CellKey, CellRange, CellRecord, CellValue, QueryDef } from '../model/records'
 import { moveFormula } from '../model/references'
 import { storedIn } from '../model/regions'
 import type { Manner } from '../model/text/entry'
 import { fieldReader } from '../model/text/typedFields'
+import { threadCells } from '../model/threads'
 import { ordered } from '../model/together/carried'
 import type { Sheet } from '../model/workbook'
 import type { TextRows } from './readers'
@@ -28,7 +29,11 @@ export interface Laid extends Loading {
   /** Where each of the query's columns stands, counted from the first of the block. */
   columns: number[]
   own?: OwnCells
+  /** The row to which each record goes; absent where all that is beside them stays. */
+  places?: Places
 }
+
+export type Places = ReadonlyMap<number, number>
 
 export interface OwnCells {
   columns: ReadonlySet<number>
@@ -83,53 +88,75 @@ export function layOut(
   if (!last) return { rows, manners, columns: identity }
   const area = { ...last, right: Math.max(last.right, right) }
   const layout = layoutOf(sheet, area, knownColumns(sheet, last, rows[0], target.columns), rows[0])
-  if (!layout.includes(OWN)) return { rows, manners, columns: identity }
-  const columns = identity.map(column => layout.indexOf(column))
+  const hasOwn = layout.includes(OWN)
+  const columns = hasOwn ? identity.map(column => layout.indexOf(column)) : identity
+  const result = { rows, manners }
+  const records = { ...area, top: area.top + 1 }
+  const own = layout.flatMap((column, i) => (column === OWN ? [area.left + i] : []))
+  const added = addedIn(sheet, records, own)
+  const isSame = columns.every((i, j) => String(sheet.cell(area.top, area.left + i)?.v ?? '') === rows[0][j])
+  const asked = [added.typed, added.noted, added.dressed].find(rows => rows.size)
+  const mayTell = hasOwn || (!!asked && isSame)
+  const places = mayTell ? placesOf(sheet, records, columns, result, asked ?? new Set()) : null
+  if (!places && added.typed.size) throw new Error(tr(UNKNOWN))
+  const end = area.top + rows.length - 1
+  // A note may stay under the last record, but not come to another one.
+  const isLost = (r: number) => !!places && !places.has(r) && (added.typed.has(r) || r <= end)
+  const lost = [...new Set([...added.typed, ...added.noted])].filter(isLost).sort((a, b) => a - b)
+  if (lost.length) throw new Error(trWith(GONE, lost.map(r => r + 1).join(', ')))
+  if (!hasOwn) return { ...result, columns, ...(places && { places }) }
   const at = (i: number) => layout[i] as number
   return {
     rows: rows.map(row => layout.map((_, i) => row[at(i)] ?? '')),
     manners: layout.map((_, i) => manners[at(i)] ?? {}),
     columns,
-    own: ownCells(sheet, area, layout, columns, { rows, manners }),
+    own: ownCells(sheet, records, own, end, places),
+    ...(places && { places }),
   }
+}
+
+/** Rows in which the user typed into own columns, wrote notes or comments, or gave cells a look. */
+type Added = Record<'typed' | 'noted' | 'dressed', ReadonlySet<number>>
+
+function addedIn(sheet: Sheet, records: CellRange, own: readonly number[]): Added {
+  const [typed, noted, dressed] = [new Set<number>(), new Set<number>(), new Set<number>()]
+  for (const [r, c, { f, v, s, note }] of storedIn(sheet, records)) {
+    if (!f && v !== undefined && v !== '' && own.includes(c)) typed.add(r)
+    if (note) noted.add(r)
+    if (s && Object.keys(s).some(name => name !== 'fmt')) dressed.add(r)
+  }
+  for (const k of threadCells(sheet)) {
+    const [r, c] = unkey(k)
+    if (inRange(records, r, c)) noted.add(r)
+  }
+  return { typed, noted, dressed }
 }
 
 function ownCells(
   sheet: Sheet,
-  area: CellRange,
-  layout: Layout,
-  columns: number[],
-  result: Loading,
+  records: CellRange,
+  own: readonly number[],
+  end: number,
+  places: Places | null,
 ): OwnCells {
-  const { top, left, bottom } = area
-  const own = layout.flatMap((column, i) => (column === OWN ? [left + i] : []))
-  const records = { ...area, top: top + 1 }
-  const stored = storedIn(sheet, records).filter(([, c]) => own.includes(c))
-  const typed = stored.filter(([, , { f, v }]) => !f && v !== undefined && v !== '')
-  const next = result.rows.length - 1
-
-  const places = placesOf(sheet, records, columns, result, new Set(typed.map(([r]) => r)))
-  if (!places && typed.length) throw new Error(tr(UNKNOWN))
-  const placeOf = (r: number) => (places ? places.get(r) : r <= top + next ? r : undefined)
-  const gone = new Set(typed.map(([r]) => r).filter(r => placeOf(r) === undefined))
-  if (gone.size) throw new Error(trWith(GONE, [...gone].map(r => r + 1).join(', ')))
+  const { top, bottom } = records
+  const placeOf = (r: number) => (places ? places.get(r) : r <= end ? r : undefined)
   const cells = new Map<CellKey, CellRecord>()
-  const old = new Set(places?.values() ?? Array.from({ length: bottom - top }, (_, i) => top + 1 + i))
+  const old = new Set(places?.values() ?? Array.from({ length: bottom - top + 1 }, (_, i) => top + i))
   for (const c of own) {
-    const heading = sheet.cell(top, c)
-    if (heading) cells.set(key(top, c), heading)
-    if (bottom === top) continue
+    const heading = sheet.cell(top - 1, c)
+    if (heading) cells.set(key(top - 1, c), heading)
+    if (bottom < top) continue
     const f = sharedFormula(sheet, records, c, bottom + 1, bottom + 1)
     const s = sharedStyle(sheet, records, c, bottom + 1, bottom + 1)
-    for (let r = top + 1; (f || s) && r <= top + next; r++) {
+    for (let r = top; (f || s) && r <= end; r++) {
       if (!old.has(r))
         cells.set(key(r, c), { ...(f && { f: moveFormula(f, r - bottom - 1, 0) }), ...(s && { s }) })
     }
   }
-  for (const [r, c, cell] of stored) {
-    const to = placeOf(r)
-    if (to === undefined) continue
-    cells.set(key(to, c), ordered(cell, sheet, records, r, to))
+  for (const [r, c, cell] of storedIn(sheet, records)) {
+    const to = own.includes(c) ? placeOf(r) : undefined
+    if (to !== undefined) cells.set(key(to, c), ordered(cell, sheet, records, r, to))
   }
   return { columns: new Set(own), cells }
 }
@@ -137,21 +164,21 @@ function ownCells(
 const UNKNOWN =
   'في الجدول أعمدة أضفتها أنت، ولا يمكن معرفة السجل الجديد الذي يخص كل قيمة فيها. لم يتغيّر شيء. إذا نقلت هذه الأعمدة خارج الجدول ثم حدّثت، بقيت قيمها في صفوفها الحالية.'
 const GONE =
-  'سجلات لم تعد في المصدر وبجانبها قيم كتبتها أنت، في الصفوف: {0}. لم يتغيّر شيء. احذف هذه الصفوف أو انقل قيمك ثم حدّث.'
+  'سجلات لم تعد في المصدر وبجانبها قيم أو ملاحظات كتبتها أنت، في الصفوف: {0}. لم يتغيّر شيء. احذف هذه الصفوف أو انقل ما كتبته ثم حدّث.'
 
 type Values = (CellValue | undefined)[]
 
 /** In a list as short as this, the kinds of things may all differ by chance, as their names do. */
 const SHORT = 5
 
-/** The row to which each record goes. Null when it cannot be told; what stands beside those of `typed` would be lost. */
+/** The row to which each record goes. Null when it cannot be told; what was added to those in `asked` would be lost. */
 function placesOf(
   sheet: Sheet,
   records: CellRange,
   columns: readonly number[],
   { rows, manners }: Loading,
-  typed: ReadonlySet<number>,
-): Map<number, number> | null {
+  asked: ReadonlySet<number>,
+): Places | null {
   const { top, left, bottom } = records
   const typedCell = fieldReader(manners)
   const isText = columns.map(i => sheet.cell(top, left + i)?.s?.fmt === '@')
@@ -167,7 +194,7 @@ function placesOf(
   if (!names) {
     const found = unchangedIn(old, next, top)
     const isSame = old.every(([r], i) => found.get(r) === top + i)
-    const isSure = old.length > SHORT && typed.size > 0 && [...typed].every(r => found.has(r))
+    const isSure = old.length > SHORT && asked.size > 0 && [...asked].every(r => found.has(r))
     return isSame || isSure ? found : null
   }
   const places = new Map(next.map((values, i) => [nameOf(values, names), i]))
@@ -177,7 +204,7 @@ function placesOf(
     const place = places.get(nameOf(values, names))
     if (place === undefined) continue
     const hasMore = values.some((value, j) => !names.includes(j) && value === next[place][j])
-    if (!isSure && !hasMore && typed.has(r)) return null
+    if (!isSure && !hasMore && asked.has(r)) return null
     found.set(r, top + place)
   }
   return found

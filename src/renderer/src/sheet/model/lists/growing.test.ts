@@ -105,6 +105,29 @@ test('a PivotTable tells where a list ends, also behind columns that its last re
   ])
 })
 
+test('what chooses among the records tells where a list ends, a sum of the first month does not', () => {
+  const journal = (...others: string[]) => {
+    const { book, sheet } = bookOf([
+      ['account', 'sum', null, '=SUM(B2:B4)'],
+      [3300, 5],
+      [3400, 7],
+      [3300, 9],
+    ])
+    const other = book.sheet(book.addSheet('Other'))!
+    put(book, other, [others])
+    put(book, sheet, [[3500, 4]], 4)
+    joinLists(book, sheet, CALC, range('A5:B5'))
+    return [sheet.cell(0, 3)!.f, ...typedIn(other)[0]]
+  }
+  expect(journal('=SUM(Sheet1!B2:B4)')).toEqual(['=SUM(B2:B4)', '=SUM(Sheet1!B2:B4)'])
+  expect(journal('=SUMIF(Sheet1!A2:A4,3300,Sheet1!B2:B4)', '=COUNTIF(A2:A4,1)')).toEqual([
+    '=SUM(B2:B5)',
+    '=SUMIF(Sheet1!A2:A5,3300,Sheet1!B2:B5)',
+    '=COUNTIF(A2:A4,1)',
+  ])
+  expect(journal('=COUNTIF(A2:A4,1)')[0]).toBe('=SUM(B2:B4)')
+})
+
 test('a table takes in the records that are pasted under it, but not their total', () => {
   const { book, sheet, other, end } = priceList()
   joinLists(book, sheet, CALC, pasteText(book, sheet, 'cap\t8\nbag\t4\nall\t=SUM(B2:B5)', { r: 3, c: 0 }))

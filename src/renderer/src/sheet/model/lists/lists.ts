@@ -187,20 +187,28 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
 /** Rows under the records in which totals are looked for: totals, shares of them, taxes. */
 export const MOST_TOTALS = 10
 
-/** The cells of this sheet that a formula in one of its cells reads. */
-export function rangesOf(book: Workbook, sheet: Sheet, r: number, c: number, formula: string): CellRange[] {
+/** The cells of this sheet that a formula reads, which stands in a cell of it or of `on`. */
+export function rangesOf(
+  book: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  formula: string,
+  on = sheet,
+): CellRange[] {
   const ranges: CellRange[] = []
   rewriteRefs(formula, reference => {
     const { context = [], range } = reference
     const { top, left, bottom, right } = range
-    const isHere =
-      !context.length || (context.length === 1 && context[0].toLowerCase() === sheet.name.toLowerCase())
+    const isHere = context.length
+      ? context.length === 1 && context[0].toLowerCase() === sheet.name.toLowerCase()
+      : on === sheet
     if (isHere && typeof top === 'number' && typeof left === 'number')
       ranges.push({ top, left, bottom: bottom ?? top, right: right ?? left })
     return reference
   })
   for (const { text, named } of formulaRefs(formula, true)) {
-    const found = named && structuredRange(book, text, { sheet, r, c })
+    const found = named && structuredRange(book, text, { sheet: on, r, c })
     if (found && found.sheet === sheet) ranges.push(found.range)
   }
   return ranges

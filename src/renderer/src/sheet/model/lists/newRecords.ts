@@ -1,7 +1,7 @@
 // New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
 // columns. A table also takes in columns that are begun beside it.
 
-import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union } from '../address'
+import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union, unkey } from '../address'
 import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
@@ -313,8 +313,8 @@ export function joinRecord(
 }
 
 /**
- * The list that ends above the row, as its filter, a PivotTable of it, the totals below the new records or a chart tell. Between
- * them and its end only records may stand that were begun.
+ * The list that ends above the row, as its filter, a PivotTable of it, the totals below the new records, a chart or what chooses
+ * among its records tell. Between them and its end only records may stand that were begun.
  */
 function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): List | null {
   const endsAbove = (records: CellRange | null): records is CellRange => {
@@ -335,7 +335,8 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
     readAbove(summarized(book, sheet), true) ??
     readAbove(summedBelow(book, sheet, last)) ??
     readAbove(comparedAbove(book, sheet, first)) ??
-    readAbove(charted(book, sheet))
+    readAbove(charted(book, sheet)) ??
+    readAbove(searched(book, sheet, first))
   )
 }
 
@@ -351,6 +352,22 @@ function comparedAbove(book: Workbook, sheet: Sheet, first: number): CellRange[]
 function summedBelow(book: Workbook, sheet: Sheet, r: number): CellRange[] {
   const under = { top: r + 1, bottom: r + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
   return storedIn(sheet, under).flatMap(([row, c, { f }]) => (f ? rangesOf(book, sheet, row, c, f) : []))
+}
+
+/** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
+const CHOOSING = /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
+
+/** What formulas of all sheets choose from, of the records that end right above a row. */
+function searched(book: Workbook, sheet: Sheet, first: number): CellRange[] {
+  const numbers = rowsFrom(Math.max(0, first - SAMPLE), first - 1).map(r => r + 1)
+  const isNear = new RegExp(`(?<!\\d)(?:${numbers.join('|')})(?!\\d)`)
+  const found: CellRange[] = []
+  for (const on of book.sheets()) {
+    on.cells.forEach(({ f }, k) => {
+      if (f && isNear.test(f) && CHOOSING.test(f)) found.push(...rangesOf(book, sheet, ...unkey(k), f, on))
+    })
+  }
+  return found
 }
 
 /** The cells of this sheet that a text names, without their headings. */

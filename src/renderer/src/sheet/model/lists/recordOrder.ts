@@ -18,8 +18,8 @@ const OF_COLUMNS = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', '
 /** A rule that would fall into more parts stays where it is. */
 const MOST_PARTS = 200
 
-/** Comment threads, sparklines and the rules of single records. The cells themselves are written by the caller. */
-export function followOrder(book: Workbook, sheet: Sheet, move: OrderMove): void {
+/** Comment threads and sparklines. The cells themselves are written by the caller. */
+export function followCells(sheet: Sheet, move: OrderMove): void {
   const follow = <V>(map: Y.Map<V> | null, change = (record: V, _from: number, _to: number) => record) => {
     if (!map?.size) return
     moveEntries(map, (k, record) => {
@@ -29,6 +29,11 @@ export function followOrder(book: Workbook, sheet: Sheet, move: OrderMove): void
   }
   follow(sheet.peek('comments'))
   follow(sheet.peek('sparks'), (spark, from, to) => movedSpark(spark, sheet, move.range, from, to))
+}
+
+/** The same, and the rules of single records. */
+export function followOrder(book: Workbook, sheet: Sheet, move: OrderMove): void {
+  followCells(sheet, move)
   const validations = moveRules(sheet.field('validations'), move, validationOn)
   const cond = moveRules(sheet.field('cond'), move, (rule, range, isFirst) =>
     condRuleOn(isFirst ? rule : { ...rule, id: newId() }, range),
