@@ -858,3 +858,29 @@ test('a selected line stays selected when one types in it and another remakes it
     for (const { close } of people) close()
   }
 })
+
+test('an item that someone begins in a numbered list stays in its place when the numbering is undone, and done again', () => {
+  const item = (text: string) => ({ type: 'listItem', content: [p(text)] })
+  const list = { type: 'bulletList', content: ['one', 'two', 'three'].map(item) }
+  for (const word of ['one', 'three']) {
+    const [owner, other] = openAll('AB', 1, [p('above'), list, p('below')])
+    const line = new Line([owner, other], () => 2)
+    select(owner.editor, behind(owner, 'two'))
+    owner.editor.commands.toggleOrderedList()
+    line.settle()
+    select(other.editor, behind(other, word))
+    press(other.editor, 'Enter')
+    type(other.editor, 'new')
+    line.settle()
+    const expected = 'above one two three below'.replace(word, `${word} new`)
+    for (const way of ['undo', 'redo', 'undo'] as const) {
+      owner.editor.commands[way]()
+      line.settle()
+      for (const { editor } of [owner, other]) {
+        expect(editor.getText({ blockSeparator: ' ' }).split(/ +/).join(' ')).toBe(expected)
+        expect(editor.state.doc.childCount).toBe(3)
+      }
+    }
+    for (const { close } of [owner, other]) close()
+  }
+})

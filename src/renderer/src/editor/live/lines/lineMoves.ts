@@ -98,3 +98,33 @@ export function linesInCells(
   })
   return moves
 }
+
+/**
+ * Items that others began in a list which this user's undo takes away, and that it had to leave: they go beside those that they
+ * stood beside, of which `left` has the list.
+ */
+export function leftItems(
+  letters: readonly Letter[],
+  successors: Successors,
+  left: ReadonlySet<Y.Item>,
+  { change }: Arrival,
+): LineMove[] {
+  const listOf = ({ id }: Letter) => {
+    const item = holderOf(Y.getItem(change.doc.store, id) as Y.Item)
+    return item && nodeOf(item)?.name === 'listItem' ? holderOf(item) : null
+  }
+  const lines = letters.filter(({ char, before }) => char === LINE && before >= 0)
+  const filled = filledLines(letters)
+  const moves: LineMove[] = []
+  lines.forEach((start, n) => {
+    const own = start.after < 0 || start.givesWay ? undefined : filled.get(start)
+    const list = own && listOf(start)
+    if (!own || !list || !left.has(list)) return
+    const isBeside = (line: Letter) => line.after < 0 && !!successors.get(line) && listOf(line) === list
+    const above = lines.slice(0, n).findLast(isBeside)
+    const old = above ?? lines.slice(n + 1).find(isBeside)
+    const beside = old && successors.get(old)
+    if (beside) moves.unshift({ at: beside.after + 1, isBehind: !!above, isItem: true, letters: own, start })
+  })
+  return moves
+}

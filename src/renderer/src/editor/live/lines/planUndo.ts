@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { keyOf, type Lineage } from '../../undo/copies'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
-import { filledLines, linesInCells } from './lineMoves'
+import { filledLines, leftItems, linesInCells } from './lineMoves'
 import type { Arrival, Steps } from './plan'
 
 /**
@@ -63,12 +63,13 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
     !returned.has(line) &&
     filled.has(line) &&
     Y.compareIDs(lineage.heirOf(line.id) ?? null, line.id)
-  const lineMoves = linesInCells(
+  const inCells = linesInCells(
     letters,
     line => returned.get(line),
     line => line.follows || isWithoutPlace(line),
     arrival,
   )
+  const lineMoves = [...inCells, ...leftItems(letters, successors, left, arrival)]
   const fillers = new Set(lineMoves.map(({ filler }) => filler))
   const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
   const isStray = (letter: Letter) => letter.follows && letter.char !== LINE && !carried.has(letter)
