@@ -3,6 +3,7 @@
 import type { ChangeLog } from '../model/changeLog'
 import type { Evaluator } from '../model/evaluator'
 import { type CellPosition, type CellRange, type CellValue, MAX_ROWS } from '../model/records'
+import { formatOf } from '../model/text/cellText'
 import { transactInStages } from '../model/undo/stages'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { Overrides } from './assumptions'
@@ -11,6 +12,7 @@ import { Engine } from './engine'
 import { expressionOf, type FormulaNode, fixedExpression, nodeExpression } from './formula'
 import { atOwnPlace, definedName, dereference, evaluate, type Place } from './interpreter'
 import { writtenReferences } from './precedents'
+import { columnFormatOf } from './resultFormat'
 import { ERR, FormulaError, Ref, type Rows, type Scope, scalar, type Value } from './values'
 
 /** Where an expression is worked out. */
@@ -233,6 +235,15 @@ export class Calc implements Evaluator {
         return block ? [{ rows: block.rows, range: block.range }] : []
       })
     })
+  }
+
+  /** The number format of a cell that another cell's formula fills: the same as in its first row, or that of its source. */
+  spilledFormat(sheet: Sheet, r: number, c: number): string | undefined {
+    if (!this.isSpilled(sheet, r, c) || typeof this.value(sheet, r, c) !== 'number') return undefined
+    const at = this.spillAt(sheet, r, c)
+    const anchor = at && sheet.cell(at.r, at.c)
+    if (!anchor?.f || (at!.r === r && at!.c === c)) return undefined
+    return at!.c === c ? formatOf(anchor) : columnFormatOf(this, sheet, anchor.f, c - at!.c)
   }
 
   /** Whether a cell that goes in a circle shows what its file came to by iteration. */

@@ -7,9 +7,9 @@ import { fontPixels } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { key, unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
-import type { CellKey, CellPosition, CellRange, CellRecord } from '../model/records'
+import type { CellKey, CellPosition, CellRange, CellValue } from '../model/records'
 import { isFilled } from '../model/regions'
-import { formatOf, shownText } from '../model/text/cellText'
+import { ownFormat, shownText } from '../model/text/cellText'
 import { round15 } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
 import { moveLog } from '../model/together/moves'
@@ -45,7 +45,7 @@ function wholeText({ calc }: SheetController, sheet: Sheet, { r, c }: CellPositi
   const value = calc.value(sheet, r, c)
   if (typeof value === 'string') return DIGITS.test(value) ? value : ''
   if (typeof value !== 'number') return ''
-  const format = formatOf(sheet.cell(r, c))
+  const format = ownFormat(sheet, calc, r, c)
   if (format && format !== 'General') return formattedText(value, format)
   // General writes what is larger in powers of ten, and leaves decimals out: of an amount, the cents must be seen.
   if (Math.abs(value) >= 1e11) return ''
@@ -108,7 +108,7 @@ class Column {
     this.every *= 2
   }
 
-  see({ v, f }: CellRecord, r: number, c: number): void {
+  see({ v, f }: { v?: CellValue; f?: string }, r: number, c: number): void {
     if (this.first.length < SAMPLE) this.first.push({ r, c })
     else if (f) this.seeFormula(r, c)
     else if (typeof v === 'string' && DIGITS.test(v)) this.longest.see(v.length, r, c)
@@ -125,7 +125,7 @@ class Column {
   }
 }
 
-function widestOf(sheet: Sheet, keys: Iterable<CellKey>): CellPosition[] {
+function widestOf({ calc }: SheetController, sheet: Sheet, keys: Iterable<CellKey>): CellPosition[] {
   const columns = new Map<number, Column | null>()
   for (const k of keys) {
     const [r, c] = unkey(k)
@@ -133,8 +133,26 @@ function widestOf(sheet: Sheet, keys: Iterable<CellKey>): CellPosition[] {
     const column = columns.get(c)
     const cell = column && sheet.cells.get(k)
     if (cell && isFilled(cell)) column.see(cell, r, c)
+    else if (cell && calc.isSpilled(sheet, r, c)) column.see({ v: calc.value(sheet, r, c) }, r, c)
   }
   return [...columns.values()].flatMap(column => column?.widest() ?? [])
+}
+
+/** Rows that a formula fills and that are looked at. */
+const MOST_SPILLED = 1000
+
+/** The widest of the other cells that a formula fills. */
+function widestSpilled({ calc }: SheetController, sheet: Sheet, { r, c }: CellPosition): CellPosition[] {
+  const spill = sheet.cell(r, c)?.f && calc.isSpilled(sheet, r, c) ? calc.spillAt(sheet, r, c) : null
+  if (!spill) return []
+  const { top, left, bottom, right } = spill.range
+  return span(left, right).flatMap(col => {
+    if (!mayGrow(sheet, col)) return []
+    const column = new Column()
+    for (const row of span(top, Math.min(bottom, top + MOST_SPILLED)))
+      column.see({ v: calc.value(sheet, row, col) }, row, col)
+    return column.widest()
+  })
 }
 
 /** A wide screen, in px. */
@@ -171,13 +189,16 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
     grow() {
       stop()
       if (!written.size) return
+      const widenWith = (sheet: Sheet, cell: CellPosition) => {
+        for (const each of [cell, ...widestSpilled(ctl, sheet, cell)]) widenFor(ctl, sheet, each)
+      }
       const widen = () => {
         for (const [sheet, keys] of written) {
-          for (const cell of widestOf(sheet, keys)) widenFor(ctl, sheet, cell)
+          for (const cell of widestOf(ctl, sheet, keys)) widenWith(sheet, cell)
         }
         const formulas = formulasInView(ctl)
         const columns = new Set(formulas.filter(isNew).map(({ c }) => c))
-        for (const cell of formulas) if (columns.has(cell.c)) widenFor(ctl, ctl.sheet, cell)
+        for (const cell of formulas) if (columns.has(cell.c)) widenWith(ctl.sheet, cell)
       }
       book.undo.completing(() => book.transact(widen))
     },

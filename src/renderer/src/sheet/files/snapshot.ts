@@ -45,7 +45,8 @@ export interface SheetSnapshot extends SheetFields {
   records: CellRecord[]
   /** Of the records that have a formula, in their order. An error is a plain record with its message. */
   results: CellValue[]
-  spills: SpillBlock[]
+  /** With the number formats that their rows under the first show. */
+  spills: (SpillBlock & { formats: (string | null)[] })[]
   /** With the heights of rows that grew with their text, which `grown` names. */
   rows: Record<string, RowProps>
   grown: number[]
@@ -126,7 +127,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
     keys,
     records,
     results,
-    spills: calc.spillsOf(sheet),
+    spills: calc.spillsOf(sheet).map(spill => ({ ...spill, formats: formatsOf(calc, sheet, spill) })),
     rows,
     grown,
     cols: sheet.cols.toJSON(),
@@ -136,6 +137,14 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
     comments: sheet.peek('comments')?.toJSON() ?? {},
     objects: [],
   }
+}
+
+/** For each column the format of its first number that the formula's own cell does not show. */
+function formatsOf(calc: Calc, sheet: Sheet, { range, rows }: SpillBlock): (string | null)[] {
+  return rows[0].map((_, i) => {
+    const first = rows.findIndex((row, r) => r + i > 0 && typeof row[i] === 'number')
+    return (first >= 0 && calc.spilledFormat(sheet, range.top + first, range.left + i)) || null
+  })
 }
 
 // The cells of a snapshot, as writers go through them
@@ -166,9 +175,11 @@ export class CellRows {
       this.rows[r] ??= []
       this.rows[r][c] = { value: f ? results[next++] : v, f, s: fmt ? { ...s, fmt } : s, link, note }
     })
-    for (const { range, rows } of spills) {
+    for (const { range, rows, formats } of spills) {
       this.each(range, (cell, r, c) => {
         cell.value = rows[r - range.top]?.[c - range.left] ?? 0
+        const fmt = formats[c - range.left]
+        if (fmt && typeof cell.value === 'number' && !cell.f && !cell.s?.fmt) cell.s = { ...cell.s, fmt }
       })
       this.at(range.top, range.left).spill = range
     }

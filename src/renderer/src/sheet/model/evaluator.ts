@@ -14,6 +14,8 @@ export interface Evaluator {
   /** The same for a defined name too; null when it names no cells. */
   block?(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | null
   isSpilled(sheet: Sheet, r: number, c: number): boolean
+  /** The number format of a cell that another cell's formula fills. */
+  spilledFormat?(sheet: Sheet, r: number, c: number): string | undefined
   /** The cells that may show something else than before. Without it, whoever keeps values reads them all again. */
   changes?(sheet: Sheet): ChangeLog | null
 }

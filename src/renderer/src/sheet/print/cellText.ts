@@ -17,7 +17,7 @@ import {
   textWay,
 } from '../cellLook'
 import type { CellRange, CellStyle, CellValue } from '../model/records'
-import { autoFormatOf } from '../model/text/cellText'
+import { ownFormat } from '../model/text/cellText'
 import { display, type ShownValue } from '../model/text/formats'
 import { boxAt, type Css, inside, picture } from './boxes'
 import type { PrintJob } from './job'
@@ -64,7 +64,7 @@ export function cellContent(job: PrintJob, cell: PrintedCell, around: Surroundin
   if (look.check) return checkBox(box, value === true)
   if (!job.setup.draft && job.cond.at(r, c)?.isBare) return null
   if (value === null) return null
-  const format = look.fmt || autoFormatOf(record)
+  const format = look.fmt || ownFormat(job.sheet, job.calc, r, c)
   const shown = display(value, look, format)
   if (job.setup.errors && isError(value)) shown.text = ERROR_TEXTS[job.setup.errors] ?? shown.text
   return shown.text ? cellText(job, cell, around, { ...shown, value, format }) : null

@@ -17,7 +17,7 @@ import {
 import { drawCondIcon } from '../../conditional'
 import { hidesFormula } from '../../model/protection'
 import type { CellStyle } from '../../model/records'
-import { autoFormatOf } from '../../model/text/cellText'
+import { ownFormat } from '../../model/text/cellText'
 import { display, type ShownValue } from '../../model/text/formats'
 import type { Region } from '../geometry'
 import type { Box } from '../props'
@@ -55,7 +55,7 @@ function shownOf(
 
 function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void {
   const { g, pen, zoom, showFormulas } = scene
-  const format = cell.look?.fmt || autoFormatOf(cell.record)
+  const format = cell.look?.fmt || ownFormat(scene.sheet, scene.calc, cell.r, cell.c)
   const shown = shownOf(scene, cell, format)
   if (!shown.text) return
   const block = blockOf(scene, cell, shown, box)

@@ -3,6 +3,7 @@
 import { condFormatAt } from '../cellLook'
 import type { Evaluator } from '../evaluator'
 import type { CellRecord } from '../records'
+import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
 import { DATE_TIME, formattedText, SHORT_DATE } from './formats'
 
@@ -46,8 +47,14 @@ export const formatOf = (cell: CellRecord | undefined) => cell?.s?.fmt || autoFo
 export const constantText = (cell: CellRecord | undefined): string =>
   formattedText(cell?.v ?? null, formatOf(cell))
 
+/** The cell's number format, or that of the formula elsewhere that fills it. */
+export const ownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number): string | undefined => {
+  const cell = sheet.cell(r, c)
+  return formatOf(cell) || (isFilled(cell) ? undefined : calc.spilledFormat?.(sheet, r, c))
+}
+
 export const shownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
-  condFormatAt(sheet, calc, r, c) || formatOf(sheet.cell(r, c))
+  condFormatAt(sheet, calc, r, c) || ownFormat(sheet, calc, r, c)
 
 export function shownText(sheet: Sheet, calc: Evaluator, r: number, c: number): string {
   return formattedText(calc.value(sheet, r, c), shownFormat(sheet, calc, r, c))
