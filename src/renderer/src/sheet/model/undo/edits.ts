@@ -274,7 +274,9 @@ export function editOf(
     if (map) add([id, 'cells'], writesInNewMap(map, old, movesOn(moves, id), change))
   }
   for (const { map, path } of placed) {
-    const keys = changedIn(change, map)
+    // Areas and ranges name places themselves: one that comes to stand where its like stood says something else.
+    const namesPlaces = path[1] === 'merges' || path[1] === 'sparks'
+    const keys = namesPlaces ? [...map._map.keys()] : changedIn(change, map)
     add(path, writesBesideMoves(map, map, path[1], movesOn(moves, path[0]), change, [keys, keys]))
   }
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
-import { put } from '../../testing/books'
+import { bookOf, put } from '../../testing/books'
 import { twoWindows } from '../../testing/twoWindows'
+import { bookToData } from '../bookData'
+import { shiftCells } from '../positions'
 
 test('what an undo or redo leads to belongs to it', () => {
   const { book, sheet } = twoWindows([['a']]).here
@@ -20,4 +22,26 @@ test('what an undo or redo leads to belongs to it', () => {
   expect(state()).toEqual(['a', 200, false, true])
   put(book, sheet, [['c']])
   expect(state()).toEqual(['c', 200, true, false])
+})
+
+test('merged areas and sparklines that take the places of their like come back to their own', () => {
+  const { book, sheet } = bookOf([['a'], ['b'], ['c'], ['d']])
+  book.transact(() => {
+    for (const r of [1, 2, 3]) {
+      sheet.merges.set(`${r},0`, { bottom: r, right: 2 })
+      sheet.sparks.set(`${r},6`, { type: 'line', range: `D${r + 1}:F${r + 1}` })
+    }
+  })
+  const state = () => bookToData(book).sheets[0]
+  const before = state()
+  for (const axis of ['rows', 'cols'] as const) {
+    book.undo.stopCapturing()
+    shiftCells(book, sheet, axis, 0, 1)
+    const after = state()
+    book.undo.undo()
+    expect(state()).toEqual(before)
+    book.undo.redo()
+    expect(state()).toEqual(after)
+    book.undo.undo()
+  }
 })
