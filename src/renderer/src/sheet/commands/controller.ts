@@ -15,6 +15,7 @@ import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
 import type { Clip } from '../model/clipboard'
 import { newId } from '../model/ids'
 import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
+import { followTitles, tableTitles } from '../model/lists/titles'
 import type { CellPosition, CellRange, SheetMacroStep } from '../model/records'
 import { finish, inSlices, runSlice, type Steps } from '../model/slices'
 import { moveLog } from '../model/together/moves'
@@ -326,8 +327,10 @@ export class SheetController {
     undo.captureTimeout = Number.POSITIVE_INFINITY
     this.#depth++
     const widths = followWidths(this)
+    const titles = tableTitles(this.book)
     try {
       const result = change()
+      undo.completing(() => followTitles(this.book, titles))
       widths.grow()
       return result
     } catch (error) {

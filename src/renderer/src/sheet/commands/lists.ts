@@ -1,6 +1,6 @@
 // Lists: which cells a command on records acts on.
 
-import { cellCount, inRange } from '../model/address'
+import { cellCount, holds } from '../model/address'
 import { blockAt, type List, listAt, listIn, wholeList } from '../model/lists/lists'
 import { type CellRange, MAX_ROWS } from '../model/records'
 import { currentRegion, hasHeader, isFilled, storedIn } from '../model/regions'
@@ -12,9 +12,6 @@ export function regionHere(ctl: SheetController): CellRange {
   const { active, range } = ctl.sel
   return cellCount(range) === 1 ? currentRegion(ctl.sheet, active.r, active.c) : clippedRange(ctl)
 }
-
-const holds = (range: CellRange, { top, left, bottom, right }: CellRange) =>
-  inRange(range, top, left) && inRange(range, bottom, right)
 
 /** The list around the active cell, or exactly what is selected, where that is only a part of the cells around it. */
 export function listHere(ctl: SheetController): List {

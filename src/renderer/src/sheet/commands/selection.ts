@@ -74,6 +74,15 @@ export function shownParts(ctl: SheetController, range: CellRange): CellRange[] 
   return [...parts, ...rest]
 }
 
+const HIDDEN_BETWEEN = 'بين هذه الخلايا صفوف تخفيها التصفية. امسح التصفية أولًا؛ لم يتغير شيء.'
+
+/** False when a filter hides rows between those of a range that can only change whole; the user is told. */
+export function isAllShown(ctl: SheetController, { top, bottom }: CellRange): boolean {
+  const isShown = ![...ctl.filteredOf()].some(r => r >= top && r <= bottom)
+  if (!isShown) void ctl.dialogs.info('تصفية', HIDDEN_BETWEEN)
+  return isShown
+}
+
 /** About how many cells a command on the selection writes. */
 export const selectedSize = ({ sheet, sel }: SheetController): number =>
   rangesOf(sel).reduce((sum, range) => sum + cellCount(writtenPart(sheet, range)), 0)

@@ -32,6 +32,7 @@ export function flashFill(
   region: CellRange,
   col: number,
   header: boolean,
+  hidden?: ReadonlySet<number>,
 ): FlashFilled | null {
   const sources: number[] = []
   for (let c = region.left; c <= region.right; c++) if (c !== col) sources.push(c)
@@ -41,7 +42,8 @@ export function flashFill(
     const row = Object.fromEntries(sources.map(c => [c, shownText(sheet, calc, r, c)]))
     const text = shownText(sheet, calc, r, col)
     if (text) examples.push({ r, row, text })
-    else if (!isFilled(sheet.cell(r, col)) && sources.some(c => row[c])) open.push({ r, row })
+    else if (!hidden?.has(r) && !isFilled(sheet.cell(r, col)) && sources.some(c => row[c]))
+      open.push({ r, row })
   }
   if (!examples.length || !open.length || examples[0].text.length > LONGEST_EXAMPLE) return null
   const [first] = examples

@@ -93,6 +93,10 @@ export function inRange(range: CellRange, r: number, c: number): boolean {
   return r >= range.top && r <= range.bottom && c >= range.left && c <= range.right
 }
 
+/** Whether the second range lies in the first one whole. */
+export const holds = (range: CellRange, { top, left, bottom, right }: CellRange): boolean =>
+  inRange(range, top, left) && inRange(range, bottom, right)
+
 export function cellCount({ top, left, bottom, right }: CellRange): number {
   return (bottom - top + 1) * (right - left + 1)
 }

@@ -68,6 +68,11 @@ export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut:
   const look = cellLooks(sheet, calc)
   const hidden = cut ? null : filteredRows(sheet, calc)
   const rows = Array.from({ length: bottom - top + 1 }, (_, i) => top + i).filter(r => !hidden?.has(r))
+  // Of these, the formula doesn't come along, or would fill rows that are left out between its results.
+  const torn = (cut ? [] : (calc.spillsOf?.(sheet) ?? [])).filter(({ range: spill }) => {
+    const isHidden = (r: number) => r >= spill.top && r <= Math.min(spill.bottom, bottom)
+    return overlaps(spill, range) && (!inRange(range, spill.top, spill.left) || [...hidden!].some(isHidden))
+  })
   const cells: MaybeCell[][] = []
   const lines: string[] = []
   let body = ''
@@ -83,7 +88,12 @@ export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut:
       const format = shownFormat(sheet, calc, r, c) || 'General'
       const text = formattedText(value, format)
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
-      row.push(isSecret ? withValue(cell, value) : cell)
+      const isTorn = torn.some(({ range: spill }) => inRange(spill, r, c))
+      if (isTorn)
+        row.push(
+          withValue({ ...cell, s: { ...cell?.s, ...(format !== 'General' && { fmt: format }) } }, value),
+        )
+      else row.push(isSecret ? withValue(cell, value) : cell)
       fields.push(/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
       const isNumber = typeof value === 'number'
       const rtl = sheet.field('rtl')
@@ -357,6 +367,7 @@ function pasteColours(book: Workbook, source: Source, clip: Clip, sheet: Sheet, 
 /** Each copy of the clip gets its merged areas; those of a cut go from where they were. */
 function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, target: CellRange): void {
   if (!clip.merges.length || !actionAllowed(sheet, 'formatCells')) return
+  if ([...(sheet.peek('tables')?.values() ?? [])].some(table => overlaps(table.range, target))) return
   const areas: CellRange[] = []
   for (const { top, left, bottom, right } of clip.merges) {
     if (clip.cut) source.sheet?.merges.delete(key(clip.rows[top], clip.range.left + left))
@@ -641,16 +652,16 @@ export function* textSteps(
 export const textToColumns = (book: Workbook, ...what: Splitting): void =>
   book.setAllowedCells(finish(splitSteps(book, ...what)))
 
-type Splitting = [sheet: Sheet, range: CellRange, sep: string]
+type Splitting = [sheet: Sheet, range: CellRange, sep: string, hidden?: ReadonlySet<number>]
 
 /** The reading half of that. */
-export function* splitSteps(book: Workbook, ...[sheet, range, sep]: Splitting): Steps<CellWrites> {
+export function* splitSteps(book: Workbook, ...[sheet, range, sep, hidden]: Splitting): Steps<CellWrites> {
   book.needRoom(cellCount(book.clip(sheet, range)))
   const rows: { r: number; fields: string[] }[] = []
   for (let r = range.top; r <= range.bottom; r++) {
     if (r % STEP === 0) yield
     const cell = sheet.cell(r, range.left)
-    if (!cell || cell.f || typeof cell.v !== 'string') continue
+    if (!cell || cell.f || typeof cell.v !== 'string' || hidden?.has(r)) continue
     const fields = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
     rows.push({ r, fields: fields.map(field => field.trim()) })
   }

@@ -1,6 +1,6 @@
 // Copied colours: conditional formats go along with the cells that are pasted.
 
-import { cellCount, inRange, overlaps, union } from './address'
+import { cellCount, holds, overlaps, union } from './address'
 import { condRuleOn } from './anchoredRules'
 import { newId } from './ids'
 import { sameValue } from './plain'
@@ -9,9 +9,6 @@ import type { Sheet, Workbook } from './workbook'
 
 /** Those that compare the cells of their range: over a part of it they would say something else. */
 const COMPARING = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', 'bars', 'scale', 'icons'])
-
-const holds = (outer: CellRange, { top, left, bottom, right }: CellRange) =>
-  inRange(outer, top, left) && inRange(outer, bottom, right)
 
 /** Whether two ranges make up one without a gap. */
 function joins(a: CellRange, b: CellRange): boolean {

@@ -16,6 +16,8 @@ export interface Evaluator {
   isSpilled(sheet: Sheet, r: number, c: number): boolean
   /** The number format of a cell that another cell's formula fills. */
   spilledFormat?(sheet: Sheet, r: number, c: number): string | undefined
+  /** Formulas that fill more cells than their own, each from its first cell on. */
+  spillsOf?(sheet: Sheet): readonly { range: CellRange }[]
   /** The cells that may show something else than before. Without it, whoever keeps values reads them all again. */
   changes?(sheet: Sheet): ChangeLog | null
 }

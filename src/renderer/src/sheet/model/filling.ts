@@ -165,42 +165,48 @@ export interface SeriesOptions {
 /** The most cells that a series with a stop value writes in one line. */
 const SERIES_LIMIT = 100_000
 
-/** Returns the range grown along its lines to the longest one. */
+/** Returns the range grown along its lines to the longest one. `hidden` rows are passed over. */
 export function fillSeries(
   book: Workbook,
   sheet: Sheet,
   calc: Evaluator,
   range: CellRange,
   options: SeriesOptions,
+  hidden: ReadonlySet<number> = new Set(),
 ): CellRange {
   const { top, left, bottom, right } = normalize(range)
   const { byRows } = options
   const [firstLine, lastLine] = byRows ? [top, bottom] : [left, right]
   const [start, end] = byRows ? [left, right] : [top, bottom]
-  const room = (byRows ? MAX_COLS : MAX_ROWS) - start
-  const length = Math.min(room, options.stop === null ? end - start + 1 : SERIES_LIMIT)
-  let longest = end - start + 1
+  const isPassed = (row: number) => hidden.has(row)
+  const limit = byRows ? MAX_COLS : MAX_ROWS
+  const last = options.stop === null ? end : limit - 1
+  const places: number[] = []
+  for (let i = start; i <= last && places.length < SERIES_LIMIT; i++)
+    if (byRows || !isPassed(i)) places.push(i)
+  const at = (line: number, i: number) =>
+    byRows ? ([line, places[i]] as const) : ([places[i], line] as const)
+  let longest = end
   // All first values are read before anything is written.
   const firsts = new Map<number, number>()
-  for (let line = firstLine; line <= lastLine; line++) {
-    const first = byRows ? calc.value(sheet, line, start) : calc.value(sheet, start, line)
+  for (let line = firstLine; places.length && line <= lastLine; line++) {
+    if (byRows && isPassed(line)) continue
+    const first = calc.value(sheet, ...at(line, 0))
     if (typeof first === 'number') firsts.set(line, first)
   }
-  book.needRoom(firsts.size * length)
+  book.needRoom(firsts.size * places.length)
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [line, first] of firsts) {
-    const s = (byRows ? sheet.cell(line, start) : sheet.cell(start, line))?.s
-    const values = seriesValues(first, length, options)
+    const s = sheet.cell(...at(line, 0))?.s
+    const values = seriesValues(first, places.length, options)
     values.forEach((v, i) => {
-      writes.keys.push(byRows ? key(line, start + i + 1) : key(start + i + 1, line))
+      writes.keys.push(key(...at(line, i + 1)))
       writes.records.push(clean({ v, s }))
     })
-    longest = Math.max(longest, values.length + 1)
+    longest = Math.max(longest, places[values.length])
   }
   book.setAllowedCells(writes)
-  return byRows
-    ? { top, left, bottom, right: left + longest - 1 }
-    : { top, left, bottom: top + longest - 1, right }
+  return byRows ? { top, left, bottom, right: longest } : { top, left, bottom: longest, right }
 }
 
 /** The values after the first one. */
@@ -389,7 +395,7 @@ export function autoSum(
   }
   book.transact(() => {
     for (const [r, c, range] of totals) {
-      if (r >= MAX_ROWS || c >= MAX_COLS || isFilled(sheet.cell(r, c))) continue
+      if (r >= MAX_ROWS || c >= MAX_COLS || hidden.has(r) || isFilled(sheet.cell(r, c))) continue
       book.setCell(sheet, r, c, { ...sheet.typedCell(r, c), f: totalOf(range, rangeName(range)) })
       onWritten?.(r, c)
     }

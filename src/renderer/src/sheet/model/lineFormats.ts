@@ -2,6 +2,7 @@
 
 import type * as Y from 'yjs'
 import { key } from './address'
+import { actionAllowed } from './protection'
 import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet, Workbook } from './workbook'
 
@@ -24,6 +25,7 @@ const isEmpty = (style: CellStyle | undefined) => !style || !Object.keys(style).
 
 /** The part of a format change that concerns rows and columns: a range that ends before the sheet does has none. */
 export function formatLines(book: Workbook, sheet: Sheet, range: CellRange, change: RestyleCell): void {
+  if (!actionAllowed(sheet, 'formatCells')) return
   const { top, left, bottom, right } = range
   const [toBottom, toEnd] = [bottom === MAX_ROWS - 1, right === MAX_COLS - 1]
   const base = sheet.field('style')

@@ -7,6 +7,7 @@ import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference,
 import { condRuleOn, validationOn } from './anchoredRules'
 import { fileSheetAfter } from './fileLines'
 import { newId } from './ids'
+import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
 import { followOrder } from './lists/recordOrder'
 import { refreshTotals } from './lists/tables'
 import { sameValue } from './plain'
@@ -25,7 +26,6 @@ import type {
   PivotDef,
   QueryDef,
   SheetFields,
-  SheetFilter,
   SheetPageSetup,
   SheetScenario,
   ViewLook,
@@ -122,17 +122,6 @@ function moveIndexes(list: readonly number[], axis: Axis, shift: Shift | null): 
   return list.map(i => shiftIndex(i, shift)).filter(i => i !== null)
 }
 
-/** Records kept by column number. */
-function moveColumns<V>(record: Record<string, V>, shift: Shift | null): Record<string, V> {
-  if (shift?.axis !== 'cols') return record
-  const moved: Record<string, V> = {}
-  for (const [col, value] of Object.entries(record)) {
-    const c = shiftIndex(Number(col), shift)
-    if (c !== null) moved[c] = value
-  }
-  return moved
-}
-
 /** What nothing is left of goes. */
 const moveRest = (text: string, change: Change) => {
   const moved = moveReference(text, change)
@@ -159,14 +148,6 @@ function moveChart(chart: ChartDef, change: Change): ChartDef {
     moved.parts = Object.fromEntries(cells)
   }
   if (series) moved.series = series.flatMap(each => moveSeries(each, change))
-  return moved
-}
-
-function moveFilter(filter: SheetFilter, shift: Shift | null): SheetFilter | null {
-  const range = moveRange(filter.range, shift)
-  if (!range) return null
-  const moved: SheetFilter = { ...filter, range, criteria: moveColumns(filter.criteria ?? {}, shift) }
-  if (filter.rules) moved.rules = moveColumns(filter.rules, shift)
   return moved
 }
 
@@ -201,7 +182,7 @@ function moveLook<L extends ViewLook>(look: L, change: Change): L {
   const moved = { ...look }
   if (look.hiddenRows) moved.hiddenRows = moveIndexes(look.hiddenRows, 'rows', shift)
   if (look.hiddenCols) moved.hiddenCols = moveIndexes(look.hiddenCols, 'cols', shift)
-  if (look.filter) moved.filter = moveFilter(look.filter, shift)
+  if (look.filter) moved.filter = shiftFilter(look.filter, shift)
   if (look.advFilter) moved.advFilter = moveAdvanced(look.advFilter, change)
   if (look.page) moved.page = movePage(look.page, shift)
   return moved
@@ -362,7 +343,7 @@ function moveRules<R extends Rule>(
 /** Fields of a sheet; null removes the field. */
 const FIELDS: { [F in keyof SheetFields]?: (value: NonNullable<SheetFields[F]>, change: Change) => unknown } =
   {
-    filter: (filter, change) => moveFilter(filter, change.shiftOf(null)),
+    filter: (filter, change) => shiftFilter(filter, change.shiftOf(null)),
     page: (page, change) => movePage(page, change.shiftOf(null)),
     validations: (rules, change) => moveRules(rules, change, validationOn),
     cond: (rules, change) => moveRules(rules, change, condRuleOn),
@@ -412,8 +393,8 @@ const MAPS: {
     return [k, moved]
   },
   tables: (k, table, change) => {
-    const range = moveRange(table.range, change.shiftOf(null))
-    return range && [k, { ...table, range }]
+    const moved = shiftTable(table, change.shiftOf(null))
+    return moved && [k, moved]
   },
   sparks: (k, spark, change) => atCell(k, { ...spark, range: moveReference(spark.range, change) }, change),
   comments: atCell,
@@ -676,6 +657,7 @@ export function followBlock(
     (sheet, r, c) => sheet === to && inRange(written, r, c),
     (record, sheet) => blockMoved(record, [source, to], move, sheet),
   )
+  moveLists(source, to, move)
 }
 
 /** Gives a sheet another name, with everything that names it. The caller sees to it that the name is free. */

@@ -1,6 +1,14 @@
 // References: the cells that a formula's text names, and the text rewritten when those cells move.
 
-import { parse, parseA1Ref, type ReferenceA1, stringifyA1Ref, tokenize } from '@borgar/fx'
+import {
+  parse,
+  parseA1Ref,
+  parseStructRef,
+  type ReferenceA1,
+  stringifyA1Ref,
+  stringifyStructRef,
+  tokenize,
+} from '@borgar/fx'
 import { latinDigits } from '../../../../common/digits'
 import { inRange } from './address'
 import { type CellRange, MAX_COLS, MAX_ROWS } from './records'
@@ -369,6 +377,35 @@ export function renameTableIn(formula: string, from: string, to: string): string
     })
     .join('')
 }
+
+/**
+ * The formula after columns of a table took other titles, given by `titleKey` of the old ones. Inside the table, its columns
+ * are named without it.
+ */
+export function renameColumnsIn(
+  formula: string,
+  table: string,
+  titles: ReadonlyMap<string, string>,
+  isInside: boolean,
+): string {
+  const pieces = formula.includes('[') && piecesOf(formula)
+  if (!pieces) return formula
+  const wanted = table.toLowerCase()
+  return pieces
+    .map(({ type, text }) => {
+      const reference = type === 'structured' && parseStructRef(text)
+      if (!reference) return text
+      const { table: owner, columns = [] } = reference
+      const isMeant = owner ? owner.toLowerCase() === wanted : isInside
+      if (!isMeant || !columns.some(name => titles.has(titleKey(name)))) return text
+      const renamed = { ...reference, columns: columns.map(name => titles.get(titleKey(name)) ?? name) }
+      return stringifyStructRef(renamed, { thisRow: /#this row/i.test(text) })
+    })
+    .join('')
+}
+
+/** What two titles of a table have in common that formulas take for the same. */
+export const titleKey = (title: string): string => title.trim().toLowerCase()
 
 /** The references of a formula with their places in its text; names and structured references on request. */
 export function formulaRefs(formula: string, withNames: boolean): ReferenceAt[] {

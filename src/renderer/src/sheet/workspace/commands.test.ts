@@ -6,6 +6,7 @@ import { closeBrackets } from '../commands/entryWriting'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { copyRange, pasteClip } from '../model/clipboard'
+import { fillSeries } from '../model/filling'
 import { shiftCells } from '../model/positions'
 import type { CellRecord } from '../model/records'
 import { Workbook } from '../model/workbook'
@@ -22,6 +23,7 @@ const LIST: Typed[][] = [
   ['pen', 2],
 ]
 const range = (text: string) => parseRange(text)!
+const SERIES = { byRows: false, type: 'linear', unit: 'day', step: 1, stop: null } as const
 const settled = () => new Promise(resolve => setTimeout(resolve))
 
 function open(rows: Typed[][] = LIST) {
@@ -192,6 +194,22 @@ describe('moving', () => {
   })
 })
 
+test('a part of what a formula spills is copied as values, and the whole as the formula', () => {
+  const { book, sheet, ctl, select } = open([['=SEQUENCE(3)']])
+  for (const [from, to] of [
+    ['A2:A3', 'C1'],
+    ['A1:A3', 'D1'],
+  ]) {
+    ctl.set({ clip: copyRange(sheet, ctl.calc, range(from), false) })
+    select(to)
+    pasteClip(book, ctl.calc, ctl.state.clip!, sheet, range(to))
+  }
+  expect(typedIn(sheet)).toEqual([
+    ['=SEQUENCE(3)', null, 2, '=SEQUENCE(3)'],
+    [null, null, 3, null],
+  ])
+})
+
 test('what a formula spills belongs to the block that keys and charts take', () => {
   const { ctl, select } = open([['Title'], ['=SEQUENCE(40)']])
   select('A30')
@@ -208,6 +226,44 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
     ['=A2', 1, '=A4'],
   ],
   ['Delete Rows', ({ cmd }) => cmd.remove('rows'), [1]],
+  ['Delete Cells', ({ cmd }) => cmd.remove('cellsUp'), [3, 1, 2]],
+  ['Merge Cells', ({ cmd }) => cmd.merge('merge'), [3, 1, 2]],
+  [
+    'a series',
+    ({ book, ctl: { sheet, calc, filteredOf }, ctl }) =>
+      fillSeries(book, sheet, calc, range('B2:B4'), SERIES, filteredOf.call(ctl)),
+    [3, 1, 4],
+  ],
+  [
+    'Text to Columns',
+    async ({ cmd, book, sheet, select, answers }) => {
+      put(book, sheet, [['a b'], ['c d'], ['e f']], 1)
+      book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['a b', 'e f'] } } })
+      answers.push({ separator: ' ' })
+      select('A2:A4')
+      cmd.textToColumns()
+      await settled()
+    },
+    ['b', 1, 'f'],
+  ],
+  [
+    'Remove Duplicates',
+    ({ cmd, book, sheet, select }) => {
+      put(
+        book,
+        sheet,
+        [
+          ['pen', 3],
+          ['ink', 3],
+          ['pen', 3],
+        ],
+        1,
+      )
+      select('A2')
+      cmd.removeDuplicates()
+    },
+    [3, 3],
+  ],
   [
     'Paste',
     ({ ctl, cmd, select }) => {
@@ -217,11 +273,11 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
     },
     [3, 1, 3],
   ],
-])('%s leaves the rows that a filter hides', (_name, act, prices) => {
+])('%s leaves the rows that a filter hides', async (_name, act, prices) => {
   const screen = open()
   screen.book.setSheet(screen.sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
   screen.select('B2:B4')
-  act(screen)
+  await act(screen)
   expect(
     typedIn(screen.sheet)
       .slice(1)

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { moveActive } from '../commands'
 import { parseRange, rangeName } from '../model/address'
+import { bookToData } from '../model/bookData'
+import { copyRange } from '../model/clipboard'
 import { createTable } from '../model/lists/tableEdits'
 import { namesOf } from '../model/names'
 import { addSheetCopy } from '../model/sheetCopy'
@@ -90,6 +92,64 @@ test('the copy of a sheet counts with its own cells and names', async () => {
   put(book, copy, [[3]], 0, 5)
   expect(results()).toEqual([600, 220, 40])
   expect([calc.value(sheet, 8, 0), calc.value(sheet, 1, 3)]).toEqual([200, 20])
+})
+
+type Screen = Awaited<ReturnType<typeof sales>>
+
+const type = ({ ctl, select }: Screen, cell: string, text: string) => {
+  select(cell)
+  ctl.editing.start(text, 'enter')
+  ctl.editing.commit('none')
+}
+
+const move = ({ ctl, cmd, sheet, calc, select }: Screen, from: string, to: string) => {
+  ctl.set({ clip: copyRange(sheet, calc, parseRange(from)!, true) })
+  select(to)
+  cmd.pasteData(ctl.state.clip!.text, '')
+}
+
+test.each<[string, string, (screen: Screen) => unknown]>([
+  ['the titles go', '=SUM(Sheet1!$C$1:$C$4)', ({ cmd, select }) => select('A1') ?? cmd.remove('rows')],
+  ['the totals go', '=SUM(Table1[Sum])', ({ cmd, select }) => select('A6') ?? cmd.remove('rows')],
+  ['a title changes', '=SUM(Table1[Amount])', screen => type(screen, 'C1', 'Amount')],
+  ['a title is cleared', '=SUM(Table1[العمود3])', ({ cmd, select }) => select('C1') ?? cmd.clear('contents')],
+  ['another column gets its title', '=SUM(Table1[Sum])', screen => type(screen, 'D1', 'Sum')],
+  ['a new column gets its title', '=SUM(Table1[Sum])', screen => type(screen, 'E1', 'Sum')],
+  ['it is cut and pasted', '=SUM(Table1[Sum])', screen => move(screen, 'A1:D6', 'H3')],
+  ['whole columns of it are', '=SUM(Table1[Sum])', screen => move(screen, 'A1:D9', 'H1')],
+  [
+    'cells come above it',
+    '=SUM(Table1[Sum])',
+    ({ cmd, select }) => select('A1:D1') ?? cmd.insert('cellsDown'),
+  ],
+  [
+    'half of it would be moved',
+    '=SUM(Table1[Sum])',
+    ({ cmd, select }) => select('A3') ?? cmd.remove('cellsUp'),
+  ],
+  [
+    'cells of it would be merged',
+    '=SUM(Table1[Sum])',
+    ({ cmd, select }) => select('B1:C1') ?? cmd.merge('merge'),
+  ],
+])('formulas mean the same cells of a table when %s', async (_case, formula, act) => {
+  const screen = await sales()
+  const { cmd, book, sheet, calc } = screen
+  cmd.ins.tableTotals()
+  cmd.addSheet()
+  const other = cmd.sheet
+  put(book, other, [['=SUM(Table1[Sum])']])
+  cmd.goToText('Sheet1!A1')
+  const before = bookToData(book)
+  const steps = book.undo.undoStack.length
+  await act(screen)
+  expect([other.cell(0, 0)?.f, calc.value(other, 0, 0)]).toEqual([formula, 100])
+  if (book.undo.undoStack.length === steps) return
+  cmd.undo()
+  expect(bookToData(book).sheets.map(({ cells, tables }) => [cells, tables])).toEqual(
+    before.sheets.map(({ cells, tables }) => [cells, tables]),
+  )
+  expect(sheet.tables.size).toBe(1)
 })
 
 test('Convert to Range leaves every result as it was, and is one step', async () => {

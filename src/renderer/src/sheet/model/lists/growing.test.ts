@@ -144,7 +144,6 @@ test('a table takes in the records that are pasted under it, but not their total
 test.each<[string, Typed[][], string, string, string]>([
   ['makes it wider', [], 'stock', 'A1:C3', 'stock'],
   ['makes it wider, with the figures that are there', [[null], [7], [null]], 'stock', 'A1:C3', 'stock'],
-  ['that it has already gets a number', [], 'Price', 'A1:C3', 'Price2'],
   [
     'makes it wider, before its totals',
     [

@@ -135,7 +135,6 @@ function widenTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled
     while (last < written.right && isHeading(last + 1)) last++
     const columns = { ...range, left: right + 1, right: last }
     if (last === right || belongElsewhere(book, sheet, range, columns)) continue
-    nameApart(sheet, range, columns)
     setColumns(book, sheet, table, last)
   }
 }
@@ -155,18 +154,6 @@ function belongElsewhere(book: Workbook, sheet: Sheet, { left }: CellRange, colu
   }
   const isTaken = [...sheet.tables.values()].some(({ range }) => overlaps(range, columns))
   return isTaken || !!sheet.mergesIn(columns).length || filledIn(sheet, columns).some(goesOn)
-}
-
-/** Formulas name a table's columns by their headings: one that is there already gets a number. */
-function nameApart(sheet: Sheet, { top, left }: CellRange, columns: CellRange): void {
-  const nameAt = (c: number) => String(sheet.cell(top, c)?.v ?? '').trim()
-  for (let c = columns.left; c <= columns.right; c++) {
-    const taken = new Set(Array.from({ length: c - left }, (_, i) => nameAt(left + i).toLowerCase()))
-    const name = nameAt(c)
-    let n = 1
-    while (taken.has((n > 1 ? name + n : name).toLowerCase())) n++
-    if (n > 1) sheet.cells.set(key(top, c), { ...sheet.cell(top, c), v: name + n })
-  }
 }
 
 /** How far down a table takes in what was written under it. */

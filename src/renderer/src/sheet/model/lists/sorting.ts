@@ -198,13 +198,17 @@ function moved(
   return ordered(cell, sheet, list, from, to)
 }
 
-/** The records without those that repeat an earlier one, in all columns or in those between `left` and `right`. */
+/**
+ * The records without those that repeat an earlier one, in all columns or in those between `left` and `right`. `hidden` ones
+ * are neither compared nor removed.
+ */
 export function* planUnique(
   sheet: Sheet,
   calc: Evaluator,
   range: CellRange,
   header: boolean,
   { left, right }: Pick<CellRange, 'left' | 'right'> = range,
+  hidden?: ReadonlySet<number>,
 ): Steps<{ removed: number; plan: SortPlan }> {
   const top = header ? range.top + 1 : range.top
   const count = range.bottom - top + 1
@@ -212,6 +216,10 @@ export function* planUnique(
   const kept: number[] = []
   for (let r = top; r <= range.bottom; r++) {
     if (r % 64 === 0) yield (r - top) / count / 2
+    if (hidden?.has(r)) {
+      kept.push(r)
+      continue
+    }
     const texts: string[] = []
     for (let c = left; c <= right; c++) texts.push(textKey(toText(calc.value(sheet, r, c))))
     const k = texts.join('\0')

@@ -22,6 +22,8 @@ export function createTable(
   return book.transact(() => {
     if (!header && !addTitles(book, sheet, range)) return null
     const whole = header ? { ...range } : { ...range, bottom: range.bottom + 1 }
+    // Rows that are merged can't change places, and files hold no such table.
+    book.unmerge(sheet, whole)
     const id = newId()
     const name = nextTableName(book)
     sheet.tables.set(id, { name, range: whole, style, header: true, totals: false, banded: true })

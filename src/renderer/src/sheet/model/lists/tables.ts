@@ -39,7 +39,7 @@ export function validTableName(name: string): boolean {
   return TABLE_NAME.test(name)
 }
 
-function* allTables(book: Workbook): Generator<{ sheet: Sheet; id: string; def: TableDef }> {
+export function* allTables(book: Workbook): Generator<{ sheet: Sheet; id: string; def: TableDef }> {
   for (const sheet of book.sheets()) {
     for (const [id, def] of sheet.peek('tables')?.entries() ?? []) yield { sheet, id, def }
   }

@@ -1,9 +1,18 @@
 // Inserting and deleting rows, columns and cells.
 
-import { type InsertKind, type RemoveKind, rangesOf, type SheetController, span } from '../../commands'
-import { inRange, key, overlaps } from '../../model/address'
+import {
+  type InsertKind,
+  isAllShown,
+  type RemoveKind,
+  rangesOf,
+  type SheetController,
+  span,
+} from '../../commands'
+import { holds, inRange, key, overlaps } from '../../model/address'
 import { closingUp, continueLines } from '../../model/continuing'
 import { listAt } from '../../model/lists/lists'
+import { cutsTables, shiftLists } from '../../model/lists/movedLists'
+import { removeTable } from '../../model/lists/tableRemoval'
 import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
@@ -14,6 +23,7 @@ import { readied } from '../../model/together/renewal'
 import type { Sheet } from '../../model/workbook'
 
 const HIDDEN_ROWS = 'في التحديد صفوف تخفيها التصفية. امسح التصفية أو حدّد صفوفًا ظاهرة فقط؛ لم يُحذف شيء.'
+const CUT_TABLE = 'سينقسم بذلك جدول. أدرج أو احذف صفوفًا أو أعمدة كاملة؛ لم يتغير شيء.'
 const CUT_MERGES = 'ستنقسم بذلك خلايا مدمجة. ألغِ دمجها أولًا؛ لم يتغير شيء.'
 
 const AXES = {
@@ -115,15 +125,35 @@ function lastingSpills(
   })
 }
 
+/**
+ * A table that loses its titles becomes a range, whose cells its formulas name from then on: else the first record would be
+ * taken for the titles. Whether there was one.
+ */
+function dropHeadless(
+  book: SheetController['book'],
+  sheet: Sheet,
+  gone: ReadonlySet<number>,
+  within?: CellRange,
+): boolean {
+  const headless = [...(sheet.peek('tables')?.entries() ?? [])].filter(([, { header, range }]) => {
+    const isMeant =
+      header && gone.has(range.top) && (!within || holds(within, { ...range, bottom: range.top }))
+    return isMeant && !span(range.top, range.bottom).every(r => gone.has(r))
+  })
+  for (const [id] of headless) removeTable(book, sheet, id)
+  return headless.length > 0
+}
+
 function removeLines(
   { book, sheet, calc, rowsInWork }: SheetController,
   { shift, lines }: Removal,
   plan?: ShiftPlan,
 ): boolean {
+  const isPlanned = shift.axis === 'cols' || !dropHeadless(book, sheet, new Set(lines))
   const lasting = lastingSpills(calc, sheet, shift, lines)
   const go = () =>
     book.transact(() => {
-      if (!shiftLines(book, sheet, shift, plan)) return false
+      if (!shiftLines(book, sheet, shift, isPlanned ? plan : undefined)) return false
       for (const [at, record] of lasting) sheet.cells.set(at, record)
       return true
     })
@@ -168,9 +198,6 @@ export function remove(ctl: SheetController, kind: RemoveKind): unknown {
   })
 }
 
-const holds = (range: CellRange, { top, left, bottom, right }: CellRange) =>
-  inRange(range, top, left) && inRange(range, bottom, right)
-
 /**
  * Moves the cells from the range on with their merged areas; formulas follow. False when it was refused: filled cells
  * would leave the sheet, a merged area would be cut, or the sheet is protected.
@@ -187,10 +214,16 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
     void ctl.dialogs.info('خلايا مدمجة', CUT_MERGES)
     return false
   }
+  if (cutsTables(sheet, block, onward, axis)) {
+    void ctl.dialogs.info('جدول موجود', CUT_TABLE)
+    return false
+  }
+  if (!isAllShown(ctl, axis === 'rows' ? onward : block)) return false
   const moved = (r: number, c: number): [number, number] => (axis === 'rows' ? [r + by, c] : [r, c + by])
   const shift = { axis, at: linesOf(block, axis).at, count: by }
   const follow = (formula: string, onSheet = true, isRule = false) =>
     shiftFormula(formula, sheet.name, onSheet, shift, block, isRule)
+  if (sign < 0 && axis === 'rows') dropHeadless(book, sheet, new Set(span(block.top, block.bottom)), block)
   const cells = storedIn(sheet, onward)
   const next = new Map<CellKey, CellRecord | null>(cells.map(([r, c]) => [key(r, c), null]))
   for (const [r, c, cell] of cells) {
@@ -215,6 +248,7 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
       (formula, here, _at, isRule) => follow(formula, here === sheet, isRule),
       (here, r, c) => here === sheet && inRange(onward, r, c),
     )
+    shiftLists(sheet, block, shift)
     return true
   })
 }

@@ -28,6 +28,12 @@ const selectedLines = ({ sel }: SheetController, what: Axis): [first: number, la
 /** The lines of several spans, each once. */
 const together = (spans: readonly (readonly number[])[]) => [...new Set(spans.flat())]
 
+/** The same without rows that a filter hides. */
+function shownLines(ctl: SheetController, what: Axis, spans: readonly (readonly number[])[]): number[] {
+  const hidden = ctl.filteredOf()
+  return together(spans).filter(i => what === 'cols' || !hidden.has(i))
+}
+
 function setSize(
   { book }: SheetController,
   sheet: Sheet,
@@ -48,7 +54,8 @@ async function askSize(ctl: SheetController, what: Axis): Promise<void> {
   const answer = await ctl.dialogs.form(title, [{ name: 'size', label, type: 'number', value }])
   const size = answer?.size ? Number(answer.size) : Number.NaN
   if (!Number.isFinite(size) || size < 0) return
-  const lines = together(selected.map(([first, last]) => span(first, Math.min(last, first + most))))
+  const spans = selected.map(([first, last]) => span(first, Math.min(last, first + most)))
+  const lines = shownLines(ctl, what, spans)
   ctl.apply(needs(what), () => setSize(ctl, sheet, what, lines, size), sheet)
 }
 
@@ -68,7 +75,7 @@ function autoFit(ctl: SheetController, what: Axis) {
     const used = what === 'rows' ? row : Math.max(first, col)
     return span(first, Math.min(last, used, first + AXES[what].mostFitted))
   })
-  return resize(ctl, what, together(lines), 'auto')
+  return resize(ctl, what, shownLines(ctl, what, lines), 'auto')
 }
 
 /** Showing reaches one line past each end: hidden lines beside the selection cannot be selected. */
@@ -78,7 +85,8 @@ function hide(ctl: SheetController, what: Axis, hidden: boolean): void {
   const lines = selectedLines(ctl, what).map(([first, last]) =>
     span(Math.max(0, first - beyond), Math.min(last + beyond, first + most, count - 1)),
   )
-  ctl.book.setHidden(ctl.sheet, what, together(lines), hidden)
+  const meant = hidden ? shownLines(ctl, what, lines) : together(lines)
+  ctl.book.setHidden(ctl.sheet, what, meant, hidden)
 }
 
 export const SIZES = commandGroup<SizeCommands>({

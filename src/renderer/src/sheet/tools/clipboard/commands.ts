@@ -22,6 +22,7 @@ import {
   rowsReached,
   textSteps,
 } from '../../model/clipboard'
+import { holdsList } from '../../model/lists/movedLists'
 import { filledBefore, joinLists } from '../../model/lists/newRecords'
 import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
@@ -81,7 +82,8 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
     const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rows)
     const written = write()
     if (written) {
-      if (mode !== 'formats') joinLists(book, sheet, calc, written, wasFilled)
+      if (mode !== 'formats' && !(clip.cut && holdsList(sheet, written)))
+        joinLists(book, sheet, calc, written, wasFilled)
       fitWrapped(ctl, written)
       if (clip.cut) ctl.set({ clip: null })
       ctl.selectRange(written)

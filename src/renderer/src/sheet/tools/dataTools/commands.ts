@@ -4,7 +4,8 @@ import { trWith } from '../../../i18n'
 import { commandGroup, type KeyBinding, listRange, type SheetController, span } from '../../commands'
 import { flashFill } from '../../dataTools'
 import { rangeName } from '../../model/address'
-import { listAt, wholeList } from '../../model/lists/lists'
+import { type List, listAt, listIn, wholeList } from '../../model/lists/lists'
+import { currentRegion } from '../../model/regions'
 import { ADVANCED_FILTER_DIALOG } from './AdvancedFilterDialog'
 import { CONSOLIDATE_DIALOG } from './ConsolidateDialog'
 
@@ -22,14 +23,23 @@ declare module '../../commands/contract' {
 const NO_PATTERN =
   'لم نتعرّف على نمط. اكتب مثالًا أو اثنين في العمود بجانب البيانات (مثل الاسم الأول من الاسم الكامل)، ثم اختر «تعبئة سريعة» أو اضغط Ctrl+E.'
 
+/** The list that the column belongs to, or the table that it stands beside. */
+function listBeside({ book, sheet, calc }: SheetController, r: number, c: number): List {
+  const own = listAt(book, sheet, calc, r, c)
+  if (own.records.left < own.records.right) return own
+  return listIn(book, sheet, calc, currentRegion(sheet, r, c, { takesTables: true }))
+}
+
 function fillByExample(ctl: SheetController): void {
   const { book, sheet, calc, protection } = ctl
   const { r, c } = ctl.sel.active
   const { refusals } = protection
-  const region = wholeList(listAt(book, sheet, calc, r, c))
-  const fill = (header: boolean) => flashFill(book, sheet, calc, region, c, header)
+  const list = listBeside(ctl, r, c)
+  const region = wholeList(list)
+  const fill = (header: boolean) => flashFill(book, sheet, calc, region, c, header, ctl.filteredOf())
   const titles = span(region.left, region.right).map(col => calc.value(sheet, region.top, col))
-  const filled = (titles.every(title => title && typeof title === 'string') && fill(true)) || fill(false)
+  const isTitled = list.hasHeadings || titles.every(title => title && typeof title === 'string')
+  const filled = (isTitled && fill(true)) || fill(false)
   if (filled?.count) {
     ctl.selectRange(filled.range)
     ctl.toast(trWith('تعبئة سريعة: تم ملء {0} خلية', filled.count))

@@ -4,6 +4,7 @@ import {
   clippedRange,
   commandGroup,
   type FormatCommands,
+  isAllShown,
   type KeyBinding,
   type MergeKind,
   rangesOf,
@@ -15,6 +16,7 @@ import {
   tellingLosses,
 } from '../../commands'
 import { expandMerges } from '../../grid'
+import { overlaps } from '../../model/address'
 import { applyPainter, paintedSize, painter, togglePainter } from './painter'
 
 export { watchPainter } from './painter'
@@ -30,8 +32,21 @@ function setStyle(ctl: SheetController, change: StyleChange): unknown {
   )
 }
 
+const IN_TABLE = 'لا تُدمج خلايا داخل جدول. حوّل الجدول إلى نطاق أولًا؛ لم يتغير شيء.'
+
+function canMerge(ctl: SheetController, kind: MergeKind): boolean {
+  const { sheet } = ctl
+  const { range } = ctl.sel
+  if ([...(sheet.peek('tables')?.values() ?? [])].some(table => overlaps(table.range, range))) {
+    void ctl.dialogs.info('جدول موجود', IN_TABLE)
+    return false
+  }
+  return kind === 'across' || isAllShown(ctl, range)
+}
+
 /** What the merged area shows is the first cell's: the others lose their contents. */
 function merge(ctl: SheetController, kind: MergeKind): void {
+  if (kind !== 'unmerge' && !canMerge(ctl, kind)) return
   const { top, left, bottom } = ctl.sel.range
   const kept = { top, left, bottom: kind === 'across' ? bottom : top, right: left }
   tellingLosses(ctl, ctl.sheet, kept, () => mergeSelection(ctl, kind))
@@ -45,12 +60,12 @@ function mergeSelection(ctl: SheetController, kind: MergeKind): void {
     return
   }
   if (kind === 'across') {
-    const block = clippedRange(ctl)
-    book.mergeEach(
-      sheet,
-      block,
-      span(block.top, block.bottom).map(r => ({ ...block, top: r, bottom: r })),
-    )
+    for (const block of shownParts(ctl, clippedRange(ctl)))
+      book.mergeEach(
+        sheet,
+        block,
+        span(block.top, block.bottom).map(r => ({ ...block, top: r, bottom: r })),
+      )
     ctl.selectRange(range)
     return
   }

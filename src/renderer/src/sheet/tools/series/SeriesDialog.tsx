@@ -42,7 +42,7 @@ function fill(ctl: SheetController, options: SeriesOptions): void {
   const { book, sheet, calc, sel } = ctl
   const range = clippedRange(ctl)
   void ctl.applyLarge('cells', cellCount(range), () => {
-    const write = () => fillSeries(book, sheet, calc, range, options)
+    const write = () => fillSeries(book, sheet, calc, range, options, ctl.filteredOf())
     ctl.select({ ...sel, range: tellingLosses(ctl, sheet, range, write) }, false)
   })
 }

@@ -6,6 +6,7 @@ import { YES_NO } from '../../../ui'
 import {
   clippedRange,
   commandGroup,
+  isAllShown,
   type ListCommands,
   type MenuEntry,
   recordsHere,
@@ -109,11 +110,16 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
   return ctl.applyPlanned('sort', read, write, sheet)
 }
 
+/** A part of the records is torn from the rest: not in rows that can't be seen. */
+const maySort = (ctl: SheetController, what: 'whole' | 'selected', range: CellRange) =>
+  what === 'whole' || isAllShown(ctl, range)
+
 const WHAT_TO_SORT = { title: 'فرز', question: 'بجانب التحديد بيانات أخرى. ما الذي يُفرز؟' }
 
 function sort(ctl: SheetController, desc: boolean) {
   return withRecords(ctl, WHAT_TO_SORT, what => {
     const list = recordsHere(ctl)[what]
+    if (!maySort(ctl, what, list.records)) return
     // Whether the first row is a record, only the user knows.
     if (list.isUnsure) return void sortDialog(ctl, what, desc)
     return sortRows(ctl, wholeList(list), [{ col: ctl.sel.active.c, desc }], list.hasHeadings)
@@ -123,6 +129,7 @@ function sort(ctl: SheetController, desc: boolean) {
 async function sortDialog(ctl: SheetController, what: 'whole' | 'selected', desc = false): Promise<void> {
   const { sheet, calc, sel } = ctl
   const list = recordsHere(ctl)[what]
+  if (!maySort(ctl, what, list.records)) return
   const region = wholeList(list)
   const header = list.hasHeadings
   const columns = span(region.left, region.right).map(c => ({
@@ -160,7 +167,7 @@ async function splitTexts(ctl: SheetController): Promise<void> {
   const named = { ...range, right: range.left }
   await ctl.applyPlanned(
     'never',
-    () => splitSteps(book, sheet, range, answer.separator),
+    () => splitSteps(book, sheet, range, answer.separator, ctl.filteredOf(sheet)),
     writes => tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes)),
   )
 }
@@ -177,7 +184,11 @@ function dropRepeats(ctl: SheetController): unknown {
     if (!canReorder(ctl, whole, header)) return
     const compared = wholeList(records[what])
     const find = () =>
-      readied(book, planUnique(sheet, calc, whole, header, compared), ({ plan }) => plan?.writes)
+      readied(
+        book,
+        planUnique(sheet, calc, whole, header, compared, ctl.filteredOf(sheet)),
+        ({ plan }) => plan?.writes,
+      )
     return ctl.afterReading(find, ({ removed, plan }) => {
       const told = removed ? toldOfGap(sheet, whole) : null
       if (!ctl.apply('never', () => placeRows(book, plan), sheet)) return // the user was told why

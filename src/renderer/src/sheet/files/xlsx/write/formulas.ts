@@ -6,10 +6,11 @@ import { type Expr, expressionOf, parseFormula, readable } from '../../../calc/f
 import { FIELD } from '../../../calc/interpreter'
 import { isError } from '../../../calc/values'
 import { inRange } from '../../../model/address'
+import { titleKey } from '../../../model/references'
 import { type FormulaForm, formOf, isNamed, readsOtherBook, tokensOf } from '../../formulaForms'
 import type { WrittenCell } from '../../snapshot'
 import type { Intersections } from '../intersections'
-import { type FileTable, titleKey } from './tables'
+import type { FileTable } from './tables'
 
 const SECTIONS: Readonly<Record<string, string>> = {
   all: '#All',

@@ -4,6 +4,7 @@ import { expressionOf } from '../../../calc/formula'
 import { cellName, overlaps } from '../../../model/address'
 import { dataRows, tableLook } from '../../../model/lists/tables'
 import type { TableDef } from '../../../model/records'
+import { titleKey } from '../../../model/references'
 import { toText } from '../../../model/values'
 import { LOSSES } from '../../losses'
 import { tag, textTag } from '../../markup'
@@ -72,8 +73,6 @@ function withRow(def: TableDef, cells: CellRows): TableDef {
     ? def
     : { ...def, range: { ...range, bottom: top } }
 }
-
-export const titleKey = (title: string): string => title.trim().toLowerCase()
 
 /** Of equal titles formulas mean the last, so the earlier ones get a number. */
 function titlesOf({ range }: TableDef, cells: CellRows): string[] {
