@@ -149,7 +149,11 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
       return false
     }
     const type = typeOf(item)
-    return !!type && !isOwn(item) && isOthers(ydoc, item.id) && (!!nodeOf(item)?.isLeaf || holdsWords(type))
+    if (!type || isOwn(item)) return false
+    if (isOthers(ydoc, item.id)) return !!nodeOf(item)?.isLeaf || holdsWords(type)
+    // Such as the text of a line that this device has put into its place: it belongs to no step.
+    for (let child = type._start; child; child = child.right) if (isForeignWord(child)) return true
+    return false
   }
   const held = new Set<Y.Item>()
   const hold = (item: Y.Item | null) => {

@@ -17,10 +17,24 @@ export function indexOf(item: Y.Item): number {
   return index
 }
 
-/** Ask in `afterTransaction`: later nobody knows where it stood. */
-export function gapOf(item: Y.Item): Gap {
-  const holder = item.parent as Y.XmlFragment
-  return { holder, id: item.id, place: Y.createRelativePositionFromTypeIndex(holder, indexOf(item)) }
+/**
+ * Ask in `afterTransaction`: later nobody knows where it stood. `heirOf` tells what has become of a part of a table: in one that
+ * was moved, it stood beside what stands there now of its neighbours.
+ */
+export function gapOf(item: Y.Item, heirOf: (part: Y.Item) => Y.Item | undefined): Gap {
+  const old = item.parent as Y.XmlFragment
+  const moved = old._item?.deleted ? (heirOf(old._item)?.content as Y.ContentType | undefined) : undefined
+  const holder = (moved?.type ?? old) as Y.XmlFragment
+  const neighbour = (side: 'left' | 'right') => {
+    for (let each = item[side]; each; each = each[side]) {
+      const heir = heirOf(each)
+      if (heir?.parent === holder) return heir
+    }
+  }
+  const left = moved && neighbour('left')
+  const right = moved && !left ? neighbour('right') : undefined
+  const index = moved ? (left ? indexOf(left) + 1 : right ? indexOf(right) : holder.length) : indexOf(item)
+  return { holder, id: item.id, place: Y.createRelativePositionFromTypeIndex(holder, index) }
 }
 
 const placeIn = (node: PmNode, start: number, index: number): number =>

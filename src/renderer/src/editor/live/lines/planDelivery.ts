@@ -121,7 +121,12 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const lines = orphanedLines(letters, successors, keyboard, isLost, unseen.by)
   // Where nothing has changed, the letters were not read.
   const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))
-  findWholes(lines, letters, stands, before.doc, change.doc.store)
+  const { store } = change.doc
+  const heirOf = ({ id }: Y.Item) => {
+    const heir = lineage.heirOf(id)
+    return heir && (Y.getItem(store, heir) as Y.Item)
+  }
+  findWholes(lines, letters, stands, heirOf, before.doc, store)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
   const isStray = (letter: Letter) =>

@@ -1,11 +1,10 @@
 // Rows and columns that were deleted in a table which still stands: they go back among the others, also through merged cells.
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import type { TableRect } from '@tiptap/pm/tables'
-import type * as Y from 'yjs'
 import { setAttrs } from '../../table/commands/attrsStep'
 import { cellsIn, type GridCell, rowsOf, wholeGrid } from '../../table/commands/grid'
 import { cellLike, cellsAcross } from '../../table/commands/rows'
-import { type Gap, gapOf, placeOfGap } from './gaps'
+import { type Gap, placeOfGap } from './gaps'
 import { type Letter, LINE } from './letters'
 import type { Whole } from './wholes'
 
@@ -83,18 +82,18 @@ export function lostRow(
   return { part: 'rows', gaps: [gap], insert }
 }
 
-/** `itemOf` gives the cell that held a line. None where others of the column still stand: then cells were merged. */
+/** `gapAt` tells where the cell was that held a line, if that was deleted. None where others of the column still stand: then cells were merged. */
 export function lostColumn(
   { map }: TableRect,
   col: number,
   all: readonly LostCell[],
-  itemOf: (line: Letter) => Y.Item | null,
+  gapAt: (line: Letter) => Gap | null,
 ): Omit<Whole, 'parts'> | null {
   const column = all.filter(cell => cell.col === col && cell.node.attrs.colspan === 1)
   const cells = column.flatMap(cell => {
     const line = cell.letters.find(({ char }) => char === LINE)
-    const item = line && itemOf(line)
-    return item?.deleted ? [{ ...cell, gap: gapOf(item) }] : []
+    const gap = line && gapAt(line)
+    return gap ? [{ ...cell, gap }] : []
   })
   if (cells.length < column.length) return null
   /** The rows in which a merged cell reached into it, and whether that began before it. */

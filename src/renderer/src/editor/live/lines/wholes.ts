@@ -29,13 +29,14 @@ export interface Whole {
 const isCell = ({ type }: PmNode) => !!type.spec.tableRole?.includes('cell')
 
 /**
- * Notes what was deleted around the lines. `stands` tells whether a letter does, here or elsewhere. Ask in `afterTransaction`:
- * later nobody knows where it stood.
+ * Notes what was deleted around the lines. `stands` tells whether a letter does, here or elsewhere, and `heirOf` where a part of
+ * a table does. Ask in `afterTransaction`: later nobody knows where it stood.
  */
 export function findWholes(
   lines: readonly OrphanedLine[],
   letters: readonly Letter[],
   stands: (letter: Letter) => boolean,
+  heirOf: (part: Y.Item) => Y.Item | undefined,
   doc: PmNode,
   store: Y.Doc['store'],
 ): void {
@@ -73,23 +74,30 @@ export function findWholes(
         tr.insert(at, node)
         return [own]
       }
-      return once(`${pos}`, () => ({ gaps: [gapOf(item)], insert }))
+      return once(`${pos}`, () => ({ gaps: [gapOf(item, heirOf)], insert }))
     }
     const tableDepth = isCell(node) ? depth - 2 : depth - 1
     const grid = wholeGrid($line.node(tableDepth), $line.start(tableDepth))
     const { top, left } = grid.map.findCell($line.before(tableDepth + 2) - grid.tableStart)
     const cells = cellsOf(grid, letters, livesOn)
-    if (!isCell(node)) return once(`${pos}`, () => lostRow(grid, node, top, cells, gapOf(item)))
-    return once(`${grid.tableStart} ${left}`, () =>
-      lostColumn(grid, left, cells, line => holderAt(line, depth)),
-    )
+    if (!isCell(node)) return once(`${pos}`, () => lostRow(grid, node, top, cells, gapOf(item, heirOf)))
+    const gapAt = (line: Letter) => {
+      const cell = holderAt(line, depth)
+      return cell?.deleted ? gapOf(cell, heirOf) : null
+    }
+    return once(`${grid.tableStart} ${left}`, () => lostColumn(grid, left, cells, gapAt))
   }
 
   for (const line of lines) {
     const { start } = line
     const $line = doc.resolve(start.before)
     const depths = Array.from({ length: $line.depth }, (_, i) => i + 1)
-    const depth = depths.find(at => holderAt(start, at)?.deleted)
+    // Of a table that stands elsewhere, only the row may be gone.
+    const depth = depths.find(at => {
+      const holder = holderAt(start, at)
+      const isTable = $line.node(at).type.spec.tableRole === 'table'
+      return holder?.deleted && !(isTable && heirOf(holder))
+    })
     if (!depth) continue
     // What lives on elsewhere was moved or remade, not deleted. A table may have been moved without this cell.
     const cellDepth = depths.find(at => at >= depth && isCell($line.node(at)))
