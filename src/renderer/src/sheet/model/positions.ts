@@ -679,16 +679,3 @@ export function renameTable(book: Workbook, sheet: Sheet, id: string, name: stri
     rewriteFormulas(book, formula => renameTableIn(formula, table.name, name))
   })
 }
-
-/** Moves sparklines and comments of a block along with cells that move on their own. */
-export function moveAttached(sheet: Sheet, range: CellRange, rows: number): void {
-  for (const name of ['sparks', 'comments'] as const) {
-    const map = sheet.peek(name) as Y.Map<any> | null
-    if (map?.size) {
-      moveEntries(map, (k, record) => {
-        const [r, c] = unkey(k)
-        return [inRange(range, r, c) ? key(r + rows, c) : k, record]
-      })
-    }
-  }
-}

@@ -2,6 +2,8 @@
 
 import { expect, test } from 'vitest'
 import { cleanBook } from '../files/cleanBook'
+import { parseRange, rangeName } from '../model/address'
+import { copyRange } from '../model/clipboard'
 import { addMessage, threadAt, threadCells, toggleResolved } from '../model/threads'
 import { addObject, stackOf } from '../objects'
 import { bookOf } from '../testing/books'
@@ -35,6 +37,31 @@ test('steps go by rows and then columns, as numbers, and round the ends', () => 
   expect(walk(cmd.review.stepNote, true, false, false)).toEqual(['B2', 'C5', 'A5'])
   for (const cell of ['10,0', '1,2', '9,1']) addMessage(sheet, cell, said('?'), 'last')
   expect(walk(cmd.review.stepComment, true, true, true)).toEqual(['B10', 'A11', 'C2'])
+})
+
+test('what stands at a cell or says what it takes goes with it, when it is cut or others come before it', () => {
+  const { book, sheet, ctl, cmd, select } = noted()
+  const places = () => [
+    threadCells(sheet),
+    [...sheet.sparks.keys()],
+    sheet.field('validations')?.map(({ range }) => rangeName(range)),
+  ]
+  addMessage(sheet, '1,1', said('?'), 'last')
+  addMessage(sheet, '8,3', said('covered'), 'last')
+  sheet.sparks.set('1,2', { type: 'line', range: 'A1:A3' })
+  book.setSheet(sheet.id, { validations: [{ range: parseRange('B1:B9')!, type: 'list', a: 'x,y' }] })
+  ctl.set({ clip: copyRange(sheet, ctl.calc, parseRange('B2:C2')!, true) })
+  select('D9')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  const cut = [['8,3'], ['8,4'], ['B1:B9', 'D9']]
+  expect([...places(), threadAt(sheet, '8,3')?.items]).toEqual([...cut, [said('?')]])
+  select('D4:E5')
+  cmd.insert('cellsDown')
+  expect(places().slice(0, 2)).toEqual([['10,3'], ['10,4']])
+  cmd.undo()
+  expect(places()).toEqual(cut)
+  cmd.undo()
+  expect(places()).toEqual([['1,1', '8,3'], ['1,2'], ['B1:B9']])
 })
 
 test('a converted note leads its thread and opens it, in one undo step', async () => {

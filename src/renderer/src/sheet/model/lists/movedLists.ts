@@ -1,10 +1,12 @@
-// Moved lists: where tables and the filter of a sheet stand after their cells have moved.
+// Moved lists: where the tables of a sheet, its filter, comments and the like stand after cells have moved on their own.
 
-import { holds, overlaps } from '../address'
+import type * as Y from 'yjs'
+import { holds, inRange, key, overlaps, unkey } from '../address'
+import { validationOn } from '../anchoredRules'
 import { sameValue } from '../plain'
 import type { CellRange, SheetFilter, TableDef } from '../records'
 import type { BlockMove } from '../references'
-import { type Axis, moveEntries, type Shift, shiftIndex, shiftRange } from '../shift'
+import { type Axis, moveEntries, type Shift, shiftIndex, shiftKey, shiftRange } from '../shift'
 import type { Sheet } from '../workbook'
 
 /** Records kept by column number. */
@@ -43,6 +45,8 @@ export function moveLists(source: Sheet, to: Sheet, { block, rows, cols }: Block
     bottom: bottom + rows,
     right: right + cols,
   })
+  moveAttached(source, to, { block, rows, cols })
+  moveRules(source, to, block, moved)
   for (const [id, table] of [...(source.peek('tables')?.entries() ?? [])]) {
     if (!holds(block, table.range)) continue
     if (to !== source) source.tables.delete(id)
@@ -60,6 +64,53 @@ export function moveLists(source: Sheet, to: Sheet, { block, rows, cols }: Block
   }
   if (to !== source) source.map.delete('filter')
   if (to === source || !to.field('filter')) to.map.set('filter', after)
+}
+
+const ATTACHED = ['sparks', 'comments'] as const
+
+type Attached = Y.Map<unknown> | null
+
+/** Sparklines and comments go with the cells of a block, and those of the cells that it covers give way. */
+export function moveAttached(
+  source: Sheet,
+  to: Sheet,
+  { block, rows, cols }: Pick<BlockMove, 'block' | 'rows' | 'cols'>,
+): void {
+  const isCovered = (k: string) => {
+    const [r, c] = unkey(k)
+    return inRange(block, r - rows, c - cols)
+  }
+  for (const name of ATTACHED) {
+    const [from, onto] = [source.peek(name) as Attached, to.peek(name) as Attached]
+    const taken: [string, unknown][] = []
+    const take = (k: string, record: unknown): [string, unknown] | null => {
+      const [r, c] = unkey(k)
+      if (!inRange(block, r, c)) return to === source && isCovered(k) ? null : [k, record]
+      if (to === source) return [key(r + rows, c + cols), record]
+      taken.push([key(r + rows, c + cols), record])
+      return null
+    }
+    if (from?.size) moveEntries(from, take)
+    if (to === source) continue
+    if (onto?.size) moveEntries(onto, (k, record) => (isCovered(k) ? null : [k, record]))
+    for (const [k, record] of taken) (to[name] as Y.Map<unknown>).set(k, record)
+  }
+}
+
+/** What may be typed in the cells, such as the entries of a list, goes with them. */
+function moveRules(source: Sheet, to: Sheet, block: CellRange, moved: (range: CellRange) => CellRange): void {
+  const taken = (source.field('validations') ?? []).flatMap(rule => {
+    const { top, left, bottom, right } = rule.range
+    const part = moved({
+      top: Math.max(top, block.top),
+      left: Math.max(left, block.left),
+      bottom: Math.min(bottom, block.bottom),
+      right: Math.min(right, block.right),
+    })
+    const isThere = !overlaps(rule.range, block) || (to === source && holds(rule.range, part))
+    return isThere ? [] : [validationOn(rule, part)]
+  })
+  if (taken.length) to.map.set('validations', [...(to.field('validations') ?? []), ...taken])
 }
 
 /** Whether a table, or the filter, lies in the range whole: what was cut brings its list along. */
@@ -80,8 +131,17 @@ export function cutsTables(sheet: Sheet, block: CellRange, onward: CellRange, ax
   return tables.some(({ range }) => overlaps(range, onward) && !isSpanned(block, range, axis))
 }
 
-/** Tables, and the sheet's filter, follow cells that shift on their own. */
-export function shiftLists(sheet: Sheet, block: CellRange, shift: Shift): void {
+/** Tables, the sheet's filter, comments and sparklines follow cells that shift on their own. */
+export function shiftLists(sheet: Sheet, block: CellRange, onward: CellRange, shift: Shift): void {
+  for (const name of ATTACHED) {
+    const map = sheet.peek(name) as Attached
+    const shifted = (k: string) => (inRange(onward, ...unkey(k)) ? shiftKey(k, shift) : k)
+    if (map?.size)
+      moveEntries(map, (k, record) => {
+        const to = shifted(k)
+        return to === null ? null : [to, record]
+      })
+  }
   const isMeant = (range: CellRange) => isSpanned(block, range, shift.axis)
   const tables = sheet.peek('tables')
   if (tables)

@@ -5,7 +5,6 @@ import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union, 
 import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
-import { moveAttached } from '../positions'
 import {
   type CellPosition,
   type CellRange,
@@ -438,7 +437,6 @@ export function lowerTotals(
   if (!filledIn(sheet, { ...own, left: 0, right: MAX_COLS - 1 }).some(goesOn)) return false
   return book.transact(() => {
     if (!pasteClip(book, calc, copyRange(sheet, calc, own, true), sheet, below)) return false
-    moveAttached(sheet, own, 1)
     addRecords(book, sheet, calc, listOfTable(sheet, table), bottom)
     return true
   })

@@ -3,12 +3,13 @@
 import { tr } from '../../../i18n/words'
 import { key } from '../address'
 import { newId } from '../ids'
-import { moveAttached, shiftCells } from '../positions'
+import { shiftCells } from '../positions'
 import type { CellRange, TableDef } from '../records'
 import { filledIn } from '../regions'
 import { formatOf } from '../text/cellText'
 import { copied } from '../together/carried'
 import type { CellWrites, Sheet, Workbook } from '../workbook'
+import { moveAttached } from './movedLists'
 import { columnData, dataRows, nextTableName, ownsFilter } from './tables'
 
 /** `header` says whether the range already has titles. Null when the sheet's protection refuses the titles. */
@@ -54,7 +55,7 @@ function addTitles(book: Workbook, sheet: Sheet, range: CellRange): boolean {
     }
   }
   if (!book.setCells(writes, titles)) return false
-  moveAttached(sheet, range, 1)
+  moveAttached(sheet, sheet, { block: range, rows: 1, cols: 0 })
   return true
 }
 

@@ -248,7 +248,7 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
       (formula, here, _at, isRule) => follow(formula, here === sheet, isRule),
       (here, r, c) => here === sheet && inRange(onward, r, c),
     )
-    shiftLists(sheet, block, shift)
+    shiftLists(sheet, block, onward, shift)
     return true
   })
 }
