@@ -19,8 +19,8 @@ import {
   type RowProps,
   type TableDef,
 } from './records'
-import { moveFormula, readsOnlyRows, withOtherRow } from './references'
-import { isFilled, storedIn } from './regions'
+import { moveFormula, readsOnlyRows, rewriteRefs, withOtherRow } from './references'
+import { filledIn, isFilled, storedIn } from './regions'
 import type { Shift } from './shift'
 import { lookOfWritten } from './text/entry'
 import type { Sheet, Workbook } from './workbook'
@@ -67,7 +67,26 @@ export function sharedFormula(
   const isFixed = moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)
   if (isFixed && !(rows.length >= MOST_ALIKE && rows.every(r => sheet.cell(r, c)?.f === f))) return
   const moved = withFormula.map(r => moveFormula(sheet.cell(r, c)!.f!, first - r, 0))
-  return usual(moved, least)
+  const shared = usual(moved, least)
+  const isInterrupted =
+    !!shared &&
+    (goesOnFromNone(sheet, records, c, shared, first - 1) ||
+      goesOnFromNone(sheet, records, c, moveFormula(shared, last - first, 0), last + 1))
+  return isInterrupted ? undefined : shared
+}
+
+/** Whether a formula of column `c` goes on from the record in row `r`, as a balance does, while that has none itself. */
+function goesOnFromNone(sheet: Sheet, records: CellRange, c: number, formula: string, r: number): boolean {
+  if (r < records.top || r > records.bottom || isFilled(sheet.cell(r, c))) return false
+  const isRecord = filledIn(sheet, { ...records, top: r, bottom: r }).length > 0
+  let isRead = false
+  rewriteRefs(formula, reference => {
+    const { context, range } = reference
+    isRead ||=
+      !context?.length && range.left === c && range.right === c && range.top === r && range.bottom === r
+    return reference
+  })
+  return isRecord && isRead
 }
 
 export function sharedStyle(

@@ -264,6 +264,20 @@ test('a running balance goes through records that are typed into inserted rows',
   expect(balance().slice(3)).toEqual(['=C3+B4', '=C4+B5', '=C5+B6', '=C6+B7', '=C7+B8'])
 })
 
+test('a balance that the last records lack yet does not begin anew with the next one', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'sum', 'left', 'tax'],
+    ['a', 1, '=B2', '=B2*2'],
+    ['b', 2, '=C2+B3', '=B3*2'],
+    ['c', 3],
+    ['d', 4],
+  ])
+  book.setSheet(sheet.id, { filter: { range: range('A1:D5'), criteria: {} } })
+  put(book, sheet, [['e', 5]], 5)
+  joinLists(book, sheet, CALC, range('A6:B6'))
+  expect([sheet.field('filter')!.range.bottom, typedIn(sheet)[5]]).toEqual([5, ['e', 5, null, '=B6*2']])
+})
+
 test('a balance that counts up the list, or begins in the row beside, goes through new records as well', () => {
   const typeInto = (rows: Parameters<typeof bookOf>[0], r: number) => {
     const { book, sheet } = bookOf(rows)
