@@ -1,7 +1,8 @@
 // New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
 // columns. A table also takes in columns that are begun beside it.
 
-import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union, unkey } from '../address'
+import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union } from '../address'
+import { cellIndex } from '../cellIndex'
 import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
@@ -349,8 +350,8 @@ function searched(book: Workbook, sheet: Sheet, first: number): CellRange[] {
   const isNear = new RegExp(`(?<!\\d)(?:${numbers.join('|')})(?!\\d)`)
   const found: CellRange[] = []
   for (const on of book.sheets()) {
-    on.cells.forEach(({ f }, k) => {
-      if (f && isNear.test(f) && CHOOSING.test(f)) found.push(...rangesOf(book, sheet, ...unkey(k), f, on))
+    cellIndex(on.cells).forEach(({ f }, r, c) => {
+      if (f && isNear.test(f) && CHOOSING.test(f)) found.push(...rangesOf(book, sheet, r, c, f, on))
     })
   }
   return found
