@@ -34,6 +34,8 @@ function followType(engine: Engine, type: object, keys: Keys, lost: Lost): boole
   if (type === book.order || type === book.sheetsMap) {
     names.clear()
     engine.forgetTopic('sheets', lost)
+    // Tables come and go with their sheets.
+    if (type === book.sheetsMap) engine.forgetTopic('names', lost)
     return true
   }
   if (type === book.props) {

@@ -1,8 +1,10 @@
 // Defined names: what they are called, where they are kept and which one a formula means.
 
+import { rewriteFormulas } from './positions'
 import type { NameDef } from './records'
+import { renameNameIn } from './references'
 import { setPropStep } from './undo/propSteps'
-import type { Workbook } from './workbook'
+import type { Sheet, Workbook } from './workbook'
 
 // Without the Arabic comma and semicolon, which separate arguments.
 const NAME = /^(?!.*[،؛])[A-Za-z_\\\u0600-\u06FF][A-Za-z0-9_.\u0600-\u06FF]{0,254}$/
@@ -50,4 +52,18 @@ export function findName(
     if (!def.scope) found = { ...def, key: k, name: own }
   }
   return found
+}
+
+/** Gives the name under `key` another one, with all that uses it, as one step; `next` are all names as they are then. */
+export function renameName(book: Workbook, key: string, to: string, next: Record<string, NameDef>): void {
+  const name = nameOfKey(key)
+  const users = new Set(
+    [null, ...book.sheets()].filter(sheet => findName(book, name, sheet?.id ?? '')?.key === key),
+  )
+  const isMeant = (here: Sheet | null, other: string | null) =>
+    users.has(other === null ? here : book.sheetByName(other))
+  book.transact(() => {
+    setNames(book, next)
+    rewriteFormulas(book, (formula, here) => renameNameIn(formula, name, to, other => isMeant(here, other)))
+  })
 }

@@ -203,11 +203,7 @@ export const shiftReference = (text: string, ...shifted: Parameters<typeof shift
 export const shiftChart = (chart: ChartDef, ...shifted: Parameters<typeof shifting>): ChartDef =>
   moveChart(chart, shifting(...shifted))
 
-/** The chart with the cells of one sheet in place of those of another. */
-export const chartOnSheet = (chart: ChartDef, from: string, to: string): ChartDef =>
-  moveChart(chart, { formula: formula => renameSheetIn(formula, from, to), shiftOf: () => null })
-
-/** The same for a sheet's new name. */
+/** What stands in no record, under a sheet's new name. */
 export function renameInLook(look: ViewLook, from: string, name: string): ViewLook {
   return moveLook(look, { formula: formula => renameSheetIn(formula, from, name), shiftOf: () => null })
 }

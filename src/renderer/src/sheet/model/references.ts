@@ -362,20 +362,31 @@ export function renameSheetIn(formula: string, from: string, to: string): string
     .join('')
 }
 
-/** The formula after the table `from` took the name `to`. */
-export function renameTableIn(formula: string, from: string, to: string): string {
-  const wanted = from.toLowerCase()
-  if (!formula.toLowerCase().includes(wanted)) return formula
+const SHEET_PREFIX = /^(?:'(?:[^']|'')*'|[^'![]+)!/
+
+/** Passes every name and structured reference through `change`, with the sheet's name that stands before it or none. */
+function rewriteNamed(formula: string, change: (text: string, sheet: string | null) => string): string {
   const pieces = piecesOf(formula)
   if (!pieces) return formula
   return pieces
     .map(({ type, text }) => {
       if (!NAMED.has(type)) return text
-      const bracket = text.indexOf('[')
-      const name = bracket < 0 ? text : text.slice(0, bracket)
-      return name.toLowerCase() === wanted ? to + text.slice(name.length) : text
+      const [prefix = ''] = SHEET_PREFIX.exec(text) ?? []
+      const sheet = prefix ? prefix.slice(0, -1).replace(/^'|'$/g, '').replaceAll("''", "'") : null
+      return prefix + change(text.slice(prefix.length), sheet)
     })
     .join('')
+}
+
+/** The formula after the table `from` took the name `to`. */
+export function renameTableIn(formula: string, from: string, to: string): string {
+  const wanted = from.toLowerCase()
+  if (!formula.toLowerCase().includes(wanted)) return formula
+  return rewriteNamed(formula, text => {
+    const bracket = text.indexOf('[')
+    const name = bracket < 0 ? text : text.slice(0, bracket)
+    return name.toLowerCase() === wanted ? to + text.slice(name.length) : text
+  })
 }
 
 /**
@@ -388,24 +399,34 @@ export function renameColumnsIn(
   titles: ReadonlyMap<string, string>,
   isInside: boolean,
 ): string {
-  const pieces = formula.includes('[') && piecesOf(formula)
-  if (!pieces) return formula
+  if (!formula.includes('[')) return formula
   const wanted = table.toLowerCase()
-  return pieces
-    .map(({ type, text }) => {
-      const reference = type === 'structured' && parseStructRef(text)
-      if (!reference) return text
-      const { table: owner, columns = [] } = reference
-      const isMeant = owner ? owner.toLowerCase() === wanted : isInside
-      if (!isMeant || !columns.some(name => titles.has(titleKey(name)))) return text
-      const renamed = { ...reference, columns: columns.map(name => titles.get(titleKey(name)) ?? name) }
-      return stringifyStructRef(renamed, { thisRow: /#this row/i.test(text) })
-    })
-    .join('')
+  return rewriteNamed(formula, text => {
+    const reference = text.includes('[') && parseStructRef(text)
+    if (!reference) return text
+    const { table: owner, columns = [] } = reference
+    const isMeant = owner ? owner.toLowerCase() === wanted : isInside
+    if (!isMeant || !columns.some(name => titles.has(titleKey(name)))) return text
+    const renamed = { ...reference, columns: columns.map(name => titles.get(titleKey(name)) ?? name) }
+    return stringifyStructRef(renamed, { thisRow: /#this row/i.test(text) })
+  })
 }
 
 /** What two titles of a table have in common that formulas take for the same. */
 export const titleKey = (title: string): string => title.trim().toLowerCase()
+
+/** The formula after a defined name became `to`; `isMeant` says whether it stands for that one after a sheet's name. */
+export function renameNameIn(
+  formula: string,
+  from: string,
+  to: string,
+  isMeant: (sheet: string | null) => boolean,
+): string {
+  const wanted = from.toLowerCase()
+  if (!formula.toLowerCase().includes(wanted)) return formula
+  if (formulaParams(formula).some(name => name.toLowerCase() === wanted)) return formula
+  return rewriteNamed(formula, (text, sheet) => (text.toLowerCase() === wanted && isMeant(sheet) ? to : text))
+}
 
 /** The references of a formula with their places in its text; names and structured references on request. */
 export function formulaRefs(formula: string, withNames: boolean): ReferenceAt[] {

@@ -13,3 +13,31 @@ test('a chart of an opened file shows the cells of the copied sheet it lies on',
   expect([...copy.objects.values()].map(each => each.chart)).toEqual([chart('May (2)')])
   expect(sheet.objects.get('a')?.chart).toEqual(chart('Sheet1'))
 })
+
+test('what speaks of its own sheet, or of a table there, speaks of the copy on it', () => {
+  const { book, sheet } = bookOf([['Qty', '=SUM(Sheet1!A2:A3)', '=SUM(Stock[Qty])'], [1], [2]])
+  sheet.tables.set('t', {
+    name: 'Stock',
+    range: { top: 0, left: 0, bottom: 2, right: 0 },
+    style: 'green',
+    header: true,
+    totals: false,
+    banded: true,
+  })
+  sheet.sparks.set('0,3', { type: 'line', range: 'Sheet1!A2:A3' })
+  const list = {
+    type: 'list',
+    a: '=Sheet1!$A$2:$A$3',
+    range: { top: 0, left: 4, bottom: 0, right: 4 },
+  } as const
+  book.setSheet(sheet.id, { validations: [list] })
+  const anchor = { r: 0, c: 6, dx: 0, dy: 0 }
+  sheet.objects.set('s', { kind: 'slicer', anchor, w: 90, h: 90, filter: { table: 't', col: 0 } })
+  const copy = book.sheet(addSheetCopy(book, sheet, 'My copy', 1))!
+  const [[id]] = [...copy.tables.entries()]
+  expect([copy.cell(0, 1)?.f, copy.cell(0, 2)?.f]).toEqual(["=SUM('My copy'!A2:A3)", '=SUM(Table1[Qty])'])
+  expect(copy.sparks.get('0,3')?.range).toBe("'My copy'!A2:A3")
+  expect(copy.field('validations')).toMatchObject([{ a: "='My copy'!$A$2:$A$3" }])
+  expect([...copy.objects.values()]).toMatchObject([{ filter: { table: id } }])
+  expect(sheet.cell(0, 1)?.f).toBe('=SUM(Sheet1!A2:A3)')
+})

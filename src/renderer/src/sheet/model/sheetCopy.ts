@@ -3,7 +3,7 @@
 import { newId } from './ids'
 import { nextTableName } from './lists/tables'
 import { nameKey, nameOfKey, namesOf, setNames } from './names'
-import { chartOnSheet, rewriteFormulas } from './positions'
+import { rewriteFormulas } from './positions'
 import { renameSheetIn, renameTableIn } from './references'
 import type { Sheet, Workbook } from './workbook'
 
@@ -12,29 +12,30 @@ export function addSheetCopy(book: Workbook, from: Sheet, name: string, at: numb
   return book.transact(() => {
     const id = book.addSheet(name, at, from)
     const copy = book.sheet(id)!
-    copyTables(book, from, copy)
-    // Charts of opened files name their own sheet.
-    copy.peek('objects')?.forEach((object, key) => {
-      if (object.chart)
-        copy.objects.set(key, { ...object, chart: chartOnSheet(object.chart, from.name, name) })
-    })
+    const tables = copyTables(book, from, copy)
+    // Whatever speaks of its own sheet by name speaks of the copy there.
+    const own = (formula: string) =>
+      tables.reduce((now, table) => renameTableIn(now, ...table), renameSheetIn(formula, from.name, name))
+    rewriteFormulas(book, (formula, here) => (here === copy ? own(formula) : formula))
     const names = Object.entries(namesOf(book)).filter(([, { scope }]) => scope === from.id)
-    const copies = names.map(([key, def]) => {
-      const ref = renameSheetIn(def.ref, from.name, name)
-      return [nameKey(nameOfKey(key), id), { ...def, ref, scope: id }] as const
-    })
+    const copies = names.map(
+      ([key, def]) => [nameKey(nameOfKey(key), id), { ...def, ref: own(def.ref), scope: id }] as const,
+    )
     if (copies.length) setNames(book, { ...namesOf(book), ...Object.fromEntries(copies) })
     return id
   })
 }
 
-/** A table's name is the workbook's, so each copy takes a new one, and the copied formulas speak of that. */
-function copyTables(book: Workbook, from: Sheet, copy: Sheet): void {
-  for (const table of from.peek('tables')?.values() ?? []) {
+/** A table's name is the workbook's, so each copy takes a new one: the old names with the new ones. */
+function copyTables(book: Workbook, from: Sheet, copy: Sheet): [string, string][] {
+  return [...(from.peek('tables')?.entries() ?? [])].map(([id, table]) => {
     const name = nextTableName(book)
-    copy.tables.set(newId(), { ...table, range: { ...table.range }, name })
-    rewriteFormulas(book, (formula, here) =>
-      here === copy ? renameTableIn(formula, table.name, name) : formula,
-    )
-  }
+    const copyId = newId()
+    copy.tables.set(copyId, { ...table, range: { ...table.range }, name })
+    copy.peek('objects')?.forEach((object, k) => {
+      const { filter } = object
+      if (filter?.table === id) copy.objects.set(k, { ...object, filter: { ...filter, table: copyId } })
+    })
+    return [table.name, name]
+  })
 }

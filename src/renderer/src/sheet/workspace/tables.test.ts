@@ -79,6 +79,40 @@ test("a table's name leads to its rows, and no defined name takes it", async () 
   expect([cmd.goToText('table1'), rangeName(ctl.sel.range)]).toEqual([true, 'A2:D5'])
 })
 
+test('a name that becomes another one takes its formulas along, where they mean it', async () => {
+  const { ctl, book, sheet, calc, answering } = await sales()
+  book.setProp('names', {
+    rate: { ref: '=2' },
+    more: { ref: '=rate*10' },
+    [`rate@${sheet.id}`]: { ref: '=5', scope: sheet.id },
+  })
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, sheet, [['=rate', '=Other!rate']], 8)
+  put(book, other, [['=RATE+more', '=LET(rate,1,rate)', '="rate"']])
+  const edited = { ref: '=2', key: 'rate', name: 'rate' }
+  await answering({ name: 'tax', scope: '', comment: '', ref: '=2' }, () => void defineName(ctl, edited))
+  expect([0, 1, 2].map(c => other.cell(0, c)?.f)).toEqual(['=tax+more', '=LET(rate,1,rate)', '="rate"'])
+  expect([calc.value(sheet, 8, 0), calc.value(sheet, 8, 1), calc.value(other, 0, 0)]).toEqual([5, 2, 22])
+  ctl.cmd.undo()
+  expect([other.cell(0, 0)?.f, calc.value(other, 0, 0), namesOf(book).tax]).toEqual([
+    '=RATE+more',
+    22,
+    undefined,
+  ])
+})
+
+test('formulas find a table again whose sheet was deleted and is back', async () => {
+  const { cmd, book, sheet, calc } = await sales()
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [['=SUM(Table1[Sum])']])
+  expect(calc.value(other, 0, 0)).toBe(100)
+  book.undo.stopCapturing()
+  book.removeSheet(sheet.id)
+  expect(calc.value(other, 0, 0)).toMatchObject({ message: '#NAME?' })
+  cmd.undo()
+  expect(calc.value(other, 0, 0)).toBe(100)
+})
+
 test('the copy of a sheet counts with its own cells and names', async () => {
   const { book, sheet, calc } = await sales()
   put(book, sheet, [['=SUM(Table1[Sum])*rate']], 8)

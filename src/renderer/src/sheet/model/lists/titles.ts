@@ -20,11 +20,18 @@ const textsOf = (sheet: Sheet, { range }: TableDef): Titles['texts'] =>
     return f ? undefined : String(v)
   })
 
+/** The columns of a query have the titles of its source: after a load, they may be others. */
+const isLoaded = (book: Workbook, { id }: Sheet, { range }: TableDef): boolean =>
+  Object.values(book.prop('queries') ?? {}).some(
+    ({ target }) => target.sheetId === id && target.r === range.top && target.c === range.left,
+  )
+
 /** By the ids of their tables. */
 export function tableTitles(book: Workbook): ReadonlyMap<string, Titles> {
   const titles = new Map<string, Titles>()
   for (const { sheet, id, def } of allTables(book))
-    if (def.header) titles.set(id, { range: def.range, texts: textsOf(sheet, def) })
+    if (def.header && !isLoaded(book, sheet, def))
+      titles.set(id, { range: def.range, texts: textsOf(sheet, def) })
   return titles
 }
 

@@ -3,7 +3,7 @@
 import { clippedRange, type SheetController } from '../../commands'
 import { absRef } from '../../model/address'
 import { findTable } from '../../model/lists/tables'
-import { nameKey, namesOf, setNames, storedKeys, validName } from '../../model/names'
+import { nameKey, namesOf, renameName, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
 import { pickCells } from '../picking'
 
@@ -57,7 +57,10 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     ...(scope && { scope }),
     ...(comment && { comment }),
   }
-  ctl.apply('cells', () => setNames(book, { ...others, [key]: def }))
+  const next = { ...others, [key]: def }
+  ctl.apply('cells', () =>
+    edited && name !== edited.name ? renameName(book, edited.key, name, next) : setNames(book, next),
+  )
   return true
 }
 

@@ -47,7 +47,8 @@ export function useReading<T>({ table, filter: { col } }: SlicedColumn, read: Co
     let reading = new AbortController()
     let version = -1
     const follow = () => {
-      if (version === ctl.version) return
+      // A sheet that has just been deleted still has its controls on screen.
+      if (version === ctl.version || sheet !== ctl.sheet) return
       version = ctl.version
       if (changes.take(sheet, calc)?.some(part => overlaps(part, cells)) === false) return
       reading.abort()
