@@ -1,7 +1,10 @@
 // @vitest-environment happy-dom
+import type { Node } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
+import type { NodeJson } from '../schema/json'
 import { openEditor } from '../testing/clients'
 import { BlockEdges } from './blockEdges'
+import { Deletion } from './deletion'
 
 const p = (text = '') => ({ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] })
 const cell = (text: string) => ({ type: 'tableCell', content: [p(text)] })
@@ -37,3 +40,47 @@ test('a held key leaves the text box that it selected', () => {
   expect(editor.state.selection.toJSON()).toEqual({ type: 'node', anchor: 7 })
   editor.destroy()
 })
+
+const item = (...content: NodeJson[]): NodeJson => ({ type: 'listItem', content })
+const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+const row = (...content: NodeJson[]): NodeJson => ({
+  type: 'tableRow',
+  content: [{ type: 'tableCell', content }, cell('next')],
+})
+/** Items in brackets. */
+const shape = (node: Node): string =>
+  node.isTextblock
+    ? node.textContent
+    : node.type.name.endsWith('Item')
+      ? `[${node.children.map(shape).join(' ')}]`
+      : node.children.map(shape).join('')
+
+test.each<[string, NodeJson[], string, string]>([
+  ['an item above its own', [list(item(p('a'), list(item(p('b')), item(p('c')))))], 'a', '[ab [c]]'],
+  ['the last item below', [list(item(p('a'), list(item(p('b')))), item(p('c')))], 'b', '[a [bc]]'],
+  ['a list above text', [list(item(p('a'))), p('b')], 'a', '[ab]'],
+  ['a line above a list', [p('a'), list(item(p('b')), item(p('c')))], 'a', 'ab[c]'],
+  ['an empty item above text', [list(item(p('a')), item(p())), p('b')], '', '[a]b'],
+  [
+    "a cell's list",
+    [{ type: 'table', content: [row(list(item(p('a')))), row(p('b'))] }],
+    'a',
+    '[a]nextbnext',
+  ],
+])(
+  'Delete at the end of %s brings up the next line, and of the same cell alone',
+  (_name, content, line, left) => {
+    const editor = openEditor({ type: 'doc', content }, [BlockEdges, Deletion])
+    let end = 0
+    editor.state.doc.descendants((node, pos) => {
+      if (node.isTextblock && node.textContent === line && !end) end = pos + 1 + node.content.size
+    })
+    editor.commands.setTextSelection(end)
+    editor.view.dom.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }),
+    )
+    editor.state.doc.check()
+    expect(shape(editor.state.doc)).toBe(left)
+    editor.destroy()
+  },
+)

@@ -1,9 +1,10 @@
 // Backspace and Delete where a line meets a block of another kind. The framework selects that block, and deletes it at the
 // next press: a key that is held down would take whole tables and text boxes away. It stops there instead. Into a table a
-// press leads.
+// press leads. What stands under a line comes up to it out of any list, and no key reaches beyond the cell of its line.
 import { Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
-import { type EditorState, Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 
 /** Where the neighbouring table ends or begins, if the caret stands right beside it. */
 function tableBeside({ doc, selection }: EditorState, back: boolean): number | null {
@@ -15,8 +16,51 @@ function tableBeside({ doc, selection }: EditorState, back: boolean): number | n
   return (back ? $edge.nodeBefore : $edge.nodeAfter)?.type.name === 'table' ? $edge.pos : null
 }
 
+const isList = ({ type }: PmNode) => type.name.endsWith('List')
+
+/**
+ * Delete at the end of a line above, in or under a list, where the framework would make another paragraph of the same item,
+ * or an item of what stands under the list. Null where no list is concerned.
+ */
+function withLineBelow({ doc, selection, tr }: EditorState): Transaction | null {
+  const { $head, empty } = selection
+  const { parent } = $head
+  if (!empty || !parent.isTextblock || $head.parentOffset < parent.content.size) return null
+  let { depth } = $head
+  let leavesItem = false
+  while (depth && $head.indexAfter(depth - 1) === $head.node(depth - 1).childCount) {
+    depth--
+    leavesItem ||= isList($head.node(depth))
+    const { isolating, tableRole } = $head.node(depth).type.spec
+    if (!depth || isolating || tableRole) return leavesItem ? tr : null
+  }
+  let pos = $head.after(depth)
+  let below = doc.nodeAt(pos)!
+  const isInList = /Item$/.test($head.node(-1).type.name)
+  if (!isInList && !isList(below)) return null
+  for (; isList(below) || /Item$/.test(below.type.name); below = below.firstChild!) pos++
+  if (!below.isTextblock) return null
+  const isAlone = $head.depth > 1 && $head.node(-1).childCount === 1
+  if (parent.content.size || !isInList || !isAlone) return tr.delete($head.pos, pos + 1)
+  // An empty item goes, and what follows stays what it is.
+  const list = $head.node(-2)
+  const outer = list.childCount > 1 ? -1 : -2
+  return tr.delete($head.before(outer), $head.after(outer))
+}
+
 export const BlockEdges = Extension.create({
   name: 'blockEdges',
+  priority: 110, // before the keys of lists
+  addKeyboardShortcuts() {
+    return {
+      Delete: () => {
+        const { state, view } = this.editor
+        const joined = withLineBelow(state)
+        if (joined?.docChanged) view.dispatch(joined.scrollIntoView())
+        return joined !== null
+      },
+    }
+  },
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {

@@ -57,7 +57,12 @@ export function leadsBack(view: EditorView, { key }: KeyboardEvent): boolean | n
  * above them: a document may begin with them, and its title has no other way in. So does the place beside a table that has
  * no line.
  */
-export function besideBlock({ doc, selection, schema, tr }: EditorState): Transaction | null {
+export function besideBlock({
+  doc,
+  selection,
+  schema,
+  tr,
+}: Pick<EditorState, 'doc' | 'selection' | 'schema' | 'tr'>): Transaction | null {
   const inNewLine = (at: number) => {
     tr.insert(at, schema.nodes.paragraph.create())
     return tr.setSelection(TextSelection.create(tr.doc, at + 1))

@@ -5,6 +5,7 @@ import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { CellSelection, deleteTable } from '@tiptap/pm/tables'
 import { bridge } from '../../../../bridge'
 import { deleteSelected } from './deletion'
+import { emptiedCells } from './emptiedCells'
 
 /** The only way to have the browser copy as its own keys do, with every form of the selection. */
 export function copy(editor: Editor): boolean {
@@ -22,7 +23,7 @@ export function withoutSelection(state: EditorState): Transaction {
     deleteTable(state, without => {
       tr = without
     })
-  else deleteSelected(tr)
+  else tr = emptiedCells(state) ?? deleteSelected(tr)
   return tr.scrollIntoView().setMeta('uiEvent', 'cut')
 }
 

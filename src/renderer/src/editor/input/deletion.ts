@@ -1,8 +1,10 @@
 // What Backspace, Delete and their kin take away when the browser does not edit the page itself.
 import { Extension } from '@tiptap/core'
 import { Mark } from '@tiptap/pm/model'
-import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { deleteAcrossTables } from './acrossTables'
+import { insertTyped } from './insertTyped'
 
 const UNITS: Record<string, string> = {
   Content: 'character',
@@ -32,6 +34,7 @@ export function deleteAtCaret(view: EditorView, inputType: string): boolean {
  * whole, and set the caret into what follows: the next cell, or somebody else's paragraph.
  */
 export function deleteSelected(tr: Transaction): Transaction {
+  if (deleteAcrossTables(tr)) return tr
   const { selection } = tr
   const { $from, $to } = selection
   const isOfLines = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
@@ -44,6 +47,18 @@ export function deleteSelected(tr: Transaction): Transaction {
 
 export const Deletion = Extension.create({
   name: 'deletingKeys',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleTextInput(view, _from, _to, text) {
+          const { tr } = view.state
+          const isAcross = deleteAcrossTables(tr)
+          if (isAcross) view.dispatch(insertTyped(tr, text).scrollIntoView())
+          return isAcross
+        },
+      },
+    }),
+  ],
   addCommands: () => ({
     deleteSelection:
       () =>

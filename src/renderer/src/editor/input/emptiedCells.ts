@@ -15,17 +15,19 @@ function firstOf(node: PmNode, test: (node: PmNode) => boolean): PmNode | undefi
   return found
 }
 
+export function emptyCell(tr: Transaction, cell: PmNode, pos: number): void {
+  const line = firstOf(cell, node => node.isTextblock)
+  if (line && (cell.childCount > 1 || cell.firstChild!.content.size))
+    tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line.type.create(line.attrs))
+}
+
 /** Null for any other selection. `forText`: the caret goes into the first of them. */
 export function emptiedCells({ selection, tr }: EditorState, forText = false): Transaction | null {
   if (!(selection instanceof CellSelection)) return null
   const cells: { cell: PmNode; pos: number }[] = []
   selection.forEachCell((cell, pos) => cells.push({ cell, pos }))
   cells.sort((a, b) => a.pos - b.pos)
-  for (const { cell, pos } of cells.toReversed()) {
-    const line = firstOf(cell, node => node.isTextblock)
-    if (line && (cell.childCount > 1 || cell.firstChild!.content.size))
-      tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line.type.create(line.attrs))
-  }
+  for (const { cell, pos } of cells.toReversed()) emptyCell(tr, cell, pos)
   if (!forText) return tr
   const letters = firstOf(cells[0].cell, node => node.isText)
   return tr

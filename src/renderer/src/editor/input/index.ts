@@ -1,5 +1,6 @@
 // How typed text comes into the editor.
 import type { Extensions } from '@tiptap/core'
+import { BesideSelected } from './besideSelected'
 import { BlockEdges } from './blockEdges'
 import { BreakKeys } from './breakKeys'
 import { CaretInView } from './caretInView'
@@ -14,6 +15,7 @@ import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
 import { TypedLinks } from './typedLinks'
 
+export { goBesideSelected } from './besideSelected'
 export { isWriting, leadsBack } from './breakKeys'
 export { deleteAtCaret } from './deletion'
 export { isComposing, setInputViaContext } from './editContext'
@@ -27,6 +29,7 @@ export const inputExtensions: Extensions = [
   QuietRoot,
   LineClicks,
   BreakKeys,
+  BesideSelected,
   BlockEdges,
   ParagraphKeys,
   PageKeys,

@@ -2,8 +2,9 @@
 import { type Editor, Extension, isValidCSSStyleValue } from '@tiptap/core'
 import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { closedTables, deleteAcrossTables } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
 import { writeForOthers } from './copiedMarkup'
 
@@ -57,7 +58,7 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   const { selection } = view.state
   const data = event.clipboardData
   if (selection.empty || !data) return false
-  const slice = selection.content()
+  const slice = selection instanceof TextSelection ? closedTables(selection.content()) : selection.content()
   const { dom, text } = view.serializeForClipboard(slice)
   writeForOthers(view, dom)
   event.preventDefault()
@@ -93,8 +94,24 @@ function insert(view: EditorView, slice: Slice): void {
   const single = slice.openStart === 0 && slice.openEnd === 0 && slice.content.childCount === 1
   const { tr } = view.state
   if (single) tr.replaceSelectionWith(slice.content.firstChild!, false)
-  else tr.replaceSelection(slice)
+  else {
+    tr.replaceSelection(slice)
+    if (slice.openEnd > 1) joinLists(tr)
+  }
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+}
+
+/** Items that were cut in the middle of a list and come back go on with the rest of it. */
+function joinLists(tr: Transaction): void {
+  const { $to } = tr.selection
+  for (let { depth } = $to; depth > 0; depth--) {
+    const list = $to.node(depth)
+    if (!isList(list)) continue
+    const end = $to.after(depth)
+    const next = tr.doc.resolve(end).nodeAfter
+    const looks = ({ attrs: { start, ...looks } }: PmNode) => JSON.stringify(looks)
+    if (next?.type === list.type && looks(next) === looks(list)) tr.join(end)
+  }
 }
 
 /** Lines that were copied with their ends go above the line at whose start the caret stands: that one stays as it was. */
@@ -162,8 +179,11 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
   addProseMirrorPlugins() {
     const { editor } = this
     const onCopy = (view: EditorView, event: ClipboardEvent) => copy(editor, view, event)
-    const handlePaste = (view: EditorView, event: ClipboardEvent, slice: Slice) =>
-      paste(editor, view, event) || insertLines(view, slice) || insertItems(view, slice)
+    const handlePaste = (view: EditorView, event: ClipboardEvent, slice: Slice) => {
+      const { tr } = view.state
+      if (deleteAcrossTables(tr)) view.dispatch(tr)
+      return paste(editor, view, event) || insertLines(view, slice) || insertItems(view, slice)
+    }
     return [new Plugin({ props: { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste } })]
   },
 })

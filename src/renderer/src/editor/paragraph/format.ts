@@ -29,7 +29,7 @@ declare module '@tiptap/core' {
       setBlockAttr: (attributes: Record<string, unknown>) => ReturnType
       /** Of the innermost list, or for all levels together. */
       setListStyle: (list: ListName, listStyle: string | null, allLevels?: boolean) => ReturnType
-      /** By so many px, from 0 to `MAX_INDENT`. Paragraphs without an indent start from that of their style. */
+      /** By so many px, from 0 to `MAX_INDENT`; items of lists have their levels instead. Paragraphs without an indent start from that of their style. */
       changeIndent: (delta: number, styleIndent?: (paragraph: PmNode) => number) => ReturnType
       /** Two leave an empty page between them. False in a text box, which stands on one page. */
       insertPageBreak: (count?: number) => ReturnType
@@ -144,12 +144,19 @@ function numberTogether(tr: Transaction, pos: number, list: ListName): void {
 const isNoItem = ({ type }: PmNode) =>
   type.name === 'heading' || type.spec.tableRole === 'table' || (type.isBlock && type.isAtom)
 
-/** What becomes a list each: every selected cell, or the blocks between those that are no items. Null: all is one list. */
+const isAnyList = ({ type }: PmNode) => type.name.endsWith('List')
+const isAnyItem = ({ type }: PmNode) => type.name.endsWith('Item')
+
+/**
+ * What becomes a list each: every selected cell, or the blocks between those that are no items. Lists among them stay apart,
+ * as all together would go a level deeper in one. Null: all is one list.
+ */
 function listRanges({ $from, $to, ranges }: Selection): readonly SelectionRange[] | null {
   if (ranges.length > 1) return ranges
   const blocks = $from.blockRange($to)
   const children = blocks?.parent.children.slice(blocks.startIndex, blocks.endIndex) ?? []
-  if (!blocks || !children.some(isNoItem)) return null
+  const isMixed = children.length > 1 && children.some(isAnyList) && !isAnyItem(blocks!.parent)
+  if (!blocks || !(isMixed || children.some(isNoItem))) return null
   const runs: { start: number; end: number }[] = []
   let isOpen = false
   let pos = blocks.start
@@ -157,6 +164,10 @@ function listRanges({ $from, $to, ranges }: Selection): readonly SelectionRange[
     const start = pos
     pos += node.nodeSize
     if (isNoItem(node)) isOpen = false
+    else if (isAnyList(node)) {
+      runs.push({ start, end: pos })
+      isOpen = false
+    }
     // Empty lines at either end of a run stay outside.
     else if (node.content.size) {
       if (!isOpen) runs.push({ start, end: pos })
@@ -185,6 +196,50 @@ function toggleEach(tr: Transaction, all: readonly SelectionRange[], list: strin
   }
   tr.setSelection(selection.getBookmark().map(mapping.slice(earlier)).resolve(tr.doc))
   return true
+}
+
+/** Whether every selected line is an item of such a list. */
+function areItems({ doc, selection }: Transaction, list: string): boolean {
+  const lines = [...touched(doc, selection, isParagraph).keys()].map(pos => doc.resolve(pos))
+  return lines.every($line => isAnyItem($line.parent) && $line.node(-1).type.name === list)
+}
+
+/** Out of all lists, with those at once that stand under a selected one and are selected too. */
+function leaveLists({ tr, commands, dispatch }: CommandProps): boolean {
+  if (!dispatch) return true
+  let isDone = false
+  while (listsOfItems(tr).size && commands.changeItemLevel(-1)) isDone = true
+  return isDone
+}
+
+/** New items with a style of their own leave the list beside them, which they joined, the one that it had. */
+function standApart(tr: Transaction, list: ListName, listStyle: string | null): void {
+  for (const pos of [...listsAround(tr.doc, tr.selection, list, false)].toSorted((a, b) => b - a)) {
+    const node = tr.doc.nodeAt(pos)!
+    if (node.attrs.listStyle === listStyle) continue
+    const edges: number[] = []
+    let wasNew: boolean | undefined
+    node.forEach((item, offset) => {
+      const start = pos + 1 + offset
+      const isNew = tr.selection.ranges.some(
+        ({ $from, $to }) => $from.pos < start + item.nodeSize && $to.pos > start,
+      )
+      if (wasNew !== undefined && wasNew !== isNew) edges.push(start)
+      wasNew = isNew
+    })
+    for (const edge of edges.toReversed()) tr.split(edge)
+  }
+}
+
+/** Selected items below others have the numbers or bullets that these were given. */
+function followAbove(tr: Transaction, name: string): void {
+  const { bulletList, orderedList } = tr.doc.type.schema.nodes
+  const [type, other] = name === 'bulletList' ? [bulletList, orderedList] : [orderedList, bulletList]
+  if (tr.selection.empty || type.name !== name) return
+  for (const pos of listsOfItems(tr)) {
+    const list = tr.doc.nodeAt(pos)!
+    if (list.type === other) tr.setNodeMarkup(pos, type, { dir: list.attrs.dir })
+  }
 }
 
 /** In lists and tables the key only ever moves between items and cells, also where there is no further one. */
@@ -285,9 +340,14 @@ export const ParagraphFormat = Extension.create({
       toggleList:
         (list, ...rest) =>
         props => {
-          const ranges = listRanges(props.tr.selection)
-          if (!ranges) return frameworkCommands.toggleList(list, ...rest)(props)
           const name = typeof list === 'string' ? list : list.name
+          if (areItems(props.tr, name)) return leaveLists(props)
+          const ranges = listRanges(props.tr.selection)
+          if (!ranges) {
+            const done = frameworkCommands.toggleList(list, ...rest)(props)
+            if (done && props.dispatch) followAbove(props.tr, name)
+            return done
+          }
           return toggleEach(props.tr, ranges, name, () =>
             props
               .chain()
@@ -318,6 +378,7 @@ export const ParagraphFormat = Extension.create({
         (delta, styleIndent = () => 0) =>
         ({ tr }) => {
           for (const [pos, node] of touched(tr.doc, tr.selection, isParagraph)) {
+            if (isAnyItem(tr.doc.resolve(pos).parent)) continue // it would leave its number behind
             const fromStyle = styleIndent(node)
             const moved = Math.min(MAX_INDENT, Math.max(0, Number(node.attrs.indent ?? fromStyle) + delta))
             const indent = moved === fromStyle ? null : moved
@@ -330,9 +391,11 @@ export const ParagraphFormat = Extension.create({
         ({ editor, chain }) => {
           const steps = chain()
           const isThere = listRanges(editor.state.selection)?.every(isList(list)) ?? editor.isActive(list)
+          const wereItems = listsOfItems(editor.state.tr).size > 0
           if (!isThere) steps.toggleList(list, 'listItem')
           return steps
             .command(({ tr }) => {
+              if (!wereItems) standApart(tr, list, listStyle)
               for (const pos of listsAround(tr.doc, tr.selection, list, allLevels)) {
                 tr.setNodeAttribute(pos, 'listStyle', listStyle)
                 if (tr.doc.nodeAt(pos)?.attrs.bareFrom != null)
@@ -380,10 +443,13 @@ export const TabKeys = Extension.create({
     return {
       Tab: () =>
         inItemOrCell(this.editor) ||
-        this.editor.commands.command(({ tr, dispatch }) => {
+        this.editor.commands.command(({ tr, dispatch, commands }) => {
           const { selection, doc } = tr
           // From a picture one goes on to what follows; letters alone take its place.
           if (selection instanceof NodeSelection) tr.setSelection(Selection.near(doc.resolve(selection.to)))
+          // Of several lines no tab takes the place: they move, as Shift+Tab moves them back.
+          else if (!selection.$from.parent.isTextblock || !selection.$from.sameParent(selection.$to))
+            return commands.changeIndent(INDENT_STEP)
           else insertTyped(tr, '\t')
           dispatch?.(tr.scrollIntoView())
           return true

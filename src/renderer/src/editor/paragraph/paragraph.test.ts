@@ -417,6 +417,44 @@ test('every selected cell gets a list, and all lose theirs together', () => {
   expect(blocks()).toEqual(['paragraph', 'paragraph', 'paragraph'])
 })
 
+const itemOf = (...content: NodeJson[]): NodeJson => ({ type: 'listItem', content })
+const numbers = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+/** Items in brackets, with a sign for their kind. */
+const shape = (node: PmNode, list = ''): string => {
+  if (node.isTextblock) return node.textContent
+  const inner = node.children.map(child => shape(child, node.type.name === 'bulletList' ? '•' : '#'))
+  return node.type.name === 'listItem' ? `[${list}${inner.join('')}]` : inner.join('')
+}
+
+test.each<[string, NodeJson[], string, string, string]>([
+  [
+    'text and a list',
+    [p('a'), numbers(itemOf(p('b'), numbers(itemOf(p('c')))), itemOf(p('d')))],
+    'ab',
+    '[•a][•b[•c]][•d]',
+    'ab[•c][•d]',
+  ],
+  ['items with those below', [numbers(itemOf(p('a'), numbers(itemOf(p('b')))))], 'ab', '[•a[•b]]', 'ab'],
+  ['one below others', [numbers(itemOf(p('a'), numbers(itemOf(p('b')))))], 'b', '[#a[•b]]', '[#a]b'],
+])('bullets for %s change no level, and go altogether', (_name, content, lines, made, gone) => {
+  const editor = open(...content)
+  editor.commands.setTextSelection({
+    from: placeOf(editor, lines[0]),
+    to: placeOf(editor, lines.at(-1)!) + 1,
+  })
+  editor.commands.toggleBulletList()
+  expect(shape(editor.state.doc)).toBe(made)
+  editor.commands.toggleBulletList()
+  expect(shape(editor.state.doc)).toBe(gone)
+})
+
+test('a style for new items is none for the list beside them', () => {
+  const editor = open(p('a'), numbers(itemOf(p('b'))))
+  editor.commands.setTextSelection(1)
+  editor.commands.setListStyle('orderedList', 'alpha')
+  expect(editor.state.doc.children.map(({ attrs }) => attrs.listStyle).slice(0, 2)).toEqual(['alpha', null])
+})
+
 test('the table of contents lists the headings as they are', () => {
   const toc = (attrs = {}): NodeJson => ({ type: 'tableOfContents', attrs })
   const editor = open(

@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Dialogs, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { goBesideSelected } from '../../input'
 import { textToTable } from '../../table'
 import { edit, insertObject, leaveWord } from './insertion'
 import { QUICK_TABLES } from './quickTables'
@@ -20,7 +21,12 @@ const MOST_COLUMNS = 40
 export const insertTable = (editor: Editor, { rows, columns, header }: TableSize): boolean =>
   edit(editor, () => {
     leaveWord(editor, true)
-    editor.chain().focus().insertTable({ rows, cols: columns, withHeaderRow: header }).run()
+    editor
+      .chain()
+      .focus()
+      .command(({ tr }) => goBesideSelected(tr))
+      .insertTable({ rows, cols: columns, withHeaderRow: header })
+      .run()
   })
 
 async function askTable(editor: Editor, dialogs: Dialogs): Promise<void> {

@@ -2,7 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
-import { type Selection, TextSelection } from '@tiptap/pm/state'
+import { Selection } from '@tiptap/pm/state'
 import type { EditorActions } from '../../actions'
 import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
 import { breakInside } from '../../paragraph'
@@ -118,10 +118,11 @@ export function breakAtCursor(editor: Editor, content: NodeJson): void {
     const isBefore = $from.parent.isTextblock && $from.parentOffset === 0 && $from.parent.content.size > 0
     const place = !$from.depth ? selection.to : isBefore ? blockStart($from) : blockEnd($from)
     const node = schema.nodeFromJSON(content)
-    const isFollowed = tr.doc.nodeAt(place)?.isTextblock
+    const next = tr.doc.nodeAt(place)
+    const isFollowed = next?.isTextblock || next?.type.name.endsWith('List')
     tr.insert(place, isFollowed ? node : [node, schema.nodes.paragraph.create()])
     editor.view.dispatch(
-      tr.setSelection(TextSelection.create(tr.doc, place + node.nodeSize + 1)).scrollIntoView(),
+      tr.setSelection(Selection.near(tr.doc.resolve(place + node.nodeSize + 1))).scrollIntoView(),
     )
   })
   editor.view.focus()

@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import { openEditor, placeOf } from '../testing/plainEditor'
+import { closedTables } from './acrossTables'
+import { Deletion } from './deletion'
+
+const html =
+  '<p>above one</p><p>above two</p>' +
+  '<table><tr><td><p>a1</p></td><td><p>a2</p></td></tr><tr><td><p>b1</p></td><td><p>b2</p></td></tr>' +
+  '<tr><td><p>c1</p></td><td><p>c2</p></td></tr></table>' +
+  '<p>under one</p><p>under two</p><table><tr><td><p>d1</p></td></tr></table>'
+
+/** Paragraphs apart, cells in brackets, rows in braces. */
+function shown(editor: ReturnType<typeof openEditor>): string {
+  return editor.state.doc.children
+    .map(node =>
+      node.type.name === 'table'
+        ? node.children.map(row => `{${row.children.map(cell => cell.textContent).join('|')}}`).join('')
+        : node.textContent,
+    )
+    .join(' / ')
+}
+
+test.each<[string, string, string, string]>([
+  ['into a cell', 'one', 'b1', 'above  / {1|b2}{c1|c2} / under one / under two / {d1} / '],
+  [
+    'into a later cell of a row',
+    'two',
+    'b2',
+    'above one / above  / {|2}{c1|c2} / under one / under two / {d1} / ',
+  ],
+  ['out of a cell', 'b2', 'under two', 'above one / above two / {a1|a2}{b1|} / nder two / {d1} / '],
+  ['up to the end of a table', 'two', 'c2+', 'above one / above  / under one / under two / {d1} / '],
+  ['from one table into another', 'b1', 'd1', 'above one / above two / {a1|a2} /  / {1} / '],
+])('what is deleted %s leaves every other word in its place', (_name, from, to, left) => {
+  const editor = openEditor(html, [Deletion])
+  const end = placeOf(editor, to.replace('+', '')) + (to.endsWith('+') ? 2 : 1)
+  editor.commands.setTextSelection({ from: placeOf(editor, from), to: end })
+  editor.commands.deleteSelection()
+  expect(shown(editor)).toBe(left)
+  editor.state.doc.check()
+})
+
+test('a table that was copied with the words above it takes none of those behind the caret', () => {
+  const editor = openEditor(html)
+  editor.commands.setTextSelection({ from: placeOf(editor, 'two'), to: placeOf(editor, 'b1') + 1 })
+  const slice = closedTables(editor.state.selection.content())
+  expect([slice.openStart, slice.openEnd]).toEqual([1, 0])
+  editor.view.dispatch(editor.state.tr.replace(placeOf(editor, 'under one') + 5, undefined, slice))
+  expect(shown(editor)).toContain('undertwo / {a1|a2}{b|} /  one')
+})
