@@ -70,10 +70,12 @@ const app = currentApp as DocKind // a PDF window has a shell of its own
 
 /**
  * Before a document's screen goes. React remembers the field with the keyboard until it hears of its end, which it does
- * not while it takes the field away; what the field refers to, and so the whole document, would stay in memory.
+ * not while it takes the field away; what the field refers to, and so the whole document, would stay in memory. A notice
+ * about the document that opens stays, and keeps the keyboard.
  */
 function leaveField(): void {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  const { activeElement: field } = document
+  if (field instanceof HTMLElement && !field.closest('[role="dialog"]')) field.blur()
 }
 
 export function SignedIn(props: SignedInProps) {

@@ -7,7 +7,7 @@ import { shiftCells } from '../model/positions'
 import { type Shift, scattered, shiftIndex, shiftSpan } from '../model/shift'
 import { WorkbookChanges } from '../model/undo/ownChanges'
 import { type Sheet, Workbook } from '../model/workbook'
-import { bookOf, CALC, typedIn } from '../testing/books'
+import { bookOf, CALC, put, typedIn } from '../testing/books'
 import { bring } from '../testing/twoWindows'
 import { addSubtotals, autoOutline, groupLines, outlineOf, removeSubtotals, showLevel, toggleGroup } from '.'
 
@@ -71,7 +71,7 @@ test.each([1, -1] as const)('separate rows move others as they would one by one 
 })
 
 const SALES = [
-  ['city', 'sum', null, '=B7+SUM(B3:B4)'],
+  ['city', 'sum', null, '=B7+MEDIAN(B3:B4)'],
   ['East', 1],
   ['east', 2],
   ['West', 3],
@@ -100,6 +100,26 @@ test('totals under the list leave its subtotals out', () => {
   expect(typedIn(sheet)).toEqual(bare)
 })
 
+test('sums beside the list and on other sheets leave its subtotals out, and its rows are summed as they were', () => {
+  const { book, sheet } = bookOf(SALES)
+  put(book, sheet, [['=SUM(B2:B7)', '=MAX(B2:B7,100)'], ['=SUM(B2:C2)']], 0, 5)
+  const other = book.sheet(book.addSheet('other'))!
+  put(book, other, [['=AVERAGE(Sheet1!B:B)', '=SUM(B2:B7)']])
+  book.undo.stopCapturing()
+  addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)
+  const formulas = [sheet.cell(0, 5), sheet.cell(0, 6), sheet.cell(1, 5), other.cell(0, 0), other.cell(0, 1)]
+  expect(formulas.map(cell => cell?.f)).toEqual([
+    '=SUBTOTAL(9,B2:B9)',
+    '=MAX(B2:B9,100)',
+    '=SUM(B2:C2)',
+    '=SUBTOTAL(1,Sheet1!B:B)',
+    '=SUM(B2:B7)',
+  ])
+  expect([CALC.value(sheet, 0, 5), CALC.value(other, 0, 0)]).toEqual([21, 3.5])
+  book.undo.undo()
+  expect([sheet.cell(0, 5)?.f, other.cell(0, 0)?.f]).toEqual(['=SUM(B2:B7)', '=AVERAGE(Sheet1!B:B)'])
+})
+
 test('subtotals are added, replaced, removed and undone', () => {
   const { book, sheet } = bookOf(SALES)
   const bare = typedIn(sheet)
@@ -113,7 +133,7 @@ test('subtotals are added, replaced, removed and undone', () => {
     ['الإجمالي الكلي', '=SUBTOTAL(9,B2:B10)'],
   ])
   expect([totalled[0][3], levels(sheet), CALC.value(sheet, 10, 1)]).toEqual([
-    '=B9+SUM(B3:B5)',
+    '=B9+MEDIAN(B3:B5)',
     '02212221210',
     21,
   ])

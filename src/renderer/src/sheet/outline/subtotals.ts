@@ -1,12 +1,11 @@
 // Subtotals: a row of SUBTOTAL formulas after each run of equal keys in a list, a grand total, and an outline over them.
 
 import { tr } from '../../i18n'
-import { cellName, overlaps, parseRange } from '../model/address'
+import { cellName, inRange, overlaps, parseRange, unkey } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
-import { isTotal, MOST_TOTALS, rangesOf } from '../model/lists/lists'
 import { shiftLines } from '../model/positions'
-import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
-import { isFilled, storedIn } from '../model/regions'
+import { type CellRange, type CellRecord, MAX_ROWS } from '../model/records'
+import { isFilled } from '../model/regions'
 import { scattered } from '../model/shift'
 import { shownText } from '../model/text/cellText'
 import { textKey } from '../model/text/sameText'
@@ -95,20 +94,32 @@ const NUMBERS: Readonly<Record<string, number>> = {
   PRODUCT: 6,
   SUM: 9,
 }
+const ARGUMENT_END = /[,;،؛]/
 const CALL = new RegExp(`(?<![\\w.])(${Object.keys(NUMBERS).join('|')})\\s*\\(([^()]+)\\)`, 'gi')
 
-/** Totals under the records would count the subtotals among them as well: they leave them out, as the grand total does. */
-function spareSubtotals(book: Workbook, sheet: Sheet, records: CellRange): void {
-  const { bottom } = records
-  const under = { top: bottom + 1, bottom: bottom + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
-  for (const [r, c, cell] of storedIn(sheet, under)) {
-    const { f = '' } = cell
-    if (!isTotal(book, sheet, records, r, c, f)) continue
-    const next = f.replace(CALL, (call, name, cells) => {
-      const isOfRecords = rangesOf(book, sheet, r, c, `=${cells}`).some(range => overlaps(range, records))
-      return isOfRecords ? `SUBTOTAL(${NUMBERS[name.toUpperCase()]},${cells})` : call
-    })
-    if (next !== f) book.setCell(sheet, r, c, { ...cell, f: next })
+/** Whatever sums records from without would count the subtotals among them as well: it leaves them out, as the grand total does. */
+function spareSubtotals(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  list: CellRange,
+  rows: readonly number[],
+): void {
+  const holdsSome = ({ sheet: on, range }: { sheet: Sheet; range: CellRange }) =>
+    on === sheet && overlaps(range, list) && rows.some(r => r >= range.top && r <= range.bottom)
+  for (const here of book.sheets()) {
+    for (const [k, cell] of [...here.cells.entries()]) {
+      const [r, c] = unkey(k)
+      if (!cell.f || (here === sheet && inRange(list, r, c))) continue
+      const next = cell.f.replace(CALL, (call, name: string, cells: string) => {
+        const areas = cells.split(ARGUMENT_END).map(area => calc.resolve(area.trim(), here))
+        // SUBTOTAL takes nothing but references.
+        const isMeant =
+          areas.every(area => 'range' in area) && areas.some(area => 'range' in area && holdsSome(area))
+        return isMeant ? `SUBTOTAL(${NUMBERS[name.toUpperCase()]},${cells})` : call
+      })
+      if (next !== cell.f) book.setCell(here, r, c, { ...cell, f: next })
+    }
   }
 }
 
@@ -138,7 +149,7 @@ export function addSubtotals(
     return null
   // Apart from the rows that moved, so that columns grow for the totals.
   return book.transact(() => {
-    spareSubtotals(book, sheet, { ...list, top: list.top + 1, bottom: all.last + 1 })
+    spareSubtotals(book, sheet, calc, { ...list, bottom: all.last + 1 }, rows)
     for (const run of runs) writeTotals(`${run.label} ${tr('الإجمالي')}`, run)
     writeTotals(all.label, all)
     clearOutline(book, sheet, 'rows')
