@@ -18,6 +18,7 @@ import {
   STAGE_H,
   WHITE,
   WIDE_STAGE_W,
+  withoutStyles,
 } from '../model'
 
 export interface Cell {
@@ -140,6 +141,24 @@ export function changeTable(
     )
   const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, lookBeside, like) }
   return { table: { ...others, ...measures, ...moved, rows }, h: Math.round(h * growth) }
+}
+
+/** Rows without a colour would not show it, nor would cells with one of their own. */
+export function coloredTable(
+  { bare: _bare, line: _line, looks, ...table }: SlideTable,
+  color: string,
+): SlideTable {
+  const plain = ({ fill: _fill, color: _color, text, ...look }: CellLook): CellLook => ({
+    ...look,
+    ...(text && { text: withoutStyles(text, 'color') }),
+  })
+  const [head, next] = looks?.map(([first]) => first?.fill) ?? []
+  return {
+    ...table,
+    ...(looks && { looks: looks.map(row => row.map(plain)) }),
+    ...(head !== next && { header: undefined }), // its colours alone made the first row one
+    color,
+  }
 }
 
 const isOfRows = (change: keyof typeof GRID_CHANGES) => /row/i.test(change)

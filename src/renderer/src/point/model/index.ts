@@ -22,6 +22,7 @@ export {
   SHIFT,
   sizedDesign,
   stageMove,
+  withType,
 } from './slideSize'
 export * from './stage'
 export * from './themes'

@@ -44,6 +44,12 @@ export function hasOwnSizes(text?: RichText): boolean {
   return runs.length > 0 && runs.every(isSized)
 }
 
+/** Every letter has that mark. Not so of a text without letters. */
+export function isAllMarked(text: RichText | undefined, type: string): boolean {
+  const runs = runsOf(text)
+  return runs.length > 0 && runs.every(({ marks }) => marks?.some(mark => mark.type === type))
+}
+
 export const hasMixedSizes = (text?: RichText): boolean => runsOf(text).some(isSized) && !hasOwnSizes(text)
 
 /** The text with the marks of each run exchanged. */
@@ -54,6 +60,16 @@ export function mapMarks(node: RichText, change: (marks: TextMark[]) => TextMark
   const marks = change(before)
   return marks.length ? { ...run, marks } : run
 }
+
+/** Its words have these looks from their box again, as "color" or "fontSize". */
+export const withoutStyles = (text: RichText, ...names: string[]): RichText =>
+  mapMarks(text, marks =>
+    marks.flatMap(mark => {
+      if (mark.type !== 'textStyle') return [mark]
+      const attrs = Object.entries(mark.attrs ?? {}).filter(([name]) => !names.includes(name))
+      return attrs.length ? [{ ...mark, attrs: Object.fromEntries(attrs) }] : []
+    }),
+  )
 
 /** The text with the letters of each run exchanged. A run left without any is dropped; what stays keeps its identity. */
 export function mapRuns(root: RichText, change: (text: string, run: number) => string): RichText {

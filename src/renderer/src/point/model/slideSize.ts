@@ -44,7 +44,7 @@ const smallerFrame = ({ x, y, w, h }: Box, isFooter: boolean): Box => ({
 })
 
 /** The sizes of the letters exchanged: of the whole box, and of the runs that have their own. */
-function withType(el: NewElement, change: (size: number) => number): ElementPatch {
+export function withType(el: NewElement, change: (size: number) => number): ElementPatch {
   const text =
     textKind(el) &&
     el.text &&
@@ -132,9 +132,11 @@ export function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, h
   }
   const isBand = el.w >= LONG * from || el.h >= LONG * STAGE_H
   if (!isBand || el.rot) return moved
-  const x = reaches.left ? 0 : moved.x
+  // One that stands upright keeps its width at its edge.
+  const isWide = el.w >= LONG * from
+  const x = reaches.left ? 0 : reaches.right && !isWide ? to - moved.w : moved.x
   const y = reaches.top ? 0 : moved.y
-  const right = reaches.right ? to : moved.x + moved.w
+  const right = reaches.right ? to : (isWide ? moved.x : x) + moved.w
   const isSmaller = size === '4:3' && how === 'fit'
   const bottom = reaches.bottom ? STAGE_H : isSmaller ? Math.round(smallerY(lowerEdge, true)) : lowerEdge
   return { ...moved, x, y, w: right - x, h: bottom - y }

@@ -1,16 +1,21 @@
 // The boxes along the bottom of a slide: date, footer and slide number.
 
+import { inked } from '../designs'
 import {
   type Box,
   type Deck,
+  type ElementPatch,
   type FieldKind,
   type NewElement,
   plainText,
+  retyped,
   type SlideData,
   type SlideHeaderFooter,
   STAGE_H,
   textOf,
 } from '../model'
+
+type Laid = Pick<SlideData, 'layout' | 'fileLayout'>
 
 const TOP = STAGE_H - 56
 
@@ -25,7 +30,7 @@ export function fieldBox(field: FieldKind, stageW: number): NewElement {
   return { kind: 'text', field, y: TOP, h: 40, size: 12, valign: 'middle', ...PLACES[field](stageW) }
 }
 
-export function fieldEls(settings: SlideHeaderFooter, layout: string, stageW: number): NewElement[] {
+function fieldEls(settings: SlideHeaderFooter, layout: string, stageW: number): NewElement[] {
   const { date, dateFormat = 'medium', dateText = '', footer, number, notOnTitle } = settings
   if (notOnTitle && layout === 'title') return []
   const els: NewElement[] = []
@@ -49,7 +54,7 @@ const isAtEdge = ({ y, h }: Box) => Math.abs(y + h / 2 - STAGE_H / 2) > STAGE_H 
 export function fieldsBeside(
   slides: readonly SlideData[],
   at: number,
-  { layout, fileLayout }: Pick<SlideData, 'layout' | 'fileLayout'>,
+  { layout, fileLayout }: Laid,
 ): NewElement[] {
   const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
   const alike = nearest.filter(slide => slide.layout === layout && slide.fileLayout === fileLayout)
@@ -66,18 +71,73 @@ export function fieldsBeside(
     .map(({ id: _id, z: _z, ...field }) => field)
 }
 
-/** To one slide, or without one to all, and then to new slides too. */
+const fieldOn = ({ els }: SlideData, field?: FieldKind) => els.find(el => el.field === field && isAtEdge(el))
+
+/** A box as it is, with the words of another. */
+function reworded(box: NewElement, { field, fmt, text }: NewElement): ElementPatch {
+  const [old, words] = [plainText(box.text), plainText(text)]
+  if (field === 'slidenum' || (fmt === box.fmt && (fmt || old === words))) return {}
+  return { fmt, text: old && words ? retyped(box.text, old, words) : text }
+}
+
+/**
+ * What these settings give a slide at that place of the deck. Where the slides beside it have such a box, there the design
+ * has room for it, and its colour is seen.
+ */
+export function fieldsFor(deck: Deck, settings: SlideHeaderFooter, slide: Laid, at: number): NewElement[] {
+  const slides = deck.all()
+  const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
+  const alike = nearest.filter(({ fileLayout }) => fileLayout === slide.fileLayout)
+  return fieldEls(settings, slide.layout, deck.stageW).map(el => {
+    const peer = [...alike, ...nearest].flatMap(each => fieldOn(each, el.field) ?? [])[0]
+    if (!peer) return inked([el], slide, deck.drawnTheme, deck.backings)[0]
+    const { id: _id, z: _z, ...box } = peer
+    return { ...box, ...reworded(box, el) }
+  })
+}
+
+/** What was set last; in a deck where nothing was, as in an opened file, what its slides have. */
+export function headerFooterOf(deck: Deck, slide: SlideData | null): SlideHeaderFooter {
+  const { headerFooter } = deck
+  if (Object.keys(headerFooter).length) return headerFooter
+  const slides = deck.all()
+  const usual = fieldsBeside(slides, slides.findIndex(({ id }) => id === slide?.id) + 1, { layout: '' })
+  const own = slide?.els.filter(el => el.field && isAtEdge(el)) ?? []
+  const fields = own.length ? own : usual
+  const [date, footer, number] = (['date', 'footer', 'slidenum'] as const).map(field =>
+    fields.find(el => el.field === field),
+  )
+  const titles = slides.filter(({ layout }) => layout === 'title')
+  const spares = usual.length > 0 && titles.length > 0 && !titles.some(({ els }) => els.some(el => el.field))
+  return {
+    ...(date && (date.fmt ? { date: 'auto', dateFormat: date.fmt } : { date: 'fixed' })),
+    ...(date && !date.fmt && { dateText: plainText(date.text) }),
+    ...(footer && { footer: plainText(footer.text) }),
+    ...(number && { number: true }),
+    ...(spares && { notOnTitle: true }),
+  }
+}
+
+/** To one slide, or without one to all, and then to new slides too. A box that a slide has already stays in its place. */
 export function applyHeaderFooter(deck: Deck, settings: SlideHeaderFooter, slideId?: string): void {
+  const ids = deck.ids()
   deck.transact(() => {
     deck.setHeaderFooter({ ...settings, all: slideId ? undefined : true })
-    for (const id of slideId ? [slideId] : deck.ids()) {
+    const given = (slideId ? [slideId] : ids).flatMap(id => {
       const slide = deck.slide(id)
-      if (!slide) continue
+      return slide ? [{ slide, fields: fieldsFor(deck, settings, slide, ids.indexOf(id)) }] : []
+    })
+    for (const { slide, fields } of given) {
+      const kept = fields.map(({ field }) => fieldOn(slide, field)?.id)
       deck.removeEls(
-        id,
-        slide.els.flatMap(el => (el.field ? [el.id] : [])),
+        slide.id,
+        slide.els.flatMap(el => (el.field && isAtEdge(el) && !kept.includes(el.id) ? [el.id] : [])),
       )
-      for (const el of fieldEls(settings, slide.layout, deck.stageW)) deck.addEl(id, el)
+      for (const [i, field] of fields.entries()) {
+        const own = fieldOn(slide, field.field)
+        if (!own) deck.addEl(slide.id, field)
+        else deck.updateEl(slide.id, own.id, reworded(own, fieldEls(settings, slide.layout, deck.stageW)[i]))
+      }
     }
   })
 }

@@ -1,5 +1,5 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
-export { applyHeaderFooter, fieldBox } from './fields'
+export { applyHeaderFooter, fieldBox, headerFooterOf } from './fields'
 export { boxesBehind, leaveFileDesign, newSettingFor } from './fileDesign'
 export { addLayoutSlide, applyLayout, placedAnew, resetLayout } from './layout'
 export { elName, elWords } from './names'

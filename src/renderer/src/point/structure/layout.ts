@@ -9,15 +9,14 @@ import {
   hasOwnSizes,
   isEmptyText,
   levelSize,
-  mapMarks,
   type NewElement,
   type RichText,
   type SlideData,
-  type TextMark,
   textOf,
+  withoutStyles,
 } from '../model'
 import { deckDir } from '../text/direction'
-import { fieldEls, fieldsBeside } from './fields'
+import { fieldsBeside, fieldsFor } from './fields'
 import { type Setting, settingOf } from './fileDesign'
 
 /** Their texts begin as lists. */
@@ -38,12 +37,12 @@ function newSetting(deck: Deck, layout: string, near?: string): Setting {
 
 /** With the header and footer that all slides have. Answers its id. */
 export function addLayoutSlide(deck: Deck, layout: string, at?: number): string {
-  const { headerFooter, stageW } = deck
+  const { headerFooter } = deck
   const slides = deck.all()
   const place = at ?? slides.length
   const { boxes, fileLayout } = newSetting(deck, layout, slides[place - 1]?.fileLayout)
   const isSet = Object.keys(headerFooter).length > 0
-  const given = headerFooter.all ? fieldEls(headerFooter, layout, stageW) : []
+  const given = headerFooter.all ? fieldsFor(deck, headerFooter, { layout, fileLayout }, place) : []
   const fields = isSet ? given : fieldsBeside(slides, place, { layout, fileLayout })
   return deck.addSlide({ layout, fileLayout, els: [...boxes, ...fields] }, at)
 }
@@ -67,13 +66,11 @@ function hasLevelSizes(node: RichText, el: NewElement, old: NewElement, depth = 
   return Math.abs((size ? Number.parseFloat(size) : (el.size ?? 0)) - expected) < ROUNDING
 }
 
-const withoutSizes = (text: RichText) => mapMarks(text, marks => marks.flatMap(without('fontSize')))
-
 /** What the new box looks like, where the text looked as the old layout has it. What was chosen for it stays. */
 function lookIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatch {
   const align = SIDES.includes(el.align ?? '') ? undefined : el.align
   const isLevelled = !!el.text && !!old && hasMixedSizes(el.text) && hasLevelSizes(el.text, el, old)
-  const text = isLevelled ? withoutSizes(el.text!) : el.text
+  const text = isLevelled ? withoutStyles(el.text!, 'fontSize') : el.text
   const isMeasured = hasMixedSizes(text) && el.size !== old?.size // its sizes go together
   const isUnset = (look: string) => (look === 'color' && !el.color) || (look === 'font' && !el.font)
   const unchosen = LOOKS.filter(look => isUnset(look) || el[look] === old?.[look])
@@ -88,18 +85,9 @@ function lookIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatch
 /** All as the layout has it. */
 const plainLook = (box: NewElement, { text }: NewElement): ElementPatch => {
   const { size, align, levels } = box
-  const plain = text && mapMarks(withoutSides(text), marks => marks.flatMap(without('color', 'fontFamily')))
+  const plain = text && withoutStyles(withoutSides(text), 'color', 'fontFamily', 'fontSize')
   return { size, align, levels, text: plain, ...Object.fromEntries(LOOKS.map(look => [look, box[look]])) }
 }
-
-/** Words have that from the design again. */
-const without =
-  (...names: string[]) =>
-  (mark: TextMark): TextMark[] => {
-    if (mark.type !== 'textStyle') return [mark]
-    const attrs = Object.entries(mark.attrs ?? {}).filter(([name]) => !names.includes(name))
-    return attrs.length ? [{ ...mark, attrs: Object.fromEntries(attrs) }] : []
-  }
 
 const withoutSides = (node: RichText): RichText => {
   const { textAlign: _side, ...attrs } = node.attrs ?? {}

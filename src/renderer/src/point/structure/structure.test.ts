@@ -7,6 +7,7 @@ import {
   applyHeaderFooter,
   applyLayout,
   fieldBox,
+  headerFooterOf,
   moveSlide,
   placedAnew,
   removeSlide,
@@ -211,6 +212,7 @@ test('what a file brought to stand behind its slides is fitted with them, and ba
     el('foot', { x: 0, y: 660, w: 1280, h: 60 }),
     el('side', { x: 0, y: 0, w: 20, h: 660 }),
     el('logo', { x: 1100, y: 20, w: 100, h: 40 }),
+    el('edge', { x: 1260, y: 0, w: 20, h: 660 }),
   ]
   const design = { masters: [{ id: 'm', els: art }], layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }] }
   const own = { bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') }
@@ -223,11 +225,14 @@ test('what a file brought to stand behind its slides is fitted with them, and ba
     { x: 0, y: 675, w: 960, h: 45 },
     { x: 0, y: 0, w: 15, h: 675 },
     { x: 825, y: 105, w: 75, h: 30 },
+    { x: 945, y: 0, w: 15, h: 675 },
   ])
   expect(deck.element('a', 'n')).toMatchObject({ x: 825, y: 683, h: 30 }) // on the band
   resizeSlides(deck, '16:9', 'max')
   expect(behind()).toEqual(art)
   expect(deck.element('a', 'n')).toMatchObject({ x: 1100, y: 670, h: 40 })
+  resizeSlides(deck, '4:3', 'max')
+  expect(behind()).toMatchObject([{ x: 0, w: 960 }, { x: 0, w: 20 }, { x: 940 }, { x: 940, w: 20 }])
 })
 
 test('a motion path leads as far as its element was made smaller, and back', () => {
@@ -304,6 +309,26 @@ test('a new slide of an opened deck has the footer and number of its other slide
     { field: 'slidenum', y: 660, color: '#ffffff' },
   ])
   expect(fieldsOf(addLayoutSlide(deck, 'title'))).toEqual([])
+})
+
+test('numbers for an opened deck leave its footers, and stand where its design has room for them', () => {
+  const footer = el('f', { field: 'footer', y: 660, color: '#ffffff', text: textOf(['2026']) })
+  const number = el('n', { field: 'slidenum', x: 7, y: 660, color: '#ffffff' })
+  const deck = deckWith([
+    slideOf('a', [], { layout: 'title' }),
+    slideOf('b', [footer, number], { layout: 'titleOnly' }),
+    slideOf('c', [footer], { layout: 'titleOnly' }),
+    slideOf('d', [footer], { layout: 'titleOnly' }),
+  ])
+  const settings = headerFooterOf(deck, deck.slide('a'))
+  expect(settings).toEqual({ footer: '2026', notOnTitle: true })
+  applyHeaderFooter(deck, { ...settings, footer: '2027', number: true })
+  const shown = [
+    { ...footer, text: textOf(['2027']) },
+    { field: 'slidenum', x: 7, color: '#ffffff' },
+  ]
+  expect(deck.all().map(({ els }) => els)).toMatchObject([[], shown, shown, shown])
+  expect(deck.slide(addLayoutSlide(deck, 'blank'))!.els).toMatchObject([{ color: '#ffffff' }, { x: 7 }])
 })
 
 test('a new slide has the footer that most others have, not the source under one of them', () => {

@@ -105,6 +105,70 @@ test('every command on several elements is one step of undo', () => {
   expect(cmd.canUndo).toBe(false)
 })
 
+test('several boxes all get a look that only some of them have, and lose it together', () => {
+  const { cmd } = editor
+  const marked = (type: string) => ['a', 'b'].map(id => JSON.stringify(el(id)).includes(`"${type}"`)).join()
+  const commands = { bold: cmd.bold, italic: cmd.italic, bulletList: cmd.bullets, orderedList: cmd.numbering }
+  for (const [type, command] of Object.entries(commands)) {
+    editor.select(['a'])
+    command()
+    expect(marked(type)).toBe('true,false')
+    editor.select(['a', 'b'])
+    command()
+    expect(marked(type)).toBe('true,true')
+    command()
+    expect(marked(type)).toBe('false,false')
+  }
+  const switches = {
+    shadow: () => cmd.effect('shadow'),
+    textShadow: cmd.textShadow,
+    dir: () => cmd.setDir('rtl'),
+  }
+  for (const [field, command] of Object.entries(switches)) {
+    editor.select(['a'])
+    command()
+    editor.select(['a', 'b'])
+    command()
+    expect(el('a')).toMatchObject({ [field]: el('b')![field as 'dir'] })
+    expect(el('b')).toHaveProperty(field)
+  }
+})
+
+test('letters grow from their own sizes, and have the colours of a style that is chosen for their box', () => {
+  const { cmd } = editor
+  const words = textOf([{ text: 'large', size: 40, color: '#ffffff' }, 'as the box'])
+  editor.deck.updateEl('one', 'a', { text: words, size: 20 })
+  editor.deck.updateEl('one', 'b', { size: 12 })
+  editor.select(['a', 'b'])
+  expect(cmd.fontSize).toBe(40)
+  cmd.growFont(1)
+  expect([el('a')?.size, el('b')?.size]).toEqual([24, 14])
+  expect(el('a')?.text).toEqual(textOf([{ text: 'large', size: 44, color: '#ffffff' }, 'as the box']))
+  cmd.quickStyle(3)
+  expect(JSON.stringify(el('a')?.text)).not.toContain('#ffffff')
+})
+
+test('what is chosen on the Slide Master for its slides is on all of them', () => {
+  const { cmd, deck } = editor
+  cmd.setView('master')
+  cmd.setBackground('#123456')
+  cmd.setTransition('push')
+  cmd.newComment()
+  expect(editor.state.view).toBe('normal')
+  expect(deck.all().map(({ bg, transition }) => [bg, transition?.kind])).toEqual(
+    deck.ids().map(() => ['#123456', 'push']),
+  )
+})
+
+test('a background picture goes to all slides with its slide', () => {
+  const { cmd, deck } = editor
+  deck.setSlide('one', { backdrop: 'data:image/png;base64,AAAA' })
+  cmd.setBackground(null, true)
+  expect(deck.all().every(({ backdrop }) => backdrop)).toBe(true)
+  cmd.resetBackgrounds()
+  expect(deck.all().some(({ backdrop }) => backdrop)).toBe(false)
+})
+
 test('nothing new lies exactly on what is there', () => {
   const { cmd } = editor
   for (let n = 0; n < 3; n++) cmd.insertShape('star')

@@ -110,7 +110,7 @@ import { MasterList, SLIDE_LIST_KEYS, SlideList, SlideSorter } from '../tools/sl
 import { NEW_SLIDE_KEY, slideCommands } from '../tools/slides'
 import { NotesItem, PlaceItem, TitleItem, ViewsItem, ZoomItem } from '../tools/status'
 import { TABLE_RIBBON_TAB, TablesGroup, tableCommands } from '../tools/table'
-import { BOLD_KEY, fontCommands, paragraphCommands } from '../tools/text'
+import { BOLD_KEY, fontCommands, LETTER_KEYS, paragraphCommands } from '../tools/text'
 import { ExportVideoButton, VideoProgress, videoCommands } from '../tools/video'
 import { BackToColorGroup, COLOR_TABS, MOVE_SPLIT_KEYS, VIEW_GROUPS, viewCommands } from '../tools/view'
 
@@ -249,7 +249,7 @@ export const LISTS: Lists = {
   armedTools: [FORMAT_PAINTER, ANIMATION_PAINTER, INK_TOOL],
   openers: [DRAWING_OPENER, TEXT_OPENER],
 
-  canvasKeys: [...TYPING_KEYS, ...CANVAS_KEYS],
+  canvasKeys: [...TYPING_KEYS, ...LETTER_KEYS, ...CANVAS_KEYS],
   slideListKeys: SLIDE_LIST_KEYS,
   windowKeys: [
     ...SHOW_KEYS,

@@ -5,7 +5,7 @@ import { tr, trWith, whenOf } from '../../../i18n'
 import { useDraftField } from '../../../lib/drafts'
 import { CommentRemark, Icon, IconButton, PaneHead } from '../../../ui'
 import type { PaneProps } from '../../commands'
-import { newId, type SlideComment } from '../../model'
+import { MASTER_ID, newId, type SlideComment } from '../../model'
 import { changeComments } from '../../review'
 import { commentSlice } from './commands'
 import './comments.css'
@@ -14,7 +14,8 @@ const toggled = ({ done, ...comment }: SlideComment): SlideComment =>
   done ? comment : { ...comment, done: true }
 
 export function CommentsPane({ controller, onClose }: PaneProps) {
-  const { slide, index, deck, host } = controller
+  const { index, deck, host } = controller
+  const slide = controller.slide?.id === MASTER_ID ? null : controller.slide
   const body = useRef<HTMLDivElement>(null)
   const change = (how: Parameters<typeof changeComments>[2]) => slide && changeComments(deck, slide.id, how)
   const add = (text: string) => {

@@ -34,6 +34,7 @@ export function commentCommands(controller: Controller): CommentCommands {
       return state.markup
     },
     newComment() {
+      if (controller.state.view === 'master') controller.cmd.setView('normal') // comments are on slides
       state.focusTick++
       controller.set({ panel: COMMENTS_PANE })
       controller.redraw()

@@ -2,7 +2,15 @@
 
 import type { Controller } from '../../commands'
 import { restyle } from '../../designs'
-import { baseTheme, type DeckLook, type DeckTheme, type SlideSize, variantsOf } from '../../model'
+import {
+  baseTheme,
+  type DeckLook,
+  type DeckTheme,
+  MASTER_ID,
+  type SlidePatch,
+  type SlideSize,
+  variantsOf,
+} from '../../model'
 import { leaveFileDesign, resizeSlides } from '../../structure'
 import { SLIDE_SIZE_QUESTION } from './SlideSizeQuestion'
 
@@ -33,10 +41,9 @@ const THEME_ALONE: DeckLook = {
 
 export function designCommands(controller: Controller): DesignCommands {
   const { deck } = controller
-  const setBackground = (bg: string | null, all = false) =>
+  const paint = (ground: Pick<SlidePatch, 'bg' | 'backdrop'>, id?: string) =>
     deck.transact(() => {
-      for (const id of all ? deck.ids() : [controller.slide?.id ?? ''])
-        deck.setSlide(id, { bg, backdrop: null })
+      for (const each of id ? [id] : [...deck.ids(), MASTER_ID]) deck.setSlide(each, ground)
     })
   return {
     get baseThemeId() {
@@ -59,7 +66,13 @@ export function designCommands(controller: Controller): DesignCommands {
       if (size === '16:9') resizeSlides(deck, size, 'max')
       else if (deck.look.size !== size) controller.openDialog(SLIDE_SIZE_QUESTION)
     },
-    resetBackgrounds: () => setBackground(null, true),
-    setBackground,
+    resetBackgrounds: () => paint({ bg: null, backdrop: null }),
+    setBackground(bg, all) {
+      const { slide } = controller
+      if (!slide) return
+      const isItsOwn = bg === (slide.bg ?? null) // its picture goes with it to the others
+      const isForAll = all || slide.id === MASTER_ID // what stands on the master is behind all slides
+      paint({ bg, backdrop: all && isItsOwn ? slide.backdrop : null }, isForAll ? undefined : slide.id)
+    },
   }
 }

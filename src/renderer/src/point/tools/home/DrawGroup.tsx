@@ -16,6 +16,7 @@ interface MenuProps {
 
 export function DrawGroup({ controller, cmd }: PointProps) {
   const { selectedEl: el, theme } = cmd
+  const isStyledElsewhere = !el || el.kind === 'table' // it has colours and lines of its own
   return (
     <Group title="رسم">
       <Popover large icon={<Icon name="shapes" />} label="أشكال">
@@ -31,7 +32,12 @@ export function DrawGroup({ controller, cmd }: PointProps) {
       <MenuDrop large icon={<Icon name="bring-front" />} label="ترتيب" disabled={!el}>
         {close => <ArrangeMenu controller={controller} cmd={cmd} close={close} />}
       </MenuDrop>
-      <Popover large icon={<Icon name="brush" />} label="أنماط سريعة" disabled={!el || el.kind === 'ink'}>
+      <Popover
+        large
+        icon={<Icon name="brush" />}
+        label="أنماط سريعة"
+        disabled={isStyledElsewhere || el.kind === 'ink'}
+      >
         {close => <QuickStyles cmd={cmd} close={close} />}
       </Popover>
       <div className="rb-col">
@@ -39,7 +45,7 @@ export function DrawGroup({ controller, cmd }: PointProps) {
           showLabel
           icon={<Icon name="fill" />}
           label="تعبئة الشكل"
-          disabled={!el}
+          disabled={isStyledElsewhere}
           colors={[theme.accent, theme.accent2, ...FILLS]}
           current={el?.fill ?? undefined}
           clearLabel="بلا تعبئة"
@@ -49,7 +55,7 @@ export function DrawGroup({ controller, cmd }: PointProps) {
           showLabel
           icon={<Icon name="outline-color" />}
           label="مخطط تفصيلي للشكل"
-          disabled={!el}
+          disabled={isStyledElsewhere}
           colors={[theme.accent, ...FILLS]}
           current={el?.line ?? undefined}
           clearLabel="بلا مخطط"

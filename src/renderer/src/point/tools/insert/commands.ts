@@ -3,7 +3,8 @@
 import { tr } from '../../../i18n'
 import type { Controller } from '../../commands'
 import type { ZoomMode } from '../../insert'
-import { BOX_SIZES, fitToStage, textKind, textOf } from '../../model'
+import { BOX_SIZES, fitToStage, type SlideHeaderFooter, textKind, textOf, withoutStyles } from '../../model'
+import { headerFooterOf } from '../../structure'
 import { ACTION_DIALOG } from './ActionDialog'
 import { DATE_DIALOG } from './DateTimeDialog'
 import { HEADER_FOOTER_DIALOG } from './HeaderFooterDialog'
@@ -35,7 +36,9 @@ function wordArt(controller: Controller, index: number): void {
   const patch = WORDART[index]?.patch(controller.theme)
   if (!patch) return
   if (controller.selection.some(textKind)) {
-    controller.updateSelected(el => (textKind(el) ? patch : undefined))
+    controller.updateSelected(el =>
+      textKind(el) ? { ...patch, text: el.text && withoutStyles(el.text, 'color') } : undefined,
+    )
     return
   }
   const box = fitToStage({ x: 240, y: 280, w: 800, h: 120 }, controller.deck.stageW)
@@ -50,6 +53,11 @@ function wordArt(controller: Controller, index: number): void {
     ...patch,
   })
   controller.edit(id ?? null, { selectAll: true })
+}
+
+function askHeaderFooter(controller: Controller, wanted?: SlideHeaderFooter): void {
+  const settings = headerFooterOf(controller.deck, controller.slide)
+  controller.openDialog(HEADER_FOOTER_DIALOG, { ...settings, ...wanted })
 }
 
 export const insertCommands = (controller: Controller): InsertCommands => ({
@@ -74,9 +82,8 @@ export const insertCommands = (controller: Controller): InsertCommands => ({
   wordArt: index => wordArt(controller, index),
   symbol: () => controller.openDialog(SYMBOL_DIALOG),
   dateTime: () => controller.openDialog(DATE_DIALOG),
-  headerFooter: () => controller.openDialog(HEADER_FOOTER_DIALOG, controller.deck.headerFooter),
-  slideNumber: () =>
-    controller.openDialog(HEADER_FOOTER_DIALOG, { ...controller.deck.headerFooter, number: true }),
+  headerFooter: () => askHeaderFooter(controller),
+  slideNumber: () => askHeaderFooter(controller, { number: true }),
   link: () => askForLink(controller),
   action() {
     const { slide, selection } = controller

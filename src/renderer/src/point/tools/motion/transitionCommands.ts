@@ -5,7 +5,7 @@ import { tr } from '../../../i18n'
 import { dataUrl } from '../../../office/base64'
 import type { Controller } from '../../commands'
 import { isTooLarge } from '../../files'
-import type { SlideTransition } from '../../model'
+import { MASTER_ID, type SlideTransition } from '../../model'
 import { hasMotion, infoOf, playSound, unlessEmpty } from '../../motion'
 import { startPreview } from './state'
 
@@ -53,7 +53,11 @@ export function transitionCommands(controller: Controller): TransitionCommands {
     if (!slide) return
     const fields = Object.entries({ ...(slide.transition ?? NONE), ...patch })
     const transition = { ...NONE, ...Object.fromEntries(fields.filter(([, value]) => value !== undefined)) }
-    deck.setSlide(slide.id, { transition: unlessEmpty(transition) })
+    deck.transact(() => {
+      // The master comes to nobody's sight: what is chosen there is for all slides.
+      for (const id of slide.id === MASTER_ID ? [MASTER_ID, ...deck.ids()] : [slide.id])
+        deck.setSlide(id, { transition: unlessEmpty(transition) })
+    })
   }
 
   function previewTransition(): void {

@@ -1,7 +1,7 @@
 // The commands on the look and the place of the selected elements.
 
 import type { Controller } from '../../commands'
-import type { Reordering, SlideElement } from '../../model'
+import { type Reordering, type SlideElement, withoutStyles } from '../../model'
 import { wholeDegrees } from '../../stage/gestures'
 import { type Alignment, aligned, restacked } from './arranging'
 import { quickStyles } from './quickStyles'
@@ -31,13 +31,18 @@ export const shapeCommands = (controller: Controller): ShapeCommands => ({
     const style = quickStyles(controller.theme)[index]
     if (!style) return
     const { fill, line, lineW, color } = style
-    controller.updateSelected(el => ({ fill: fill ?? noFill(el), line, lineW, color }))
+    controller.updateSelected(el => ({
+      ...{ fill: fill ?? noFill(el), line, lineW, color },
+      ...(el.text && { text: withoutStyles(el.text, 'color') }), // or words could have the new fill's colour
+    }))
   },
-  effect: (kind, glow) =>
-    controller.updateSelected(el => {
+  effect(kind, glow) {
+    const isOn = controller.selection.every(el => el.shadow)
+    controller.updateSelected(() => {
       if (kind === 'none') return { shadow: undefined, glow: undefined }
-      return kind === 'shadow' ? { shadow: !el.shadow || undefined } : { glow }
-    }),
+      return kind === 'shadow' ? { shadow: !isOn || undefined } : { glow }
+    })
+  },
   rotate: degrees =>
     controller.updateSelected(({ rot = 0 }) => ({ rot: wholeDegrees(rot + degrees) || undefined })),
   flip(axis) {

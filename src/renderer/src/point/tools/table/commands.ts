@@ -1,7 +1,7 @@
 // The commands that make a table and change it.
 
 import type { Controller } from '../../commands'
-import { cellWithin, changeTable, type TableChange, tableEl } from '../../insert'
+import { cellWithin, changeTable, coloredTable, type TableChange, tableEl } from '../../insert'
 
 export const TABLE_TAB = 'جدول'
 
@@ -65,7 +65,6 @@ export const tableCommands = (controller: Controller): TableCommands => ({
     const { deck, slide } = controller
     const el = selectedTable(controller)
     if (!slide || !el?.table) return
-    const { bare: _bare, line: _line, ...table } = el.table // rows without a colour would not show it
-    deck.updateEl(slide.id, el.id, { table: { ...table, color } })
+    deck.updateEl(slide.id, el.id, { table: coloredTable(el.table, color) })
   },
 })

@@ -6,10 +6,11 @@ import {
   BOX_SIZES,
   type ElementPatch,
   hasOwnSizes,
-  layoutBoxes,
+  type NewElement,
   type SlideElement,
   textKind,
 } from '../../model'
+import { boxesBehind } from '../../structure'
 import { changeAll } from '../../text'
 
 /** What the whole box gives its letters, each then has as its own, so that it can be taken from some of them. */
@@ -52,19 +53,29 @@ function clearLook(
   typing.view.focus()
 }
 
-export const clearColor = (controller: Controller): void =>
+/** What the layout gives a placeholder. */
+function boxesOf({ slide, deck }: Controller): (el: SlideElement) => NewElement | undefined {
+  const boxes = slide ? boxesBehind(deck, slide) : []
+  return ({ ph }) => boxes.find(box => ph && box.ph === ph)
+}
+
+export function clearColor(controller: Controller): void {
+  const boxOf = boxesOf(controller)
   clearLook(
     controller,
-    () => ({ color: undefined }),
+    el => ({ color: boxOf(el)?.color }),
     ({ commands }) => commands.unsetColor(),
   )
+}
 
-export const clearFont = (controller: Controller): void =>
+export function clearFont(controller: Controller): void {
+  const boxOf = boxesOf(controller)
   clearLook(
     controller,
-    () => ({ font: undefined }),
+    el => ({ font: boxOf(el)?.font }),
     ({ commands }) => commands.unsetFontFamily(),
   )
+}
 
 const EFFECTS = {
   caps: undefined,
@@ -81,15 +92,15 @@ function unsetLooks(editor: Editor): void {
 }
 
 export function clearAllLooks(controller: Controller): void {
-  const layout = layoutBoxes(controller.slide?.layout ?? '', controller.deck.stageW)
+  const boxOf = boxesOf(controller)
   const plain = (el: SlideElement): ElementPatch => {
-    const box = layout.find(({ ph }) => ph && ph === el.ph)
+    const box = boxOf(el)
     const size = box?.size ?? (el.kind === 'shape' ? BOX_SIZES.shape : BOX_SIZES.text)
     return {
-      color: undefined,
-      font: undefined,
-      bold: el.ph === 'title' || undefined,
-      ...(hasOwnSizes(el.text) && { size }),
+      color: box?.color,
+      font: box?.font,
+      bold: box ? box.bold : el.ph === 'title' || undefined,
+      ...(hasOwnSizes(el.text) && { size, levels: box?.levels }),
       ...(!controller.typing && EFFECTS), // only whole boxes have them
     }
   }

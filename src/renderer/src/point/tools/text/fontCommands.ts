@@ -1,8 +1,18 @@
 // The looks of letters: of those selected in the open box, else of all in the selected boxes.
 
 import type { Editor } from '@tiptap/core'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import type { Controller, KeyEntry } from '../../commands'
-import { levelSize, type RichText, type SlideElement, textKind } from '../../model'
+import {
+  firstMarks,
+  isAllMarked,
+  isEmptyText,
+  levelSize,
+  type RichText,
+  type SlideElement,
+  textKind,
+  withType,
+} from '../../model'
 import { type CaseMode, changeCase } from '../../text'
 import { clearAllLooks, clearColor, clearFont } from './clearing'
 
@@ -55,12 +65,40 @@ export const BOLD_KEY: KeyEntry = {
   run: ({ cmd }) => cmd.bold(),
 }
 
-/** In how many lists, one in the other, the selection begins. */
-function depthOf({ state: { selection } }: Editor): number {
-  const { $from } = selection
-  return Array.from({ length: $from.depth }, (_, i) => $from.node(i)).filter(node =>
-    /List$/.test(node.type.name),
-  ).length
+/** On selected boxes. An open one has its own keys. */
+export const LETTER_KEYS: readonly KeyEntry[] = (
+  [
+    ['Ctrl+B', 'bold'],
+    ['Ctrl+I', 'italic'],
+    ['Ctrl+U', 'underline'],
+  ] as const
+).map(([chord, command]) => ({
+  chords: [chord],
+  when: ({ cmd }) => cmd.hasText,
+  run: ({ cmd }) => cmd[command](),
+}))
+
+const isList = (name?: string) => /List$/.test(name ?? '')
+
+/** In how many lists, one in the other, a place lies. */
+const depthAt = (place: ResolvedPos): number =>
+  Array.from({ length: place.depth }, (_, i) => place.node(i)).filter(node => isList(node.type.name)).length
+
+const sizeAt = ({ size = PLAIN_SIZE, levels }: Partial<SlideElement>, depth: number) =>
+  levelSize(size, levels?.[depth - 1])
+
+/** Each of the selected letters from its own size. */
+function growLetters({ state, view }: Editor, el: SlideElement, dir: number): void {
+  const { selection, doc, schema, tr } = state
+  const { from, to } = selection
+  doc.nodesBetween(from, to, (node, at) => {
+    if (!node.isText) return
+    const own = schema.marks.textStyle.isInSet(node.marks)?.attrs
+    const size = Number.parseFloat(own?.fontSize) || sizeAt(el, depthAt(doc.resolve(at)))
+    const grown = schema.marks.textStyle.create({ ...own, fontSize: `${nextSize(size, dir)}pt` })
+    tr.addMark(Math.max(from, at), Math.min(to, at + node.nodeSize), grown)
+  })
+  view.dispatch(tr)
 }
 
 /** Makes every letter bold, also those that come next. */
@@ -70,22 +108,39 @@ function boldWhole({ state, view }: Editor): void {
 }
 
 export function fontCommands(controller: Controller): FontCommands {
-  const typedStyle = () => controller.typing?.getAttributes('textStyle') ?? {}
+  const shownStyle = () => {
+    const { typing, selection } = controller
+    if (typing) return typing.getAttributes('textStyle')
+    return firstMarks(selection[0]?.text).find(({ type }) => type === 'textStyle')?.attrs ?? {}
+  }
   const fontSize = () => {
     const { typing, selection } = controller
-    const { size = PLAIN_SIZE, levels } = selection[0] ?? {}
-    const level = typing ? levels?.[depthOf(typing) - 1] : undefined
-    return Number.parseFloat(typedStyle().fontSize) || levelSize(size, level)
+    const [el = {}] = selection
+    const depth = typing
+      ? depthAt(typing.state.selection.$from)
+      : Number(isList(selection[0]?.text?.content?.[0]?.type))
+    return Number.parseFloat(shownStyle().fontSize) || sizeAt(el, depth)
   }
   const setFontSize = (size: number) =>
     controller.textCommand(({ commands }) => commands.setFontSize(`${size}pt`), { size })
-  const toggle = (mark: string) => () => controller.textCommand(({ commands }) => commands.toggleMark(mark))
+  /** Several boxes all get it, unless all their letters have it. */
+  const allHave = (mark: string) =>
+    controller.selection
+      .filter(({ text }) => !isEmptyText(text))
+      .every(({ text, bold }) => (mark === 'bold' && bold) || isAllMarked(text, mark))
+  const toggle = (mark: string) => () => {
+    const isOn = allHave(mark)
+    controller.textCommand(({ commands }) => {
+      if (controller.typing) return commands.toggleMark(mark)
+      return isOn ? commands.unsetMark(mark) : commands.setMark(mark)
+    })
+  }
   return {
     get fontSize() {
       return fontSize()
     },
     get fontFamily() {
-      return typedStyle().fontFamily || controller.selection[0]?.font
+      return shownStyle().fontFamily || controller.selection[0]?.font
     },
     isActive(type, attrs) {
       const { typing, selection } = controller
@@ -96,16 +151,22 @@ export function fontCommands(controller: Controller): FontCommands {
     // A title is bold as a whole box. Its letters take that over, or no press could take it from them.
     bold: () =>
       controller.deck.transact(() => {
+        const isTaken = !!controller.typing || allHave('bold')
         controller.textCommand((editor, el) => {
-          if (el.bold) boldWhole(editor)
-          return editor.commands.toggleMark('bold')
+          if (controller.typing && el.bold) boldWhole(editor)
         })
-        controller.updateSelected(el => (el.bold && textKind(el) ? { bold: undefined } : undefined))
+        toggle('bold')()
+        controller.updateSelected(el =>
+          isTaken && el.bold && textKind(el) ? { bold: undefined } : undefined,
+        )
       }),
     italic: toggle('italic'),
     underline: toggle('underline'),
     strike: toggle('strike'),
-    textShadow: () => controller.updateSelected(el => ({ textShadow: !el.textShadow || undefined })),
+    textShadow() {
+      const isOn = controller.selection.every(el => el.textShadow)
+      controller.updateSelected(() => ({ textShadow: !isOn || undefined }))
+    },
     setColor: color => controller.textCommand(({ commands }) => commands.setColor(color), { color }),
     automaticColor: () => clearColor(controller),
     setHighlight: color =>
@@ -117,7 +178,17 @@ export function fontCommands(controller: Controller): FontCommands {
         ? controller.textCommand(({ commands }) => commands.setFontFamily(font), { font })
         : clearFont(controller),
     setFontSize,
-    growFont: dir => setFontSize(nextSize(fontSize(), dir)),
+    growFont(dir) {
+      const { typing } = controller
+      if (typing?.state.selection.empty) setFontSize(nextSize(fontSize(), dir))
+      else if (typing) controller.textCommand((editor, el) => growLetters(editor, el, dir))
+      else
+        controller.updateSelected(el =>
+          textKind(el)
+            ? withType({ ...el, size: el.size ?? PLAIN_SIZE }, size => nextSize(size, dir))
+            : undefined,
+        )
+    },
     clearFormat: () => clearAllLooks(controller),
     changeCase: mode => controller.textCommand(editor => changeCase(editor, mode)),
   }

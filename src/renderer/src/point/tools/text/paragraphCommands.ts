@@ -1,5 +1,6 @@
 // Lists, alignment, spacing, direction and columns of text.
 
+import type { Editor } from '@tiptap/core'
 import type { Controller } from '../../commands'
 import { type Direction, emptyText, type SlideElement, textKind } from '../../model'
 import { isTurned, withDirection } from '../../text'
@@ -31,9 +32,17 @@ const OTHER_SIDE: Partial<Record<NonNullable<SlideElement['align']>, SlideElemen
   right: 'left',
 }
 
+/** Of several boxes, those that are no such list become one; where all are, none stays one. */
+const toggleList = (controller: Controller, type: string, toggle: (editor: Editor) => boolean) => () => {
+  const isList = ({ text }: SlideElement) => !!text?.content?.some(line => line.type === type)
+  const boxes = controller.selection.filter(textKind)
+  const isSame = boxes.every(isList) || !boxes.some(isList)
+  controller.textCommand((editor, el) => (isSame || !isList(el)) && toggle(editor))
+}
+
 export const paragraphCommands = (controller: Controller): ParagraphCommands => ({
-  bullets: () => controller.textCommand(({ commands }) => commands.toggleBulletList()),
-  numbering: () => controller.textCommand(({ commands }) => commands.toggleOrderedList()),
+  bullets: toggleList(controller, 'bulletList', ({ commands }) => commands.toggleBulletList()),
+  numbering: toggleList(controller, 'orderedList', ({ commands }) => commands.toggleOrderedList()),
   indent(dir) {
     const move = dir > 0 ? 'sinkListItem' : 'liftListItem'
     let isMoved = false
@@ -53,15 +62,20 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
   setLineHeight: factor =>
     controller.updateSelected(() => ({ lineHeight: factor === 1 ? undefined : factor })),
   setSpacing: points => controller.updateSelected(() => ({ spacing: points || undefined })),
-  setDir: dir =>
+  setDir(dir) {
+    const textIn = (el: SlideElement) => el.text ?? (textKind(el) ? emptyText() : undefined)
+    // Lines pasted since may run the other way.
+    const isSet = controller.selection.every(
+      el => el.dir === dir && (!textIn(el) || isTurned(textIn(el)!, dir)),
+    )
+    const next = isSet ? undefined : dir
     controller.updateSelected(el => {
-      const text = el.text ?? (textKind(el) ? emptyText() : undefined)
-      const isSet = el.dir === dir && (!text || isTurned(text, dir)) // lines pasted since may run the other way
-      const next = isSet ? undefined : dir
+      const text = textIn(el)
       // Boxes of files name the side itself, and not the start of their lines.
       const isTurning = (next ?? controller.dir) !== (el.dir ?? controller.dir)
       const side = isTurning && OTHER_SIDE[el.align ?? 'start']
       return { dir: next, text: text && withDirection(text, next), ...(side && { align: side }) }
-    }),
+    })
+  },
   setCols: count => controller.updateSelected(() => ({ cols: count > 1 ? count : undefined })),
 })
