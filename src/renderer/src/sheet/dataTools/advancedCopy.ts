@@ -1,8 +1,9 @@
 // The advanced filter's copy: the rows of a list that meet a criteria range, written elsewhere as values.
 
 import { type Calc, isError, Ref, toText } from '../calc'
+import { rowsInView } from '../model/clipboard'
 import { type Block, criteriaTest } from '../model/lists/criteria'
-import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import { type CellPosition, type CellRecord, MAX_COLS } from '../model/records'
 import { autoFormatOf } from '../model/text/cellText'
 import { textKey } from '../model/text/sameText'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -13,7 +14,7 @@ function styleOf(cell: CellRecord | undefined): CellRecord['s'] {
   return fmt ? { fmt, ...cell?.s } : cell?.s
 }
 
-/** Gives the number of rows copied, without the titles. */
+/** Past `hidden` rows of the target's sheet. Gives the number of rows copied, without the titles. */
 export function advancedCopy(
   book: Workbook,
   calc: Calc,
@@ -21,6 +22,7 @@ export function advancedCopy(
   criteria: Block | null,
   target: CellPosition & { sheet: Sheet },
   unique: boolean,
+  hidden: ReadonlySet<number> = new Set(),
 ): number {
   const { top, left } = list.range
   const [titles = [], ...data] = calc.read(new Ref(list.sheet, list.range))
@@ -30,14 +32,15 @@ export function advancedCopy(
   const kept = data.filter(
     (row, i) => meets(top + 1 + i) && (!unique || isNew(row.map(value => textKey(toText(value))).join('\0'))),
   )
-  const rows = [titles, ...kept].slice(0, MAX_ROWS - target.r)
+  const places = rowsInView(target.r, kept.length + 1, hidden)
+  const rows = [titles, ...kept].slice(0, places.length)
   const styles = [top, top + 1].map(r => titles.map((_, j) => styleOf(list.sheet.cell(r, left + j))))
   book.needRoom(rows.length * titles.length)
   book.transact(() => {
     rows.forEach((row, i) => {
       row.slice(0, MAX_COLS - target.c).forEach((v, j) => {
         const record = v === null || v === '' || isError(v) ? null : { v, s: styles[i ? 1 : 0][j] }
-        book.setCell(target.sheet, target.r + i, target.c + j, record)
+        book.setCell(target.sheet, places[i], target.c + j, record)
       })
     })
   })

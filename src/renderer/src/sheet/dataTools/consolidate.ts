@@ -2,7 +2,8 @@
 
 import { type Calc, ERR, isError, Ref, toText } from '../calc'
 import { key } from '../model/address'
-import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
+import { rowsInView } from '../model/clipboard'
+import { type CellPosition, type CellRecord, MAX_COLS } from '../model/records'
 import { formatOf } from '../model/text/cellText'
 import { entryToCell } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
@@ -92,13 +93,14 @@ function resultOf({ filled, numbers }: Gathered, { of }: Combination): number | 
   return Number.isFinite(result) ? result : ERR.num.message
 }
 
-/** Gives the size of what it wrote, or else the first reference that names no cells. */
+/** Gives the size of what it wrote, past `hidden` rows, or else the first reference that names no cells. */
 export function consolidate(
   book: Workbook,
   calc: Calc,
   sheet: Sheet,
   options: ConsolidateOptions,
   at: CellPosition,
+  hidden: ReadonlySet<number> = new Set(),
 ): { rows: number; cols: number } | string {
   const blocks: Ref[] = []
   for (const text of options.refs) {
@@ -109,9 +111,10 @@ export function consolidate(
   const { rows, cols, cells } = gather(calc, blocks, options)
   const fn = CONSOLIDATE_FNS.find(({ value }) => value === options.fn) ?? CONSOLIDATE_FNS[0]
   const [down, across] = [Number(options.top), Number(options.left)]
+  const places = rowsInView(at.r, rows.length + down, hidden)
   const write = (i: number, j: number, { v, s }: CellRecord) => {
-    const [r, c] = [at.r + i, at.c + j]
-    if (r >= MAX_ROWS || c >= MAX_COLS) return
+    const [r, c] = [places[i], at.c + j]
+    if (r === undefined || c >= MAX_COLS) return
     const old = entryToCell('', sheet.cell(r, c))
     book.setCell(sheet, r, c, { ...old, v, s: { ...old.s, ...s } })
   }

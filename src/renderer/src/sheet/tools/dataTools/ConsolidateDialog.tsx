@@ -32,7 +32,7 @@ function ConsolidateDialog({ args, onClose }: HostedProps<{ selection: string }>
     const options = { refs: listed.length ? listed : [typed], fn, top, left }
     const result = ctl.apply('cells', () =>
       tellingLosses(ctl, ctl.sheet, ctl.sel.range, () =>
-        consolidate(ctl.book, ctl.calc, ctl.sheet, options, ctl.sel.active),
+        consolidate(ctl.book, ctl.calc, ctl.sheet, options, ctl.sel.active, ctl.filteredOf()),
       ),
     )
     if (typeof result !== 'string') onClose()

@@ -36,7 +36,15 @@ export function applyAdvanced(ctl: SheetController, form: AdvancedForm): string 
   void ctl.applyLarge('cells', cellCount(book.clip(list.sheet, list.range)), () => {
     const { refusals } = ctl.protection
     tellingLosses(ctl, target.sheet, place.range, () => {
-      const count = advancedCopy(book, calc, list, criteria, target, form.unique)
+      const count = advancedCopy(
+        book,
+        calc,
+        list,
+        criteria,
+        target,
+        form.unique,
+        ctl.filteredOf(target.sheet),
+      )
       if (ctl.protection.refusals === refusals) ctl.toast(trWith('نُسخ {0} صفًا', count))
     })
   })

@@ -1013,6 +1013,14 @@ describe('rows and columns that came or went', () => {
       ['hidden='],
     ],
     [
+      'one of two merged columns went',
+      'cols',
+      5,
+      -1,
+      ['<mergeCells count="1"><mergeCell ref="C11:D11"/></mergeCells>'],
+      ['ref="F3'],
+    ],
+    [
       'a column came between the areas of a rule',
       'cols',
       3,

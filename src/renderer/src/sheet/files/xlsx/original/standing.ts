@@ -1,7 +1,7 @@
 // What stands on cells without being in their rows, such as rules, notes and sparklines, after rows or columns came or
 // went: each follows its cells, and goes with the last of them.
 
-import { parseRange } from '../../../model/address'
+import { cellCount, parseRange } from '../../../model/address'
 import type { CellPosition, CellRange } from '../../../model/records'
 import { moveFormula } from '../../../model/references'
 import { placeAfter, type Shift, shiftIndex, shiftRange } from '../../../model/shift'
@@ -90,9 +90,15 @@ function withoutGone(source: string, shift: Shift): string {
   let xml = source
   for (const [name, elements] of CELLS) {
     if (!xml.includes(name)) continue
+    // A file with a merged area of one cell counts as damaged.
+    const least = name === 'mergeCell' ? 2 : 1
+    const isGone = (area: CellRange) => {
+      const next = shiftRange(area, shift)
+      return !next || cellCount(next) < least
+    }
     xml = xml.replace(elements, whole => {
       const areas = areasOf(whole)
-      return areas.length && areas.every(area => !shiftRange(area, shift)) ? '' : whole
+      return areas.length && areas.every(isGone) ? '' : whole
     })
   }
   if (xml.includes('ObjectType="Note"'))
