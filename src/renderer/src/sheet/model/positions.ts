@@ -8,7 +8,7 @@ import { condRuleOn, validationOn } from './anchoredRules'
 import { fileSheetAfter } from './fileLines'
 import { newId } from './ids'
 import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
-import { followOrder } from './lists/recordOrder'
+import { followOrder, orderedMerge } from './lists/recordOrder'
 import { refreshTotals } from './lists/tables'
 import { sameValue } from './plain'
 import type {
@@ -595,6 +595,7 @@ export function movedEntry(
     return to === null ? null : [to, carried(value, [move], sheet, on, k)]
   }
   if (move.kind === 'order') {
+    if (part === 'merges') return isHere ? orderedMerge(k, value, move) : [k, value]
     const isAtCell = part === 'comments' || part === 'sparks'
     const to = isHere && isAtCell ? forward(move, k) : k
     if (to === null) return null

@@ -34,6 +34,7 @@ import type { Overruled } from './together/contested'
 import { watchCutBlocks } from './together/cutBlocks'
 import { watchMoves } from './together/merging'
 import { forgetMoves, logMove, type Move, ownClock } from './together/moves'
+import { watchRenamed } from './together/renamedSheets'
 import { mostReplaced, type PlannedMove, putMoved } from './together/renewal'
 import { watchReplaced } from './together/replaced'
 import { watchThreads } from './together/threadMerging'
@@ -267,6 +268,7 @@ export class Workbook {
     this.props = ydoc.getMap('book')
     this.undo = new History(this)
     watchReplaced(this)
+    watchRenamed(this)
     watchMoves(this)
     watchCutBlocks(this)
     watchThreads(this)

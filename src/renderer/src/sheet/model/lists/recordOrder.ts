@@ -4,7 +4,7 @@ import type * as Y from 'yjs'
 import { overlaps, splitReference, unkey } from '../address'
 import { condRuleOn, validationOn } from '../anchoredRules'
 import { newId } from '../ids'
-import type { CellRange, CondKind, SparklineDef } from '../records'
+import type { CellRange, CondKind, MergeSpan, SparklineDef } from '../records'
 import { orderFormula } from '../references'
 import { moveEntries } from '../shift'
 import { forward, type Move } from '../together/moves'
@@ -18,7 +18,21 @@ const OF_COLUMNS = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', '
 /** A rule that would fall into more parts stays where it is. */
 const MOST_PARTS = 200
 
-/** Comment threads and sparklines. The cells themselves are written by the caller. */
+/** A merged area in one row goes along with it. One over several rows would cover cells of others. */
+export function orderedMerge<S extends MergeSpan | null>(
+  k: string,
+  span: S,
+  move: OrderMove,
+): [string, S] | null {
+  const to = forward(move, k)
+  if (!span || to === null) return to === null ? null : [to, span]
+  const [top, left] = unkey(k)
+  const isApart = !overlaps({ top, left, ...span }, move.range)
+  if (isApart || span.bottom > top) return isApart ? [k, span] : null
+  return [to, { ...span, bottom: unkey(to)[0] }]
+}
+
+/** Comment threads, sparklines and merged areas. The cells themselves are written by the caller. */
 export function followCells(sheet: Sheet, move: OrderMove): void {
   const follow = <V>(map: Y.Map<V> | null, change = (record: V, _from: number, _to: number) => record) => {
     if (!map?.size) return
@@ -29,6 +43,7 @@ export function followCells(sheet: Sheet, move: OrderMove): void {
   }
   follow(sheet.peek('comments'))
   follow(sheet.peek('sparks'), (spark, from, to) => movedSpark(spark, sheet, move.range, from, to))
+  if (sheet.merges._map.size) moveEntries(sheet.merges, (k, span) => orderedMerge(k, span, move))
 }
 
 /** The same, and the rules of single records. */

@@ -2,11 +2,18 @@
 
 import * as Y from 'yjs'
 import type { CellRecord } from '../records'
+import type { FormerNames } from './renamedSheets'
 
 type Entry = Y.Item | null | undefined
 
 export class Arrival {
-  constructor(readonly change: Y.Transaction) {}
+  constructor(
+    readonly change: Y.Transaction,
+    private readonly formerNames?: FormerNames,
+  ) {}
+
+  /** A record whose formula names sheets as they are called now. */
+  named = <R extends CellRecord | null>(record: R): R => this.formerNames?.record(record) ?? record
 
   isNew({ client, clock }: Y.ID): boolean {
     return clock >= (this.change.beforeState.get(client) ?? 0)

@@ -89,11 +89,11 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     // A formula that only followed moves on other sheets is nobody's entry.
     const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id)
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
-    const mine = arrival.content(arrival.before(last))
+    const mine = arrival.named(arrival.content(arrival.before(last)))
     contested.set(k, {
-      before: replacedBy(doc, written, mine, isKnown)?.before ?? null,
+      before: arrival.named(replacedBy(doc, written, mine, isKnown)?.before ?? null),
       mine,
-      theirs: isLate && isDropped(other) ? null : arrival.content(newest),
+      theirs: isLate && isDropped(other) ? null : arrival.named(arrival.content(newest)),
       own,
       born: bornAt(other),
       isToSettle: isLate || item !== last || isVacated,

@@ -25,6 +25,7 @@ import { begunRecords, partRecords } from './begunRecords'
 import { type Birth, BirthSet } from './births'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
+import { showCovered } from './coveredCells'
 import { Earlier } from './earlier'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
@@ -43,7 +44,9 @@ import {
   writeMoves,
 } from './moves'
 import { OtherSheets } from './otherSheets'
+import { liftPlaced } from './placedRecords'
 import { type News, nameOf, placeNews } from './placing'
+import { FormerNames } from './renamedSheets'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
 
@@ -61,7 +64,8 @@ export function watchMoves(book: Workbook): void {
       unconfirmedOf(ydoc).join(Y.decodeStateVector(delivery.stateVector), change.beforeState)
     const merges = delivery?.stateVector && delivery.updates.length ? mergesIn(book, change, delivery) : []
     const others = book.sheets().filter(sheet => !merges.some(merge => merge.sheet === sheet))
-    const arrival = new Arrival(change)
+    const formerNames = new FormerNames(book, change)
+    const arrival = new Arrival(change, formerNames)
     const still = others.filter(sheet => !followMoves(book, sheet, arrival))
     // Whoever moved cells knew all that stood in the workbook, unless there is something to merge.
     if (merges.length || still.length === others.length)
@@ -75,6 +79,14 @@ export function watchMoves(book: Workbook): void {
       tellMoves(ydoc, merge.sheet.id, merge.seen, change)
       if (merge.overruled.length) book.onOverruled?.(merge.overruled)
     }
+    formerNames.replace()
+    for (const sheet of book.sheets())
+      showCovered(
+        book,
+        sheet,
+        change,
+        merges.some(merge => merge.sheet === sheet),
+      )
   })
 }
 
@@ -194,9 +206,11 @@ class Merge {
       if (theirs) book.undo.follow(sheet.id, this.seen)
       else book.undo.clear()
       if (theirs) keepChanges(book, sheet, { isMoved, ours: [], theirs, path: this.seen }, arrival)
+      if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival)(this.seen)
       otherSheets.follow({ sheet, ours: [], theirs: theirs ?? [], shared: new Map() })
     } else if (!isNews && ours) {
       keepChanges(book, sheet, { isMoved, ours, theirs: [], path: shortened(ours) }, arrival)
+      liftPlaced(book, sheet, { isMoved, theirs: [] }, arrival)(shortened(ours))
     }
     const isWritten = isMoved ? isNews : !server.stands()
     // The side that wrote nothing may have emptied a cell that the other has moved.
@@ -216,6 +230,7 @@ class Merge {
     if (!isWritten && ![...cells.values()].some(isGone)) return
     this.stand(standing.map, cells, isGone)
     if (isMoved) {
+      const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival)
       takeBackRecords(book, theirs ?? [], arrival)
       const keptOf = keptLines(sheet, ownCells, earlier)
       const made: MadeAgain =
@@ -226,6 +241,7 @@ class Merge {
       otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })
       if (made.path && ours && theirs)
         keepChanges(book, sheet, { isMoved, ours, theirs, path: made.path }, arrival)
+      putPlaced(made.path ?? [])
       this.log(made.path, start)
       this.place({
         ...{ made, earlier, isOwnStanding: true, standing: ownCells, other: serverCells },

@@ -3,6 +3,7 @@
 // contents, or only its look.
 
 import type * as Y from 'yjs'
+import { isRecord } from '../../../../../common/cleaning'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
@@ -143,7 +144,8 @@ function indexOf(doc: Y.Doc): Index {
   if (known && known.size === all.length && known.last === all.at(-1)) return known
   const notes: Index['notes'] = new Map()
   const gone: Index['gone'] = new Map()
-  for (const { client, clocks, before, isLook, clients, since, gone: lost } of all as Replaced[]) {
+  const isReplaced = (note: unknown): note is Replaced => isRecord(note) && 'clocks' in note
+  for (const { client, clocks, before, isLook, clients, since, gone: lost } of all.filter(isReplaced)) {
     lost?.records.forEach((record, i) => {
       const own = gone.get(lost.clients[i]) ?? new Map<number, CellRecord>()
       gone.set(lost.clients[i], own.set(lost.clocks[i], record))

@@ -27,6 +27,13 @@ export function watchThreads(book: Workbook): void {
 const holds = ({ items }: SheetCommentThread, message: SheetComment) =>
   items.some(item => sameValue(item, message))
 
+/** A thread with the messages that another version of it has as well. */
+export function withMessages(thread: SheetCommentThread, other: SheetCommentThread): SheetCommentThread {
+  const missing = other.items.filter(message => !holds(thread, message))
+  if (!missing.length) return thread
+  return { ...thread, items: [...thread.items, ...missing].sort((a, b) => a.at - b.at), resolved: false }
+}
+
 function putBack(book: Workbook, sheet: Sheet, lostAt: CellKey, lost: SheetCommentThread): void {
   // Inserted rows may have taken the thread elsewhere; two that were begun on one cell become one.
   const isSame = (cell: CellKey) => threadAt(sheet, cell)?.id === lost.id

@@ -9,7 +9,7 @@ import { carried } from '../together/carried'
 import { lineNamed, numberOf } from '../together/lines'
 import { forward, inverse, isIdle, type Move, type Owed } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
-import type { SheetMove } from './edits'
+import { MapCopy, type SheetMove } from './edits'
 
 /** An entry of one of a sheet's maps; with `gone`, its row or column is deleted, and its key has the next one that is left. */
 export type Entry = Pick<Owed, 'k' | 'value'> & { gone?: Owed['gone'] }
@@ -54,6 +54,28 @@ function movedGone(sheet: Sheet, part: string | undefined, entry: Entry, move: M
   return next === null ? null : { k: withLine(k, move.axis, next), value, gone }
 }
 
+/** A sheet that is deleted, or a map of it, after moves on another sheet: its formulas name cells there. */
+function movedCopy(on: Sheet, part: string | undefined, copy: MapCopy, sheet: Sheet, move: Move): MapCopy {
+  return new MapCopy(
+    copy.entries.flatMap(([k, value]): [string, unknown][] => {
+      if (value instanceof MapCopy) return [[k, movedCopy(on, k, value, sheet, move)]]
+      const entry = movedEntry(on, part, k, value, sheet, move)
+      return entry ? [entry] : []
+    }),
+  )
+}
+
+function sheetAfter(book: Workbook, { k, value }: Entry, moves: readonly SheetMove[]): Entry {
+  if (!(value instanceof MapCopy)) return { k, value }
+  const name = value.entries.find(([field]) => field === 'name')?.[1]
+  const on = { id: k, name, map: { parent: book.sheetsMap } } as unknown as Sheet
+  const follow = (copy: MapCopy, { sheetId, move }: SheetMove) => {
+    const sheet = book.sheet(sheetId)
+    return sheet ? movedCopy(on, undefined, copy, sheet, move) : copy
+  }
+  return { k, value: moves.reduce(follow, value) }
+}
+
 /** An entry after moves of others; null where it went with several of them. */
 export function afterMoves(
   book: Workbook,
@@ -61,7 +83,8 @@ export function afterMoves(
   entry: Entry,
   moves: readonly SheetMove[],
 ): Entry | null {
-  const on = id === undefined ? null : book.sheet(id)
+  if (id === undefined) return sheetAfter(book, entry, moves)
+  const on = book.sheet(id)
   let now: Entry | null = entry
   for (const { sheetId, move } of moves) {
     const sheet = book.sheet(sheetId)

@@ -1,7 +1,9 @@
 // Rebasing: an edit as it reads once others have moved rows and columns after it, and two edits read as one.
 
+import { isRecord } from '../../../../../common/cleaning'
 import { PlaceIndex } from '../../../lib/yjs'
 import { sameValue } from '../plain'
+import { renameSheetIn } from '../references'
 import { isIdle, type Move, type Owed } from '../together/moves'
 import { joined, transpose, withOrder } from '../together/transpose'
 import type { Workbook } from '../workbook'
@@ -79,12 +81,13 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
     if (entry?.gone) owed.push({ sheetId, one: { part, ...entry, gone: entry.gone } })
     return entry && !entry.gone ? [{ from: entry.k, to: null, before: entry.value, after: null }] : []
   }
+  const names = renamedBy(edit)
   const maps = edit.maps.map(({ path, writes }) => ({
     path,
     writes: writes.flatMap(write =>
       write.to === null
         ? goneWrites(path, { k: write.from!, value: write.before })
-        : movedWrite(book, path, write, before, later),
+        : movedWrite(book, path, write, before, later, names),
     ),
   }))
   for (const { sheetId, part, k, value, since } of left) {
@@ -107,14 +110,45 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
   return { edit: { ...edit, moves: withNews(moves, before, owed), maps: whole, side }, later: before }
 }
 
+type Renamed = readonly [before: string, after: string][]
+
+const renamedBy = ({ maps }: Edit): Renamed =>
+  maps.flatMap(({ path, writes }) =>
+    writes.flatMap(({ to, before, after }): [string, string][] => {
+      const isName = path.length === 1 && to === 'name'
+      return isName && typeof before === 'string' && typeof after === 'string' ? [[before, after]] : []
+    }),
+  )
+
+/** A record, or a part of one, in which sheets are called otherwise. */
+function underNames(value: unknown, names: Renamed): unknown {
+  if (typeof value === 'string') {
+    const formula = value.startsWith('=') ? value : `=${value}`
+    const renamed = names.reduce((now, [from, to]) => renameSheetIn(now, from, to), formula)
+    return renamed === formula ? value : renamed.slice(formula.length - value.length)
+  }
+  if (Array.isArray(value)) return value.map(each => underNames(each, names))
+  if (!isRecord(value)) return value
+  const isText = (field: string) => field === 'v' || field === 'note'
+  return Object.fromEntries(
+    Object.entries(value).map(([field, each]) => [field, isText(field) ? each : underNames(each, names)]),
+  )
+}
+
 function movedWrite(
   book: Workbook,
   path: readonly string[],
   write: Write,
   before: readonly SheetMove[],
   later: readonly SheetMove[],
+  names: Renamed,
 ): Write[] {
-  const from = write.from === null ? null : entryAfter(book, path, write.from, write.before, before)
+  // What stood before calls the sheets as they were called then, and they are moved under their names of now.
+  const isRenamed = names.length > 0 && path.length > 0 && write.to !== 'name'
+  const now = isRenamed ? underNames(write.before, names) : write.before
+  const moved = write.from === null ? null : entryAfter(book, path, write.from, now, before)
+  const former = names.map(([was, is]): [string, string] => [is, was])
+  const from: typeof moved = moved && isRenamed ? [moved[0], underNames(moved[1], former)] : moved
   const to = write.to === null ? null : entryAfter(book, path, write.to, write.after, later)
   // Its row or column went with others.
   if ((write.from !== null && !from) || (write.to !== null && !to)) return []

@@ -1,0 +1,114 @@
+// What one person makes while another moves rows, renames a sheet or merges cells: both stand in the end, each in its place.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
+import { rangeName } from '../address'
+import { renameSheet, shiftCells } from '../positions'
+import { addMessage } from '../threads'
+import { type Sheet, Workbook } from '../workbook'
+
+const GOODS = [
+  ['tea', 'drink', 5],
+  ['soap', 'house', 3],
+  ['salt', 'food', 1],
+]
+
+type Act = (book: Workbook, goods: Sheet) => unknown
+
+const inRow = (row: number, left = 0, right = 1) => ({ top: row, left, bottom: row, right })
+const sort: Act = (book, goods) =>
+  sortRange(book, goods, TYPED_VALUES, { top: 0, left: 0, bottom: 2, right: 2 }, [{ col: 2 }], false)
+const insert: Act = (book, goods) => shiftCells(book, goods, 'rows', 0, 1)
+const remove: Act = (book, goods) => shiftCells(book, goods, 'rows', 0, -1)
+
+/** Both act without having heard of each other; `away` says that the first had no connection. */
+function open(away: boolean) {
+  const { book, sheet } = bookOf(GOODS)
+  const sums = book.sheet(book.addSheet('Sums'))!
+  put(book, sums, [['=SUM(Sheet1!C1:C3)', '=Sheet1!C3']])
+  book.undo.clear()
+  const state = Y.encodeStateAsUpdate(book.ydoc)
+  const people = [1, 2].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, book: new Workbook(ydoc) }
+  })
+  const line = new Line(people, () => 1)
+  const [one, other] = people.map(person => person.book)
+  const meet = (first: Act, second: Act) => {
+    if (away) line.disconnect(people[0])
+    first(one, one.sheet(sheet.id)!)
+    second(other, other.sheet(sheet.id)!)
+    if (away) line.reconnect(people[0])
+    line.settle()
+  }
+  const seen = <T>(look: (book: Workbook, goods: Sheet) => T): T => {
+    const [here, there] = [one, other].map(each => look(each, each.sheet(sheet.id)!))
+    expect(here).toEqual(there)
+    return here
+  }
+  return { one, other, line, meet, seen }
+}
+
+const MOVES: [string, Act, number][] = [
+  ['sorts the list', sort, 0],
+  ['inserts a row', insert, 3],
+  ['deletes a row', remove, 1],
+]
+
+test.each(MOVES.flatMap(move => [false, true].map(away => [...move, away] as const)))(
+  'what is tied to a record stays with it when somebody else %s meanwhile',
+  (_how, move, row, away) => {
+    const { one, line, meet, seen } = open(away)
+    const tie: Act = (book, goods) => {
+      addMessage(goods, '2,0', { author: '', text: 'too dear?', at: 1 }, 'first')
+      book.merge(goods, inRow(2))
+    }
+    meet(tie, move)
+    const tied = (_: Workbook, goods: Sheet) => [[...goods.comments.keys()], goods.mergeList().map(rangeName)]
+    expect(seen(tied)).toEqual([[`${row},0`], [rangeName(inRow(row))]])
+    one.undo.undo()
+    line.settle()
+    expect(seen(tied)).toEqual([[], []])
+  },
+)
+
+test.each([false, true])('formulas find a sheet that is renamed while they change (away: %s)', away => {
+  const rename: Act = (book, goods) => renameSheet(book, goods, 'Goods')
+  for (const [first, second] of [
+    [rename, insert],
+    [insert, rename],
+  ]) {
+    const { one, other, line, meet, seen } = open(away)
+    const sums = (book: Workbook) => typedIn(book.sheetByName('Sums')!)
+    meet(first, second)
+    expect(seen(sums)).toEqual([['=SUM(Goods!C2:C4)', '=Goods!C4']])
+    const renaming = first === rename ? one : other
+    renaming.undo.undo()
+    line.settle()
+    expect(seen(sums)).toEqual([['=SUM(Sheet1!C2:C4)', '=Sheet1!C4']])
+  }
+})
+
+test('a deleted sheet that comes back names the cells where they are by then', () => {
+  const { one, line, meet, seen } = open(false)
+  meet(book => book.removeSheet(book.sheetByName('Sums')!.id), insert)
+  one.undo.undo()
+  line.settle()
+  expect(seen(book => typedIn(book.sheetByName('Sums')!))).toEqual([['=SUM(Sheet1!C2:C4)', '=Sheet1!C4']])
+})
+
+test.each([false, true])(
+  'what is written in cells that somebody else merges can be seen (away: %s)',
+  away => {
+    const { meet, seen } = open(away)
+    meet(
+      (book, goods) => book.setCell(goods, 2, 1, { v: 'spice' }),
+      (book, goods) => book.merge(goods, inRow(2)),
+    )
+    expect(seen((_, goods) => [goods.cell(2, 1)?.v, goods.mergeList()])).toEqual(['spice', []])
+  },
+)
