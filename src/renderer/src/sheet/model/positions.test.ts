@@ -204,3 +204,16 @@ test('a shape that only its file draws outlives the rows that it lies on', () =>
   shiftCells(book, sheet, 'rows', 2, -3)
   expect(cells()).toEqual(['B3'])
 })
+
+test('a link to a place in the workbook leads to the sheet under its new name', () => {
+  const { book, sheet } = bookOf([
+    [{ v: 'go', link: '#Data!B2' }, { f: '=Data!A1', link: "#'Data'!A1" }, { link: 'https://a.b/#Data!A1' }],
+  ])
+  const data = book.sheet(book.addSheet('Data'))!
+  renameSheet(book, data, 'May 1')
+  const links = () => [0, 1, 2].map(c => sheet.cell(0, c)?.link)
+  expect(links()).toEqual(["#'May 1'!B2", "#'May 1'!A1", 'https://a.b/#Data!A1'])
+  expect(sheet.cell(0, 1)?.f).toBe("='May 1'!A1")
+  book.undo.undo()
+  expect(links()).toEqual(['#Data!B2', "#'Data'!A1", 'https://a.b/#Data!A1'])
+})

@@ -484,13 +484,22 @@ export function rewriteFormulas(
     shiftOf: () => null,
   })
   for (const sheet of book.sheets()) {
+    const change = on(sheet)
     moveEntries(sheet.cells, (k, record): [string, CellRecord] => {
-      if (!record.f) return [k, record]
+      if (!record.f && !record.link) return [k, record]
       const [r, c] = unkey(k)
-      return [k, isWritten?.(sheet, r, c) ? record : rewriteCell(record, sheet, { r, c })]
+      if (isWritten?.(sheet, r, c)) return [k, record]
+      return [k, moveLink(record.f ? rewriteCell(record, sheet, { r, c }) : record, change)]
     })
   }
   follow(book, on)
+}
+
+/** A link to a place in the workbook. */
+function moveLink(record: CellRecord, change: Change): CellRecord {
+  if (!record.link?.startsWith('#')) return record
+  const link = `#${moveReference(record.link.slice(1), change)}`
+  return link === record.link || link.includes('#REF!') ? record : { ...record, link }
 }
 
 /**

@@ -7,8 +7,9 @@ import { createTable } from '../model/lists/tableEdits'
 import { namesOf, setNames } from '../model/names'
 import { bookOf, put, type Typed } from '../testing/books'
 import { screenOf } from '../testing/screen'
-import { watchCircles } from '../tools/auditing'
+import { followWatches, watchCircles } from '../tools/auditing'
 import { traces } from '../tools/auditing/tracing'
+import { addWatches, watchesOf } from '../tools/auditing/watches'
 import { SPECIALS } from '../tools/goTo/specials'
 import { defineName } from '../tools/names/defineName'
 import { nameValue } from '../tools/names/nameValue'
@@ -18,7 +19,7 @@ function open(rows: Typed[][], others: Typed[][] = []) {
   const { book, sheet } = bookOf(rows)
   const other = book.sheet(book.addSheet('Other'))!
   put(book, other, others)
-  const screen = screenOf(book, { onOpen: [watchStale, watchCircles] })
+  const screen = screenOf(book, { onOpen: [watchStale, watchCircles, followWatches] })
   const arrows = () =>
     traces.get(screen.ctl).arrows.map(({ from, to, color }) => {
       return `${from ? rangeName(from) : 'sheet'}>${cellName(to.r, to.c)}${color === '#dc2626' ? ' red' : ''}`
@@ -172,4 +173,26 @@ test('undo brings back a deleted name, and a theme, before what was typed', () =
   expect([valueNow(), sheet.cell(3, 0)?.v]).toEqual([10, 'typed'])
   cmd.redo()
   expect(valueNow()).toMatchObject({ message: '#NAME?' })
+})
+
+test('a watched cell stays the same one, and comes back with its row', async () => {
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (name: string) => stored.get(name) ?? null,
+    setItem: (name: string, value: string) => stored.set(name, value),
+  })
+  const { ctl, cmd, sheet, select, answers } = open([['a'], ['b'], ['c']])
+  answers.push({ cells: 'A2:A3' })
+  await addWatches(ctl)
+  const watched = () => watchesOf(ctl).map(({ r, c }) => sheet.cell(r, c)?.v)
+  select('1:1')
+  cmd.insert('rows')
+  expect(watched()).toEqual(['b', 'c'])
+  select('3:3')
+  cmd.remove('rows')
+  expect(watched()).toEqual(['c'])
+  cmd.undo()
+  expect(watched().sort()).toEqual(['b', 'c'])
+  expect(JSON.parse([...stored.values()][0])).toHaveLength(2)
+  vi.unstubAllGlobals()
 })

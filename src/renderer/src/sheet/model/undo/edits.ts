@@ -274,10 +274,12 @@ export function editOf(
     if (map) add([id, 'cells'], writesInNewMap(map, old, movesOn(moves, id), change))
   }
   for (const { map, path } of placed) {
-    // Areas and ranges name places themselves: one that comes to stand where its like stood says something else.
-    const namesPlaces = path[1] === 'merges' || path[1] === 'sparks'
-    const keys = namesPlaces ? [...map._map.keys()] : changedIn(change, map)
-    add(path, writesBesideMoves(map, map, path[1], movesOn(moves, path[0]), change, [keys, keys]))
+    const changed = changedIn(change, map)
+    // Cells are written wherever they move. Another entry is not where it came to stand in place of its like: what is gone
+    // shows in no key then, nor that areas and ranges, which name places themselves, say something else.
+    const all = path[1] === 'cells' ? changed : [...map._map.keys()]
+    const now = path[1] === 'merges' || path[1] === 'sparks' ? all : changed
+    add(path, writesBesideMoves(map, map, path[1], movesOn(moves, path[0]), change, [now, all]))
   }
 
   const own = change.doc.clientID

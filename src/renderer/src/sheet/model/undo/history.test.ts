@@ -24,19 +24,24 @@ test('what an undo or redo leads to belongs to it', () => {
   expect(state()).toEqual(['c', 200, true, false])
 })
 
-test('merged areas and sparklines that take the places of their like come back to their own', () => {
+test('merged areas, sparklines and heights that take the places of their like come back to their own', () => {
   const { book, sheet } = bookOf([['a'], ['b'], ['c'], ['d']])
   book.transact(() => {
     for (const r of [1, 2, 3]) {
+      sheet.rows.set(String(r), { h: 40 })
       sheet.merges.set(`${r},0`, { bottom: r, right: 2 })
       sheet.sparks.set(`${r},6`, { type: 'line', range: `D${r + 1}:F${r + 1}` })
     }
   })
   const state = () => bookToData(book).sheets[0]
   const before = state()
-  for (const axis of ['rows', 'cols'] as const) {
+  for (const [axis, at, count] of [
+    ['rows', 0, 1],
+    ['cols', 0, 1],
+    ['rows', 2, -1],
+  ] as const) {
     book.undo.stopCapturing()
-    shiftCells(book, sheet, axis, 0, 1)
+    shiftCells(book, sheet, axis, at, count)
     const after = state()
     book.undo.undo()
     expect(state()).toEqual(before)

@@ -11,6 +11,7 @@ import './auditing.css'
 
 export { CircularStatus, watchCircles } from './circles'
 export { dropArrowsOfOtherSheet, dropArrowsOnMove } from './tracing'
+export { followWatches } from './watches'
 export { ERROR_CHECKING_DIALOG, EVALUATE_DIALOG, WATCH_WINDOW }
 
 interface AuditingCommands {

@@ -1,10 +1,11 @@
 // The watched cells: they belong to this computer and this document, not to the workbook.
 
 import { readPreference, writePreference } from '../../../lib/preferences'
-import { clippedRange, type SheetController, span, toolState } from '../../commands'
-import { parseRange, rangeName } from '../../model/address'
+import { clippedRange, type OpenListener, type SheetController, span, toolState } from '../../commands'
+import { key, parseRange, rangeName, unkey } from '../../model/address'
 import { sameValue } from '../../model/plain'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { forward, onMove } from '../../model/together/moves'
 import { pickCells } from '../picking'
 
 export interface WatchEntry extends CellPosition {
@@ -42,6 +43,30 @@ const latestWatches = (ctl: SheetController): readonly WatchEntry[] =>
 function setWatches(ctl: SheetController, list: WatchEntry[]): void {
   watches.set(ctl, { list })
   writePreference(storageKey(ctl), JSON.stringify(list))
+}
+
+/** A watched cell stays the same one when rows or columns come or go around it, and comes back with its own. */
+export const followWatches: OpenListener = ctl => {
+  /** By the names of the deletions that took them. */
+  const gone = new Map<string, WatchEntry[]>()
+  return onMove(ctl.book.ydoc, (sheetId, move) => {
+    if (move.kind !== 'shift') return
+    const { deletion = '', count } = move
+    const list = watchesOf(ctl)
+    const moved: WatchEntry[] = []
+    const lost: WatchEntry[] = []
+    for (const entry of list) {
+      const to = entry.sheetId === sheetId ? forward(move, key(entry.r, entry.c)) : key(entry.r, entry.c)
+      if (to === null) lost.push(entry)
+      else moved.push({ sheetId: entry.sheetId, r: unkey(to)[0], c: unkey(to)[1] })
+    }
+    if (count > 0) moved.push(...(gone.get(deletion) ?? []))
+    if (lost.length) gone.set(deletion, lost)
+    if (sameValue(moved, list)) return
+    // Another window of the document on this computer may have written them already, or have added some.
+    if (sameValue(readWatches(ctl), list)) setWatches(ctl, moved)
+    else watches.set(ctl, { list: moved })
+  })
 }
 
 export function removeWatch(ctl: SheetController, index: number): void {
