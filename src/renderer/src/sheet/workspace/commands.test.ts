@@ -194,6 +194,44 @@ describe('moving', () => {
   })
 })
 
+test.each<[string, 'rows' | 'cols', unknown[][], string]>([
+  [
+    'A2',
+    'rows',
+    [
+      ['x', 'y'],
+      ['label', 2],
+      [null, 3],
+    ],
+    'A2:A3',
+  ],
+  ['A1:A3', 'rows', [['label', 3]], ''],
+  ['A1', 'cols', [['y'], [1], [2], [3]], ''],
+])('a merged area without %s keeps its contents', (selected, axis, left, merged) => {
+  const { book, sheet, cmd, select } = open([
+    ['x', 'y'],
+    ['label', 1],
+    [null, 2],
+    [null, 3],
+  ])
+  book.merge(sheet, range('A2:A4'))
+  select(selected)
+  cmd.remove(axis)
+  expect([typedIn(sheet), sheet.mergeList().map(rangeName).join()]).toEqual([left, merged])
+  cmd.undo()
+  expect([typedIn(sheet)[1], sheet.mergeList().map(rangeName)]).toEqual([['label', 1], ['A2:A4']])
+})
+
+test('the fill handle repeats merged areas whole', () => {
+  const { book, sheet, cmd } = open([['a'], [null], [3], [4], [5]])
+  book.merge(sheet, range('A1:A2'))
+  cmd.fillRange(range('A1:A2'), range('A1:A5'))
+  expect([typedIn(sheet).flat(), sheet.mergeList().map(rangeName).sort()]).toEqual([
+    ['a', null, 'a', null, 'a'],
+    ['A1:A2', 'A3:A4'],
+  ])
+})
+
 test('a part of what a formula spills is copied as values, and the whole as the formula', () => {
   const { book, sheet, ctl, select } = open([['=SEQUENCE(3)']])
   for (const [from, to] of [

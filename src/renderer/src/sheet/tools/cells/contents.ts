@@ -9,11 +9,12 @@ import {
   step,
   writingRecords,
 } from '../../commands'
-import { sameRange } from '../../model/address'
+import { holds, sameRange } from '../../model/address'
 import { CLEARED, clearingSteps } from '../../model/clearing'
 import { copyRange, pasteClip } from '../../model/clipboard'
 import { fillSteps } from '../../model/filling'
 import { formatLines } from '../../model/lineFormats'
+import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
 import { storedIn, writtenPart } from '../../model/regions'
 
@@ -88,7 +89,28 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
   }
   const read = () => fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf())
   return ctl.applyPlanned('cells', read, writes =>
-    writingRecords(ctl, sheet, target, () => book.setAllowedCells(writes)),
+    writingRecords(ctl, sheet, target, () => {
+      book.setAllowedCells(writes)
+      repeatMerges(ctl, source, target)
+    }),
+  )
+}
+
+/** Merged areas of the source come again in each copy of it that is whole. */
+function repeatMerges(ctl: SheetController, from: CellRange, to: CellRange): void {
+  const { book, sheet } = ctl
+  const merges = sheet.mergesIn(from).filter(area => holds(from, area))
+  const hidden = [...ctl.filteredOf()].some(r => r >= to.top && r <= to.bottom)
+  if (!merges.length || hidden || !actionAllowed(sheet, 'formatCells')) return
+  const [height, width] = [from.bottom - from.top + 1, from.right - from.left + 1]
+  const areas: CellRange[] = []
+  for (let r = from.top - height * Math.floor((from.top - to.top) / height); r <= to.bottom; r += height)
+    for (let c = from.left - width * Math.floor((from.left - to.left) / width); c <= to.right; c += width)
+      areas.push(...merges.map(area => shifted(area, r - from.top, c - from.left)))
+  book.mergeEach(
+    sheet,
+    to,
+    areas.filter(area => holds(to, area)),
   )
 }
 

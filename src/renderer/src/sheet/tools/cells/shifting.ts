@@ -102,26 +102,27 @@ function removalOf(ctl: SheetController, axis: Axis, ranges: readonly CellRange[
 }
 
 /**
- * Formulas with several results whose own row or column goes and some of their results stay: they go on in the first cell
- * that is left. By the cells where they stand then.
+ * What fills several cells from the first of them, a formula with several results or a merged area, where that one goes and
+ * others stay: it goes on in the first cell that is left. By the cells where they stand then.
  */
-function lastingSpills(
+function lastingContents(
   calc: SheetController['calc'],
   sheet: Sheet,
   shift: Shift,
   lines: readonly number[],
 ): [CellKey, CellRecord][] {
   const gone = new Set(lines)
-  return calc.spillsOf(sheet).flatMap(({ range }): [CellKey, CellRecord][] => {
-    const { top, left, bottom, right } = range
+  const filled = [...calc.spillsOf(sheet).map(({ range }) => range), ...sheet.mergeList()]
+  return filled.flatMap(({ top, left, bottom, right }): [CellKey, CellRecord][] => {
     const [first, last] = shift.axis === 'rows' ? [top, bottom] : [left, right]
     let next = first
     while (next <= last && gone.has(next)) next++
     const record = sheet.cell(top, left)
     const to = next > first && next <= last ? shiftIndex(next, shift) : null
-    if (to === null || !record?.f) return []
+    if (to === null || !record) return []
     const at = shift.axis === 'rows' ? key(to, left) : key(top, to)
-    return [[at, { ...record, f: shiftFormula(record.f, sheet.name, true, shift) }]]
+    const { f } = record
+    return [[at, f ? { ...record, f: shiftFormula(f, sheet.name, true, shift) } : record]]
   })
 }
 
@@ -150,7 +151,7 @@ function removeLines(
   plan?: ShiftPlan,
 ): boolean {
   const isPlanned = shift.axis === 'cols' || !dropHeadless(book, sheet, new Set(lines))
-  const lasting = lastingSpills(calc, sheet, shift, lines)
+  const lasting = lastingContents(calc, sheet, shift, lines)
   const go = () =>
     book.transact(() => {
       if (!shiftLines(book, sheet, shift, isPlanned ? plan : undefined)) return false
