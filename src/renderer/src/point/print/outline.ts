@@ -1,8 +1,8 @@
 // The printed outline: its lines, and how they flow over pages.
 
 import { tr } from '../../i18n'
-import { type Direction, plainText } from '../model'
-import { chosenDirection, outlineParts, paragraphsOf } from '../structure'
+import { type Direction, plainText, type RichText } from '../model'
+import { chosenDirection, outlineParts } from '../structure'
 import type { NumberedSlide } from './job'
 
 export interface OutlineLine {
@@ -10,18 +10,28 @@ export interface OutlineLine {
   text: string
   /** Where one was chosen; else the words decide. */
   dir?: Direction
+  /** Of a point under another one. */
+  level?: number
   /** The rest of a line that began on the page before. */
   continued?: boolean
 }
 
 type Measure = (line: OutlineLine) => number
 
+/** `depth`: in how many lists they stand. */
+function pointsOf(node: RichText | undefined, depth = 0): OutlineLine[] {
+  if (node?.type === 'paragraph' || node?.type === 'heading') {
+    const level = Math.max(0, depth - 1) || undefined
+    return [{ kind: 'point', text: plainText(node), dir: node.attrs?.dir, level }]
+  }
+  const inside = depth + Number(node?.type?.endsWith('List') ?? false)
+  return node?.content?.flatMap(child => pointsOf(child, inside)) ?? []
+}
+
 export function outlineLines(slides: readonly NumberedSlide[]): OutlineLine[] {
   return slides.flatMap(({ slide, number }) => {
-    const { title, body } = outlineParts(slide)
-    const points = paragraphsOf(body?.text).map(
-      (point): OutlineLine => ({ kind: 'point', text: plainText(point), dir: point.attrs?.dir }),
-    )
+    const { title, bodies } = outlineParts(slide)
+    const points = bodies.flatMap(({ text }) => pointsOf(text))
     const name = plainText(title?.text).trim() || tr('(لا يوجد عنوان)')
     return [
       { kind: 'title', text: `${number}. ${name}`, dir: chosenDirection(title?.text) },

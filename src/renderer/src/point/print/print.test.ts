@@ -50,10 +50,16 @@ test('the outline holds the titles and the body or subtitle of the printed slide
   const slides = [
     slideOf('a', [el('t', { ph: 'title', text: textOf(['First']) }), subtitle]),
     slideOf('b', [subtitle], { hidden: true }),
-    slideOf('c', [subtitle, el('x', { text: textOf(['loose']) }), el('b', { ph: 'body', text: nested })]),
+    slideOf('c', [
+      subtitle,
+      el('x', { text: textOf(['loose']) }),
+      el('b', { ph: 'body', text: nested }),
+      el('d', { ph: 'body', text: textOf(['two']) }),
+    ]),
   ]
   const lines = outlineLines(printedSlides(slides, defaultJob({ perPage: 6 })))
-  expect(lines.map(({ text }) => text)).toEqual(['1. First', 'sub', '3. (لا يوجد عنوان)', 'one', 'inner'])
+  const texts = lines.map(({ text, level = '' }) => text + level)
+  expect(texts).toEqual(['1. First', 'sub', '3. (لا يوجد عنوان)', 'one', 'inner1', 'two'])
 })
 
 test.each([

@@ -1,4 +1,4 @@
-// A slide as the outline sees it: a title, and the lines of a body.
+// A slide as the outline sees it: a title, and the lines of its bodies.
 
 import {
   type Direction,
@@ -11,12 +11,13 @@ import {
 
 export interface OutlineParts {
   title?: SlideElement
-  body?: SlideElement
+  bodies: SlideElement[] // a slide with two columns has two
 }
 
 export function outlineParts({ els }: SlideData): OutlineParts {
-  const first = (role: PlaceholderRole) => els.find(({ ph }) => ph === role)
-  return { title: first('title'), body: first('body') ?? first('subtitle') }
+  const all = (role: PlaceholderRole) => els.filter(({ ph }) => ph === role)
+  const bodies = all('body')
+  return { title: all('title')[0], bodies: bodies.length ? bodies : all('subtitle').slice(0, 1) }
 }
 
 /** The paragraphs and headings, at any depth. */

@@ -183,8 +183,11 @@ const BulletsOfLevels = Extension.create({
     new Plugin({
       appendTransaction(transactions, before, { doc, selection, tr }) {
         const [was, is] = [before.selection.$from, selection.$from].map(depthOf)
+        // A caret that only goes to another level moves nothing.
+        const isWritten = transactions.some(({ docChanged }) => docChanged)
         const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
-        if (was === is || isTakenOver || doc.textContent !== before.doc.textContent) return null
+        if (was === is || !isWritten || isTakenOver) return null
+        if (doc.textContent !== before.doc.textContent) return null
         const lines: { at: number; depth: number; attrs: Attrs; isMoved: boolean }[] = []
         doc.descendants((node, at) => {
           const isMoved = at < selection.to && at + node.nodeSize > selection.from

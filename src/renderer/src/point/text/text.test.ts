@@ -61,6 +61,22 @@ test.each([
   editor.destroy()
 })
 
+test('a caret that goes to another level leaves the bullets there', () => {
+  const attrs = { bullet: '■#b9975b', room: '42 0 127 127' }
+  const line = (text: string) => ({ type: 'paragraph', attrs, content: [{ type: 'text', text }] })
+  const list = (...content: RichText[]) => ({ type: 'bulletList', content: [{ type: 'listItem', content }] })
+  const content = { type: 'doc', content: [list(line('a'), list(line('b')))] }
+  const editor = new Editor({ extensions: textExtensions(), content })
+  const before = editor.getJSON()
+  for (const text of ['a', 'b']) {
+    let place = 0
+    editor.state.doc.descendants((node, at) => void (node.text === text && (place = at)))
+    editor.commands.setTextSelection(place)
+  }
+  expect(editor.getJSON()).toEqual(before)
+  editor.destroy()
+})
+
 test('bullets go on and off again over a whole box', () => {
   const toggle = (text: RichText) => changeAll(text, editor => editor.commands.toggleBulletList())
   const bullets = toggle(textOf(['أ', 'ب']))

@@ -281,6 +281,20 @@ test('undoing a new slide leads back to where it was made', () => {
   expect(editor.slide?.id).toBe('two')
 })
 
+test('undo and redo lead to the slide that they change', () => {
+  const { cmd, deck } = editor
+  deck.updateEl('one', 'a', { x: 5 })
+  cmd.setTheme('dark')
+  editor.goTo('two')
+  cmd.undo()
+  expect(editor.slide?.id).toBe('two')
+  cmd.undo()
+  expect(editor.slide?.id).toBe('one')
+  editor.goTo('three')
+  cmd.redo()
+  expect(editor.slide?.id).toBe('one')
+})
+
 test('a show browsed in a window plays the slides that were chosen', async () => {
   const { cmd, deck } = editor
   const played = async (start: () => Promise<void>) => {

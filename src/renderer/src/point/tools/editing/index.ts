@@ -78,12 +78,18 @@ function dictate(controller: Controller): void {
 
 export function editingCommands(controller: Controller): EditingCommands {
   const { deck } = controller
-  /** Where it takes away the current slide, as after a new one, the slide before that is shown again. */
+  /**
+   * What it changes is shown: that may be on another slide. Where it takes away the current one, as after a new one, the
+   * slide before that is shown again.
+   */
   const retrace = (step: () => unknown) => () => {
-    const { index, state } = controller
+    const { index, state, slides, theme } = controller
     step()
     const ids = deck.ids()
-    if (!ids.includes(state.currentId)) controller.setCurrent(ids[Math.max(0, index - 1)] ?? '')
+    if (!ids.includes(state.currentId)) return controller.setCurrent(ids[Math.max(0, index - 1)] ?? '')
+    const changed = controller.slides.filter(slide => !slides.includes(slide)).map(({ id }) => id)
+    const isSeen = theme !== controller.theme || changed.includes(state.currentId)
+    if (changed.length && !isSeen) controller.setCurrent(changed[0])
   }
   return {
     get theme() {

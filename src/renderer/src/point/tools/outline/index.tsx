@@ -19,12 +19,43 @@ const SHOWN = {
 }
 type Part = keyof typeof SHOWN
 
-const reader = (part: Part) => (slide: SlideData) => {
-  const box = outlineParts(slide)[part]
-  return box && { id: box.id, text: SHOWN[part](box) }
+const readTitle = (slide: SlideData) => {
+  const { title } = outlineParts(slide)
+  return title && { id: title.id, text: SHOWN.title(title) }
 }
-const readTitle = reader('title')
-const readBody = reader('body')
+
+type OnChange = (slideId: string, boxId: string, part: Part, typed: string, caret: number) => void
+
+interface BodyProps {
+  deck: Deck
+  slideId: string
+  box: SlideElement
+  number: number // of the slide
+  onChange: OnChange
+}
+
+function BodyField({ deck, slideId, box, number, onChange }: BodyProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const { id } = box
+  const read = useCallback(
+    ({ els }: SlideData) => {
+      const now = els.find(el => el.id === id)
+      return now && { id, text: SHOWN.body(now) }
+    },
+    [id],
+  )
+  useSharedField(field, deck, slideId, read)
+  return (
+    <textarea
+      ref={field}
+      dir={chosenDirection(box.text) ?? 'auto'}
+      aria-label={trWith('نص الشريحة {0}', number)}
+      placeholder={tr(PROMPTS[box.ph ?? 'body'])}
+      value={SHOWN.body(box)}
+      onChange={({ target }) => onChange(slideId, id, 'body', target.value, target.selectionEnd)}
+    />
+  )
+}
 
 interface EntryProps {
   deck: Deck
@@ -32,23 +63,21 @@ interface EntryProps {
   number: number
   current: boolean
   onGo: (slideId: string) => void
-  onChange: (slideId: string, part: Part, typed: string, caret: number) => void
+  onChange: OnChange
 }
 
 const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps) => {
-  const { title, body } = outlineParts(slide)
+  const { title, bodies } = outlineParts(slide)
   const item = useRef<HTMLLIElement>(null)
   const titleField = useRef<HTMLInputElement>(null)
-  const bodyField = useRef<HTMLTextAreaElement>(null)
   useSharedField(titleField, deck, slide.id, readTitle)
-  useSharedField(bodyField, deck, slide.id, readBody)
   useLayoutEffect(() => {
     // What is written next belongs to the new slide, as after Ctrl+M.
     const typed = document.activeElement as HTMLElement | null
     const typedIn = typed?.closest('.outline-entry')
     if (current && typedIn && typedIn !== item.current) {
       typed?.blur()
-      const field = titleField.current ?? bodyField.current
+      const field = titleField.current ?? item.current?.querySelector('textarea')
       field?.focus({ preventScroll: true })
     }
     if (current && !item.current?.matches(':hover, :focus-within'))
@@ -71,21 +100,16 @@ const Entry = memo(({ deck, slide, number, current, onGo, onChange }: EntryProps
           aria-label={trWith('عنوان الشريحة {0}', number)}
           placeholder={tr(PROMPTS.title)}
           value={SHOWN.title(title)}
-          onChange={({ target }) => onChange(slide.id, 'title', target.value, target.selectionEnd ?? 0)}
+          onChange={({ target }) =>
+            onChange(slide.id, title.id, 'title', target.value, target.selectionEnd ?? 0)
+          }
         />
       ) : (
         <span className="hint">{tr('(لا يوجد عنوان)')}</span>
       )}
-      {body && (
-        <textarea
-          ref={bodyField}
-          dir={chosenDirection(body.text) ?? 'auto'}
-          aria-label={trWith('نص الشريحة {0}', number)}
-          placeholder={tr(PROMPTS[body.ph ?? 'body'])}
-          value={SHOWN.body(body)}
-          onChange={({ target }) => onChange(slide.id, 'body', target.value, target.selectionEnd)}
-        />
-      )}
+      {bodies.map(box => (
+        <BodyField key={box.id} slideId={slide.id} {...{ deck, box, number, onChange }} />
+      ))}
     </li>
   )
 })
@@ -102,11 +126,10 @@ export function OutlinePane({ controller }: PointProps) {
     (id: string) => (controller.state.editingId ? controller.goTo(id) : controller.setCurrent(id)),
     [controller],
   )
-  const onChange = useCallback<EntryProps['onChange']>(
-    (slideId, part, typed, caret) => {
+  const onChange = useCallback<OnChange>(
+    (slideId, boxId, part, typed, caret) => {
       const { deck } = controller
-      const slide = deck.slide(slideId)
-      const box = slide && outlineParts(slide)[part]
+      const box = deck.element(slideId, boxId)
       if (!box) return
       const text = retyped(box.text, SHOWN[part](box), typed, caret)
       deck.updateEl(slideId, box.id, { text }, TYPING, caret)
