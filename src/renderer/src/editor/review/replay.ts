@@ -78,7 +78,9 @@ export function trackedTransaction(
   }
 
   const replay = (step: Step, doc: PmNode, index: number): Inserted[] => {
-    if (command === 'delete' && !removesCells(step, doc)) return [] // spans change once the cells go
+    // Spans change once the cells go; words beside the table go with them.
+    const takesText = step instanceof ReplaceStep && step.to > step.from
+    if (command === 'delete' && !takesText) return []
     if (command === 'fill' && removesCells(step, doc)) {
       for (const [pos, cell] of cellPairs(step, doc)!.reverse()) {
         const to = pos + doc.nodeAt(pos)!.nodeSize - 1

@@ -6,7 +6,7 @@ import type { NodeJson } from '../../../schema/json'
 import { child } from '../read/elements'
 import { sectionEnd } from '../write/blocks'
 import { elementsFrom, NO_SETTINGS, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
-import { type Line, Unpatchable } from './compare'
+import { type Line, ListInWay, type Unpatchable } from './compare'
 import { type Block, type BlockChange, formOf, isParagraph } from './fileBlocks'
 import type { ParagraphPatch } from './paragraphPatch'
 import { NEW_SECTION } from './setup'
@@ -55,7 +55,7 @@ export class AddedLines {
       if (item) return [item]
       const other = this.likeIn(place.near, lines[i])
       if (other) return [this.paragraphs.like(other, lines[i], place.isInner)]
-      if (!around.endsWith('*')) throw new Unpatchable(`the first ${formOf(node, around)}`)
+      if (!around.endsWith('*')) throw this.inWay(lines[i], `the first ${formOf(node, around)}`)
       if (node.type === 'table') return this.given.own.write([node], scope, place.next)
       // One more paragraph of an item, which stands after the one with the number.
       const depth = Math.max(1, around.match(/\/\w+List/g)?.length ?? 0)
@@ -68,6 +68,10 @@ export class AddedLines {
     })
   }
 
+  private inWay({ top }: Line, reason: string): Unpatchable {
+    return new ListInWay(this.given.comparison.keyOf(top), reason)
+  }
+
   /** An item below those of the file, like the one above it. */
   private onOwnLevel({ top, ...line }: Line, { near, isInner }: Place): XmlElement | undefined {
     let { around } = line
@@ -78,6 +82,7 @@ export class AddedLines {
       const model = this.modelOf({ ...line, top, around }, near)
       if (!model) continue
       const numPr = this.given.levels.below(model.unit.elements[0], steps, listsAround(line.node, top))
+      if (!numPr) throw this.inWay({ top, ...line }, 'numbers of another level')
       const item = this.paragraphs.like(model, { ...line, top }, isInner)
       const settings = withElements(child(item, 'pPr') ?? NO_SETTINGS, { numPr, ind: '' }, PARAGRAPH_ORDER)
       return { ...item, children: [settings, ...without(item, 'pPr').children] }

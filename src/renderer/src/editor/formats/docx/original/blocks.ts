@@ -64,7 +64,12 @@ export class BlockPatch {
     const { is, now } = matched(blocks, this.given.comparison.linesOf(after))
     const lists = blocks.map((_block, i) => is[now[i].find(isThere) ?? -1]?.top)
     this.added.know(blocks, lists)
-    const staying = new Set(now.flat())
+    const likes = blocks.map((block, i) => {
+      const start = now[i].find(isThere)
+      const isAnew = start === undefined || this.isAnew(is[start])
+      return isAnew ? undefined : this.placed(block, is[start], blocks, i)
+    })
+    const staying = new Set(now.flatMap((places, i) => (likes[i] ? places : [])))
     const places = new Places()
     const fields = fieldEdges(is.map(({ node }) => node))
     const formerRows: Block[] = []
@@ -86,7 +91,7 @@ export class BlockPatch {
     for (const [i, block] of blocks.entries()) {
       const { lines, unit } = block
       const start = now[i].find(isThere)
-      const like = start === undefined ? undefined : this.placed(block, is[start], blocks, i)
+      const like = likes[i]
       const isWhole = hasBoxes(block) || now[i].every((place, j) => place === start! + j)
       const isOther = isOtherTable(
         lines,
@@ -120,6 +125,11 @@ export class BlockPatch {
     }
     addUpTo(is.length, blocks.length)
     return places.fill(holder)
+  }
+
+  private isAnew({ node, top }: Line): boolean {
+    const { newLists, comparison } = this.given
+    return newLists.size > 0 && top !== node && newLists.has(comparison.keyOf(top))
   }
 
   /** Who tells the place of a line in its list: the block itself, or another where that was changed. */

@@ -29,6 +29,16 @@ export class CommentsInWay extends Unpatchable {
   }
 }
 
+/** This list or quotation, told by its key, can be written only as a whole, in the program's own form. */
+export class ListInWay extends Unpatchable {
+  constructor(
+    readonly list: string,
+    reason: string,
+  ) {
+    super(reason)
+  }
+}
+
 /** A line of the text with what stands around it: the lists and quotations. */
 export interface Line {
   node: NodeJson

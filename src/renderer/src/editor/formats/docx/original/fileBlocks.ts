@@ -21,6 +21,8 @@ export interface BlockChange {
   scope: Scope
   levels: DeeperLevels
   hasOtherHeadings: boolean
+  /** Keys of lists that are written as a whole. */
+  newLists: ReadonlySet<string>
   /** Word's numbers of comments whose marks go in any case. */
   goneComments: ReadonlySet<string>
 }

@@ -37,7 +37,7 @@ import { withOwnTargets, withoutLostTargets } from '../write/references'
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
-import { CommentsInWay, Comparison, Unpatchable } from './compare'
+import { CommentsInWay, Comparison, ListInWay, Unpatchable } from './compare'
 import { holds } from './content'
 import { DESIGN_FIELDS, withDesign } from './design'
 import {
@@ -82,23 +82,25 @@ async function patchedFile(
   carried: KeptFile,
   input: SaveInput,
   kind: Kind,
-  newComments: ReadonlySet<string> = new Set(),
+  anew: Anew = { comments: new Set(), lists: new Set() },
 ): Promise<Written> {
   try {
-    return await patchedOnce(carried, input, kind, newComments)
+    return await patchedOnce(carried, input, kind, anew)
   } catch (error) {
-    const more = error instanceof CommentsInWay ? error.comments : []
-    if (more.every(number => newComments.has(number))) throw error
-    return patchedFile(carried, input, kind, new Set([...newComments, ...more]))
+    const comments = new Set([...anew.comments, ...(error instanceof CommentsInWay ? error.comments : [])])
+    const lists = new Set([...anew.lists, ...(error instanceof ListInWay ? [error.list] : [])])
+    if (comments.size === anew.comments.size && lists.size === anew.lists.size) throw error
+    return patchedFile(carried, input, kind, { comments, lists })
   }
 }
 
-async function patchedOnce(
-  carried: KeptFile,
-  stored: SaveInput,
-  kind: Kind,
-  newComments: ReadonlySet<string>,
-): Promise<Written> {
+/** What could not be written like its neighbours in the file: Word's numbers of comments, and keys of lists. */
+interface Anew {
+  comments: ReadonlySet<string>
+  lists: ReadonlySet<string>
+}
+
+async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, anew: Anew): Promise<Written> {
   const pictures = new Pictures(stored.doc)
   const kept = openWhole(carried, sign => pictures.withSign(sign), MISSING)
   const { archive: carriedFile, about } = kept
@@ -128,7 +130,7 @@ async function patchedOnce(
   const context = newContext(input, pack, free)
   context.numbering.ofFile = headingLists(file.reading)
   const setup = new SetupPatch(file, context)
-  const comments = new CommentPatch(file, context, known.opening.ids, free.first, newComments)
+  const comments = new CommentPatch(file, context, known.opening.ids, free.first, anew.comments)
   const comparison = new Comparison(comments.kept, pictures.signedAddress)
   const own = new OwnBlocks(file, context, comparison)
   const part = new TextPart(pack, main)
@@ -139,6 +141,7 @@ async function patchedOnce(
     levels: new DeeperLevels(file, context.numbering),
     hasOtherHeadings: headingsIn(file.content) !== headingsIn(input.doc),
     goneComments: comments.gone,
+    newLists: anew.lists,
   }
   const patch = new BlockPatch(change, file.reading)
   const body = patch.body(file.body, file.content.content, textNow(file, input.doc))

@@ -6,7 +6,6 @@ import type { FileWithSources } from '../read'
 import { child, numberOf, valueIn } from '../read/elements'
 import { ListCounter, type NumberingLevels, readNumbering } from '../read/numbering'
 import type { Numbering } from '../write/numbering'
-import { Unpatchable } from './compare'
 
 export class DeeperLevels {
   private levels: NumberingLevels | undefined
@@ -17,15 +16,18 @@ export class DeeperLevels {
     private readonly numbering: Numbering,
   ) {}
 
-  /** The number properties of an item that stands so many levels below one of the file; `lists` are those around it. */
-  below(item: XmlElement, steps: number, lists: readonly NodeJson[]): string {
+  /**
+   * The number properties of an item that stands so many levels below one of the file; `lists` are those around it. Null
+   * where the file's list can't have them.
+   */
+  below(item: XmlElement, steps: number, lists: readonly NodeJson[]): string | null {
     const { styles } = this.file.reading
     this.levels ??= readNumbering(this.file.part('numbering'), styles)
     const settings = child(item, 'pPr')
     const [numbers, styleId] = [child(settings, 'numPr'), valueIn(settings, 'pStyle')]
     const given = styles.resolve(styleId).para
     const numId = valueIn(numbers, 'numId') || given.numId
-    if (!numId) throw new Unpatchable('an item without a list')
+    if (!numId) return null
     const at = (level: number | undefined) => new ListCounter(this.levels!).next(numId, level, styleId)
     const above = at(numberOf(valueIn(numbers, 'ilvl')) ?? given.ilvl).level
     const [list, around] = [lists.at(-1)!, lists.slice(0, -1)]
@@ -34,12 +36,14 @@ export class DeeperLevels {
     const style = list.attrs?.listStyle ?? usual
     const isSame = label && isShown && kind === list.type && (styleIn(around) ?? usual) === style
     const number = isSame ? numId : this.ownList(list, style, level)
-    return `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`
+    return number === null
+      ? null
+      : `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`
   }
 
   /** Where the file's list has other numbers on that level than the page. */
-  private ownList(list: NodeJson, style: string, level: number): number {
-    if (list.type === 'taskList' || style === 'multilevel') throw new Unpatchable(`another level of ${style}`)
+  private ownList(list: NodeJson, style: string, level: number): number | null {
+    if (list.type === 'taskList' || style === 'multilevel') return null
     const known = this.own.get(list)
     if (known !== undefined) return known
     const number =

@@ -239,6 +239,31 @@ test('a new box in a list stands in its item, and the file stays what it was', a
   ])
 })
 
+test.each([
+  ['numbers, the first of the file', (list: NodeJson) => Object.assign(list, { type: 'orderedList' })],
+  [
+    'numbers of all levels',
+    (list: NodeJson) => Object.assign(list, { type: 'orderedList', attrs: { listStyle: 'multilevel' } }),
+  ],
+  [
+    'tasks below an item',
+    (list: NodeJson) => {
+      const inner = list.content![0].content![1]
+      inner.type = 'taskList'
+      for (const item of inner.content!) item.type = 'taskItem'
+    },
+  ],
+])('a list that gets %s leaves the rest of the file as it was', async (_name, change) => {
+  const item = (text: string, level: number) =>
+    p(words(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="7"/></w:numPr>`)
+  const file = wordFile(CLAUSE, item('Pay', 0), item('in cash', 1), item('Sign', 0), TABLE)
+  const { bytes, xml } = await changed(file, doc => change(doc.content[1]))
+  for (const block of [CLAUSE, TABLE]) expect(xml).toContain(block)
+  expect((await readDocx(bytes)).content.content.map(textOf)).toEqual(
+    (await readDocx(file)).content.content.map(textOf),
+  )
+})
+
 test('a new paragraph is like the one before it, a deleted one is gone', async () => {
   const { bytes, xml } = await changed(wordFile(p(words('Terms')), CLAUSE, CONTROL), doc => {
     doc.content.splice(2, 0, { ...doc.content[1], content: [{ type: 'text', text: 'Water is included.' }] })
