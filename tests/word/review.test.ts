@@ -110,6 +110,34 @@ test('comments keep their words while another device writes, stand level with th
   expect(marked).toMatch(/اليوم تعد الأول\[الكتابة الثاني\[بالعربية\]+ رحلة\] طويلة/)
 })
 
+test('a view without markup leaves out the notes of deleted words, and the original those of new ones', async () => {
+  const notes = () => page.locator('.pw-note-row').allTextContents()
+  const addNote = async (text: string) => {
+    await select('مفتوحة')
+    await page.keyboard.press('ArrowLeft')
+    await page.keyboard.press('Control+Alt+f')
+    await page.keyboard.type(text)
+    await page.keyboard.press('Escape')
+    await poll(async () => (await notes()).join()).toContain(text)
+  }
+  const show = async (from: string, to: string) => {
+    await press(from)
+    await page.locator(`.popover [data-ar="${to}"]`).click()
+  }
+  await addNote('قديمة')
+  await press('تعقب التغييرات')
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('Delete')
+  await addNote('جديدة')
+  await show('كل العلامات', 'بلا علامات')
+  await poll(notes).toEqual([expect.stringContaining('جديدة')])
+  await show('بلا علامات', 'الأصلي')
+  await poll(notes).toEqual([expect.stringContaining('قديمة')])
+  await show('الأصلي', 'كل العلامات')
+  await poll(notes).toHaveLength(2)
+  await press('تعقب التغييرات')
+})
+
 test('a protected document takes typing in its exception alone, until the right password frees it', async () => {
   await press('تقييد التحرير')
   await page.getByLabel('السماح بهذا النوع من التحرير فقط').check()

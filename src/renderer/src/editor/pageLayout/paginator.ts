@@ -6,7 +6,7 @@ import { isComposing } from '../input'
 import { REDRAWN } from '../insert/liveView'
 import type { PageOracle } from '../positions'
 import { placesOf } from '../positions/objectPositions'
-import { cleanNotes, collectNotes } from '../references'
+import { cleanNotes, collectNotes, type NoteEntry } from '../references'
 import type { PageContributor, Pass } from './contributor'
 import { buildDecorations } from './draw/decorations'
 import { DrawnTurns } from './draw/drawnTurns'
@@ -240,14 +240,15 @@ export class Paginator {
       : []
     const { noteHeight, longNotes, noteLines } = measureNotes(view, notes, box)
     const { mirrorMargins, fullPages = false } = layout
-    const { items, rtl, around, done } = blocks.measure({
+    const { items, rtl, unseenNotes, around, done } = blocks.measure({
       most,
       box,
       cutsBlocks: fullPages || !mirrorMargins,
       fullPages,
       noteHeight,
     })
-    const endnotes = most < doc.childCount ? [] : notes.filter(({ kind }) => kind === 'endnote')
+    const isAtEnd = ({ id, kind }: NoteEntry) => kind === 'endnote' && !unseenNotes.has(id)
+    const endnotes = most < doc.childCount ? [] : notes.filter(isAtEnd)
     let flow: PageFlow
     try {
       const options: FlowOptions = {

@@ -4,7 +4,7 @@ import type { Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { addSources, sourcesOf } from './context'
 import { mapNodes, sourceImport } from './model/foreignSources'
-import { withFreshIds, withoutKnownBookmarks } from './model/freshIds'
+import { withFreshIds, withoutKnownPlaces } from './model/freshIds'
 import { cleanSources } from './model/sources'
 
 /** Content for the clipboard, as JSON, with the sources that it cites. */
@@ -46,7 +46,7 @@ export const PastedReferences = Extension.create({
           const { doc, selection } = view.state
           const { from, to } = selection
           const isMoved = view.dragging?.move
-          return withFreshIds(isMoved ? slice : withoutKnownBookmarks(slice, doc, from, to), doc, from)
+          return withFreshIds(isMoved ? slice : withoutKnownPlaces(slice, doc, from, to), doc, from)
         },
       },
     }),

@@ -365,10 +365,16 @@ export class Lineage {
     for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
       root = shifted(source.span.from, source.offset)
       back = this.#broughtBack(root)
-      // Of this user's own copies, each comes back by its own step.
-      if (back && (root.client === this.#own || !Y.compareIDs(back, id))) return false
+      // Of this user's own copies, each comes back by its own step. And nothing else was ever made of a letter that he had
+      // only deleted.
+      if (back && (root.client === this.#own || !Y.compareIDs(back, id) || this.#isOnlyCopy(id, root)))
+        return false
     }
     return !back && !isOwn(root) && this.#copiesOf(root).length < 2
+  }
+
+  #isOnlyCopy(id: Y.ID, of: Y.ID): boolean {
+    return this.#copies.at(of).every(({ span, offset }) => Y.compareIDs(shifted(span.to, offset), id))
   }
 
   /** What this user's undo has made of a letter, if that stands. */

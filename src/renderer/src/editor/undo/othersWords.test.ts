@@ -261,3 +261,19 @@ test('bold that is taken back goes also from words whose comment the other has d
   for (const { editor } of [here, there])
     expect(editor.state.doc.firstChild!.children.flatMap(({ marks }) => marks)).toEqual([])
 })
+
+test('words that somebody had remade before go again when their deletion is done again', () => {
+  const { here, there, both } = openTwo([line('first'), line(WHOLE), line('last')])
+  select(there.editor, behind(there, 'one'))
+  there.editor.commands.toggleHeading({ level: 1 })
+  press(there.editor, 'Enter')
+  const before = both()
+  here.editor.commands.selectAll()
+  here.editor.commands.deleteSelection()
+  for (let i = 0; i < 2; i++) {
+    here.editor.commands.undo()
+    expect(both()).toEqual(before)
+    here.editor.commands.redo()
+    expect(both()).toEqual(['paragraph: '])
+  }
+})

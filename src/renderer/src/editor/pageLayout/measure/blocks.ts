@@ -23,6 +23,7 @@ import { isSideBySide, standUpright, standUprightFor } from './upright'
 export interface MeasuredBlocks {
   items: FlowItem[]
   rtl: boolean
+  unseenNotes: ReadonlySet<string>
   around: Surroundings
   /** To be called when no more cuts are asked for. */
   done: () => void
@@ -206,7 +207,8 @@ export class BlockMeasures {
       around.done()
       sources.close()
     }
-    return { items: entries.map(({ item }) => item), rtl: votes > 0, around, done }
+    const unseenNotes = new Set(all.flatMap(measured => measured?.unseenNotes ?? []))
+    return { items: entries.map(({ item }) => item), rtl: votes > 0, unseenNotes, around, done }
   }
 }
 

@@ -26,6 +26,8 @@ export interface Measured {
   rtl: boolean
   vote: number // for the main direction: 1 right to left, -1 left to right, 0 without text
   notes: readonly string[]
+  /** Notes of either kind whose marks are not drawn, as where a view hides what was deleted. */
+  unseenNotes: readonly string[]
   cuts?: CutInfo | null
   tallCuts?: CutInfo | null
   itemCuts?: CutInfo | null
@@ -64,11 +66,17 @@ export function footnotesOf(node: PmNode): string[] {
   return ids
 }
 
+const unseenIn = (element: Element): string[] =>
+  [...element.querySelectorAll<HTMLElement>('[data-note-ref]')]
+    .filter(mark => !mark.checkVisibility())
+    .map(mark => mark.dataset.noteRef!)
+
 export function read(block: Block, source: Block, isAboveBreak: boolean): Measured {
   const { element, node, zoom } = source
   const style = getComputedStyle(element)
   const { cssFloat, direction } = style
   const hasText = /\S/.test(node.textContent)
+  const unseenNotes = unseenIn(block.element)
   const taken = source.copy ? takenIn(source.copy, node, closeStrips(element, element, zoom)) : []
   const height = ownHeight(element, zoom)
   const pictures = readPictures(element, zoom)
@@ -88,7 +96,8 @@ export function read(block: Block, source: Block, isAboveBreak: boolean): Measur
     hidden: style.display === 'none',
     rtl: direction === 'rtl',
     vote: hasText ? (direction === 'rtl' ? 1 : -1) : 0,
-    notes: footnotesOf(node),
+    notes: footnotesOf(node).filter(id => !unseenNotes.includes(id)),
+    unseenNotes,
   }
 }
 

@@ -1,5 +1,6 @@
 // Ids of pasted content: a copied note or generated table is another one, and never shares its id.
-import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
+import { Fragment, type Mark, type Node as PmNode, Slice } from '@tiptap/pm/model'
+import { isDeleted } from '../../schema'
 import { newTableId, tableSpecOf } from './tables'
 
 /** The content with new ids wherever the document already has them. `pos` is where it will stand. */
@@ -29,19 +30,27 @@ export function withFreshIds(slice: Slice, doc: PmNode, pos: number): Slice {
   return isTable ? new Slice(content, 0, 0) : new Slice(content, slice.openStart, slice.openEnd)
 }
 
-/** A bookmark stays with its place: a copy beside it has none. `from` and `to` enclose what the content replaces. */
-export function withoutKnownBookmarks(slice: Slice, doc: PmNode, from: number, to: number): Slice {
-  const known = new Set<string>()
+/**
+ * A bookmark and a comment stay with their place: a copy beside it has none. Of a comment whose words are struck out the
+ * copy is the new place. `from` and `to` enclose what the content replaces.
+ */
+export function withoutKnownPlaces(slice: Slice, doc: PmNode, from: number, to: number): Slice {
+  const known = new Set<unknown>()
   doc.descendants((node, pos) => {
-    if (node.type.name === 'bookmark' && (pos < from || pos >= to)) known.add(node.attrs.name)
+    if (!node.isInline || (pos >= from && pos + node.nodeSize <= to)) return
+    if (node.type.name === 'bookmark') known.add(node.attrs.name)
+    if (!isDeleted(node)) for (const { attrs } of node.marks.filter(isComment)) known.add(attrs.id)
   })
   if (!known.size) return slice
   const kept = (node: PmNode): PmNode | null => {
     if (node.type.name === 'bookmark' && known.has(node.attrs.name)) return null
-    return node.isLeaf ? node : node.copy(mapFragment(node.content, kept))
+    const marked = node.mark(node.marks.filter(mark => !isComment(mark) || !known.has(mark.attrs.id)))
+    return node.isLeaf ? marked : marked.copy(mapFragment(node.content, kept))
   }
   return new Slice(mapFragment(slice.content, kept), slice.openStart, slice.openEnd)
 }
+
+const isComment = ({ type }: Mark): boolean => type.name === 'comment'
 
 function countIds(content: Fragment) {
   const notes = new Set<string>()

@@ -15,7 +15,6 @@ import {
   ownSide,
   type Side,
 } from '../../paragraph'
-import { isProtected } from '../../review'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
@@ -47,9 +46,10 @@ const flag = (name: Flag) => ({
   run: ({ editor, actions }: EditorContext) => {
     const on = !shows(editor.state, actions.layout, name)
     const set = ({ tr }: { tr: Transaction }) => setShown(tr, actions.layout, name, on)
+    const before = editor.state
     asOneStep(editor, () => editor.chain().focus().command(set).run())
-    // Protection says itself what it refuses.
-    if (!isProtected(actions.layout.protection) && shows(editor.state, actions.layout, name) !== on)
+    const isRefused = editor.state === before // as by protection, which says so itself
+    if (!isRefused && shows(editor.state, actions.layout, name) !== on)
       actions.toast('الخط السفلي من نمط الفقرة. غيّره في جزء الأنماط.')
   },
 })

@@ -271,6 +271,32 @@ test('copied text brings its sources along, under a tag that is free', () => {
   expect(titles.get(cited.node.attrs.tag)).toBe('theirs A')
 })
 
+test.each([
+  ['copy', ['asked', 'end '], ['asked']],
+  ['cut', ['', 'end '], ['asked']],
+])(
+  'words are pasted with their comment only where it stands nowhere else: %s',
+  (type, [first, last], commented) => {
+    const asked: NodeJson = { type: 'text', text: 'asked', marks: [{ type: 'comment', attrs: { id: 'c' } }] }
+    const { editor } = open({ type: 'paragraph', content: [asked] }, paragraph('end ')).context
+    const clipboardData = new DataTransfer()
+    const send = (type: string) =>
+      editor.view.dom.dispatchEvent(
+        new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }),
+      )
+    editor.commands.setTextSelection({ from: 1, to: 6 })
+    send(type)
+    editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+    send('paste')
+    expect(editor.state.doc.children.map(({ textContent }) => textContent)).toEqual([first, `${last}asked`])
+    const found: string[] = []
+    editor.state.doc.descendants(({ text, marks }) => {
+      if (text && marks.length) found.push(text)
+    })
+    expect(found).toEqual(commented)
+  },
+)
+
 test('the caption of a table that was just pasted stands above it, also from the empty line below', async () => {
   const cell = { type: 'tableCell', content: [paragraph('12')] }
   const table = { type: 'table', content: [{ type: 'tableRow', content: [cell] }] }
