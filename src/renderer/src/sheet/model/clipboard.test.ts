@@ -271,6 +271,24 @@ describe('paste special', () => {
     expect(special(from, to, options)).toEqual(expected)
   })
 
+  test('an operation leaves merged areas whole', () => {
+    const { book, sheet } = bookOf([
+      [2, 5, null],
+      [null, 6, 7],
+    ])
+    book.merge(sheet, range('B1:C1'))
+    const clip = copyRange(sheet, calc, range('A1'), false)
+    const double: PasteOptions = { what: 'all', op: 'mul', skipBlanks: false, transpose: false, link: false }
+    pasteSpecial(book, calc, clip, sheet, range('B1:C2'), double)
+    expect([typedIn(sheet), sheet.merges.size]).toEqual([
+      [
+        [2, 10, null],
+        [null, 12, 14],
+      ],
+      1,
+    ])
+  })
+
   test('a link names its sheet', () => {
     const { book, sheet } = bookOf([[1]])
     book.setSheet(sheet.id, { name: "Q1 '24" })

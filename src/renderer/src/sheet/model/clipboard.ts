@@ -516,7 +516,8 @@ export function* specialSteps(
         record = { ...there, f: `=${prefix}${cellRef(from.r, from.c)}` }
       } else {
         const now = calc.value(sheet, r, c)
-        if (isOutside(now, from.value, options)) continue
+        if (isOutside(now, from.value, options) || (options.op !== 'none' && isCoveredCell(sheet, r, c)))
+          continue
         const copy = from.cell && copied(from.cell, source.sheet ?? sheet, r - from.r, c - from.c, sheet)
         record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, copy)
       }
@@ -535,6 +536,12 @@ export function* specialSteps(
       if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
       return target
     })
+}
+
+/** Of a merged area, the first cell alone has a value. */
+function isCoveredCell(sheet: Sheet, r: number, c: number): boolean {
+  const area = sheet.mergeAt(r, c)
+  return !!area && (area.top < r || area.left < c)
 }
 
 /** An operation leaves what it cannot calculate with: a "hemolysed" among results, and a result beside a gap. */
