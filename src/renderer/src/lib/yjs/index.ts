@@ -12,5 +12,5 @@ import './shortTexts'
 
 export { hashOf, isCommon, writeCommon } from './commonItems'
 export { PlaceIndex } from './gridEntries'
-export { overruled } from './overruled'
+export { overruled, type Parted, parted } from './overruled'
 export { PreparedMap, placedIn, writtenSince } from './preparedMap'

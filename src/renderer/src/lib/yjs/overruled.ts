@@ -2,16 +2,48 @@
 
 import * as Y from 'yjs'
 
+/** A value that fell, the one that stands over it, and the last one that both writers knew: null where there was none. */
+export interface Parted {
+  fallen: unknown
+  standing: unknown
+  known: Y.ID | null
+}
+
 /**
  * The values of a key that fell in this change although no later one was written in knowledge of them. Ask in
  * `afterTransaction`: afterwards Yjs frees them.
  */
-export function overruled(change: Y.Transaction, map: Y.Map<any>, key: string): unknown[] {
+export const overruled = (change: Y.Transaction, map: Y.Map<any>, key: string): unknown[] =>
+  fallenItems(change, map, key).map(contentOf)
+
+const contentOf = ({ content }: Y.Item): unknown => (content as Y.ContentAny).arr.at(-1)
+
+function fallenItems(change: Y.Transaction, map: Y.Map<any>, key: string): Y.Item[] {
   const versions: Y.Item[] = []
   for (let item = map._map.get(key) ?? null; item; item = item.left) versions.push(item)
-  return versions.slice(1).flatMap(({ content, lastId }) => {
-    if (!(content instanceof Y.ContentAny) || !Y.isDeleted(change.deleteSet, lastId)) return []
-    if (versions.some(({ origin }) => Y.compareIDs(origin, lastId))) return []
-    return content.arr.slice(-1)
+  return versions.slice(1).filter(({ content, lastId }) => {
+    if (!(content instanceof Y.ContentAny) || !Y.isDeleted(change.deleteSet, lastId)) return false
+    return !versions.some(({ origin }) => Y.compareIDs(origin, lastId))
+  })
+}
+
+/** What an entry had replaced, and what that had, back to the first. */
+function* earlier(doc: Y.Doc, last: Y.Item): Generator<Y.ID> {
+  for (let id: Y.ID | null = last.lastId; id; ) {
+    const item: Y.Item | Y.GC = Y.getItem(doc.store, id)
+    if (!(item instanceof Y.Item)) return
+    id = id.clock > item.id.clock ? Y.createID(id.client, id.clock - 1) : item.origin
+    if (id) yield id
+  }
+}
+
+/** The same, each beside what stands. Nothing where the key was deleted. */
+export function parted(change: Y.Transaction, map: Y.Map<any>, key: string): Parted[] {
+  const last = map._map.get(key)
+  if (!last || last.deleted || !(last.content instanceof Y.ContentAny)) return []
+  return fallenItems(change, map, key).map(item => {
+    const ids = [...earlier(change.doc, last)]
+    const known = [...earlier(change.doc, item)].find(id => ids.some(other => Y.compareIDs(id, other)))
+    return { fallen: contentOf(item), standing: contentOf(last), known: known ?? null }
   })
 }

@@ -7,6 +7,7 @@ import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { keptDirection, wordsDirection } from './direction'
 import { type Backings, backingsOf } from './fileDesign'
+import { joinRecords } from './joinedRecords'
 import {
   bodyOf,
   dropLetters,
@@ -49,7 +50,7 @@ import { sizedDesign } from './slideSize'
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
-import { keepOthersWork, keepStepsOfTyped } from './undoOthers'
+import { keepOthersWork } from './undoOthers'
 import { tellSeen } from './unseenWork'
 
 /** The origin of keystrokes: those that follow each other quickly are one step of undo. */
@@ -127,7 +128,7 @@ export class Deck {
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
-      keepStepsOfTyped(this.undo, this.slides),
+      joinRecords(this.undo, this.slides, this.props),
     ]
     watchComments(ydoc)
   }

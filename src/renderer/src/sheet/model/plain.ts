@@ -1,16 +1,6 @@
 // Plain values: what JSON can hold, compared and copied.
 
-/** Whether two plain values hold the same. */
-export function sameValue(a: unknown, b: unknown): boolean {
-  if (a === b) return true
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false
-  const keys = Object.keys(a)
-  return (
-    Array.isArray(a) === Array.isArray(b) &&
-    keys.length === Object.keys(b).length &&
-    keys.every(k => Object.hasOwn(b, k) && sameValue((a as any)[k], (b as any)[k]))
-  )
-}
+export { sameValue } from '../../../../common/bothChanges'
 
 /** A deep copy. For the many small records of a workbook several times as fast as `structuredClone`. */
 export function copyValue<T>(value: T): T {

@@ -38,6 +38,7 @@ import { watchRenamed } from './together/renamedSheets'
 import { mostReplaced, type PlannedMove, putMoved } from './together/renewal'
 import { watchReplaced } from './together/replaced'
 import { watchThreads } from './together/threadMerging'
+import { watchWholeRecords } from './together/wholeRecords'
 import { History } from './undo/history'
 import {
   bytesNeeded,
@@ -272,6 +273,7 @@ export class Workbook {
     watchMoves(this)
     watchCutBlocks(this)
     watchThreads(this)
+    watchWholeRecords(this)
   }
 
   /** One property of the workbook. */

@@ -6,8 +6,10 @@ import { Line } from '../../../lib/testing/line'
 import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { rangeName } from '../address'
+import { createTable } from '../lists/tableEdits'
 import { renameSheet, shiftCells } from '../positions'
 import { addMessage } from '../threads'
+import { setPropStep } from '../undo/propSteps'
 import { type Sheet, Workbook } from '../workbook'
 
 const GOODS = [
@@ -112,3 +114,52 @@ test.each([false, true])(
     expect(seen((_, goods) => [goods.cell(2, 1)?.v, goods.mergeList()])).toEqual(['spice', []])
   },
 )
+
+test.each([false, true])('two who add rules, names and heights at once keep both (away: %s)', away => {
+  const { one, line, meet, seen } = open(away)
+  const add =
+    (name: string, height: object): Act =>
+    (book, goods) => {
+      const rule = { id: name, kind: 'cell', op: 'gt', a: '1', range: inRow(1), style: {} } as const
+      book.setSheet(goods.id, { cond: [rule] })
+      goods.rows.set('1', height)
+      setPropStep(book, 'names', { ...book.prop('names'), [name]: { ref: 'Sheet1!$A$1' } })
+    }
+  meet(add('mine', { h: 40 }), add('yours', { hidden: true }))
+  const added = (book: Workbook, goods: Sheet) => [
+    goods
+      .field('cond')
+      ?.map(({ id }) => id)
+      .sort(),
+    Object.keys(book.prop('names') ?? {}).sort(),
+    goods.rows.get('1'),
+  ]
+  expect(seen(added)).toEqual([['mine', 'yours'], ['mine', 'yours'], { h: 40, hidden: true }])
+  while (one.undo.canUndo()) one.undo.undo()
+  line.settle()
+  expect(seen(added)).toEqual([['yours'], ['yours'], { hidden: true }])
+})
+
+test('sheets and tables that two make at once have names of their own', () => {
+  const { meet, seen } = open(false)
+  const make: Act = (book, goods) => {
+    createTable(book, goods, { top: 0, left: 0, bottom: 2, right: 2 }, false, 'green')
+    const sheet = book.sheet(book.addSheet('Sheet3'))!
+    createTable(book, sheet, inRow(1), false, 'green')
+  }
+  meet(make, make)
+  const names = (book: Workbook) => [
+    book
+      .sheets()
+      .map(({ name }) => name)
+      .sort(),
+    book
+      .sheets()
+      .flatMap(sheet => [...(sheet.peek('tables')?.values() ?? [])].map(({ name }) => name))
+      .sort(),
+  ]
+  expect(seen(names)).toEqual([
+    ['Sheet1', 'Sheet3', 'Sheet4', 'Sums'],
+    ['Table1', 'Table2', 'Table3'],
+  ])
+})

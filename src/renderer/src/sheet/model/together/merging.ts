@@ -47,6 +47,7 @@ import { OtherSheets } from './otherSheets'
 import { liftPlaced } from './placedRecords'
 import { type News, nameOf, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
+import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
 
@@ -80,6 +81,7 @@ export function watchMoves(book: Workbook): void {
       if (merge.overruled.length) book.onOverruled?.(merge.overruled)
     }
     formerNames.replace()
+    partNames(book, change)
     for (const sheet of book.sheets())
       showCovered(
         book,

@@ -1,7 +1,8 @@
 // Taking back: an edit that came last is undone by writing what stood there before, and by moving rows and columns back.
 // What others have written since stays, in its row.
 
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
+import { withChanges } from '../../../../../common/bothChanges'
 import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
 import { followAround } from '../positions'
@@ -65,12 +66,26 @@ function hasOthersInLines(sheet: Sheet, { moves, maps }: Edit): boolean {
 const backOn = (moves: readonly SheetMove[], sheet: Sheet) =>
   movesOn(moves, sheet.id).toReversed().map(inverse)
 
+/** What a record that others have changed since is without the change of the edit: their rules and names stay. */
+function withoutChange([, part]: readonly string[], write: Write, now: unknown): Write[] {
+  const { before, after } = write
+  if (part === 'cells' || !now || now instanceof Y.Map || after === MAP) return []
+  const empty = part === 'rows' || part === 'cols' ? {} : Array.isArray(now) ? [] : null
+  const was = before ?? empty
+  const left = was && withChanges(after, was, now)
+  if (!left || sameValue(left, now)) return []
+  return [{ ...write, before: Object.keys(left).length ? left : null, after: now }]
+}
+
 /** What is still there of an edit's writes. */
 const standing = (book: Workbook, maps: readonly MapWrites[]): MapWrites[] =>
   maps.flatMap(({ path, writes }) => {
     const map = path.length ? mapAt(book, path) : null
-    const isLeft = ({ to, after }: Write) => to === null || isAsLeft(map!.get(to), after)
-    return map ? [{ path, writes: writes.filter(isLeft) }] : []
+    const left = (write: Write) => {
+      const now = write.to === null ? null : map!.get(write.to)
+      return write.to === null || isAsLeft(now, write.after) ? [write] : withoutChange(path, write, now)
+    }
+    return map ? [{ path, writes: writes.flatMap(left) }] : []
   })
 
 /** The reading half, of an edit that moved cells on one sheet; null for others, which take less time. */

@@ -1,0 +1,52 @@
+// Plain values that are stored whole, such as an element of a slide or the rules of a sheet: compared, and put together where two
+// people have changed one at the same time.
+
+import { type Fields, isRecord } from './cleaning'
+
+/** Whether two plain values hold the same. */
+export function sameValue(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false
+  const keys = Object.keys(a)
+  return (
+    Array.isArray(a) === Array.isArray(b) &&
+    keys.length === Object.keys(b).length &&
+    keys.every(k => Object.hasOwn(b, k) && sameValue((a as any)[k], (b as any)[k]))
+  )
+}
+
+const isList = (value: unknown): value is Fields[] => Array.isArray(value) && value.every(isRecord)
+
+/** What the value is now, with what `changed` has made of `before`. Where both changed the same, it stays as it is now. */
+export function withChanges(before: unknown, changed: unknown, now: unknown): unknown {
+  if (sameValue(before, changed)) return now
+  if (sameValue(before, now)) return changed
+  if (isRecord(changed) && isRecord(now)) {
+    const from = isRecord(before) ? before : {}
+    const names = new Set([...Object.keys(now), ...Object.keys(changed)])
+    const fields = [...names].map(name => [name, withChanges(from[name], changed[name], now[name])])
+    return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
+  }
+  return isList(changed) && isList(now) ? listWithChanges(isList(before) ? before : [], changed, now) : now
+}
+
+/** Records of a list are known by their id or name, and others by all that they hold. */
+const nameOf = (item: Fields): string => String(item.id ?? item.name ?? JSON.stringify(item))
+
+const byName = (list: readonly Fields[]) => new Map(list.map(item => [nameOf(item), item]))
+
+function listWithChanges(before: readonly Fields[], changed: readonly Fields[], now: readonly Fields[]) {
+  const [old, next, standing] = [before, changed, now].map(byName)
+  const list = now.flatMap(item => {
+    const [was, made] = [old, next].map(items => items.get(nameOf(item)))
+    if (was && !made) return sameValue(was, item) ? [] : [item]
+    return [made ? (withChanges(was, made, item) as Fields) : item]
+  })
+  // What was added comes behind what stands before it.
+  changed.forEach((item, i) => {
+    if (old.has(nameOf(item)) || standing.has(nameOf(item))) return
+    const last = changed.slice(0, i).findLast(other => list.some(each => nameOf(each) === nameOf(other)))
+    list.splice(last ? list.findIndex(each => nameOf(each) === nameOf(last)) + 1 : 0, 0, item)
+  })
+  return list
+}
