@@ -330,7 +330,7 @@ export class SheetController {
     const titles = tableTitles(this.book)
     try {
       const result = change()
-      undo.completing(() => followTitles(this.book, titles))
+      if (!undo.isReplay) undo.completing(() => followTitles(this.book, titles))
       widths.grow()
       return result
     } catch (error) {

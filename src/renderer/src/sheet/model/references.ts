@@ -378,25 +378,27 @@ function rewriteNamed(formula: string, change: (text: string, sheet: string | nu
     .join('')
 }
 
-/** The formula after the table `from` took the name `to`. */
-export function renameTableIn(formula: string, from: string, to: string): string {
+/** The formula after the table `from` took the name `to`; null for one that has gone. */
+export function renameTableIn(formula: string, from: string, to: string | null): string {
   const wanted = from.toLowerCase()
   if (!formula.toLowerCase().includes(wanted)) return formula
+  if (to === null && formulaParams(formula).some(name => name.toLowerCase() === wanted)) return formula
   return rewriteNamed(formula, text => {
     const bracket = text.indexOf('[')
     const name = bracket < 0 ? text : text.slice(0, bracket)
-    return name.toLowerCase() === wanted ? to + text.slice(name.length) : text
+    if (name.toLowerCase() !== wanted) return text
+    return to === null ? '#REF!' : to + text.slice(name.length)
   })
 }
 
 /**
- * The formula after columns of a table took other titles, given by `titleKey` of the old ones. Inside the table, its columns
- * are named without it.
+ * The formula after columns of a table took other titles, or went (null), given by `titleKey` of the old ones. Inside the
+ * table, its columns are named without it.
  */
 export function renameColumnsIn(
   formula: string,
   table: string,
-  titles: ReadonlyMap<string, string>,
+  titles: ReadonlyMap<string, string | null>,
   isInside: boolean,
 ): string {
   if (!formula.includes('[')) return formula
@@ -407,6 +409,7 @@ export function renameColumnsIn(
     const { table: owner, columns = [] } = reference
     const isMeant = owner ? owner.toLowerCase() === wanted : isInside
     if (!isMeant || !columns.some(name => titles.has(titleKey(name)))) return text
+    if (columns.some(name => titles.get(titleKey(name)) === null)) return '#REF!'
     const renamed = { ...reference, columns: columns.map(name => titles.get(titleKey(name)) ?? name) }
     return stringifyStructRef(renamed, { thisRow: /#this row/i.test(text) })
   })

@@ -149,6 +149,7 @@ test.each<[string, string, (screen: Screen) => unknown]>([
   ['a title is cleared', '=SUM(Table1[العمود3])', ({ cmd, select }) => select('C1') ?? cmd.clear('contents')],
   ['another column gets its title', '=SUM(Table1[Sum])', screen => type(screen, 'D1', 'Sum')],
   ['a new column gets its title', '=SUM(Table1[Sum])', screen => type(screen, 'E1', 'Sum')],
+  ['another column goes', '=SUM(Table1[Sum])', ({ cmd, select }) => select('B1') ?? cmd.remove('cols')],
   ['it is cut and pasted', '=SUM(Table1[Sum])', screen => move(screen, 'A1:D6', 'H3')],
   ['whole columns of it are', '=SUM(Table1[Sum])', screen => move(screen, 'A1:D9', 'H1')],
   [
@@ -184,6 +185,28 @@ test.each<[string, string, (screen: Screen) => unknown]>([
     before.sheets.map(({ cells, tables }) => [cells, tables]),
   )
   expect(sheet.tables.size).toBe(1)
+})
+
+test('formulas that name a deleted column or table say so, and undo brings them back', async () => {
+  const { cmd, book, sheet, select } = await sales()
+  cmd.addSheet()
+  const other = cmd.sheet
+  put(book, other, [['=SUM(Table1[[Sum]:[Twice]])', '=ROWS(Table1)']])
+  cmd.goToText('Sheet1!A1')
+  const formulas = () => [other.cell(0, 0)?.f, other.cell(0, 1)?.f]
+  select('C:C')
+  cmd.remove('cols')
+  expect([...formulas(), sheet.cell(1, 2)?.f]).toEqual(['=SUM(#REF!)', '=ROWS(Table1)', '=#REF!*2'])
+  select('A:C')
+  cmd.remove('cols')
+  expect(formulas()).toEqual(['=SUM(#REF!)', '=ROWS(#REF!)'])
+  cmd.undo()
+  cmd.undo()
+  expect([...formulas(), sheet.cell(1, 3)?.f]).toEqual([
+    '=SUM(Table1[[Sum]:[Twice]])',
+    '=ROWS(Table1)',
+    '=[@Sum]*2',
+  ])
 })
 
 test('Convert to Range leaves every result as it was, and is one step', async () => {

@@ -3,13 +3,13 @@
 import { tr } from '../../../i18n/words'
 import { inRange, key } from '../address'
 import { rewriteFormulas } from '../positions'
-import type { CellRange, TableDef } from '../records'
-import { renameColumnsIn, titleKey } from '../references'
+import type { TableDef } from '../records'
+import { renameColumnsIn, renameTableIn, titleKey } from '../references'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { allTables } from './tables'
 
 interface Titles {
-  range: CellRange
+  name: string
   /** Undefined where a formula stands. */
   texts: readonly (string | undefined)[]
 }
@@ -31,23 +31,29 @@ export function tableTitles(book: Workbook): ReadonlyMap<string, Titles> {
   const titles = new Map<string, Titles>()
   for (const { sheet, id, def } of allTables(book))
     if (def.header && !isLoaded(book, sheet, def))
-      titles.set(id, { range: def.range, texts: textsOf(sheet, def) })
+      titles.set(id, { name: def.name, texts: textsOf(sheet, def) })
   return titles
 }
 
-/** After a step: a title that it has made empty, or the same as another, gets a number, and formulas name what they named before. */
+/**
+ * After a step: a title that it has made empty, or the same as another, gets a number, and formulas name what they named
+ * before. What has gone is #REF! in them, as deleted cells are.
+ */
 export function followTitles(book: Workbook, before: ReadonlyMap<string, Titles>): void {
-  for (const { sheet, id, def } of [...allTables(book)]) {
-    const was = before.get(id)
-    const { top, left, right } = def.range
-    if (!def.header || was?.range.top !== top || was.range.left !== left) continue
+  const tables = new Map([...allTables(book)].map(table => [table.id, table]))
+  for (const [id, { name, texts: was }] of before) {
+    const table = tables.get(id)
+    if (!table) {
+      book.transact(() => rewriteFormulas(book, formula => renameTableIn(formula, name, null)))
+      continue
+    }
+    const { sheet, def } = table
     const typed = textsOf(sheet, def)
-    if (typed.every((text, i) => text === was.texts[i])) continue
-    const texts = numbered(typed, was.texts)
-    const isRenamed = was.range.right === right
+    if (!def.header || (typed.length === was.length && typed.every((text, i) => text === was[i]))) continue
+    const texts = numbered(typed, was)
     book.transact(() => {
       writeTitles(book, sheet, def, typed, texts)
-      if (isRenamed) renameColumns(book, sheet, def, was.texts, texts)
+      renameColumns(book, sheet, def, was, texts)
     })
   }
 }
@@ -92,9 +98,9 @@ function renameColumns(
   texts: Titles['texts'],
 ): void {
   const there = new Set(texts.map(text => titleKey(text ?? '')))
-  const renamed = new Map<string, string>()
+  const renamed = new Map<string, string | null>()
   for (const [i, old] of was.entries()) {
-    const now = texts[i]
+    const now = texts.length === was.length ? texts[i] : null
     if (old?.trim() && now !== undefined && !there.has(titleKey(old))) renamed.set(titleKey(old), now)
   }
   if (!renamed.size) return

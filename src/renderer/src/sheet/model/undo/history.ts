@@ -94,6 +94,11 @@ export class History {
     this.lastChange = 0
   }
 
+  /** Whether the latest step took back or repeated another one: all that followed from that is in it. */
+  get isReplay(): boolean {
+    return this.latestWay !== null
+  }
+
   /** What the latest step has led to, such as wider columns, belongs to it, also to an undo or redo. */
   completing(write: () => void): void {
     this.way = this.latestWay

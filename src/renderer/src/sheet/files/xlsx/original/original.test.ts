@@ -181,6 +181,40 @@ describe('a changed cell', () => {
     expect([next.isOriginal, next.after.text('xl/tables/table1.xml')]).toEqual([true, table('72', '7', 3)])
     expect(next.after.text(SHEET)).toMatch(/<c r="A1" t="s"><v>2<.*<c r="B1" t="s"><v>3</)
   })
+
+  test.each<[string, (book: Workbook, sheet: Sheet) => void, string, string]>([
+    ['a new title', set('A1', { v: 'new' }), 'A1:C4" totalsRowCount="1"', 'T[[#This Row],[new]]*2'],
+    ['no column that went', (book, sheet) => shiftCells(book, sheet, 'cols', 0, -1), 'A1:B4" totals', ''],
+    [
+      'no totals that went',
+      (book, sheet) => shiftCells(book, sheet, 'rows', 3, -1),
+      'A1:C3">',
+      'T[[#This Row],[a]]*2',
+    ],
+  ])('of a table that is calculated from others leave it %s', async (_what, change, ref, formula) => {
+    const column = (id: number, name: string, content = '') =>
+      `<tableColumn id="${id}" name="${name}">${content}</tableColumn>`
+    const calculated = '<calculatedColumnFormula>T[[#This Row],[a]]*2</calculatedColumnFormula>'
+    const columns = column(1, 'a') + column(2, 'b', calculated) + column(3, 'c')
+    const file = fileOf({
+      rows:
+        row(...['A', 'B', 'C'].map((c, i) => `<c r="${c}1" t="s"><v>${i}</v></c>`)) +
+        [2, 3, 4].map(r => `<row r="${r}"><c r="A${r}"><v>7</v></c><c r="C${r}"><v>7</v></c></row>`).join(''),
+      strings: ['<t>a</t>', '<t>b</t>', '<t>c</t>'],
+      after: '<tableParts count="1"><tablePart r:id="t"/></tableParts>',
+      sheetRels: rel('t', 'table', '../tables/table1.xml'),
+      more: {
+        'xl/tables/table1.xml': `<table id="1" name="T" displayName="T" ref="A1:C4" totalsRowCount="1"><tableColumns count="3">${columns}</tableColumns></table>`,
+      },
+    })
+    const { after, isOriginal } = await savedAfter(file, change)
+    const table = after.text('xl/tables/table1.xml')!
+    expect([isOriginal, /<calculatedColumnFormula>(.*)<\/calc/.exec(table)?.[1] ?? '']).toEqual([
+      true,
+      formula,
+    ])
+    expect(table).toContain(`ref="${ref}`)
+  })
 })
 
 describe('results', () => {

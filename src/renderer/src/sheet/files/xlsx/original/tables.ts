@@ -12,7 +12,7 @@ import {
 } from '../../../../office'
 import { dataRows } from '../../../model/lists/tables'
 import type { TableDef } from '../../../model/records'
-import { titleKey } from '../../../model/references'
+import { renameColumnsIn, titleKey } from '../../../model/references'
 import { tag } from '../../markup'
 import { unescaped } from '../strings'
 import { areaName, partType } from '../write/context'
@@ -57,7 +57,7 @@ export function changeTables(
     const table = tableNow(id)
     if (!table) throw new Unpatchable('a table that no file holds')
     const was = before?.tables.find(({ def }) => def.name.toLowerCase() === name || def.name === now[id].name)
-    const placed = withRef(root, table.def, read[id])
+    const placed = withRef(withoutTotals(root, table.def), table.def, read[id])
     const next = changedTable(placed, table, planned, was && { table: was, sheet: before! }, context)
     if (next !== root) pack.put(target, headOf(source) + elementXml(next))
   }
@@ -86,6 +86,12 @@ function withRef(root: XmlElement, def: TableDef, read: TableDef): XmlElement {
     child.local === 'autoFilter' ? { ...child, attributes: { ...child.attributes, ref: filtered } } : child,
   )
   return { ...root, attributes: { ...root.attributes, ref }, children }
+}
+
+/** They may have gone with their row. */
+function withoutTotals(root: XmlElement, { totals }: TableDef): XmlElement {
+  const { totalsRowCount, ...attributes } = root.attributes
+  return totals || !Number(totalsRowCount) ? root : { ...root, attributes }
 }
 
 const rowsIn = ({ range: { top, bottom } }: TableDef) => bottom - top
@@ -139,7 +145,7 @@ function changedTable(
   const changed = before && elementXml(without(before)) !== elementXml(without(is))
   const next = changed ? merged(root, without(before), without(is)) : root
   const list = elementsIn(root).find(isList)
-  const columns = list && changedColumns(list, table.titles, elementsIn(is).find(isList)!)
+  const columns = list && changedColumns(list, table, elementsIn(is).find(isList)!)
   if (!columns || columns === list) return next
   return {
     ...next,
@@ -151,17 +157,23 @@ const titleOf = (column: XmlElement) => unescaped(attribute(column, 'name'))
 const isSameTitle = (a: string, b: string) => a === b || titleKey(a.replace(/\r\n?/g, '\n')) === titleKey(b)
 
 /** Columns that came or went are told by their titles; others are only called as their cells now say. */
-function changedColumns(list: XmlElement, titles: readonly string[], made: XmlElement): XmlElement {
+function changedColumns(list: XmlElement, { titles, def }: FileTable, made: XmlElement): XmlElement {
   const own = elementsIn(list)
   if (own.length === titles.length && own.every((column, i) => isSameTitle(titleOf(column), titles[i])))
     return list
   const news = elementsIn(made)
   let last = Math.max(0, ...own.map(column => Number(attribute(column, 'id')) || 0))
   const isParallel = own.length === titles.length
+  const renamed = new Map<string, string | null>()
+  for (const [i, column] of own.entries()) {
+    const old = titleOf(column)
+    if (!titles.some(title => isSameTitle(old, title)))
+      renamed.set(titleKey(old), isParallel ? titles[i] : null)
+  }
   const children = titles.map((title, i) => {
     const { name } = news[i].attributes
     const old = own.find(column => isSameTitle(titleOf(column), title)) ?? (isParallel ? own[i] : undefined)
-    if (old) return { ...old, attributes: { ...old.attributes, name } }
+    if (old) return withTitles({ ...old, attributes: { ...old.attributes, name } }, def.name, renamed)
     const prefix = prefixOf(list.name)
     return {
       ...news[i],
@@ -170,4 +182,21 @@ function changedColumns(list: XmlElement, titles: readonly string[], made: XmlEl
     }
   })
   return { ...list, attributes: { ...list.attributes, count: String(children.length) }, children }
+}
+
+/**
+ * What a column is calculated by names others by their titles: a file where it names one that is not there counts as
+ * damaged.
+ */
+function withTitles(
+  column: XmlElement,
+  table: string,
+  renamed: ReadonlyMap<string, string | null>,
+): XmlElement {
+  const children = column.children.flatMap(child => {
+    if (typeof child === 'string' || !/Formula$/.test(child.local)) return [child]
+    const formula = renameColumnsIn(`=${child.children.join('')}`, table, renamed, true).slice(1)
+    return formula.includes('#REF!') ? [] : [{ ...child, children: [formula] }]
+  })
+  return { ...column, children }
 }
