@@ -33,6 +33,7 @@ test.each<[TableChange, Cell, object[]]>([
   ['rowBelow', { row: 1, col: 0 }, [{ cols: 2 }, {}, {}, {}]],
   ['colBefore', { row: 1, col: 1 }, [{ cols: 3 }, {}, {}]],
   ['delCol', { row: 1, col: 1 }, [{ cols: 1 }, {}, {}]],
+  ['delCol', { row: 1, col: 0 }, [{ cols: 1 }, {}, {}]],
 ])('joined cells stay together: %s', (change, cell, first) => {
   const joined = {
     rows: [
@@ -42,8 +43,9 @@ test.each<[TableChange, Cell, object[]]>([
     ],
     looks: [[{ cols: 2 }]],
   }
-  const looks = changeTable({ ...TABLE, table: joined }, change, cell)!.table!.looks!
-  expect(looks.map(line => line[0])).toEqual(first)
+  const { rows, looks } = changeTable({ ...TABLE, table: joined }, change, cell)!.table!
+  expect(looks!.map(line => line[0])).toEqual(first)
+  expect(rows[0][0]).toBe('a')
 })
 
 test.each<[TableChange, Cell, object]>([

@@ -126,19 +126,16 @@ export function changeTable(
   const at = cellWithin(padded, cell)
   // Under a header it looks like the rows there.
   const like = at.row === 0 && table.header !== false && padded.length > 1 ? 1 : undefined
-  const rows = GRID_CHANGES[change](padded, at, () => '', like)
+  const { widths, heights, looks: given, ...others } = table
+  const looks = given && seenLooks(padded, given)
+  const rows = GRID_CHANGES[change](looks ? handOn(padded, looks, change, at) : padded, at, () => '', like)
   if (!rows[0]?.length) return undefined
-  const { widths, heights, looks, ...others } = table
   const measures = {
     ...(widths?.length === columns && { widths: changedMeasures(widths, 'col', change, at) }),
     ...(heights?.length === padded.length && { heights: changedMeasures(heights, 'row', change, at, like) }),
   }
   const growth = measures.heights ? sumOf(measures.heights) / sumOf(heights!) : rows.length / padded.length
-  const grown =
-    looks &&
-    padded.map((line, row) =>
-      line.map((_text, col) => grownLook(looks[row]?.[col] ?? {}, { row, col }, change, at)),
-    )
+  const grown = looks?.map((line, row) => line.map((look, col) => grownLook(look, { row, col }, change, at)))
   const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, lookBeside, like) }
   return { table: { ...others, ...measures, ...moved, rows }, h: Math.round(h * growth) }
 }
@@ -204,6 +201,37 @@ export const coverOf = (joined: readonly JoinedCells[], row: number, col: number
       col >= each.col &&
       col < each.col + each.cols,
   )
+
+/** For every cell. Those under a joined one look like it: what comes beside them takes after them. */
+function seenLooks(rows: readonly string[][], looks: CellLook[][]): CellLook[][] {
+  const joined = joinedCells(looks)
+  return rows.map((line, row) =>
+    line.map((_text, col) => {
+      const cover = coverOf(joined, row, col)
+      if (!cover) return looks[row]?.[col] ?? {}
+      const { text: _words, cols: _cols, rows: _rows, ...look } = looks[cover.row][cover.col]
+      return look
+    }),
+  )
+}
+
+/** A joined cell that begins in a row or column that goes begins in the next one, with its words. Answers the rows. */
+function handOn(
+  rows: readonly string[][],
+  looks: CellLook[][],
+  change: keyof typeof GRID_CHANGES,
+  at: Cell,
+): string[][] {
+  const [place, span] = isOfRows(change) ? (['row', 'rows'] as const) : (['col', 'cols'] as const)
+  const kept = rows.map(line => [...line])
+  for (const { row, col, ...spans } of change.startsWith('del') ? joinedCells(looks) : []) {
+    if ({ row, col }[place] !== at[place] || spans[span] < 2) continue
+    const next = { row, col, [place]: at[place] + 1 }
+    kept[next.row][next.col] = rows[row][col]
+    looks[next.row][next.col] = { ...looks[row][col], [span]: spans[span] - 1 }
+  }
+  return kept
+}
 
 /** Joined cells grow and shrink with a row or a column inside them. `first` is the place of the cell with this look. */
 function grownLook(look: CellLook, first: Cell, change: keyof typeof GRID_CHANGES, at: Cell): CellLook {
