@@ -24,16 +24,18 @@ export function holds(written: NodeJson, { doc, toc }: Pick<SaveInput, 'doc' | '
   return at === found.length
 }
 
-/** Boxes stand anywhere in a file. */
+/** Boxes stand anywhere in a file; of those in a cell it has the words, in their place. */
 function contentOf(doc: NodeJson, shownOf: (node: NodeJson) => readonly string[]): string {
   const counts = { table: 0, tableRow: 0, sectionBreak: 0 }
   const boxes: string[] = []
-  const plainly = (node: NodeJson): NodeJson => {
+  const plainly = (node: NodeJson, isInner = false): NodeJson => {
     const { type, content } = node
     if (Object.hasOwn(counts, type)) counts[type as keyof typeof counts]++
     const shown = shownOf(node).map(text => ({ type: 'text', text: SHOWN + text + END }))
-    const inner = content || shown.length ? [...shown, ...(content ?? []).map(plainly)] : content
-    if (type !== 'textBox') return inner ? { ...node, content: inner } : node
+    const isFrame = isInner || type === 'table' || type === 'textBox'
+    const nodes = (content ?? []).map(child => plainly(child, isFrame))
+    const inner = content || shown.length ? [...shown, ...nodes] : content
+    if (type !== 'textBox' || isInner) return inner ? { ...node, content: inner } : node
     boxes.push(textOf({ ...node, content: inner }))
     return { type: 'paragraph' }
   }
