@@ -345,6 +345,21 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown]>([
   expect([1, 2, 3].map(r => !!sheet.cell(r, 1)?.s)).toEqual([true, false, true])
 })
 
+test('a list without its titles has no filter, and all its records', () => {
+  const { book, sheet, ctl, cmd, select } = open()
+  const filter = { range: range('A1:B4'), criteria: { 0: ['pen'] } }
+  book.setSheet(sheet.id, { filter })
+  select('A1')
+  cmd.remove('rows')
+  expect([sheet.field('filter'), ctl.filteredOf().size, typedIn(sheet)]).toEqual([
+    undefined,
+    0,
+    LIST.slice(1),
+  ])
+  cmd.undo()
+  expect(sheet.field('filter')).toEqual(filter)
+})
+
 test('whole rows of a filtered list are coloured as far as the sheet is used', () => {
   const { book, sheet, cmd, select } = open()
   book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })

@@ -127,8 +127,8 @@ function lastingContents(
 }
 
 /**
- * A table that loses its titles becomes a range, whose cells its formulas name from then on: else the first record would be
- * taken for the titles. Whether there was one.
+ * A table that loses its titles becomes a range, whose cells its formulas name from then on, and a filter without titles
+ * ends: else the first record would be taken for them. Whether there was such a table.
  */
 function dropHeadless(
   book: SheetController['book'],
@@ -136,12 +136,15 @@ function dropHeadless(
   gone: ReadonlySet<number>,
   within?: CellRange,
 ): boolean {
-  const headless = [...(sheet.peek('tables')?.entries() ?? [])].filter(([, { header, range }]) => {
-    const isMeant =
-      header && gone.has(range.top) && (!within || holds(within, { ...range, bottom: range.top }))
-    return isMeant && !span(range.top, range.bottom).every(r => gone.has(r))
-  })
+  const isHeadless = (range: CellRange) =>
+    gone.has(range.top) &&
+    (!within || holds(within, { ...range, bottom: range.top })) &&
+    !span(range.top, range.bottom).every(r => gone.has(r))
+  const tables = [...(sheet.peek('tables')?.entries() ?? [])]
+  const headless = tables.filter(([, { header, range }]) => header && isHeadless(range))
   for (const [id] of headless) removeTable(book, sheet, id)
+  const filter = sheet.field('filter')
+  if (filter && isHeadless(filter.range)) book.setSheet(sheet.id, { filter: null })
   return headless.length > 0
 }
 
