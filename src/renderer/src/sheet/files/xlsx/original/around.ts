@@ -62,8 +62,12 @@ export class PartElements {
       .map(({ start, end }) => parseXml(part.text(start, end)))
   }
 
+  /** Begins with what earlier changes have left. */
   change(local: string, change: ElementChange): void {
-    const next = change(this.read(local))
+    const changed = this.changes.get(local)
+    const next = change(
+      changed === undefined ? this.read(local) : elementsIn(parseXml(`<all>${changed}</all>`)),
+    )
     const xml = next.map(each => (typeof each === 'string' ? this.inFile(each) : elementXml(each))).join('')
     this.changes.set(local, xml)
   }

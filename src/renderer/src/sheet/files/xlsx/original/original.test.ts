@@ -11,6 +11,7 @@ import { loadBookData } from '../../../model/bookData'
 import { continueLines } from '../../../model/continuing'
 import { shiftCells, shiftLines } from '../../../model/positions'
 import { type CellRange, type CellRecord, type CondRule, DEFAULT_ROW_HEIGHT } from '../../../model/records'
+import { addSheetCopy } from '../../../model/sheetCopy'
 import { type Sheet, Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
 import { type SavedFile, savedAfter, snapshotFor } from '../../../testing/savedFiles'
@@ -798,6 +799,18 @@ describe.runIf(FILES.length)('files of other programs, with one number changed',
     const isSheet = (part: string) => /^xl\/(worksheets|chartsheets)\/sheet\d*\.xml$/i.test(part)
     expect(changed.filter(part => !isSheet(part) && !isCopy(part))).toEqual([])
   })
+})
+
+test('print areas stay with their sheets when a copy comes between these', async () => {
+  const area = (tab: number, ref: string) =>
+    `<definedName name="_xlnm.Print_Area" localSheetId="${tab}">${ref}</definedName>`
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c></row>',
+    book: `<definedNames>${area(1, 'Two!$A$1:$C$3')}${area(0, 'One!$A$1:$B$2')}</definedNames>`,
+  })
+  const { after } = await savedAfter(file, (book, sheet) => void addSheetCopy(book, sheet, 'Copy', 1))
+  const areas = [...after.text('xl/workbook.xml')!.matchAll(/localSheetId="(\d)"[^>]*>'?(\w+)/g)]
+  expect(areas.map(([, tab, name]) => `${tab} ${name}`).sort()).toEqual(['0 One', '1 Copy', '2 Two'])
 })
 
 const CITIES = join(SHARED, 'xlsx/DataTableCities.xlsx')
