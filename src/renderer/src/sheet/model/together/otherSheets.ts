@@ -87,6 +87,12 @@ export class OtherSheets {
         if (isSettled || (typedHere && typedThere)) entry.isTheirs = sameValue(now, theirs)
         else if (typedHere) Object.assign(entry, { record: arrival.content(here), isTheirs: false })
         else entry.record = theirs
+      } else {
+        // What the other typed counts more than a formula that stands over it and has only followed moves.
+        const fallen = isUnsent(last.lastId) ? arrival.newest(last) : null
+        const typed = fallen && isTyped(fallen, this.moves, isNew) && !isDropped(fallen.lastId)
+        if (typed && !isTyped(last, this.moves, isUnsent))
+          Object.assign(entry, { record: arrival.content(fallen), isTheirs: true })
       }
       if (entry.record?.f || !sameValue(entry.record, now)) entries.set(k, entry)
     }
