@@ -232,6 +232,14 @@ test('the fill handle repeats merged areas whole', () => {
   ])
 })
 
+test('a sort leaves a formula that fills several rows in its place, or is refused', () => {
+  const { sheet, cmd, told, select } = open([['K', 'S', 'T'], [3, '=SEQUENCE(3)'], [1], [2]])
+  const before = typedIn(sheet)
+  select('A3')
+  cmd.sort(false)
+  expect([typedIn(sheet), told]).toEqual([before, ['فرز']])
+})
+
 test('a part of what a formula spills is copied as values, and the whole as the formula', () => {
   const { book, sheet, ctl, select } = open([['=SEQUENCE(3)']])
   for (const [from, to] of [

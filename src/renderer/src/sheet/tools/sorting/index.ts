@@ -15,7 +15,7 @@ import {
   tellingLosses,
   withRecords,
 } from '../../commands'
-import { cellCount, colName, overlaps } from '../../model/address'
+import { cellCount, colName, key, overlaps } from '../../model/address'
 import { splitSteps } from '../../model/clipboard'
 import { recordTest, wholeList } from '../../model/lists/lists'
 import {
@@ -99,11 +99,23 @@ function isGapInRecords(sheet: Sheet, { top, left, bottom }: CellRange, c: numbe
   return others.top === top && others.bottom === bottom
 }
 
+const ONE_FORMULA = 'في القائمة عمود تملأ صيغة واحدة عدة صفوف منه. انسخه والصقه قيمًا أولًا؛ لم يتغير شيء.'
+
+/** Whether a formula with results in several rows would leave its place, and they their records. */
+function movesSpill({ sheet, calc }: SheetController, plan: SortPlan): boolean {
+  const spills = plan ? calc.spillsOf(sheet).filter(({ range }) => range.top < range.bottom) : []
+  if (!plan || !spills.length) return false
+  const first = new Set(spills.map(({ range }) => key(range.top, range.left)))
+  const { keys, from, records } = plan.writes
+  return from.some((k, i) => k !== keys[i] && first.has(k) && !!records[i]?.f)
+}
+
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
   if (!canReorder(ctl, range, header)) return
   const read = () => readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
   const write = (plan: SortPlan) => {
+    if (movesSpill(ctl, plan)) return void ctl.dialogs.info('فرز', ONE_FORMULA)
     const told = toldOfRest(ctl, range, header) ?? (plan?.countsAnew && COUNTED_ANEW)
     if (placeRows(book, plan) && told) ctl.toast(told)
   }
