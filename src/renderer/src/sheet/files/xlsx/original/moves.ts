@@ -1,6 +1,16 @@
 // Rows and columns that came or went, and sheets with another name, in every part of a package that names cells.
 
-import { escapeXml, readRelationships } from '../../../../office'
+import {
+  descendants,
+  edited,
+  elementsIn,
+  escapeXml,
+  parseXml,
+  readRelationships,
+  spansOf,
+  textIn,
+  type XmlElement,
+} from '../../../../office'
 import { utf8Part } from '../../../../office/xmlScanner'
 import { cellName, parseRange } from '../../../model/address'
 import { MAX_COLS } from '../../../model/records'
@@ -108,10 +118,29 @@ export function moveParts(pack: ChangedPackage, sheets: readonly string[], move:
     }
     const source = pack.text(each)!
     if (!isOwn && !isNamed(source)) continue
-    const xml = movedXml(source, name, isOwn, shift, after(isOwn), renamed)
+    const xml = withoutLostSeries(source, movedXml(source, name, isOwn, shift, after(isOwn), renamed))
     if (xml !== source) pack.put(each, xml)
   }
 }
+
+/** Of a chart's series, those that lost their values go, unless nothing else is drawn. */
+function withoutLostSeries(before: string, after: string): string {
+  if (!after.includes('#REF!') || !/<(?:\w+:)?ser>/.test(after)) return after
+  const root = parseXml(after)
+  const [was, is] = [parseXml(before), root].map(chart => descendants(chart, 'ser'))
+  const lost = is.filter((series, i) => isLost(series) && !isLost(was[i]))
+  if (lost.length === is.length) return after
+  const spans = spansOf(after, root)
+  return edited(
+    after,
+    lost.map(series => ({ ...spans.get(series)!, xml: '' })),
+  )
+}
+
+const isLost = (series: XmlElement): boolean =>
+  elementsIn(series)
+    .filter(({ local }) => local === 'val' || local === 'yVal')
+    .some(values => descendants(values, 'f').some(formula => textIn(formula).includes('#REF!')))
 
 /** A PivotTable whose cells are all gone would be written over others. Slicers name theirs, and must find it. */
 function dropPivots(pack: ChangedPackage, sheet: string, shift: Shift): void {

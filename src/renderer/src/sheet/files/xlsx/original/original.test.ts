@@ -813,6 +813,16 @@ test('print areas stay with their sheets when a copy comes between these', async
   expect(areas.map(([, tab, name]) => `${tab} ${name}`).sort()).toEqual(['0 One', '1 Copy', '2 Two'])
 })
 
+const BUDGET = join(SHARED, 'everyday/Budget 2026.xlsx')
+test.runIf(existsSync(BUDGET))('a chart goes on without the series whose column was deleted', async () => {
+  const { bytes } = await savedAfter(readFileSync(BUDGET), (book, sheet) => {
+    shiftCells(book, sheet, 'cols', 2, -1)
+  })
+  const { book } = await readXlsx(bytes)
+  const ranges = Object.values(book.sheets[0].objects ?? {}).map(({ chart }) => chart?.range)
+  expect(ranges).toEqual(["'Budget'!B5:E11", "'Budget'!B5:B11,'Budget'!F5:F11"])
+})
+
 const CITIES = join(SHARED, 'xlsx/DataTableCities.xlsx')
 test.runIf(existsSync(CITIES))(
   'a new record of tables with totals: their filters and charts have it',
