@@ -142,6 +142,16 @@ test('replaced text keeps its marks and gets the new format', () => {
   expect(searchInfo(editor.state)).toMatchObject({ count: 1, index: 0 })
 })
 
+test('what is struck out keeps its words when changes are no longer tracked', () => {
+  const editor = openEditor('<p>old, old and old</p>', [...findExtensions, ...reviewExtensions])
+  editor.storage.trackChanges.enabled = true
+  editor.commands.deleteRange({ from: 6, to: 9 })
+  editor.storage.trackChanges.enabled = false
+  setSearch(editor, 'old', {})
+  expect(replaceAll(editor, 'new')).toBe(2)
+  expect(editor.getText()).toBe('new, old and new')
+})
+
 test('with changes tracked, replacing goes on from hit to hit and leaves alone what is struck out', () => {
   const editor = openEditor('<p>cat a cat b</p><p>cat</p>', [...findExtensions, ...reviewExtensions])
   editor.storage.trackChanges.enabled = true

@@ -260,9 +260,9 @@ export function replaceCurrent(editor: Editor, replacement: string): void {
   reveal(editor)
 }
 
-/** With changes tracked, words that are struck out are still found, but stay as they are. */
-function isReplaceable({ state, storage }: Editor, { from, to }: SearchMatch): boolean {
-  let isLeft = !storage.trackChanges?.enabled
+/** Words that are struck out are still found, but stay as they are: who rejects that wants the old ones back. */
+function isReplaceable({ state }: Editor, { from, to }: SearchMatch): boolean {
+  let isLeft = false
   state.doc.nodesBetween(from, to, node => {
     isLeft ||= node.isInline && !isDeleted(node)
   })

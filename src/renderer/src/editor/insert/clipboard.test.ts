@@ -64,6 +64,24 @@ test('other programs get the numbers of fields, and the borders and widths of ce
   expect(copied.querySelector('td')?.getAttribute('style')).toContain('border-top: 0.5pt solid #000000')
 })
 
+test('other programs get nothing of what is struck out', () => {
+  const editor = openEditor()
+  const struck = { type: 'deletion', attrs: { author: 'A' } }
+  const number = { type: 'seqField', attrs: { label: 'Table' } }
+  editor.commands.setContent({
+    type: 'doc',
+    content: [
+      paragraph({ ...number, marks: [struck] } as NodeJson, number as NodeJson, ': costs '),
+      paragraph({ type: 'text', text: '100', marks: [struck] }, '200'),
+    ],
+  })
+  editor.commands.selectAll()
+  const data = new DataTransfer()
+  editor.view.dom.dispatchEvent(new ClipboardEvent('copy', { clipboardData: data, cancelable: true }))
+  const copied = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
+  expect(copied.body.textContent).toBe('2: costs 200')
+})
+
 test('a whole line that is moved above a heading leaves both as they were', () => {
   const editor = openEditor()
   const heading: NodeJson = {

@@ -6,6 +6,7 @@ import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { closedTables, deleteAcrossTables } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
+import { withoutRevisions } from '../schema'
 import { writeForOthers } from './copiedMarkup'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
@@ -59,7 +60,8 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   const data = event.clipboardData
   if (selection.empty || !data) return false
   const slice = selection instanceof TextSelection ? closedTables(selection.content()) : selection.content()
-  const { dom, text } = view.serializeForClipboard(slice)
+  const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
+  const { dom, text } = view.serializeForClipboard(shown)
   writeForOthers(view, dom)
   event.preventDefault()
   data.clearData()

@@ -1,7 +1,7 @@
 // Copied content for other programs: what fields and notes show here stands in them as text, and cells say their widths
 // and borders in the words that word processors read. This program reads none of it back.
 import type { EditorView } from '@tiptap/pm/view'
-import { borderCss, type CellBorders } from '../schema'
+import { borderCss, type CellBorders, isDeleted } from '../schema'
 import { writeStyle } from '../webMarkup'
 
 /** By their class: nodes whose text the screen works out. In markup they are empty. */
@@ -32,7 +32,7 @@ function shownOf(view: EditorView, type: string): HTMLElement[] {
   const shown: HTMLElement[] = []
   for (const { $from, $to } of view.state.selection.ranges)
     view.state.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      const element = node.type.name === type && view.nodeDOM(pos)
+      const element = node.type.name === type && !isDeleted(node) && view.nodeDOM(pos)
       if (element instanceof HTMLElement) shown.push(element)
     })
   return shown

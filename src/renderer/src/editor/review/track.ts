@@ -1,10 +1,10 @@
 // Track changes: while it is on, every edit made here is recorded as a revision.
 import { Extension } from '@tiptap/core'
-import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
+import { Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
-import { FORMAT_MARKS, REVISION_MARKS, readBlockRevision } from '../schema'
+import { FORMAT_MARKS, withoutRevisions } from '../schema'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { caretLinePlugin, changeBarsPlugin } from './bars'
 import { markupChange } from './replacement'
@@ -18,20 +18,6 @@ declare module '@tiptap/core' {
   interface Storage {
     trackChanges: TrackChangesStorage
   }
-}
-
-/** Pasted content brings no revisions along: what was deleted stays away, the rest is plain. */
-function withoutRevisions(content: Fragment): Fragment {
-  const kept: PmNode[] = []
-  content.forEach(node => {
-    if (node.marks.some(mark => mark.type.name === 'deletion')) return
-    const revision = readBlockRevision(node.attrs.trackBlock)
-    if (revision?.kind === 'del' && !node.isTextblock) return
-    const attrs = revision ? { ...node.attrs, trackBlock: null } : node.attrs
-    const marks = node.marks.filter(({ type }) => !(REVISION_MARKS as readonly string[]).includes(type.name))
-    kept.push(node.isText ? node.mark(marks) : node.type.create(attrs, withoutRevisions(node.content), marks))
-  })
-  return Fragment.fromArray(kept)
 }
 
 /** Edits made with tracking off: each paragraph mark keeps its one revision through Enter and changes of type. */

@@ -1,6 +1,6 @@
 // Revisions as they stand in the document: their marks, the block attribute and their authors' colours.
 import { Extension, Mark, mergeAttributes } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { attributes, fixedText } from './html'
 
 export const REVISION_MARKS = ['insertion', 'deletion', 'formatChange'] as const
@@ -66,6 +66,20 @@ export function liveText(block: PmNode): string {
     if (node.isLeaf && !isDeleted(node)) text += node.textContent
   })
   return text
+}
+
+/** What is copied or pasted brings no revisions along: what was deleted stays away, the rest is plain. */
+export function withoutRevisions(content: Fragment): Fragment {
+  const kept: PmNode[] = []
+  content.forEach(node => {
+    if (isDeleted(node)) return
+    const revision = readBlockRevision(node.attrs.trackBlock)
+    if (revision?.kind === 'del' && !node.isTextblock) return
+    const attrs = revision ? { ...node.attrs, trackBlock: null } : node.attrs
+    const marks = node.marks.filter(({ type }) => !(REVISION_MARKS as readonly string[]).includes(type.name))
+    kept.push(node.isText ? node.mark(marks) : node.type.create(attrs, withoutRevisions(node.content), marks))
+  })
+  return Fragment.fromArray(kept)
 }
 
 const revisionMark = (name: string, className: string, more = {}) =>

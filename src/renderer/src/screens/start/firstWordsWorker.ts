@@ -16,12 +16,19 @@ export interface FirstWordsJob {
 const MOST_LETTERS = 200
 const MOST_CELLS = 2000
 
+interface Piece {
+  insert: unknown
+  attributes?: Record<string, unknown>
+}
+
+/** Without what is struck out. */
 function* wordText(ydoc: Y.Doc): Iterable<string> {
   function* walk(node: unknown): Iterable<string> {
     if (node instanceof Y.XmlText)
       yield node
         .toDelta()
-        .map(({ insert }: { insert: unknown }) => (typeof insert === 'string' ? insert : ' '))
+        .filter(({ attributes }: Piece) => !attributes?.deletion)
+        .map(({ insert }: Piece) => (typeof insert === 'string' ? insert : ' '))
         .join('')
     else if (node instanceof Y.XmlFragment)
       for (let child = node.firstChild; child; child = child.nextSibling as typeof child) yield* walk(child)

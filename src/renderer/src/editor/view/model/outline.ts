@@ -1,7 +1,7 @@
 // The outline of a document: its top-level blocks with their levels, and the sections under its headings.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Selection } from '@tiptap/pm/state'
-import { liveText } from '../../schema'
+import { isDeleted, liveText, readBlockRevision } from '../../schema'
 
 /** The views of a document by mode. */
 export const VIEW_NAMES = {
@@ -58,10 +58,13 @@ export function startOf(doc: PmNode, blocks: readonly TopBlock[], index: number)
   return blocks[index]?.pos ?? doc.content.size
 }
 
+/** Without those that are struck out whole. */
 export function headingsOf(doc: PmNode): Heading[] {
   const blocks = topBlocks(doc)
+  const isStruck = (node: PmNode) =>
+    readBlockRevision(node.attrs.trackBlock)?.kind === 'del' && node.children.every(isDeleted)
   return blocks
-    .filter(({ level }) => level !== BODY_TEXT)
+    .filter(({ level, node }) => level !== BODY_TEXT && !isStruck(node))
     .map(({ pos, level, node, index }) => ({
       pos,
       level,
