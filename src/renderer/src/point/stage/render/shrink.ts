@@ -62,10 +62,16 @@ export function shrinkWords(els: SlideElement[], theme: DeckTheme, dir: Directio
   if (over.length) for (const el of overflowing(over, theme, dir, headroom)) Object.assign(el, before.get(el))
 }
 
-/** Words of these slides that their layout gives less room become smaller. */
-export function shrinkOnSlides(deck: Deck, slideIds: readonly string[], dir: Direction): void {
+/** Words of these slides that their layout gives less room become smaller: of all their placeholders, or of some. */
+export function shrinkOnSlides(
+  deck: Deck,
+  slideIds: readonly string[],
+  dir: Direction,
+  only?: readonly string[],
+): void {
+  const isMeant = ({ id, ph, text }: SlideElement) => ph && !isEmptyText(text) && (only?.includes(id) ?? true)
   const texts = slideIds.flatMap(slideId =>
-    deck.slide(slideId)!.els.flatMap(el => (el.ph && !isEmptyText(el.text) ? [{ slideId, el }] : [])),
+    deck.slide(slideId)!.els.flatMap(el => (isMeant(el) ? [{ slideId, el }] : [])),
   )
   const measured = texts.slice(0, MOST_BOXES)
   const boxes = measured.map(({ el }) => ({ ...el }))

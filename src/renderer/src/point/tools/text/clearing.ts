@@ -10,6 +10,7 @@ import {
   type SlideElement,
   textKind,
 } from '../../model'
+import { shrinkOnSlides } from '../../stage/render'
 import { boxesBehind } from '../../structure'
 import { changeAll } from '../../text'
 
@@ -104,5 +105,10 @@ export function clearAllLooks(controller: Controller): void {
       ...(!controller.typing && EFFECTS), // only whole boxes have them
     }
   }
-  clearLook(controller, plain, unsetLooks)
+  const { deck, slide, typing, selection, dir } = controller
+  deck.transact(() => {
+    clearLook(controller, plain, unsetLooks)
+    const ids = selection.map(({ id }) => id)
+    if (slide && !typing) shrinkOnSlides(deck, [slide.id], dir, ids) // the layout's letters may be larger
+  })
 }

@@ -150,26 +150,34 @@ function sideOf(
   return ALIGNMENTS[align] ?? sides[align]
 }
 
-/** Its bullets too; a paragraph without one says so. */
+/** In hundredths of a point. */
+const space = (name: string, val: number) => tag(name, {}, tag('a:spcPts', { val: within(val, 0, 158_400) }))
+
+/** Its bullets too, but for those of the paragraph's own; a paragraph without one says so. */
 function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
   const { node, list, level } = paragraph
   const direction = lineDirection(node)
   const isPlain = !list && el.ph === 'body'
-  const { start = 0, hang = 0 } = (!list && roomOf(node.attrs?.room)) || {}
-  const lengthOf = (hundredths: number) => points(((el.size ?? 18) * hundredths) / 100)
+  const { size = 18, levels } = el
+  const { bullet, room: ownRoom } = node.attrs ?? {}
+  const room = isPlain || ownRoom !== levels?.[level]?.room ? roomOf(ownRoom) : undefined
+  const { start = 0, hang = 0 } = room ?? {}
+  const lengthOf = (hundredths: number) => points((size * hundredths) / 100)
   const isAside = ['start', 'left'].includes(el.align ?? 'start')
   const isUsual = !node.attrs?.textAlign && !direction && isAside
   const attributes = {
-    ...(isPlain && { marL: lengthOf(start), indent: -lengthOf(hang) }),
+    ...((isPlain || room?.start !== undefined) && { marL: lengthOf(start), indent: -lengthOf(hang) }),
     lvl: level || undefined,
     algn: isUsual ? undefined : sideOf(slide, el, paragraph, direction),
     rtl: direction && Number(direction === 'rtl'),
   }
-  return tag('a:pPr', attributes, isPlain || list?.type === 'orderedList' ? bulletXml(list) : '')
+  const isOwn = list && bullet && bullet !== levels?.[level]?.bullet
+  const children = [
+    list && room && space('a:spcBef', size * (room.before ?? 0)) + space('a:spcAft', size * room.after),
+    (isPlain || isOwn || list?.type === 'orderedList') && bulletXml(list, bullet),
+  ]
+  return tag('a:pPr', attributes, children.filter(Boolean).join(''))
 }
-
-/** In hundredths of a point. */
-const space = (name: string, val: number) => tag(name, {}, tag('a:spcPts', { val: within(val, 0, 158_400) }))
 
 function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: Paragraph): string {
   const { node, list, level } = paragraph

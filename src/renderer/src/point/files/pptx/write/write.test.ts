@@ -5,7 +5,9 @@ import { el, slideOf } from '../../../testing/decks'
 import { withDirection } from '../../../text/direction'
 import { packPptx } from '.'
 import { motionPath } from './behaviours'
+import type { SlideContext } from './context'
 import { handOver } from './handOver'
+import { paragraphsXml } from './text'
 import { timingXml } from './timing'
 
 const PNG = `data:image/png;base64,${btoa('\x89PNG\r\n\x1a\n pixels')}`
@@ -170,4 +172,17 @@ test.each([
 test('a path that came with a file leads where it led', () => {
   const way = [0, 0, 64, -72, 128, 0]
   expect(motionPath(anim('lines', { way }), 1280, 720)).toBe('M 0 0 L 0.05 -0.1 L 0.1 0 E')
+})
+
+test('words that look as their layout says keep the bullets and the places of their own', () => {
+  const line = (text: string, attrs?: object) => ({
+    type: 'listItem',
+    content: [{ type: 'paragraph', attrs, content: [{ type: 'text', text }] }],
+  })
+  const items = [line('usual', { bullet: '•' }), line('own', { bullet: '➢', room: '24 27 396 159' })]
+  const text = { type: 'doc', content: [{ type: 'bulletList', content: items }] }
+  const box = el('b', { ph: 'body', size: 20, levels: [{ bullet: '•' }], text })
+  const [usual, own] = paragraphsXml({ asLayout: true, file: {} } as SlideContext, box).split('</a:p>')
+  expect(usual).not.toMatch(/buChar|marL/)
+  expect(own).toMatch(/marL="\d+" indent="-\d+".*spcAft.*buChar char="➢"/)
 })
