@@ -5,9 +5,11 @@ import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { inRange, key, unkey } from '../address'
 import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
+import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births } from './births'
+import { blockMoved } from './carried'
 import { settleCell } from './contested'
 import { followAll, type LoggedMove, MERGE, type Move, movesOf, traceAll } from './moves'
 
@@ -48,18 +50,19 @@ interface Way {
   sheet: Sheet
   /** Where a cell of the source stands now; null when it was none of the block. */
   to(k: CellKey): CellKey | null
-  /** The place that the block left, unless rows were moved since. */
-  range: CellRange | null
+  /** The place that the block left, and how it went from there, unless rows were moved since. */
+  move: BlockMove | null
 }
 
 function wayOf(book: Workbook, { from, range, to, rows, cols }: CutBlock): Way | null {
   const [source, sheet] = [book.sheet(from.id), book.sheet(to.id)]
   const [before, after] = [movesSince(book, from), movesSince(book, to)]
   if (!source || !sheet || !before || !after) return null
+  const isAsThen = !before.length && !after.length
   return {
     source,
     sheet,
-    range: before.length ? null : range,
+    move: isAsThen ? { from: source.name, to: sheet.name, block: range, rows, cols } : null,
     to: k => {
       const old = traceAll(before, k)
       if (old === null) return null
@@ -70,15 +73,11 @@ function wayOf(book: Workbook, { from, range, to, rows, cols }: CutBlock): Way |
 }
 
 /** Puts what others wrote in the old place of a block over what went with it. */
-function carryLate(
-  book: Workbook,
-  { source, sheet, range, to }: Way,
-  isLate: (born: Birth) => boolean,
-): void {
+function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (born: Birth) => boolean): void {
   const { ydoc } = book
   const births = new Births(ydoc, source.id)
-  const stored: [CellKey, CellRecord][] = range
-    ? storedIn(source, range).map(([r, c, record]) => [key(r, c), record])
+  const stored: [CellKey, CellRecord][] = move
+    ? storedIn(source, move.block).map(([r, c, record]) => [key(r, c), record])
     : [...source.cells.entries()]
   const late = stored.flatMap(([k, record]) => {
     const place = to(k)
@@ -92,6 +91,19 @@ function carryLate(
       const there = sheet.cells.get(place)
       sheet.cells.set(place, there ? settleCell(there, record, there).both : record)
     }
+  }, MERGE)
+}
+
+/** Formulas that this window wrote before it heard of the block's new place name the cells there. */
+function carryFormulas(book: Workbook, { source, sheet, move }: Way, isLate: (id: Y.ID) => boolean): void {
+  if (!move) return
+  book.ydoc.transact(() => {
+    for (const on of book.sheets())
+      for (const [k, item] of [...on.cells._map]) {
+        const record = item.deleted || !isLate(item.lastId) ? undefined : on.cells.get(k)
+        const next = record?.f ? blockMoved(record, [source, sheet], move, on) : record
+        if (next && next !== record) on.cells.set(k, next)
+      }
   }, MERGE)
 }
 
@@ -128,9 +140,13 @@ export function tellCutBlock(
 }
 
 type Follow = (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | null
+type FollowFormula = (formula: string, on: Sheet) => string
 
-/** Tells how cells go along whenever somebody else has moved a block. Returns how to stop. */
-export function onCutBlock(book: Workbook, tell: (follow: Follow) => void): () => void {
+/** Tells how cells, and formulas that name them, go along whenever somebody else has moved a block. Returns how to stop. */
+export function onCutBlock(
+  book: Workbook,
+  tell: (follow: Follow, followFormula: FollowFormula) => void,
+): () => void {
   const blocks = blocksIn(book.ydoc)
   const observer = ({ keysChanged }: Y.YMapEvent<CutBlock>, { local }: Y.Transaction) => {
     if (local) return
@@ -138,12 +154,13 @@ export function onCutBlock(book: Workbook, tell: (follow: Follow) => void): () =
       const block = blocks.get(client)
       const way = block && wayOf(book, block)
       if (!way) continue
-      tell((sheet, { r, c }) => {
+      const follow: Follow = (sheet, { r, c }) => {
         const place = sheet === way.source ? way.to(key(r, c)) : null
         if (place === null) return null
         const [row, col] = unkey(place)
         return { sheet: way.sheet, at: { r: row, c: col } }
-      })
+      }
+      tell(follow, (formula, { name }) => (way.move ? followMove(formula, name, name, way.move) : formula))
     }
   }
   blocks.observe(observer)
@@ -163,7 +180,10 @@ export function watchCutBlocks(book: Workbook): void {
     for (const client of clients) {
       const block = client && blocks.get(client)
       const way = block && wayOf(book, block)
-      if (way) carryLate(book, way, isOwn)
+      if (!way) continue
+      carryLate(book, way, isOwn)
+      // One that the other knew was written anew with the block.
+      carryFormulas(book, way, isOwn)
     }
   })
 }

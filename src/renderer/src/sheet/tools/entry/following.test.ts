@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { rangesOf } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { copyRange, pasteClip } from '../../model/clipboard'
 import { shiftCells } from '../../model/positions'
@@ -101,7 +102,7 @@ const FRUIT = [
 test.each([
   ['a record', 'A1:B1', 'A3:B3'],
   ['records that stay together', 'A1:B2', 'A2:B3'],
-  ['records that are sorted apart', 'A2:B3', 'A2:B3'],
+  ['records that are sorted apart', 'A2:B3', 'A2:B2,A5:B5'],
   ['all of them', 'A1:B5', 'A1:B5'],
 ])('%s, marked or cut while another device sorts the list', (_what, marked, after) => {
   const { here, there } = twoWindows(FRUIT)
@@ -111,7 +112,7 @@ test.each([
   const clip = copyRange(here.sheet, ctl.calc, ctl.sel.range, true)
   ctl.set({ clip })
   sorted(0, false)(there.book, there.sheet)
-  expect(rangeName(ctl.sel.range)).toBe(after)
+  expect(rangesOf(ctl.sel).map(rangeName).join()).toBe(after)
   pasteClip(here.book, ctl.calc, ctl.state.clip!, here.sheet, parseRange('E1')!)
   const cut = FRUIT.slice(top, bottom + 1)
   const left = FRUIT.toSorted().map(([name, n]) => (cut.some(([other]) => other === name) ? [] : [name, n]))
@@ -123,4 +124,18 @@ test.each([
         cut[r]?.[0],
         cut[r]?.[1],
       ])
+})
+
+test.each<[string, Act, string]>([
+  ['sorts them apart', sorted(0, false), 'A2:B2,A5:B5'],
+  ['deletes one of them', (book, sheet) => void shiftCells(book, sheet, 'rows', 1, -1), 'A2:B2'],
+])('Delete empties the marked records alone when another device %s', (_how, act, marked) => {
+  const { here, there } = twoWindows(FRUIT)
+  const { ctl, select, cmd } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('A2:B3')
+  act(there.book, there.sheet)
+  expect(rangesOf(ctl.sel).map(rangeName).join()).toBe(marked)
+  cmd.clear('contents')
+  const left = [...there.sheet.cells.values()].flatMap(({ v }) => (typeof v === 'string' ? [v] : []))
+  expect(left.sort()).toEqual(['date', 'kiwi', 'lime'])
 })

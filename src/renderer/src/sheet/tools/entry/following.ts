@@ -8,10 +8,11 @@ import {
   cellSelection,
   isOneCell,
   type OpenListener,
+  rangesOf,
   type SheetController,
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
-import { key, unkey } from '../../model/address'
+import { inRange, key, overlaps, unkey } from '../../model/address'
 import { followClip, renewClip } from '../../model/clipboard'
 import type { CellPosition, CellRange } from '../../model/records'
 import { shiftFormula } from '../../model/references'
@@ -20,7 +21,7 @@ import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
 import { onCutBlock } from '../../model/together/cutBlocks'
-import { forward, isMovedHere, type Move, moveLog, onMove, touches } from '../../model/together/moves'
+import { forward, isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
 import { findRecord, type MarkedCell, markRecord } from '../../model/together/recordMark'
 import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
 import { changedIn, movesOn } from '../../model/undo/edits'
@@ -36,30 +37,56 @@ function follow(move: Move, { r, c }: CellPosition): CellPosition | null {
   return { r: row, c: col }
 }
 
-/** Where the rows of a range stand in their new order; null when they are not together any more. */
-function orderedRange({ range: block, order }: OrderMove, range: CellRange): CellRange | null {
-  const [top, bottom] = [Math.max(range.top, block.top), Math.min(range.bottom, block.bottom)]
-  const isMarked = (row: number) => row >= top && row <= bottom
-  const places = order.flatMap((from, to) => (isMarked(block.top + from) ? [block.top + to] : []))
-  const [first, last] = [places[0], places.at(-1)!]
-  if (places.length !== bottom - top + 1 || last - first !== bottom - top) return null
-  if (first === top) return range
-  return top === range.top && bottom === range.bottom ? { ...range, top: first, bottom: last } : null
+/** In more parts than this nobody would find his cells again. */
+const MOST_PARTS = 200
+
+/** Where the rows of a range stand in their new order: apart, when others came between them. */
+function orderedParts({ range: block, order }: OrderMove, range: CellRange): CellRange[] {
+  const isMarked = (row: number) => row >= range.top && row <= range.bottom
+  const parts: CellRange[] = []
+  const add = (top: number, bottom: number) => {
+    const last = parts.at(-1)
+    if (bottom < top) return
+    if (last?.bottom === top - 1) last.bottom = bottom
+    else parts.push({ ...range, top, bottom })
+  }
+  add(range.top, Math.min(range.bottom, block.top - 1))
+  order.forEach((from, to) => {
+    if (isMarked(block.top + from)) add(block.top + to, block.top + to)
+  })
+  add(Math.max(range.top, block.bottom + 1), range.bottom)
+  return parts
 }
 
-/** Null when the active cell is gone. `isInWork` says that he writes in it: then it counts more than what is marked with it. */
+/** Null when he writes in the active cell, `isInWork`, and that is gone. */
 function followSelection(
   sheet: Sheet,
   move: Move,
   sel: SheetSelection,
   isInWork = false,
 ): SheetSelection | null {
+  const marked = rangesOf(sel)
+  if (move.kind === 'order' && !marked.some(range => overlaps(range, move.range))) return sel
   const active = follow(move, sel.active)
-  if (!active) return null
-  if (move.kind === 'order' && !touches(move, key(sel.active.r, sel.active.c))) return sel
-  const range = move.kind === 'shift' ? shiftRange(sel.range, move) : orderedRange(move, sel.range)
-  if (range) return { active, anchor: follow(move, sel.anchor) ?? active, range }
-  return isInWork || isOneCell(sheet, sel.range) ? cellSelection(sheet, active.r, active.c) : sel
+  if (!active && isInWork) return null
+  const parts = marked.flatMap(range =>
+    move.kind === 'shift' ? (shiftRange(range, move) ?? []) : orderedParts(move, range),
+  )
+  const main = parts.find(part => !active || inRange(part, active.r, active.c))
+  // Whatever he does next is not meant for the cells that have come in here.
+  if (!main || parts.length > (isInWork ? 1 : MOST_PARTS)) {
+    const { r, c } = active ?? sel.active
+    return cellSelection(sheet, r, c)
+  }
+  const first = active ?? { r: main.top, c: main.left }
+  const anchor = follow(move, sel.anchor)
+  const areas = parts.filter(part => part !== main)
+  return {
+    active: first,
+    anchor: anchor && inRange(main, anchor.r, anchor.c) ? anchor : first,
+    range: main,
+    ...(areas.length && { areas }),
+  }
 }
 
 /** What the running change has moved so far, and the line that it took from the user. */
@@ -95,9 +122,12 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
     if (ctl.sheet === sheet) ctl.set({ sel })
   }
   if (move.kind !== 'shift' || !edit.text.startsWith('=')) return
-  const text = shiftFormula(edit.text, sheet.name, here, move)
+  changeFormula(ctl, edit, shiftFormula(edit.text, sheet.name, here, move))
+}
+
+function changeFormula({ editing }: SheetController, edit: CellEdit, text: string): void {
   const caret = Math.max(0, edit.caret + text.length - edit.text.length)
-  if (text !== edit.text) ctl.editing.change({ text, caret, point: null })
+  if (text !== edit.text) editing.change({ text, caret, point: null })
 }
 
 /** Where the user was to begin a record, another device's has come in: he begins the next one. */
@@ -196,8 +226,10 @@ export const followMoves: OpenListener = ctl => {
 export const followCutBlocks: OpenListener = ctl => {
   const { book, editing, record } = ctl
   const { ydoc } = book
-  const stop = onCutBlock(book, follow => {
+  const stop = onCutBlock(book, (follow, followFormula) => {
     const { edit } = editing
+    if (edit?.text.startsWith('='))
+      changeFormula(ctl, edit, followFormula(edit.text, book.sheet(edit.sheetId)!))
     const from = edit ? book.sheet(edit.sheetId) : ctl.sheet
     const { active } = (edit ?? ctl).sel
     if (!from || (!edit && !record.isTyped(from, active.r))) return

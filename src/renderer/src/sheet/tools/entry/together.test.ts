@@ -334,4 +334,21 @@ describe('who writes in a row that somebody else cuts and pastes', () => {
       expectRows(8, 3)
     },
   )
+
+  test.each(['still typing', 'done', 'without a connection'])(
+    'names it in a formula where it is then (%s)',
+    when => {
+      const { him, line, cut, paste } = openDeal()
+      if (when === 'without a connection') line.disconnect(him)
+      cut()
+      him.select('E1')
+      him.ctl.editing.start('=C3*2', 'enter')
+      if (when !== 'still typing') him.ctl.editing.commit('none')
+      paste()
+      if (when === 'without a connection') line.reconnect(him)
+      line.settle()
+      if (when === 'still typing') him.ctl.editing.commit('none')
+      expect(him.ctl.sheet.cell(0, 4)?.f).toBe('=C6*2')
+    },
+  )
 })
