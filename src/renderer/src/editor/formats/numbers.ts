@@ -1,9 +1,9 @@
 // The numbers of lists: their forms by Word's names, and what each shows.
 import type { NodeJson } from '../schema/json'
-import { type NumberForm, numberForm } from '../schema/numberForm'
+import { BY_DEPTH, type NumberForm, numberForm, shownStyle } from '../schema/numberForm'
 import { BULLETS } from './docx/names'
 
-export { numberForm }
+export { numberForm, shownStyle }
 
 /** Number formats of the levels in turn; "multilevel" also repeats the numbers of the levels above. */
 export const NUMBERS: Record<string, readonly string[]> = {
@@ -50,18 +50,6 @@ export function formOfLevel(style: unknown, level: number): NumberForm {
   const { name, stopAt } = styleParts(style)
   const formats = !form && Object.hasOwn(NUMBERS, name) ? NUMBERS[name] : NUMBERS.decimal
   return { format: formats[level % formats.length], before: '', after: stopAt(level) }
-}
-
-const BY_DEPTH = { numbers: ['decimal', 'alpha', 'roman'], bullets: ['disc', 'circle', 'square'] }
-
-/** What the page shows of a list without a style: it counts the lists of that kind `around` it. */
-export function shownStyle(type: string, around: readonly NodeJson[]): string {
-  const isNumbered = type === 'orderedList'
-  const styles = around.map(({ attrs }) => attrs?.listStyle)
-  const depth = around.filter(list => (list.type === 'orderedList') === isNumbered).length
-  if (!isNumbered) return BY_DEPTH.bullets[Math.min(2, depth)]
-  const fromAbove = ['multilevel', 'arabic'].find(style => styles.includes(style))
-  return fromAbove ?? (styles.includes('alpha') ? 'roman' : BY_DEPTH.numbers[Math.min(2, depth)])
 }
 
 /** Files count all lists around one, for which its level may have another mark than on the page. */

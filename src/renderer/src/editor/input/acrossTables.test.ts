@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { openEditor, placeOf } from '../testing/plainEditor'
-import { closedTables } from './acrossTables'
+import { copiedWords } from './acrossTables'
 import { Deletion } from './deletion'
 
 const html =
@@ -44,8 +44,21 @@ test.each<[string, string, string, string]>([
 test('a table that was copied with the words above it takes none of those behind the caret', () => {
   const editor = openEditor(html)
   editor.commands.setTextSelection({ from: placeOf(editor, 'two'), to: placeOf(editor, 'b1') + 1 })
-  const slice = closedTables(editor.state.selection.content())
+  const slice = copiedWords(editor.state.selection.content())
   expect([slice.openStart, slice.openEnd]).toEqual([1, 0])
   editor.view.dispatch(editor.state.tr.replace(placeOf(editor, 'under one') + 5, undefined, slice))
   expect(shown(editor)).toContain('undertwo / {a1|a2}{b|} /  one')
+})
+
+test('a line that was copied up to the start of a list makes no item of what follows it', () => {
+  const editor = openEditor('<p>one</p><ol><li><p>two</p></li></ol><p>three four</p>')
+  editor.commands.setTextSelection({ from: 1, to: placeOf(editor, 'two') })
+  const slice = copiedWords(editor.state.selection.content())
+  editor.view.dispatch(editor.state.tr.replace(placeOf(editor, ' four'), undefined, slice))
+  expect(editor.state.doc.children.map(({ type, textContent }) => [type.name, textContent]).slice(2)).toEqual(
+    [
+      ['paragraph', 'threeone'],
+      ['paragraph', ' four'],
+    ],
+  )
 })

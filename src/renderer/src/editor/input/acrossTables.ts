@@ -95,8 +95,11 @@ function deleteInCell(tr: Transaction, cell: PmNode, at: number, from: number, t
   tr.delete(Math.max(from, Selection.near(first, 1).from), Math.min(to, Selection.near(last, -1).to))
 }
 
-/** Copied from there, a table is whole by itself: words are not pasted into its last cell, nor taken from its first. */
-export function closedTables({ content, openStart, openEnd }: Slice): Slice {
+/**
+ * Copied words as they stand by themselves. A table among them is whole: words are not pasted into its last cell, nor taken
+ * from its first. The start of an item that follows them makes no item of what follows where they are pasted.
+ */
+export function copiedWords({ content, openStart, openEnd }: Slice): Slice {
   const depthOf = (open: number, edge: (fragment: Fragment) => PmNode | null) => {
     let node = edge(content)
     for (let depth = 0; depth < open && node; depth++) {
@@ -105,9 +108,11 @@ export function closedTables({ content, openStart, openEnd }: Slice): Slice {
     }
     return open
   }
-  return new Slice(
-    content,
-    depthOf(openStart, ({ firstChild }) => firstChild),
-    depthOf(openEnd, ({ lastChild }) => lastChild),
-  )
+  const start = depthOf(openStart, ({ firstChild }) => firstChild)
+  const end = depthOf(openEnd, ({ lastChild }) => lastChild)
+  const last = content.lastChild
+  const isBeyond = end > 1 && content.childCount > 1 && !hasText(last!, 0, last!.content.size)
+  if (!isBeyond) return new Slice(content, start, end)
+  const line = last!.type.schema.nodes.paragraph.create()
+  return new Slice(content.replaceChild(content.childCount - 1, line), start, 1)
 }

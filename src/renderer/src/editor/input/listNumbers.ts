@@ -5,6 +5,7 @@ import type { NodeType, Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { canJoin } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
+import { shownStyle } from '../schema/numberForm'
 
 interface List {
   node: PmNode
@@ -25,7 +26,7 @@ export const listNumbers = () =>
         transactions.reduce((at, { mapping }) => mapping.map(at, side), pos)
       const was = lists.filter(isNumbered)
       for (const [pos, start] of goingOn(was, doc, place)) tr.setNodeAttribute(pos, 'start', start)
-      for (const pos of leftAlone(was, before, doc)) tr.setNodeAttribute(pos, 'listStyle', TOGETHER)
+      for (const [pos, style] of leftAlone(was, before, doc)) tr.setNodeAttribute(pos, 'listStyle', style)
       for (const pos of metAgain(lists, before, tr.doc, place).reverse()) tr.join(pos)
       return tr.docChanged ? tr : null
     },
@@ -120,28 +121,28 @@ function goingOn(
   return starts
 }
 
-/** The levels of such a list are numbered together: those within it have no form of their own. */
-const TOGETHER = 'multilevel'
 const isIn = (parent: PmNode | null) => parent?.type.name === 'listItem'
 
-/** Lists that stood in one whose levels are numbered together, and stand by themselves now. */
-function leftAlone(was: readonly List[], before: PmNode, doc: PmNode): number[] {
+/** Lists that stood in an item, and stand by themselves now: they keep the numbers of their level. */
+function leftAlone(was: readonly List[], before: PmNode, doc: PmNode): [pos: number, style: string][] {
   const inner = new Map(
     was.filter(({ parent }) => isIn(parent)).flatMap(list => list.node.children.map(item => [item, list])),
   )
   if (!inner.size) return []
-  const isTogether = ({ pos }: List) => {
+  const styleOf = ({ pos }: List) => {
     const $pos = before.resolve(pos)
-    return Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1)).some(
-      ({ attrs }) => attrs.listStyle === TOGETHER,
+    const around = Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1)).filter(isList)
+    return shownStyle(
+      'orderedList',
+      around.map(({ type, attrs }) => ({ type: type.name, attrs })),
     )
   }
   return listsOf(doc)
     .filter(isNumbered)
     .flatMap(({ node, pos, parent }) => {
-      if (isIn(parent) || node.attrs.listStyle) return []
-      const list = inner.get(node.firstChild!)
-      return list && isTogether(list) ? [pos] : []
+      const list = isIn(parent) || node.attrs.listStyle ? undefined : inner.get(node.firstChild!)
+      const style = list && styleOf(list)
+      return style && style !== 'decimal' ? [[pos, style] as [number, string]] : []
     })
 }
 

@@ -4,7 +4,7 @@ import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { closedTables, deleteAcrossTables } from '../input/acrossTables'
+import { copiedWords, deleteAcrossTables } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
 import { withoutRevisions } from '../schema'
 import { writeForOthers } from './copiedMarkup'
@@ -59,7 +59,7 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   const { selection } = view.state
   const data = event.clipboardData
   if (selection.empty || !data) return false
-  const slice = selection instanceof TextSelection ? closedTables(selection.content()) : selection.content()
+  const slice = selection instanceof TextSelection ? copiedWords(selection.content()) : selection.content()
   const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
   const { dom, text } = view.serializeForClipboard(shown)
   writeForOthers(view, dom)

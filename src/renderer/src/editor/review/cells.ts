@@ -16,6 +16,10 @@ export function removesCells(step: Step, doc: PmNode): step is ReplaceStep {
   return (roleOf($from) === 'row' || roleOf($from) === 'table') && $from.sameParent(doc.resolve(step.to))
 }
 
+/** Whether a step gives cells other spans or a row a new cell. */
+export const changesGrid = (step: Step, doc: PmNode): boolean =>
+  !(step instanceof ReplaceStep) || (step.from === step.to && roleOf(doc.resolve(step.from)) === 'row')
+
 const gridSize = (table: PmNode) => {
   const { width, height } = TableMap.get(table)
   return width * height

@@ -55,6 +55,16 @@ const hasInline = (slice: Slice) => {
   return found
 }
 
+/** Whether there is a table, a break or the like in it, and not only lines that it leaves open or needs around others. */
+function hasBlock(content: Fragment, openStart: number, openEnd: number): boolean {
+  return content.content.some((node, index) => {
+    const start = index === 0 ? openStart : 0
+    const end = index === content.childCount - 1 ? openEnd : 0
+    if (start > 0 || end > 0) return hasBlock(node.content, start - 1, end - 1)
+    return node.type.spec.tableRole === 'table' || (node.isBlock && node.isLeaf)
+  })
+}
+
 /** The edit's text changes as one replacement, or null when it only restructures or formats. */
 export function asReplacement(step: Step, doc: PmNode): Replacement | null {
   if (step instanceof ReplaceStep) {
@@ -63,7 +73,9 @@ export function asReplacement(step: Step, doc: PmNode): Replacement | null {
     if (from === to || hasInline(slice)) return replacement
     if (isStructure(doc, from, to)) return null
     // Open blocks without text only close what the deletion cut open, and nothing is cut open here.
-    return slice.openStart || slice.openEnd ? { from, to, slice: Slice.empty } : replacement
+    const isOpen = slice.openStart > 0 || slice.openEnd > 0
+    const isBare = isOpen && !hasBlock(slice.content, slice.openStart, slice.openEnd)
+    return isBare ? { from, to, slice: Slice.empty } : replacement
   }
   // Deleting across lists moves the rest of the last line: the framework writes that as one step around it.
   if (step instanceof ReplaceAroundStep) {

@@ -3,7 +3,7 @@ import { type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/transform'
 import { FORMAT_MARKS, REVISION_MARKS } from '../schema'
-import { cellCommand, cellPairs, removesCells } from './cells'
+import { cellCommand, cellPairs, changesGrid, removesCells } from './cells'
 import { insertSlice, withoutDeleted } from './insertion'
 import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp } from './record'
 import { asReplacement, isPasted, isSameAtom, markupChange, type Replacement } from './replacement'
@@ -78,9 +78,7 @@ export function trackedTransaction(
   }
 
   const replay = (step: Step, doc: PmNode, index: number): Inserted[] => {
-    // Spans change once the cells go; words beside the table go with them.
-    const takesText = step instanceof ReplaceStep && step.to > step.from
-    if (command === 'delete' && !takesText) return []
+    if (command === 'delete' && changesGrid(step, doc)) return [] // spans change once the cells go
     if (command === 'fill' && removesCells(step, doc)) {
       for (const [pos, cell] of cellPairs(step, doc)!.reverse()) {
         const to = pos + doc.nodeAt(pos)!.nodeSize - 1

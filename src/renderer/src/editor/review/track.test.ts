@@ -272,3 +272,17 @@ test('a line that gets its number back joins the items around it again', () => {
     expect(editor.state.doc.children.filter(({ childCount }) => childCount)).toHaveLength(count)
   }
 })
+
+test.each([
+  ['a page break', { type: 'pageBreak' }],
+  ['a table', table({ type: 'tableRow', content: [{ type: 'tableCell', content: [p()] }] })],
+])('%s in place of a word stands beside it until that is accepted', (_name, block) => {
+  const editor = openTracked(p('one two three'))
+  editor.commands.setTextSelection({ from: 5, to: 8 })
+  editor.commands.insertContent([block, { type: 'paragraph' }])
+  const types = (doc: { content?: NodeJson[] }) => doc.content!.map(({ type }) => type).slice(0, 3)
+  expect(editor.state.doc.textContent).toBe('one two three')
+  expect(types(acceptedDoc(editor.getJSON() as DocumentJson))).toEqual(['paragraph', block.type, 'paragraph'])
+  resolveAll(editor, false)
+  expect(editor.getJSON().content!.map(({ type }) => type)).toEqual(['paragraph'])
+})

@@ -20,3 +20,20 @@ export function numberForm(style: unknown): NumberForm | null {
   const [, before, format, after] = NUMBER_FORM.exec(String(style ?? '')) ?? []
   return format && (before || after || format !== 'decimal') ? { format, before, after } : null
 }
+
+export const BY_DEPTH = { numbers: ['decimal', 'alpha', 'roman'], bullets: ['disc', 'circle', 'square'] }
+
+interface ListLike {
+  type: string
+  attrs?: Record<string, any>
+}
+
+/** What the page shows of a list without a style: it counts the lists of that kind `around` it. */
+export function shownStyle(type: string, around: readonly ListLike[]): string {
+  const isNumbered = type === 'orderedList'
+  const styles = around.map(({ attrs }) => attrs?.listStyle)
+  const depth = around.filter(list => (list.type === 'orderedList') === isNumbered).length
+  if (!isNumbered) return BY_DEPTH.bullets[Math.min(2, depth)]
+  const fromAbove = ['multilevel', 'arabic'].find(style => styles.includes(style))
+  return fromAbove ?? (styles.includes('alpha') ? 'roman' : BY_DEPTH.numbers[Math.min(2, depth)])
+}

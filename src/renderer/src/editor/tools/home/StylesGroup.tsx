@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import { tr } from '../../../i18n'
 import { type Choice, ChoiceMenu, Group, Icon, Popover, stop } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
+import { isInItem } from '../../paragraph'
 import { applyNamedStyle, cleanNamedStyles, currentStyleId, dropNumbers, userStyles } from '../../styles'
 import { asOneStep } from '../../undo/steps'
 import { clearFormatting } from '../formatting/text'
@@ -45,7 +46,12 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
   },
   quote: {
     label: 'اقتباس',
-    apply: editor => editor.chain().focus().command(dropNumbers).setParagraph().toggleBlockquote().run(),
+    apply: editor => {
+      const steps = editor.chain().focus().command(dropNumbers)
+      // An item leaves its list, as it does for a heading.
+      const plain = isInItem(editor.state.selection) ? steps.clearNodes() : steps.setParagraph()
+      plain.toggleBlockquote().run()
+    },
   },
   h3: { label: 'عنوان 3', apply: editor => applyNamedStyle(editor, 'h3') },
   h4: { label: 'عنوان 4', apply: editor => applyNamedStyle(editor, 'h4') },
