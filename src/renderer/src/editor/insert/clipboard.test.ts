@@ -1,11 +1,20 @@
 // @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../testing/editors'
 import { placeOf } from '../testing/plainEditor'
 import { CLIPBOARD_TYPE } from '.'
+import { withShownWords } from './copiedMarkup'
 
 afterEach(closeEditors)
+
+/** What other programs get of all that is selected. */
+function copied(editor: Editor): Document {
+  const data = new DataTransfer()
+  editor.view.dom.dispatchEvent(new ClipboardEvent('copy', { clipboardData: data, cancelable: true }))
+  return new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
+}
 
 function paste(content: NodeJson[], html = '<p>from HTML</p>') {
   const editor = openEditor()
@@ -56,12 +65,12 @@ test('other programs get the numbers of fields, and the borders and widths of ce
     ],
   })
   editor.commands.selectAll()
-  const data = new DataTransfer()
-  editor.view.dom.dispatchEvent(new ClipboardEvent('copy', { clipboardData: data, cancelable: true }))
-  const copied = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
-  expect(copied.querySelector('.seq-field')?.textContent).toBe('1')
-  expect(copied.querySelector('td')?.getAttribute('width')).toBe('120')
-  expect(copied.querySelector('td')?.getAttribute('style')).toContain('border-top: 0.5pt solid #000000')
+  const html = copied(editor)
+  expect(html.querySelector('.seq-field')?.textContent).toBe('1')
+  const words = withShownWords(editor.view, editor.state.selection.content())
+  expect(words.content.firstChild?.textContent).toBe('Table 1')
+  expect(html.querySelector('td')?.getAttribute('width')).toBe('120')
+  expect(html.querySelector('td')?.getAttribute('style')).toContain('border-top: 0.5pt solid #000000')
 })
 
 test('other programs get nothing of what is struck out', () => {
@@ -76,10 +85,8 @@ test('other programs get nothing of what is struck out', () => {
     ],
   })
   editor.commands.selectAll()
-  const data = new DataTransfer()
-  editor.view.dom.dispatchEvent(new ClipboardEvent('copy', { clipboardData: data, cancelable: true }))
-  const copied = new DOMParser().parseFromString(data.getData('text/html'), 'text/html')
-  expect(copied.body.textContent).toBe('2: costs 200')
+  const html = copied(editor)
+  expect(html.body.textContent).toBe('2: costs 200')
 })
 
 test('a whole line that is moved above a heading leaves both as they were', () => {

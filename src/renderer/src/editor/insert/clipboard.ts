@@ -7,7 +7,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { copiedWords, deleteAcrossTables } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
 import { withoutRevisions } from '../schema'
-import { writeForOthers } from './copiedMarkup'
+import { withShownWords, writeForOthers } from './copiedMarkup'
 
 export const CLIPBOARD_TYPE = 'application/x-quorvel-document+json'
 
@@ -61,12 +61,14 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   if (selection.empty || !data) return false
   const slice = selection instanceof TextSelection ? copiedWords(selection.content()) : selection.content()
   const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
-  const { dom, text } = view.serializeForClipboard(shown)
+  const { dom } = view.serializeForClipboard(shown)
   writeForOthers(view, dom)
+  const words = withShownWords(view, shown)
+  const text = view.someProp('clipboardTextSerializer', write => write(words, view))
   event.preventDefault()
   data.clearData()
   data.setData('text/html', dom.innerHTML)
-  data.setData('text/plain', text)
+  data.setData('text/plain', text ?? '')
   data.setData(CLIPBOARD_TYPE, editor.storage.documentClipboard.write(slice))
   if (event.type === 'cut') view.dispatch(withoutSelection(view.state))
   return true

@@ -1,5 +1,6 @@
 // Copied content for other programs: what fields and notes show here stands in them as text, and cells say their widths
 // and borders in the words that word processors read. This program reads none of it back.
+import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { borderCss, type CellBorders, isDeleted } from '../schema'
 import { writeStyle } from '../webMarkup'
@@ -26,6 +27,24 @@ export function writeForOthers(view: EditorView, copied: HTMLElement): void {
     if (width > 0) table.setAttribute('width', String(width))
   }
   for (const cell of copied.querySelectorAll<HTMLElement>('td, th')) writeCell(cell)
+}
+
+/** Those that are words of their sentence. The number of a note would be read as one of them. */
+const FIELDS = ['docField', 'crossRef', 'seqField', 'citation']
+
+/** For plain text: fields are the words that they show. */
+export function withShownWords(view: EditorView, slice: Slice): Slice {
+  const shown = new Map(FIELDS.map(type => [type, shownOf(view, type).map(({ textContent }) => textContent)]))
+  const written = (content: Fragment): Fragment => {
+    const nodes: PmNode[] = []
+    content.forEach(node => {
+      const words = shown.get(node.type.name)?.shift()
+      if (words) nodes.push(view.state.schema.text(words))
+      else nodes.push(node.isText ? node : node.copy(written(node.content)))
+    })
+    return Fragment.fromArray(nodes)
+  }
+  return new Slice(written(slice.content), slice.openStart, slice.openEnd)
 }
 
 function shownOf(view: EditorView, type: string): HTMLElement[] {
