@@ -24,7 +24,7 @@ export {
 } from './model/edits'
 export { moveOrder } from './model/moving'
 export { stampBox } from './model/placing'
-export { type AskPassword, type LoadedPdf, loadPdf } from './view/document'
+export { type AskPassword, expectPages, type LoadedPdf, loadPdf } from './view/document'
 export { shownBox } from './view/draw'
 export { PAGE_KEYS, type PdfMode, PdfPage } from './view/PdfPage'
 export { type PageSize, PdfThumbs } from './view/PdfThumbs'

@@ -64,6 +64,10 @@ export interface StampEdit extends EditBase {
 export type PdfEdit = TextEdit | ImageEdit | StampEdit
 export type Edits = ReadonlyMap<string, PdfEdit>
 
+/** Whether the file's own picture leaves its place. One that was put back there stays as it is. */
+export const takesPicture = ({ src, deleted, x, y, w, h, origin }: ImageEdit): boolean =>
+  deleted || !!src || x !== origin.x || y !== origin.y || w !== origin.w || h !== origin.h
+
 export const isNewText = (edit: PdfEdit): edit is TextEdit => edit.kind === 'text' && !edit.cover
 
 /** A picture or signature that waits to be put on a page; its size in points. */

@@ -69,9 +69,7 @@ export const JOBS = {
   extractPages: async (_help: JobHelp, data: Blob, pages: readonly number[]) => ({
     bytes: await extractPages(await read(data), pages),
   }),
-  mergeFiles: async (_help: JobHelp, files: readonly Blob[]) => ({
-    bytes: await mergeFiles(readAll(files, read)),
-  }),
+  mergeFiles: async (_help: JobHelp, files: readonly Blob[]) => mergeFiles(readAll(files, read)),
   picturesToPdf: async (help: JobHelp, pictures: readonly NamedPicture[]) => ({
     bytes: await picturesToPdf(readAll(pictures, help.embeddable)),
   }),

@@ -1,6 +1,6 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { expect, test } from 'vitest'
-import { LeavingOut } from './leavingOut'
+import { Alone, LeavingOut } from './leavingOut'
 import { OPERATIONS } from './operations'
 
 const PAGE = {
@@ -78,4 +78,30 @@ test('a mark that stands in the box of another line goes with its own', () => {
   const mark = { ...SECOND!, outliers: [[47.5, 97]] as const }
   const steps = [at(45, 100), show('ّ'), at(20, 100), show('old'), at(20, 88), show('next')]
   expect(draw(steps, [mark])).toEqual({ texts: ['old'], gone: ['line 2'] })
+})
+
+test('a picture goes without the words and lines on it, and is drawn alone for its new place', () => {
+  const all: Step[] = [
+    ['constructPath', 22, [null]],
+    ['save'],
+    ['transform', 100, 0, 0, 100, 0, 50],
+    ['paintImageXObject', 'photograph'],
+    ['restore'],
+    ['beginText'],
+    ['setFont', 'F1', 10],
+    at(20, 100),
+    show('caption'),
+  ]
+  const list = {
+    fnArray: all.map(([name]) => OPERATIONS[name]),
+    argsArray: all.map(([, ...operands]) => operands),
+  }
+  const place = { x: 0, y: 50, w: 100, h: 100 }
+  const leaving = new LeavingOut(PAGE, LAYERS, [], () => true, [{ key: 'picture', place }])
+  const alone = new Alone(PAGE, LAYERS, place)
+  const painted = (draws: LeavingOut['draws']) =>
+    all.flatMap(([name], i) => (/paint|show|Path/.test(name) && draws(i, list) ? name : []))
+  expect(painted(leaving.draws)).toEqual(['constructPath', 'showText'])
+  expect([...leaving.gone()]).toEqual(['picture'])
+  expect(painted(alone.draws)).toEqual(['paintImageXObject'])
 })

@@ -1,11 +1,11 @@
-// Drawing a page without its old lines, as it will be in the saved file: a cover over them would also hide the marks of
-// the lines beside them, or leave some of their own.
+// Drawing a page without its old lines and pictures, as it will be in the saved file: a cover over them would also hide
+// what else stands there, or leave some of their own marks.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { CENTRE_HEIGHT } from './analysis'
-import type { PdfEdit } from './edits'
-import { type Box, grown, holds, type PdfRect, type Point } from './geometry'
-import { type Glyph, type Layers, OPERATIONS, Walk, walkOfAnnotation } from './operations'
+import { type PdfEdit, takesPicture } from './edits'
+import { type Box, grown, holds, overlap, type PdfRect, type Point } from './geometry'
+import { type Glyph, type Layers, OPERATIONS, paints, Walk, walkOfAnnotation } from './operations'
 
 export interface OldLine {
   key: string // of its edit
@@ -22,8 +22,24 @@ export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
     return { key, cover, outliers, isValue: field !== undefined }
   })
 
+export interface OldPicture {
+  key: string
+  place: Box
+}
+
+export const oldPicturesOf = (edits: readonly PdfEdit[]): OldPicture[] =>
+  edits.flatMap(edit =>
+    edit.kind === 'image' && takesPicture(edit) ? [{ key: edit.key, place: edit.origin }] : [],
+  )
+
+const rectOf = ({ x, y, w, h }: Box): PdfRect => [x, y, x + w, y + h]
+/** As saving tells which one is meant. */
+const isPictureAt = (drawn: Box | undefined, place: Box) =>
+  !!drawn && overlap(rectOf(drawn), rectOf(place)) >= SAME_PICTURE
+
 /** Around what is to leave the page. */
 export const ERASE_PADDING = 0.5
+const SAME_PICTURE = 0.8
 /** What follows these does not stand where the last text ended. */
 const PLACING: readonly number[] = [
   OPERATIONS.endText,
@@ -60,6 +76,7 @@ export class LeavingOut {
     private readonly layers: Layers,
     private readonly lines: readonly OldLine[],
     private readonly isOpaque: (picture: string) => boolean,
+    private readonly pictures: readonly OldPicture[] = [],
   ) {
     this.ofPage = new Walk(page, layers)
   }
@@ -70,14 +87,21 @@ export class LeavingOut {
     return !this.dropped.has(index)
   }
 
-  /** The keys of the lines of which nothing was drawn, once the page is. */
+  /** The keys of the lines and pictures of which nothing was drawn, once the page is. */
   gone(): ReadonlySet<string> {
     const hidden = new Set(this.over.filter(({ picture }) => this.isOpaque(picture)).map(({ key }) => key))
     return new Set([...this.found].filter(key => !this.left.has(key) && !hidden.has(key)))
   }
 
-  private paintOver(name: string, [place]: readonly Box[]): void {
-    if (!place) return
+  private paint(name: unknown, place: Box): void {
+    const old = this.pictures.find(picture => isPictureAt(place, picture.place))
+    if (old) {
+      this.found.add(old.key)
+      this.dropped.add(this.known)
+    } else if (typeof name === 'string') this.paintOver(name, place)
+  }
+
+  private paintOver(name: string, place: Box): void {
     const { x, y, w, h } = place
     for (const { key, cover } of this.lines)
       if (this.found.has(key) && holds([x, y, x + w, y + h], cover.x + cover.w / 2, cover.y + cover.h / 2))
@@ -104,8 +128,8 @@ export class LeavingOut {
       const { glyphs, pictures } = walk.drawing
       const [before, drawn] = [glyphs.length, pictures.length]
       walk.step(code, operands)
-      if (code === OPERATIONS.paintImageXObject && !this.ofField)
-        this.paintOver(operands[0], pictures.slice(drawn))
+      const [picture] = pictures.slice(drawn)
+      if (picture && !this.ofField) this.paint(operands[0], picture)
       if (code !== OPERATIONS.showText) continue
       const shown = (operands[0] ?? []).filter((item: unknown) => item && typeof item === 'object')
       stretch.operations.push(this.known)
@@ -133,5 +157,39 @@ export class LeavingOut {
         (isAt([cover.x, cover.y, cover.x + cover.w, cover.y + cover.h]) ||
           outliers.some(([x, y]) => isAt([x, y, x, y]))),
     )
+  }
+}
+
+/** Draws one picture of a page and nothing else, as the page cuts and tints it. */
+export class Alone {
+  private readonly walk: Walk
+  private readonly dropped = new Set<number>()
+  private isAnnotation = false
+  private known = 0
+
+  constructor(
+    page: PDFPageProxy,
+    layers: Layers,
+    private readonly place: Box,
+  ) {
+    this.walk = new Walk(page, layers)
+  }
+
+  readonly draws = (index: number, { fnArray, argsArray }: Operations): boolean => {
+    for (; this.known < fnArray.length; this.known++)
+      if (!this.isOwn(fnArray[this.known]!, argsArray[this.known] ?? [])) this.dropped.add(this.known)
+    return !this.dropped.has(index)
+  }
+
+  private isOwn(code: number, operands: readonly any[]): boolean {
+    if (code === OPERATIONS.beginAnnotation) this.isAnnotation = true
+    if (this.isAnnotation) {
+      this.isAnnotation = code !== OPERATIONS.endAnnotation
+      return false
+    }
+    const { pictures } = this.walk.drawing
+    const drawn = pictures.length
+    this.walk.step(code, [...operands])
+    return !paints(code, operands) || this.walk.isMask || isPictureAt(pictures[drawn], this.place)
   }
 }

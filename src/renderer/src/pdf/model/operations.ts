@@ -144,11 +144,18 @@ const FILLS = [22, 23]
 const COORDINATES = [2, 2, 6, 4, 0] // of a move, a line, a curve, a quadratic one and a closing
 const LINE_TO = 1
 const CLOSE = 4
+/** Text, shadings and pictures. */
+const PAINTING = [44, 45, 46, 47, 62, 83, 84, 85, 86, 87, 88, 89, 90, 94]
 const NAMES = new Map<number, string>(Object.entries(OPERATIONS).map(([name, code]) => [code, name]))
 
 /** Whether letters are painted so that nobody sees them, as over the scan that they were read from. */
 export const isUnseen = ({ mode, alpha }: { mode: number; alpha: number }) =>
   UNSEEN_MODES.includes(mode) || (alpha === 0 && FILLED_MODES.includes(mode))
+
+/** Whether an operation leaves something on the page. */
+export const paints = (code: number, [paint]: readonly any[]): boolean =>
+  PAINTING.includes(code) ||
+  (code === OPERATIONS.constructPath && (STROKES.includes(paint) || FILLS.includes(paint)))
 
 const matrixOf = (values: ArrayLike<number>) => Array.from(values) as unknown as Matrix
 
@@ -248,6 +255,11 @@ export class Walk {
     const ctm = matrixOf(page.getViewport({ scale: 1 }).transform)
     const spacing = { charSpacing: 0, wordSpacing: 0, stretch: 1, leading: 0, rise: 0 }
     this.state = { ctm, font: {}, color: '#000000', alpha: 1, mode: 0, size: 0, ...spacing }
+  }
+
+  /** What is drawn now only tells how much is seen of something else. */
+  get isMask(): boolean {
+    return this.masked > 0
   }
 
   step(code: number, operands: any[]): void {

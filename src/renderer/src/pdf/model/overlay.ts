@@ -1,7 +1,7 @@
 // What lies over a page: how covers and new text stand there, on screen and in the page that is printed for saving.
 
 import { ASCENT, LINE_HEIGHT } from './analysis'
-import type { PdfEdit, TextEdit } from './edits'
+import { type PdfEdit, type TextEdit, takesPicture } from './edits'
 import { type TextRun, textRuns } from './families'
 import { type Box, boxOnly } from './geometry'
 import type { Look } from './parts'
@@ -60,7 +60,7 @@ export const coverColor = (bg: string) => (bg === TRANSPARENT ? '#ffffff' : bg)
 
 /** Over the line or picture that an edit replaces, or over letters of a scan that a new text stands on. */
 export function coverOf(edit: PdfEdit): Cover | null {
-  if (edit.kind === 'stamp') return null
+  if (edit.kind === 'stamp' || (edit.kind === 'image' && !takesPicture(edit))) return null
   if (edit.kind === 'text' && edit.mask)
     return { box: boxOnly(edit.mask), background: `url("${edit.mask.src}") 0 0 / 100% 100%` }
   const old = edit.kind === 'image' ? edit.origin : (edit.ink ?? edit.cover)

@@ -112,7 +112,7 @@ test('copied pages come without those that their links point to', async () => {
       .enumerateIndirectObjects()
       .filter(([, o]) => String(o).includes('/Page\n')),
   ).toHaveLength(1)
-  expect(await look(await mergeFiles([one, await ABC()]))).toEqual([
+  expect(await look((await mergeFiles([one, await ABC()])).bytes)).toEqual([
     'Bob 201',
     'Ada 200',
     'Bob 201',

@@ -142,12 +142,12 @@ export async function extractPages(bytes: Uint8Array, indices: readonly number[]
   return writeDocument(doc)
 }
 
-export async function mergeFiles(files: Source<Uint8Array>): Promise<Uint8Array> {
+export async function mergeFiles(files: Source<Uint8Array>): Promise<{ bytes: Uint8Array; added: number }> {
   const doc = await emptyDocument()
   const pages: Leaf[] = []
   for await (const file of files) pages.push(...(await allPages(file, doc)))
   setPages(doc, pages)
-  return writeDocument(doc)
+  return { bytes: await writeDocument(doc), added: pages.length }
 }
 
 /** Each picture on a page of its own, as large as the margins allow. */

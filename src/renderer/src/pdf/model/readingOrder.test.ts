@@ -22,6 +22,8 @@ test.each([
   ['two cells that were drawn last', ['abc', 'def', 'ghi', 'jk'], 'abdefghjkci', 'abcdefghijk'],
   ['corrected lines down to the last', ['T', 'a', 'bc', 'd', 'e'], 'Tbdace', 'Tabcde'],
   ['all but one line corrected', ['T', 'a', 'b'], 'aTb', 'Tab'],
+  ['a title and a last cell corrected', [' T', 'abc', 'def', 'ghi'], 'abcdeghiTf', 'Tabcdefghi'],
+  ['corrected once more, at both ends', ['T', 'B', 'ab', 'cd'], 'abcBTd', 'TBabcd'],
   ['a corrected line of a column', ['T', 'ad', 'be', 'cf'], 'Tacdefb', 'Tabcdef'],
 ])('%s', (_name, rows, drawn, read) => {
   expect(page(rows, drawn)).toBe(read)

@@ -16,8 +16,7 @@ const isAbove = (a: Box, b: Box) => a.y + a.h / 2 < b.y && a.y + a.h < b.y + b.h
 /** In one row. */
 export const isBeside = (a: Box, b: Box) => Math.abs(a.y - b.y) < a.h / 2
 const sharesWidth = (a: Box, b: Box) => a.x < b.x + b.w && b.x < a.x + a.w
-const contains = (a: Box, b: Box) =>
-  a.x <= b.x && a.y <= b.y && a.x + a.w >= b.x + b.w && a.y + a.h >= b.y + b.h
+const meets = (a: Box, b: Box) => sharesWidth(a, b) && a.y < b.y + b.h && b.y < a.y + a.h
 
 function boundsOf(boxes: readonly Box[]): Box {
   const [x, y] = [Math.min(...boxes.map(box => box.x)), Math.min(...boxes.map(box => box.y))]
@@ -27,14 +26,6 @@ function boundsOf(boxes: readonly Box[]): Box {
   ]
   return { x, y, w: right - x, h: bottom - y }
 }
-
-/** Lines corrected all down a page stand above and below lines that were left as they are. */
-const standsWithin = ({ lines }: Passage<Box>, run: readonly Box[]) =>
-  lines.some(
-    line =>
-      run.some(other => isAbove(other, line) && sharesWidth(other, line)) &&
-      run.some(other => isAbove(line, other) && sharesWidth(line, other)),
-  )
 
 /** A page's foot may be drawn before its text, and a corrected line after all others. */
 export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): Line[] {
@@ -47,16 +38,20 @@ export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): 
   const passages: Passage<Line>[] = []
   for (const run of runs) {
     const passage = { lines: run, ...boundsOf(run) }
-    const around = passages.find(other => contains(other, passage) || standsWithin(other, run))
+    // Corrected lines reach from the first to the last of them, over lines that were left as they are.
+    const around = passages.find(other => meets(other, passage))
     const below = passages.findIndex(other => isAbove(passage, other) && sharesWidth(passage, other))
     // Several with nothing below them are the next column.
     const isColumn =
       run.length > 1 &&
       !around?.lines.some(other => run.some(line => isAbove(line, other) && sharesWidth(line, other)))
-    if (around) {
-      for (const line of run) insert(around.lines, line, isColumn)
-      Object.assign(around, boundsOf([around, passage]))
-    } else passages.splice(below < 0 ? passages.length : below, 0, passage)
+    if (around)
+      for (const line of run) {
+        const own = (!isColumn && passages.find(other => meets(other, line))) || around
+        insert(own.lines, line, isColumn)
+        Object.assign(own, boundsOf([own, line]))
+      }
+    else passages.splice(below < 0 ? passages.length : below, 0, passage)
   }
   return passages.flatMap(passage => passage.lines)
 }

@@ -7,7 +7,7 @@ import { retitleBookmarks } from './bookmarks'
 import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
-import type { ImageEdit, PdfEdit, StampEdit, TextEdit } from './edits'
+import { type ImageEdit, type PdfEdit, type StampEdit, type TextEdit, takesPicture } from './edits'
 import { lowerGrounds } from './fieldGrounds'
 import { askedValues, RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { correctField, type PrintedText } from './fieldValues'
@@ -49,12 +49,6 @@ interface EditedPage {
 
 const SAME_LINE = 0.35 // of the font size, as is the next one
 
-const isMoved = ({ x, y, w, h, origin }: ImageEdit) =>
-  x !== origin.x || y !== origin.y || w !== origin.w || h !== origin.h
-
-/** One that stands where it stood asks for nothing. */
-const asksNothing = (edit: ImageEdit) => !edit.deleted && !edit.src && !isMoved(edit)
-
 export async function savePdf(
   data: Uint8Array,
   edits: readonly PdfEdit[],
@@ -72,7 +66,7 @@ export async function savePdf(
     const texts = written.filter(edit => edit.field === undefined)
     const values = written.filter(edit => edit.field !== undefined) as EditedPage['values']
     const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
-    const images = own.filter(edit => edit.kind === 'image').filter(edit => !asksNothing(edit))
+    const images = own.filter(edit => edit.kind === 'image').filter(takesPicture)
     const box = boxOf(context, leaf.dict)
     const outliers = erasing
       .flatMap(edit => edit.outliers ?? [])

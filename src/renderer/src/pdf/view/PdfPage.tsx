@@ -6,9 +6,9 @@ import { tr } from '../../i18n'
 import { Icon } from '../../ui'
 import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
-import { LeavingOut, oldLinesOf } from '../model/leavingOut'
+import { Alone, LeavingOut, oldLinesOf, oldPicturesOf } from '../model/leavingOut'
 import { actualTextsOf } from '../work/actualTexts'
-import { isOpaque, shownBox } from './draw'
+import { isOpaque, partOfPage, shownBox } from './draw'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
 import { ReadableText } from './ReadableText'
@@ -46,6 +46,7 @@ const RENDER_MARGIN = 600
 const KEEP_MARGIN = 4000
 
 const NONE: ReadonlySet<string> = new Set()
+const NO_PICTURES: ReadonlyMap<string, string> = new Map()
 
 export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
   const { pdf, data, index, width, height, zoom, mode, onContent } = props
@@ -56,6 +57,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
   const [content, setContent] = useState<PageContent | null>(null)
   const [isDrawn, setDrawn] = useState(false)
   const [gone, setGone] = useState(NONE)
+  const [lifted, setLifted] = useState(NO_PICTURES)
   const [failed, setFailed] = useState(false)
 
   useEffect(() => {
@@ -75,13 +77,14 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
 
   const box = useMemo(() => page && shownBox(page), [page])
   const known = useRef(false)
-  const old = useRef<ReturnType<typeof oldLinesOf>>([])
-  old.current = oldLinesOf(props.edits)
-  const oldKeys = old.current.map(line => line.key).join()
+  const old = { lines: oldLinesOf(props.edits), pictures: oldPicturesOf(props.edits) }
+  const latest = useRef(old)
+  latest.current = old
+  const oldKeys = [...old.lines, ...old.pictures].map(({ key }) => key).join()
   useEffect(() => {
     if (!page || !isNear) return
     let isWanted = true
-    const lines = oldKeys ? old.current : []
+    const { lines, pictures } = oldKeys ? latest.current : { lines: [], pictures: [] }
     const ratio = (window.devicePixelRatio || 1) * zoom
     const viewport = page.getViewport({ scale: ratio })
     const canvas = document.createElement('canvas')
@@ -90,9 +93,9 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
     let [task, leaving]: [RenderTask?, LeavingOut?] = []
     const draw = async () => {
       try {
-        if (lines.length) {
+        if (oldKeys) {
           const layers = await pdf.getOptionalContentConfig()
-          leaving = new LeavingOut(page, layers, lines, picture => isOpaque(page, picture))
+          leaving = new LeavingOut(page, layers, lines, picture => isOpaque(page, picture), pictures)
         }
         if (!isWanted) return
         task = page.render({ canvas, viewport, operationsFilter: leaving?.draws })
@@ -109,6 +112,14 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       setGone(leaving?.gone() ?? NONE)
       setDrawn(true)
       setFailed(lostPicture(page))
+      const alone = new Map<string, string>()
+      for (const { key, place } of pictures) {
+        const { draws } = new Alone(page, await pdf.getOptionalContentConfig(), place)
+        const picture = await partOfPage(page, place, ratio, draws)
+        if (picture) alone.set(key, picture)
+      }
+      if (!isWanted) return
+      setLifted(alone)
       if (known.current) return
       const found = await analyzePage(pdf, index, () => actualTextsOf(data, index))
       if (!isWanted) return
@@ -155,7 +166,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       {mode === 'read' && page && box && content && isNear && (
         <ReadableText page={page} box={box} content={content} edits={props.edits} zoom={zoom} />
       )}
-      <EditLayer {...props} page={page} content={content} holder={holder} gone={gone} />
+      <EditLayer {...props} page={page} content={content} holder={holder} gone={gone} lifted={lifted} />
       {failed && (
         <p className="pdf-notice warning pdf-undrawn" role="alert" dir={document.documentElement.dir}>
           <Icon name="warning" size={16} />

@@ -40,3 +40,14 @@ export async function loadPdf(data: Blob | Uint8Array, askPassword: AskPassword)
 }
 
 export const noPassword: AskPassword = async () => null
+
+/** Fails unless the renderer finds as many pages in the files: those that one reader misses would be lost unsaid. */
+export async function expectPages(files: readonly Blob[], found: number): Promise<void> {
+  let seen = 0
+  for (const file of files) {
+    const { pdf, destroy } = await loadPdf(file, noPassword)
+    seen += pdf.numPages
+    destroy()
+  }
+  if (seen !== found) throw new Error('damaged')
+}

@@ -2,19 +2,29 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { type Box, type PageBox, pageBox } from '../model/geometry'
+import type { Alone } from '../model/leavingOut'
 
 /** A browser draws nothing at all into a larger canvas. */
 const MAX_PIXELS = 64 * 1024 * 1024
 
-/** A part of the shown page as a PNG data address; null when there is nothing to draw into. */
-export async function partOfPage(page: PDFPageProxy, box: Box, wanted: number): Promise<string | null> {
+const CLEAR = 'rgba(0, 0, 0, 0)'
+
+/** A part of the shown page as a PNG data address; null when there is nothing to draw into. `draws` picks what is drawn. */
+export async function partOfPage(
+  page: PDFPageProxy,
+  box: Box,
+  wanted: number,
+  draws?: Alone['draws'],
+): Promise<string | null> {
   const scale = Math.min(wanted, Math.sqrt(MAX_PIXELS / Math.max(1, box.w * box.h)))
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(box.w * scale))
   canvas.height = Math.max(1, Math.round(box.h * scale))
-  if (!canvas.getContext('2d')) return null
+  const context = canvas.getContext('2d')
+  if (!context) return null
   const viewport = page.getViewport({ scale, offsetX: -box.x * scale, offsetY: -box.y * scale })
-  await page.render({ canvas, viewport }).promise
+  const clear = { canvas: null, canvasContext: context, background: CLEAR, operationsFilter: draws }
+  await page.render({ viewport, ...(draws ? clear : { canvas }) }).promise
   return canvas.toDataURL('image/png')
 }
 

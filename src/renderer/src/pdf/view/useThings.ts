@@ -2,7 +2,14 @@
 
 import { useMemo } from 'react'
 import type { FormField, ImageBlock, TextBlock } from '../model/analysis'
-import { editOf, type ImageEdit, isNewText, type StampEdit, type TextEdit } from '../model/edits'
+import {
+  editOf,
+  type ImageEdit,
+  isNewText,
+  type StampEdit,
+  type TextEdit,
+  takesPicture,
+} from '../model/edits'
 import { type Box, type PageBox, type PdfRect, toPdfRect } from '../model/geometry'
 import { clampBox } from '../model/placing'
 import { inReadingOrder } from '../model/readingOrder'
@@ -39,6 +46,7 @@ interface ThingsOptions {
   props: PdfPageProps
   box: PageBox | null
   blocks: Blocks
+  lifted: ReadonlyMap<string, string>
   drawnPage: () => DrawnPage
   text: TextEditing
   interactive: boolean
@@ -47,7 +55,7 @@ interface ThingsOptions {
 }
 
 export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
-  const { props, box, blocks, drawnPage, text, interactive, chosen, choose } = options
+  const { props, box, blocks, lifted, drawnPage, text, interactive, chosen, choose } = options
   const { index, width, height, edits, apply } = props
   const { editing } = text
   const size = { width, height }
@@ -128,7 +136,8 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
     .map((edit): TextArea => ({ thing: textThing(edit.key, edit, () => edit), line: edit }))
   const images = blocks.images.flatMap((placed): PictureArea[] => {
     const edit = editOf(edits, 'image', index, placed.rect)
-    const src = edit && !edit.deleted ? (edit.src ?? edit.preview) : null
+    const isShown = edit && !edit.deleted && takesPicture(edit)
+    const src = isShown ? (edit.src ?? lifted.get(edit.key) ?? edit.preview) : null
     return interactive || src ? [{ thing: imageThing(placed, edit), label: 'صورة', src }] : []
   })
   const stamps = edits.flatMap((edit): PictureArea[] => {

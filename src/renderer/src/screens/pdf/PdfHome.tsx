@@ -6,7 +6,7 @@ import { nameInOrder, tr, trWith } from '../../i18n'
 import { APP_NAMES } from '../../lib/apps'
 import { friendlyDate, shortFolder } from '../../lib/fileWords'
 import { useRecentFiles } from '../../lib/recentFiles'
-import { findLostWork, work } from '../../pdf'
+import { expectPages, findLostWork, work } from '../../pdf'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../../ui'
 import type { PdfFile } from '../registry'
 import { AppSwitcher } from '../start/AppSwitcher'
@@ -202,7 +202,12 @@ const MERGE: MakeWish = {
   failed: ['تعذّر الدمج', 'لم نتمكن من قراءة أحد الملفات. قد يكون محميًا بكلمة مرور أو تالفًا.'],
   busy: 'جارٍ دمج الملفات…',
   name: () => `${bareName(tr('ملف مدمج.pdf'))}.pdf`,
-  make: async files => (await work('mergeFiles', [files.map(blobOf)])).bytes,
+  make: async chosen => {
+    const files = chosen.map(blobOf)
+    const { bytes, added } = await work('mergeFiles', [files])
+    await expectPages(files, added)
+    return bytes
+  },
 }
 
 const FROM_PICTURES: MakeWish = {

@@ -4,7 +4,7 @@ import { type RefObject, useState } from 'react'
 import { clipOf, writeClip } from '../../lib/clipboard'
 import { htmlOfTables, type PdfEdit, selectedText } from '../../pdf'
 import { picturesIn } from '../../pictures'
-import type { ShowToast } from '../../ui'
+import { holdsWords, type ShowToast } from '../../ui'
 import type { ShownPdf } from './useShownPdf'
 import { useWindowEvent } from './useWindowEvent'
 
@@ -24,15 +24,15 @@ export function useClipboard(options: ClipboardOptions): boolean {
 
   /** A copied picture is placed by the next click, like one from a file. */
   useWindowEvent('paste', ({ target, clipboardData }) => {
-    const isText = target instanceof HTMLElement && (target.isContentEditable || 'value' in target)
-    if (isText || !clipboardData || !canChange || document.querySelector('[aria-modal="true"]')) return
+    if (holdsWords(target) || !clipboardData || !canChange || document.querySelector('[aria-modal="true"]'))
+      return
     const clip = clipOf(clipboardData)
     void addPicture(async () => (await picturesIn(clip))[0])
   })
 
   useWindowEvent('copy', event => {
-    const isField = event.target instanceof HTMLElement && 'value' in event.target
-    const text = isField || !reading ? null : selectedText(workspace.current!, { ...reading, editsOf })
+    const text =
+      holdsWords(event.target) || !reading ? null : selectedText(workspace.current!, { ...reading, editsOf })
     if (text === null) return
     event.preventDefault()
     if (typeof text === 'string') {

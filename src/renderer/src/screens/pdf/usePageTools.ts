@@ -5,6 +5,7 @@ import { bridge } from '../../../../bridge'
 import { trWith } from '../../i18n'
 import {
   type Edits,
+  expectPages,
   type HistoryAction,
   moveOrder,
   nextRev,
@@ -147,6 +148,7 @@ export function usePageTools(props: PageToolsProps) {
       files ??= ((await bridge?.openFiles(PDF)) ?? []).map(file => new Blob([file.data as BlobPart]))
       if (!files.length) return null
       const { bytes, map, added } = await work('insertFiles', [snap.data, place, files])
+      await expectPages(files, added)
       return { bytes, ...follow(snap, map), select: run(place, added) }
     }, 'تمت إضافة الصفحات')
   }
