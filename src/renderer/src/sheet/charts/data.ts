@@ -6,6 +6,7 @@ import { tr } from '../../i18n'
 import { sameRange } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { Layout } from '../model/layout'
+import { sameValue } from '../model/plain'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -242,6 +243,18 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
     ...(levels.length > 0 && { levels }),
   }
   return def.series && def.byRow ? turned(data) : data
+}
+
+/** For a file, which has the series too whose rows or columns are hidden: without values, as they are seen. */
+export function chartDataInFile(...[book, calc, here, def]: Parameters<typeof chartData>): ChartData | null {
+  const seen = chartData(book, calc, here, def)
+  const all = seen && def.visibleOnly && chartData(book, calc, here, { ...def, visibleOnly: undefined })
+  if (!all || all.series.length === seen.series.length) return seen
+  const series = all.series.map(each => {
+    const isSame = ({ source }: ChartSeries) => sameValue(source?.values, each.source?.values)
+    return seen.series.find(isSame) ?? { name: each.name, source: each.source, values: [] }
+  })
+  return { ...seen, series }
 }
 
 /** That of the first number; nothing without one. */

@@ -3,7 +3,14 @@
 export { rangeAround } from './around'
 export { chartPicture } from './cache'
 export { chartAreas, crossing, onOtherSheet, type SeriesRanges, type Split, seriesIn } from './cells'
-export { type ChartData, type ChartSeries, chartData, type NamedCells, shownTitle } from './data'
+export {
+  type ChartData,
+  type ChartSeries,
+  chartData,
+  chartDataInFile,
+  type NamedCells,
+  shownTitle,
+} from './data'
 export { cleanChart } from './definition'
 export { guessChart } from './guess'
 export { chartSvg } from './picture'

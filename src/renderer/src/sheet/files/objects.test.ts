@@ -96,6 +96,18 @@ describe('a chart', () => {
     ['no titles and no categories', { range: 'C2:C4' }, {}, { range: "'Sales'!C2:C4" }],
     ['one point', { range: 'A1:C2' }, {}, { range: "'Sales'!A1:C2" }],
     [
+      'a series whose column is hidden',
+      { visibleOnly: true },
+      { cols: { 2: { hidden: true } } },
+      { range: "'Sales'!A1:C4" },
+    ],
+    [
+      'its cells where all of them are hidden',
+      { visibleOnly: true },
+      { rows: { 1: { hidden: true }, 2: { hidden: true }, 3: { hidden: true } } },
+      { range: "'Sales'!A1:C4" },
+    ],
+    [
       'a sheet that the file names otherwise',
       {},
       { name: "O'Brien: 1/2" },

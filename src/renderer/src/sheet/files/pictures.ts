@@ -1,7 +1,7 @@
 // The pictures of a file: those in cells and those of floating objects, in the formats that every program shows.
 
 import type { Calc } from '../calc'
-import { chartData } from '../charts'
+import { chartDataInFile } from '../charts'
 import { unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
 import type { SheetObject } from '../model/records'
@@ -76,7 +76,7 @@ const aboutOf = (object: SheetObject, sheet: Sheet) => ({
 /** Null for what has to be a picture. Other programs turn no chart, so it stands upright there. */
 function nativeChart(object: SheetObject, book: Workbook, sheet: Sheet, calc: Calc): Drawing | null {
   const { kind, chart, anchor, w, h } = object
-  const data = kind === 'chart' && chart && chartData(book, calc, sheet, chart)
+  const data = kind === 'chart' && chart && chartDataInFile(book, calc, sheet, chart)
   if (!data || !isNative(chart, data)) return null
   const placed = { ...aboutOf(object, sheet), ...settledBox({ anchor, w, h }, layoutOf(sheet)), chart, data }
   return async () => placed

@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import { type Archive, openArchive } from '../../office'
 import { Calc } from '../calc'
-import { chartData } from '../charts'
+import { chartDataInFile } from '../charts'
 import { type BookSnapshot, calculateAll, readXlsx, savedXlsx, snapshotOf, storedMaps } from '../files'
 import { unkey } from '../model/address'
 import { loadBookData } from '../model/bookData'
@@ -27,7 +27,7 @@ export function snapshotFor(book: Workbook, calc: Calc): BookSnapshot {
   book.sheets().forEach((sheet, i) => {
     snapshot.sheets[i].stored = storedMaps(sheet)
     for (const [id, { src, chart, kind: _kind, ...object }] of sheet.peek('objects')?.entries() ?? []) {
-      const data = chart && chartData(book, calc, sheet, chart)
+      const data = chart && chartDataInFile(book, calc, sheet, chart)
       if (src) snapshot.sheets[i].objects.push({ ...object, id, src })
       else if (data) snapshot.sheets[i].objects.push({ ...object, id, chart, data })
     }

@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import { isSameRecord } from '../../../../office'
 import { Calc } from '../../../calc'
-import { type ChartData, chartData } from '../../../charts'
+import { type ChartData, chartDataInFile } from '../../../charts'
 import { key } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftsSince } from '../../../model/fileLines'
@@ -67,7 +67,7 @@ export class Then {
   /** What a chart showed. */
   chartData(sheet: number, chart: ChartDef): ChartData | null {
     const { book, calc } = this.book
-    return chartData(book, calc, book.sheets()[sheet], chart)
+    return chartDataInFile(book, calc, book.sheets()[sheet], chart)
   }
 
   /**
