@@ -1,10 +1,17 @@
 // The dialog service: a form of a few fields, a question or a notice. One at a time; the others wait for their turn.
 
-import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react'
+import { createContext, type ReactNode, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { tr, trAs } from '../i18n'
 import { Frame } from './Frame'
 import { CheckBox, yesAndNo } from './fields'
 import { PickButton } from './PickButton'
+
+export interface FieldPick {
+  /** Null for nothing. */
+  choose: () => Promise<string | null>
+  /** Calls when what the box names has gone elsewhere, with what its text says then. Answers how to stop that. */
+  watch: (change: (follow: (text: string) => string) => void) => () => void
+}
 
 export interface DialogField {
   name: string // the key in the answer
@@ -19,8 +26,8 @@ export interface DialogField {
   /** Writing begins here, and not in the first field. */
   focus?: boolean
   dir?: 'ltr' // for formulas, whatever the script of their first letter
-  /** A button beside the box lets the user select in the document what the box is to say; null for nothing. */
-  pick?: () => Promise<string | null>
+  /** A button beside the box lets the user select in the document what the box is to say. */
+  pick?: FieldPick
   /** A choice list in place of a text box. With `own`, the label is the user's own words. */
   options?: readonly { value: string; label: string; en?: string; own?: boolean }[]
 }
@@ -225,11 +232,14 @@ interface FieldViewProps {
 function FieldView(props: FieldViewProps) {
   const { field, onChange } = props
   const { pick } = field
+  const latest = useRef(props)
+  latest.current = props
+  useEffect(() => pick?.watch(follow => latest.current.onChange(follow(latest.current.value))), [pick])
   if (!pick) return <FieldBox {...props} />
   return (
     <div className="field-pick">
       <FieldBox {...props} />
-      <PickButton onClick={() => void pick().then(text => text !== null && onChange(text))} />
+      <PickButton onClick={() => void pick.choose().then(text => text !== null && onChange(text))} />
     </div>
   )
 }

@@ -3,7 +3,15 @@
 
 export { Boundary } from './Boundary'
 export { CommentRemark } from './CommentRemark'
-export { type DialogField, DialogProvider, type Dialogs, selectOnce, useDialogs, YES_NO } from './dialogs'
+export {
+  type DialogField,
+  DialogProvider,
+  type Dialogs,
+  type FieldPick,
+  selectOnce,
+  useDialogs,
+  YES_NO,
+} from './dialogs'
 export { FloatingMenu } from './FloatingMenu'
 export { Frame, setFramesAside } from './Frame'
 export * from './fields'

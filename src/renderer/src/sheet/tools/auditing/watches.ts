@@ -6,7 +6,7 @@ import { key, parseRange, rangeName, unkey } from '../../model/address'
 import { sameValue } from '../../model/plain'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { forward, onMove } from '../../model/together/moves'
-import { pickCells } from '../picking'
+import { cellPick } from '../picking'
 
 export interface WatchEntry extends CellPosition {
   sheetId: string
@@ -83,7 +83,7 @@ export async function addWatches(ctl: SheetController): Promise<void> {
     name: 'cells',
     label: 'الخلايا التي تريد مراقبتها',
     value: rangeName(clippedRange(ctl)),
-    pick: () => pickCells(ctl),
+    pick: cellPick(ctl),
   }
   const answer = await ctl.dialogs.form('إضافة مراقبة', [field], 'إضافة')
   ctl.returnFocus()

@@ -2,13 +2,18 @@
 // in which he wrote what the other had not seen.
 
 import type * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { tr } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import type { OpenListener, SheetController } from '../../commands'
+import { unkey } from '../../model/address'
+import type { CellRecord } from '../../model/records'
 import { draftsOfSheet } from '../../model/threads'
 import { deletedUnseen } from '../../model/together/deletedSheets'
 import { editOf } from '../../model/undo/edits'
 import { takeBack } from '../../model/undo/takingBack'
+import type { Workbook } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
 
 type SheetMap = Y.Map<unknown>
@@ -44,6 +49,17 @@ function wordsOn({ editing, screen, state, cmd }: SheetController, id: string): 
   return waiting.length ? { text: waiting.map(([, text]) => text).join('\n') } : null
 }
 
+/** What this window had written there, of which he who deleted the sheet may not have heard. */
+function writtenIn({ ydoc }: Workbook, map: SheetMap, change: Y.Transaction): [string, CellRecord][] {
+  const cells = map._map.get('cells')?.content.getContent()[0] as Y.Map<CellRecord> | undefined
+  const isUnsent = unsentTest(deliveryOf(change))
+  const isOwn = (id: Y.ID) => isUnsent(id) || (id.client === ydoc.clientID && unconfirmedOf(ydoc).has(id))
+  return [...(cells?._map ?? [])].flatMap(([k, { content, lastId }]): [string, CellRecord][] => {
+    const record = isOwn(lastId) ? content.getContent().at(-1) : undefined
+    return record ? [[k, record]] : []
+  })
+}
+
 function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.Transaction): void {
   const { book, editing } = ctl
   const words = wordsOn(ctl, id)
@@ -54,9 +70,14 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
   const ofSheet = maps.flatMap(({ path, writes }) =>
     path.length ? [] : [{ path, writes: writes.filter(({ from }) => from === id) }],
   )
+  const written = writtenIn(book, map, change)
   const putBack = (text: string) => {
-    // He who deleted it may have undone that.
-    if (!book.sheet(id)) book.transact(() => takeBack(book, { moves: [], maps: ofSheet, order }, false))
+    const sheet = book.sheet(id)
+    book.transact(() => {
+      if (!sheet) takeBack(book, { moves: [], maps: ofSheet, order }, false)
+      // He who deleted it may have undone that, as he had it.
+      else for (const [k, record] of written) book.setCell(sheet, ...unkey(k), record)
+    })
     if (!book.sheet(id)) return
     ctl.visitSheet(id)
     if (sel) ctl.select(sel)

@@ -11,7 +11,7 @@ import {
 import { cellName, inRange, key, parseRange, rangeName, unkey } from '../../model/address'
 import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS, type SparklineDef } from '../../model/records'
 import { entryToCell } from '../../model/text/entry'
-import { pickCells } from '../picking'
+import { cellPick } from '../picking'
 
 interface InCellCommands {
   checkbox(): void
@@ -60,7 +60,7 @@ function sparklineRanges(data: CellRange, { top, left, bottom, right }: CellRang
 async function sparkline(ctl: SheetController, type: SparklineDef['type']): Promise<void> {
   const { book, sheet } = ctl
   const selected = clippedRange(ctl)
-  const pick = () => pickCells(ctl)
+  const pick = cellPick(ctl)
   const fields = [
     { name: 'data', label: 'نطاق البيانات', value: rangeName(selected), pick },
     { name: 'location', label: 'نطاق الموقع', value: usualLocation(selected), pick },

@@ -5,7 +5,7 @@ import { absRef } from '../../model/address'
 import { findTable } from '../../model/lists/tables'
 import { nameKey, namesOf, renameName, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
-import { pickCells } from '../picking'
+import { cellPick } from '../picking'
 
 export type NameEntry = NameDef & { key: string; name: string }
 
@@ -27,7 +27,7 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
       label: 'يشير إلى',
       dir: 'ltr',
       value: edited?.ref ?? selection,
-      pick: () => pickCells(ctl, true),
+      pick: cellPick(ctl, true),
     },
   ])
   if (!answer || ctl.closed) return false

@@ -3,9 +3,8 @@
 import { type ComponentProps, useRef } from 'react'
 import { PickButton } from '../../../ui'
 import { useController } from '../../commands'
-import { shiftReference } from '../../model/positions'
 import { TextBox } from '../parts'
-import { useShifts } from './followShifts'
+import { followedText, useShifts } from './followShifts'
 import { pickCells } from './picking'
 
 type RangeBoxProps = ComponentProps<typeof TextBox> & {
@@ -21,9 +20,7 @@ export function RangeBox({ fixed, several, isFollowed, ...box }: RangeBoxProps) 
   const ctl = useController()
   const place = useRef<HTMLDivElement>(null)
   useShifts((...shifted) => {
-    const isFormula = box.value.startsWith('=')
-    const reference = shiftReference(isFormula ? box.value.slice(1) : box.value, ...shifted)
-    const moved = isFormula ? `=${reference}` : reference
+    const moved = followedText(box.value, ...shifted)
     if (!isFollowed && moved !== box.value) box.onChange(moved)
   })
   const pick = async () => {

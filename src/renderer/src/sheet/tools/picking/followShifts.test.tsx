@@ -6,6 +6,7 @@ import { ControllerContext } from '../../commands'
 import { shiftCells } from '../../model/positions'
 import { screenOf } from '../../testing/screen'
 import { twoWindows } from '../../testing/twoWindows'
+import { cellPick } from './picking'
 import { RangeBox } from './RangeBox'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
@@ -38,4 +39,17 @@ test.each([
   )
   act(() => void shiftCells(there.book, there.sheet, 'rows', 0, 2))
   expect(place.querySelector('input')!.value).toBe(moved)
+})
+
+test('so does the box of a form that takes cells', () => {
+  const { here, there } = twoWindows([['a'], ['b']])
+  const { ctl } = screenOf(here.book)
+  let text = 'A1:A2'
+  onTestFinished(
+    cellPick(ctl).watch(follow => {
+      text = follow(text)
+    }),
+  )
+  shiftCells(there.book, there.sheet, 'rows', 0, 2)
+  expect(text).toBe('A3:A4')
 })

@@ -2,6 +2,7 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { useController } from '../../commands'
+import { shiftReference } from '../../model/positions'
 import type { CellRange } from '../../model/records'
 import { type Shift, shiftRange } from '../../model/shift'
 import { onMove } from '../../model/together/moves'
@@ -21,6 +22,13 @@ export function useShifts(follow: (sheet: Sheet, isOwn: boolean, shift: Shift) =
       }),
     [book, opened],
   )
+}
+
+/** A reference, or a formula that is one, after rows or columns came or went. */
+export function followedText(text: string, ...shifted: [sheet: Sheet, isOwn: boolean, shift: Shift]): string {
+  return text.startsWith('=')
+    ? `=${shiftReference(text.slice(1), ...shifted)}`
+    : shiftReference(text, ...shifted)
 }
 
 /** Where a block of that sheet stands now; what is left of it when all of it was deleted is where it stood. */

@@ -2,5 +2,5 @@
 
 export { CellPicker } from './CellPicker'
 export { useFollowedRange, useShifts } from './followShifts'
-export { isPicking, pickCells } from './picking'
+export { cellPick, isPicking } from './picking'
 export { RangeBox } from './RangeBox'

@@ -1,9 +1,11 @@
 // Pointing at cells for a field of a dialog: the dialog steps aside while the grid selects as ever, on any sheet.
 
-import { setFramesAside } from '../../../ui'
+import { type FieldPick, setFramesAside } from '../../../ui'
 import { rangesOf, type SheetController, toolState } from '../../commands'
 import { absRef, rangeName } from '../../model/address'
 import { sheetPrefix } from '../../model/references'
+import { onMove } from '../../model/together/moves'
+import { followedText } from './followShifts'
 
 interface Picking {
   /** Called with true for the cells that are selected then, with false to leave the field as it was. */
@@ -42,4 +44,17 @@ export async function pickCells(
   ctl.select(sel, false)
   bringBack()
   return isChosen ? reference : null
+}
+
+/** For the box of a form that takes a reference: it goes along with its cells. */
+export function cellPick(ctl: SheetController, fixed = false): FieldPick {
+  const { book, sheet } = ctl
+  return {
+    choose: () => pickCells(ctl, fixed),
+    watch: change =>
+      onMove(book.ydoc, (sheetId, move) => {
+        const moved = book.sheet(sheetId)
+        if (moved && move.kind === 'shift') change(text => followedText(text, moved, moved === sheet, move))
+      }),
+  }
 }

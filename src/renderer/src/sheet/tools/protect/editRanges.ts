@@ -5,7 +5,7 @@ import { clippedRange, type SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import type { EditRange } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
-import { pickCells } from '../picking'
+import { cellPick } from '../picking'
 
 const NONE: readonly EditRange[] = []
 
@@ -35,7 +35,7 @@ export async function askNewRange(ctl: SheetController): Promise<void> {
       name: 'cells',
       label: 'يشير إلى الخلايا',
       value: rangeName(clippedRange(ctl)),
-      pick: () => pickCells(ctl),
+      pick: cellPick(ctl),
     },
     { name: 'password', label: 'كلمة مرور النطاق (اختيارية)', type: 'password' },
   ])

@@ -11,7 +11,7 @@ import { namesOf, validName } from '../../model/names'
 import { renameTable } from '../../model/positions'
 import type { TableDef } from '../../model/records'
 import type { Workbook } from '../../model/workbook'
-import { pickCells } from '../picking'
+import { cellPick } from '../picking'
 import { insertSlicer } from './insertSlicer'
 
 interface TableCommands {
@@ -37,7 +37,7 @@ async function askTable(ctl: SheetController): Promise<void> {
   const region = wholeList(list)
   const isTitled = list.hasHeadings || typeof sheet.cell(region.top, region.left)?.v === 'string'
   const answer = await dialogs.form('إنشاء جدول', [
-    { name: 'range', label: 'أين بيانات الجدول؟', value: rangeName(region), pick: () => pickCells(ctl) },
+    { name: 'range', label: 'أين بيانات الجدول؟', value: rangeName(region), pick: cellPick(ctl) },
     { name: 'header', label: 'لجدولي عناوين', value: isTitled ? 'yes' : 'no', options: YES_NO },
     {
       name: 'style',

@@ -3,7 +3,7 @@
 import { clippedRange, commandGroup, listRange, type SheetController } from '../../commands'
 import { cellCount } from '../../model/address'
 import { dataTableOf, historyOf, makeDataTable } from '../../whatIf'
-import { pickCells } from '../picking'
+import { cellPick } from '../picking'
 import { FORECAST_DIALOG } from './ForecastDialog'
 import { SCENARIO_MANAGER } from './ScenarioManager'
 import { seekGoal } from './seekGoal'
@@ -29,8 +29,8 @@ async function askDataTable(ctl: SheetController): Promise<void> {
   const range = clippedRange(ctl)
   if (range.top === range.bottom || range.left === range.right) return dialogs.info(DATA_TABLE, SELECT_TABLE)
   const answer = await dialogs.form(DATA_TABLE, [
-    { name: 'row', label: 'خلية إدخال الصف', pick: () => pickCells(ctl) },
-    { name: 'col', label: 'خلية إدخال العمود', pick: () => pickCells(ctl) },
+    { name: 'row', label: 'خلية إدخال الصف', pick: cellPick(ctl) },
+    { name: 'col', label: 'خلية إدخال العمود', pick: cellPick(ctl) },
   ])
   if (!answer) return
   const def = dataTableOf(range, answer.row, answer.col)

@@ -7,7 +7,7 @@ import { cellName } from '../../model/address'
 import { plainNumber } from '../../model/text/entry'
 import { formattedText } from '../../model/text/formats'
 import { goalSeek, type SheetCell } from '../../whatIf'
-import { pickCells } from '../picking'
+import { cellPick } from '../picking'
 import { tryValues } from './trial'
 
 const TITLE = 'الاستهداف'
@@ -22,7 +22,7 @@ const hasFormula = ({ sheet, r, c }: SheetCell) => !!sheet.cell(r, c)?.f
 
 export async function seekGoal(ctl: SheetController): Promise<void> {
   const { dialogs, sel } = ctl
-  const pick = () => pickCells(ctl)
+  const pick = cellPick(ctl)
   const answer = await dialogs.form(TITLE, [
     { name: 'cell', label: 'تعيين الخلية', value: cellName(sel.active.r, sel.active.c), pick },
     { name: 'target', label: 'إلى القيمة', type: 'number' },
