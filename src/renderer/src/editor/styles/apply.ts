@@ -77,6 +77,12 @@ function takeSize(tr: Transaction, pos: number): void {
   )
 }
 
+/** For what an item cannot be: the selected ones become lines of the text. */
+export function leaveListsFor({ tr }: { tr: Transaction }): true {
+  for (const { pos } of touchedBlocks(tr.doc, tr.selection).toReversed()) leaveLists(tr, pos)
+  return true
+}
+
 /** Out of its lists, however deep. */
 function leaveLists(tr: Transaction, pos: number): void {
   let at = pos + 1

@@ -4,7 +4,7 @@ import { HeadingKeys, HeadingsWithoutStyle } from './headings'
 import { NumberKeys } from './numbers'
 import { OtherLetters } from './otherLetters'
 
-export { applyNamedStyle, currentStyleId, forgetStyle } from './apply'
+export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor } from './apply'
 export { captionLook, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 export * from './model'
 export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'

@@ -4,8 +4,14 @@ import type { Editor } from '@tiptap/core'
 import { tr } from '../../../i18n'
 import { type Choice, ChoiceMenu, Group, Icon, Popover, stop } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
-import { isInItem } from '../../paragraph'
-import { applyNamedStyle, cleanNamedStyles, currentStyleId, dropNumbers, userStyles } from '../../styles'
+import {
+  applyNamedStyle,
+  cleanNamedStyles,
+  currentStyleId,
+  dropNumbers,
+  leaveListsFor,
+  userStyles,
+} from '../../styles'
 import { asOneStep } from '../../undo/steps'
 import { clearFormatting } from '../formatting/text'
 import { createStyle } from '../styles/createStyle'
@@ -46,12 +52,15 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
   },
   quote: {
     label: 'اقتباس',
-    apply: editor => {
-      const steps = editor.chain().focus().command(dropNumbers)
-      // An item leaves its list, as it does for a heading.
-      const plain = isInItem(editor.state.selection) ? steps.clearNodes() : steps.setParagraph()
-      plain.toggleBlockquote().run()
-    },
+    apply: editor =>
+      editor
+        .chain()
+        .focus()
+        .command(leaveListsFor)
+        .command(dropNumbers)
+        .setParagraph()
+        .toggleBlockquote()
+        .run(),
   },
   h3: { label: 'عنوان 3', apply: editor => applyNamedStyle(editor, 'h3') },
   h4: { label: 'عنوان 4', apply: editor => applyNamedStyle(editor, 'h4') },
