@@ -3,6 +3,7 @@
 import { Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { makeDecorations } from '../positions'
+import { reviewExtensions } from '../review'
 import { openEditor, placeOf } from '../testing/plainEditor'
 import {
   type CaseMode,
@@ -23,6 +24,16 @@ test.each<[CaseMode, string, string]>([
   ['upper', 'straße', 'STRASSE'],
 ])('%s case of "%s"', (mode, text, converted) => {
   expect(convert(text, mode, true)).toBe(converted)
+})
+
+test('words that are struck out keep their case', () => {
+  const editor = openEditor('<p>one <span class="rev-del">two</span> three</p>', [
+    ...textExtensions,
+    ...reviewExtensions,
+  ])
+  editor.commands.selectAll()
+  changeCase(editor, 'upper')
+  expect(editor.getText()).toBe('ONE two THREE')
 })
 
 test.each<[string, string, CaseMode, string, string]>([

@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
+import { isDeleted } from '../schema'
 import { type CaseMode, convert } from './model/convert'
 
 interface Range {
@@ -62,7 +63,7 @@ const textOf = (block: PmNode, from: number, to: number) => block.textBetween(fr
 function piecesOf(doc: PmNode, from: number, to: number): Piece[] {
   const pieces: Piece[] = []
   doc.nodesBetween(from, to, (node, pos, parent, index) => {
-    if (!node.isText || !parent) return
+    if (!node.isText || !parent || isDeleted(node)) return
     const start = Math.max(from, pos)
     const end = Math.min(to, pos + node.nodeSize)
     const { parentOffset } = doc.resolve(start)
