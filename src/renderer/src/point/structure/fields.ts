@@ -121,8 +121,12 @@ export function headerFooterOf(deck: Deck, slide: SlideData | null): SlideHeader
 /** To one slide, or without one to all, and then to new slides too. A box that a slide has already stays in its place. */
 export function applyHeaderFooter(deck: Deck, settings: SlideHeaderFooter, slideId?: string): void {
   const ids = deck.ids()
+  const isOpened = !Object.keys(deck.headerFooter).length
+  const others = deck.all().filter(({ id }) => id !== slideId)
+  // What one slide of an opened file gets leaves the others as they are, and new ones take after those.
+  const isAlone = !!slideId && isOpened && others.some(({ els }) => els.some(el => el.field && isAtEdge(el)))
   deck.transact(() => {
-    deck.setHeaderFooter({ ...settings, all: slideId ? undefined : true })
+    if (!isAlone) deck.setHeaderFooter({ ...settings, all: slideId ? undefined : true })
     const given = (slideId ? [slideId] : ids).flatMap(id => {
       const slide = deck.slide(id)
       return slide ? [{ slide, fields: fieldsFor(deck, settings, slide, ids.indexOf(id)) }] : []

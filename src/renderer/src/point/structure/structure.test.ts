@@ -322,6 +322,11 @@ test('numbers for an opened deck leave its footers, and stand where its design h
   ])
   const settings = headerFooterOf(deck, deck.slide('a'))
   expect(settings).toEqual({ footer: '2026', notOnTitle: true })
+  applyHeaderFooter(deck, { footer: 'Source: WHO' }, 'b')
+  const added = addLayoutSlide(deck, 'titleOnly')
+  expect(deck.slide(added)!.els.filter(({ field }) => field)).toMatchObject([{ text: textOf(['2026']) }])
+  deck.undo.undo()
+  deck.undo.undo()
   applyHeaderFooter(deck, { ...settings, footer: '2027', number: true })
   const shown = [
     { ...footer, text: textOf(['2027']) },
