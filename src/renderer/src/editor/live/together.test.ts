@@ -111,6 +111,11 @@ function play(seed: number, { lines = START, places, acts = [], offline }: Scene
   }
   const written = SENTENCES.slice(0, typists.length)
   check('written', written)
+  if (acts.length) {
+    while (other.undoManager.undoStack.length) other.editor.commands.undo()
+    line.settle()
+    check('taken back by the other', written)
+  }
   const [{ editor, undoManager }] = typists
   while (undoManager.undoStack.length) editor.commands.undo()
   line.settle()
@@ -285,6 +290,50 @@ test('whoever deletes a selected line takes what its writer types on, and he is 
   for (const client of [typist, other]) expect(textOf(client)).toBe('FIRST LINE||LAST LINE')
   expect(orphans.get().map(({ text }) => text)).toEqual(['STORY OF MAZRA. It was long ago.'])
   stop()
+  for (const { close } of [typist, other]) close()
+})
+
+test('whoever types over a line takes none of what its writer types on apart', () => {
+  // How many of her letters he has seen by then.
+  for (const seen of [0, 5]) {
+    const [typist, other] = openAll('AB', 1, START)
+    const orphans = orphansOf(typist.ydoc)
+    const stop = orphans.subscribe(() => undefined)
+    const line = new Line([typist, other], () => 2)
+    select(typist.editor, behind(typist, 'MAZRA.'))
+    type(typist.editor, ' It was long ago'.slice(0, seen))
+    line.settle()
+    type(typist.editor, ' It was long ago'.slice(seen))
+    const $end = other.editor.state.doc.resolve(behind(other, 'MAZRA.'))
+    select(other.editor, $end.start(), $end.end())
+    for (const letter of 'NEWS') type(other.editor, letter)
+    line.settle()
+    const [first, second, last] = textOf(other).split('|')
+    expect([first, last]).toEqual(['FIRST LINE', 'LAST LINE'])
+    if (seen) expect(second).toBe('NEWS')
+    else expect(['NEWS It was long ago', ' It was long agoNEWS']).toContain(second)
+    expect(textOf(typist)).toBe(textOf(other))
+    const offered = orphans.get().map(({ text }) => text)
+    expect(offered).toEqual(seen ? ['STORY OF MAZRA. It was long ago'] : [])
+    stop()
+    for (const { close } of [typist, other]) close()
+  }
+})
+
+test('undo takes back words that someone else has deleted and brought back', () => {
+  const [typist, other] = openAll('AB', 1, START)
+  const line = new Line([typist, other], () => 2)
+  select(typist.editor, behind(typist, 'MAZRA.'))
+  type(typist.editor, ' It was long ago')
+  line.settle()
+  other.editor.chain().selectAll().deleteSelection().run()
+  line.settle()
+  other.editor.commands.undo()
+  line.settle()
+  expect(textOf(typist)).toBe('FIRST LINE|STORY OF MAZRA. It was long ago|LAST LINE')
+  typist.editor.commands.undo()
+  line.settle()
+  for (const client of [typist, other]) expect(textOf(client)).toBe('FIRST LINE|STORY OF MAZRA.|LAST LINE')
   for (const { close } of [typist, other]) close()
 })
 

@@ -291,6 +291,11 @@ export class Lineage {
     return this.#givingWay.get(holder)
   }
 
+  /** What the undo of others has brought back with a change. */
+  broughtBack(): Span[] {
+    return this.#arrived.filter(({ rank }) => rank === RANKS.restored)
+  }
+
   /** The lines that a change has brought as copies, each with the one that it was made of. */
   *remadeLines(isLine: (item: Y.Item) => boolean): Generator<[Y.Item, Y.Item]> {
     for (const { from, length, to } of this.#arrived) {

@@ -81,19 +81,30 @@ export function letterMoves(
 ): { moves: Move[]; moveOf: ReadonlyMap<Letter, Move> } {
   // How many known letters stand before each letter now: the same number is the same place.
   const ranks = new Map<Letter, number>()
+  const lines = new Map<Letter, Letter | undefined>()
   let rank = 0
+  let line: Letter | undefined
   for (const letter of letters) {
+    if (letter.char === LINE && letter.after >= 0) line = letter
+    lines.set(letter, line)
     ranks.set(letter, rank)
     if (letter.after >= 0 && !letter.follows && !letter.givesWay) rank++
   }
+  /** A line that gives way may stand between the two, and would stay for the letters in it. */
+  const isInLineThatGoes = (letter: Letter, beside: Letter) =>
+    !!lines.get(letter)?.givesWay && lines.get(letter) !== lines.get(beside)
   const moves = new Map<number, Move & { isRight: boolean }>()
   const moveOf = new Map<Letter, Move>()
   letters.forEach((letter, i) => {
     const place = isStray(letter) && placeOf(i, letters, successors, isInLine)
     if (!place) return
     const at = positionOf(place)
+    // Nothing is left in the line that it could stand beside: there it may stay.
+    const isAnywhere = place.beside.char === LINE && place.isBehind && lines.get(letter) === place.beside
     const isRight =
-      letter.after >= 0 && ranks.get(letter) === ranks.get(place.beside)! + Number(place.isBehind)
+      letter.after >= 0 &&
+      !isInLineThatGoes(letter, place.beside) &&
+      (isAnywhere || ranks.get(letter) === ranks.get(place.beside)! + Number(place.isBehind))
     const move = moves.get(at) ?? { at, letters: [], isRight: true }
     move.letters.push(letter)
     move.isRight &&= isRight

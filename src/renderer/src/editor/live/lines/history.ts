@@ -1,6 +1,7 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim } from '../../../lib/undo'
+import type { Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import type { Letter } from './letters'
 
@@ -13,6 +14,22 @@ export function followInHistory(manager: Y.UndoManager | undefined, copies: read
         step,
         own.map(([, id]) => ({ id, length: 1 })),
       )
+  }
+}
+
+/** So do letters that somebody else has deleted and brought back. */
+export function followReturn(manager: Y.UndoManager, restored: readonly Span[]): void {
+  for (const step of manager.undoStack) {
+    const own = restored.flatMap(({ from, length, to }) =>
+      (step.insertions.clients.get(from.client) ?? []).flatMap(({ clock, len }) => {
+        const start = Math.max(clock, from.clock)
+        const end = Math.min(clock + len, from.clock + length)
+        return start < end
+          ? [{ id: Y.createID(to.client, to.clock + start - from.clock), length: end - start }]
+          : []
+      }),
+    )
+    if (own.length) claim(step, own)
   }
 }
 

@@ -13,7 +13,7 @@ import { leftBy, nodeOf, noteCarried, typeOf } from '../../undo/othersWords'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied } from './emptied'
-import { followInHistory } from './history'
+import { followInHistory, followReturn } from './history'
 import { lateWords } from './late'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
@@ -94,8 +94,10 @@ export class Mending {
     const gaveWay = this.keptFor.size && !left ? givenWayIn(change) : null
     if (!unseen && !bringsCopies(change) && !gaveWay && !deliveryOf(change)?.stateVector) return
     const lineage = new Lineage(change, restored)
-    if (!left && this.manager instanceof UndoManager)
+    if (!left && this.manager instanceof UndoManager) {
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
+      followReturn(this.manager, lineage.broughtBack())
+    }
     this.planMending(change, lineage, unseen, left, gaveWay)
   }
 

@@ -21,21 +21,26 @@ export interface OrphanedLine {
 interface Line {
   start: Letter
   letters: Letter[]
+  /** Others have written in it. */
+  hasNew?: boolean
 }
 
 function linesOf(letters: readonly Letter[]): Line[] {
   const lines: Line[] = []
   for (const letter of letters) {
-    if (letter.before < 0) continue
-    if (letter.char === LINE) lines.push({ start: letter, letters: [] })
-    else lines.at(-1)?.letters.push(letter)
+    const line = lines.at(-1)
+    if (letter.before < 0) {
+      if (line && letter.char !== LINE) line.hasNew = true
+    } else if (letter.char === LINE) lines.push({ start: letter, letters: [] })
+    else line?.letters.push(letter)
   }
   return lines
 }
 
 /**
  * `caret` is where this user's keyboard was, and `isOwn` tells which unseen letters are for this device to put right. A
- * deletion within a line is work on the same sentence, unless it empties the line of more than `by` had written himself.
+ * deletion within a line is work on the same sentence, unless it empties the line of more than `by` had written himself. So is
+ * what others write in place of a line, unless it cuts off what this user is just writing.
  */
 export function orphanedLines(
   letters: readonly Letter[],
@@ -47,9 +52,10 @@ export function orphanedLines(
   const isGone = (letter: Letter) => !letter.follows && !successors.get(letter)
   const isKept = (letter: Letter) => !letter.follows && !!successors.get(letter)
   const lines = linesOf(letters)
-  return lines.flatMap(({ start, letters }, n) => {
+  return lines.flatMap(({ start, letters, hasNew }, n) => {
     const next = lines[n + 1]?.start
     const places = letters.flatMap((letter, i) => (letter.follows && isOwn(letter) ? [i] : []))
+    const isCutOff = places.length > 0 && letters.some(letter => isGone(letter) && isOwn(letter))
     const head = caret === null ? -1 : caret - start.before - 1
     if (head >= 0 && head <= letters.length) places.push(head)
     for (const place of places) {
@@ -61,7 +67,9 @@ export function orphanedLines(
       const isAll = first === 0 && (isGone(start) || (start.follows && start.after < 0))
       const reachesOn = last === letters.length && !!next && isGone(next) && taken.some(isGone)
       const isEmptied =
-        taken.length === letters.length && taken.some(each => isGone(each) && each.id.client !== by)
+        taken.length === letters.length &&
+        (!hasNew || isCutOff) &&
+        taken.some(each => isGone(each) && each.id.client !== by)
       if (!isAll && !reachesOn && !isEmptied) continue
       if (isAll && last < letters.length && !taken.some(isGone)) continue // the line joined the one above
       const from = start.before + 1 + first

@@ -25,9 +25,19 @@ export function movesLines({ changed, deleteSet }: Y.Transaction): boolean {
   return false
 }
 
-/** Whoever typed in such a line meanwhile still has his letters there, alone. */
-const emptiesLine = ({ changed, deleteSet }: Y.Transaction) =>
-  deleteSet.clients.size > 0 && [...changed.keys()].some(type => type instanceof Y.XmlText && !type.length)
+/** Whoever typed in such a line meanwhile still has his letters there: alone, or beside others that were written in its place. */
+function emptiesLine({ changed, deleteSet, beforeState }: Y.Transaction): boolean {
+  const stands = ({ deleted, countable, id }: Y.Item) =>
+    !deleted && countable && id.clock < (beforeState.get(id.client) ?? 0)
+  const isEmptied = ({ _start }: Y.AbstractType<any>) => {
+    for (let item = _start; item; item = item.right) if (stands(item)) return false
+    return true
+  }
+  return (
+    deleteSet.clients.size > 0 &&
+    [...changed.keys()].some(type => type instanceof Y.XmlText && isEmptied(type))
+  )
+}
 
 /** Whose letters stood in the lines that were edited here, those of the latest edits last. */
 const metIn = new WeakMap<Y.Doc, Set<number>>()
