@@ -801,6 +801,21 @@ describe.runIf(FILES.length)('files of other programs, with one number changed',
   })
 })
 
+test('a sheet that is hidden now is so in the file, also where that called it visible', async () => {
+  const plain = openArchive(fileOf({ rows: '<row r="1"><c r="A1"><v>1</v></c></row>' }))
+  const file = writeArchive(
+    plain.names.map(name => {
+      const content = plain.text(name)!
+      return { name, content: content.replaceAll('<sheet name', '<sheet state="visible" name') }
+    }),
+  )
+  const { bytes, isOriginal } = await savedAfter(file, (book, sheet) =>
+    book.setSheet(sheet.id, { hidden: true }),
+  )
+  const { sheets } = (await readXlsx(bytes)).book
+  expect([isOriginal, sheets.map(({ hidden }) => !!hidden)]).toEqual([true, [true, false]])
+})
+
 test('print areas stay with their sheets when a copy comes between these', async () => {
   const area = (tab: number, ref: string) =>
     `<definedName name="_xlnm.Print_Area" localSheetId="${tab}">${ref}</definedName>`

@@ -128,8 +128,11 @@ export class WorkbookPatch {
       const prefix = prefixOf(list.name)
       const tabs = now.sheets.map(({ hidden, fromFile }, i): XmlElement => {
         const old = fromFile && own[file.sheets[fromFile.sheet]?.tab]
+        // Some programs say of every sheet in sight that it is.
+        const stateThen = attribute(old, 'state')
+        const isHiddenThen = !!stateThen && stateThen !== 'visible'
         const state: Record<string, string> =
-          hidden && i !== visible ? { state: attribute(old, 'state') || 'hidden' } : {}
+          hidden && i !== visible ? { state: isHiddenThen ? stateThen : 'hidden' } : {}
         if (old) {
           const { state: _state, ...rest } = old.attributes
           return { ...old, attributes: { ...rest, name: planned[i].name, ...state } }
