@@ -213,7 +213,7 @@ function leaveLists({ tr, commands, dispatch }: CommandProps): boolean {
 }
 
 /** New items with a style of their own leave the list beside them, which they joined, the one that it had. */
-function standApart(tr: Transaction, list: ListName, listStyle: string | null): void {
+function standApart(tr: Transaction, before: PmNode, list: ListName, listStyle: string | null): void {
   for (const pos of [...listsAround(tr.doc, tr.selection, list, false)].toSorted((a, b) => b - a)) {
     const node = tr.doc.nodeAt(pos)!
     if (node.attrs.listStyle === listStyle) continue
@@ -227,8 +227,23 @@ function standApart(tr: Transaction, list: ListName, listStyle: string | null): 
       if (wasNew !== undefined && wasNew !== isNew) edges.push(start)
       wasNew = isNew
     })
-    for (const edge of edges.toReversed()) tr.split(edge)
+    for (const edge of edges.toReversed()) {
+      tr.split(edge)
+      const first = tr.doc.nodeAt(edge + 1)!.firstChild!
+      if (list === 'orderedList') tr.setNodeAttribute(edge + 1, 'start', numberIn(before, first))
+    }
   }
+}
+
+/** Of an item that was there before; new ones begin with 1. */
+function numberIn(doc: PmNode, item: PmNode): number {
+  let number = 1
+  doc.descendants(node => {
+    const index = node.type.name === 'orderedList' ? node.children.indexOf(item) : -1
+    if (index >= 0) number = (Number(node.attrs.start) || 1) + index
+    return !node.isTextblock
+  })
+  return number
 }
 
 /** Selected items below others have the numbers or bullets that these were given. */
@@ -395,7 +410,7 @@ export const ParagraphFormat = Extension.create({
           if (!isThere) steps.toggleList(list, 'listItem')
           return steps
             .command(({ tr }) => {
-              if (!wereItems) standApart(tr, list, listStyle)
+              if (!wereItems) standApart(tr, editor.state.doc, list, listStyle)
               for (const pos of listsAround(tr.doc, tr.selection, list, allLevels)) {
                 tr.setNodeAttribute(pos, 'listStyle', listStyle)
                 if (tr.doc.nodeAt(pos)?.attrs.bareFrom != null)

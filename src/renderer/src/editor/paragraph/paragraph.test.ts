@@ -449,10 +449,15 @@ test.each<[string, NodeJson[], string, string, string]>([
 })
 
 test('a style for new items is none for the list beside them', () => {
-  const editor = open(p('a'), numbers(itemOf(p('b'))))
-  editor.commands.setTextSelection(1)
+  const editor = open({ ...numbers(itemOf(p('a'))), attrs: { start: 3 } }, p('b'), numbers(itemOf(p('c'))))
+  editor.commands.setTextSelection(placeOf(editor, 'b'))
   editor.commands.setListStyle('orderedList', 'alpha')
-  expect(editor.state.doc.children.map(({ attrs }) => attrs.listStyle).slice(0, 2)).toEqual(['alpha', null])
+  const lists = editor.state.doc.children.slice(0, 3)
+  expect(lists.map(({ attrs, textContent }) => [textContent, attrs.listStyle, attrs.start])).toEqual([
+    ['a', null, 3],
+    ['b', 'alpha', 1],
+    ['c', null, 1],
+  ])
 })
 
 test('the table of contents lists the headings as they are', () => {
