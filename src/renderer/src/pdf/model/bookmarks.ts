@@ -10,7 +10,8 @@ import {
   PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib'
-import type { Leaf } from './document'
+import type { Copier } from './copying'
+import { type Leaf, pagesOf } from './document'
 import type { PdfRect } from './geometry'
 import { asDict, decodeStream, dictIn, key, nameOf, numberIn, resolved, textOf } from './objects'
 import { Places } from './targets'
@@ -76,20 +77,78 @@ export function cutBookmarks(
     if (!isCut || below.length) staying.push({ ref, dict })
     ref = next
   }
-  for (const [i, { dict }] of staying.entries()) {
-    link(dict, 'Prev', staying[i - 1])
-    link(dict, 'Next', staying[i + 1])
+  chain(context, parent, staying)
+  return staying
+}
+
+/** A closed one stays closed. */
+function chain(context: PDFContext, parent: PDFDict, bookmarks: readonly Bookmark[]): void {
+  for (const [i, { dict }] of bookmarks.entries()) {
+    link(dict, 'Prev', bookmarks[i - 1])
+    link(dict, 'Next', bookmarks[i + 1])
   }
-  link(parent, 'First', staying[0])
-  link(parent, 'Last', staying.at(-1))
+  link(parent, 'First', bookmarks[0])
+  link(parent, 'Last', bookmarks.at(-1))
   const count = parent.get(key('Count'))
-  if (!staying.length) parent.delete(key('Count'))
+  if (!bookmarks.length) parent.delete(key('Count'))
   else if (count instanceof PDFNumber)
     parent.set(
       key('Count'),
-      PDFNumber.of(count.asNumber() < 0 ? -staying.length : openCount(context, staying)),
+      PDFNumber.of(count.asNumber() < 0 ? -bookmarks.length : openCount(context, bookmarks)),
     )
-  return staying
+}
+
+const CHAIN = ['Parent', 'Prev', 'Next', 'First', 'Last']
+
+/** The bookmarks of copied pages, after those that the target has; one of another page stays only for those under it. */
+export function copyBookmarks(
+  source: PDFDocument,
+  target: PDFDocument,
+  places: Places,
+  copier: Copier,
+): void {
+  const { context } = target
+  const isWhole = pagesOf(source).every(page => copier.settled.get(page.ref))
+  const seen = new Set<PDFObject>()
+  const copiesUnder = (parent: PDFDict | undefined, above: PDFRef): Bookmark[] => {
+    const copies: Bookmark[] = []
+    for (let next = parent?.get(key('First')); next && !seen.has(next); ) {
+      seen.add(next)
+      const bookmark = asDict(source.context, next)
+      if (!bookmark) break
+      const ref = context.nextRef()
+      const below = copiesUnder(bookmark, ref)
+      const page = places.leadsTo(bookmark)
+      const place = page && copier.settled.get(page) && places.explicit(places.destination(bookmark))
+      const leadsOut = isWhole && !page // or nowhere, as the heading of others
+      if (place || leadsOut || below.length) {
+        const dict = copier.copyDict(bookmark, [...CHAIN, 'Dest', 'SE', ...(leadsOut ? [] : ['A'])])
+        dict.set(key('Parent'), above)
+        const copied = place && copier.copy(place)
+        if (copied) dict.set(key('Dest'), copied)
+        chain(context, dict, below)
+        context.assign(ref, dict)
+        copies.push({ ref, dict })
+      }
+      next = bookmark.get(key('Next'))
+    }
+    return copies
+  }
+  const given = target.catalog.get(key('Outlines'))
+  const root = given instanceof PDFRef && asDict(context, given) ? given : context.nextRef()
+  const copies = copiesUnder(dictIn(source.context, source.catalog, 'Outlines'), root)
+  if (!copies.length) return
+  if (root !== given) context.assign(root, context.obj({ Type: 'Outlines', Count: 0 }))
+  target.catalog.set(key('Outlines'), root)
+  const outlines = asDict(context, root)!
+  const own: Bookmark[] = []
+  for (let ref = outlines.get(key('First')); ref instanceof PDFRef && own.every(one => one.ref !== ref); ) {
+    const dict = asDict(context, ref)
+    if (!dict) break
+    own.push({ ref, dict })
+    ref = dict.get(key('Next'))
+  }
+  chain(context, outlines, [...own, ...copies])
 }
 
 const openCount = (context: PDFContext, bookmarks: readonly Bookmark[]): number =>

@@ -11,8 +11,10 @@ import {
   PDFRef,
   PDFStream,
 } from '@cantoo/pdf-lib'
+import { copyBookmarks } from './bookmarks'
 import { INHERITED, inherited, type Leaf, pagesOf } from './document'
 import { copyFields, settleFields } from './forms'
+import { labelsOf } from './labels'
 import { copyLayers } from './layers'
 import { arrayIn, asDict, key, nameOf } from './objects'
 import { Places } from './targets'
@@ -105,7 +107,7 @@ export interface CopyOptions {
 
 const isImage = ({ dict }: PDFStream) => nameOf(dict.context, dict.get(key('Subtype'))) === 'Image'
 
-/** The new pages in the order asked for; they stand in no page tree yet. Their layers and fields join the target's. */
+/** The new pages in the order asked for; they stand in no page tree yet. Layers, fields and bookmarks join the target's. */
 export function copyPages(
   source: PDFDocument,
   target: PDFDocument,
@@ -150,12 +152,15 @@ export function copyPages(
     target.context.assign(ref, copy)
     copies.set(ref, copy)
   }
+  const labels = labelsOf(source, pages.length)
   const leaves = indices.flatMap(index => {
     const ref = refs.get(index)
-    return ref ? [{ ref, dict: copies.get(ref)! }] : []
+    return ref ? [{ ref, dict: copies.get(ref)!, label: labels[index] }] : []
   })
   copyLayers(source, target, copier)
-  if (!textOnly) copyFields(source, target, [copied, leaves], copier)
+  if (textOnly) return leaves
+  copyFields(source, target, [copied, leaves], copier)
+  copyBookmarks(source, target, places, copier)
   return leaves
 }
 

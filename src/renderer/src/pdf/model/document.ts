@@ -2,6 +2,7 @@
 
 import { ParseSpeeds, type PDFContext, PDFDict, PDFDocument, type PDFObject, PDFRef } from '@cantoo/pdf-lib'
 import { type PageBox, pageBox } from './geometry'
+import type { PageLabel } from './labels'
 import { uncopied } from './largeStreams'
 import { arrayIn, dictIn, key, nameOf, numberIn, resolved } from './objects'
 import { dropUnusedObjects } from './reachable'
@@ -12,6 +13,7 @@ export const INHERITED = ['Resources', 'MediaBox', 'CropBox', 'Rotate']
 export interface Leaf {
   ref: PDFRef
   dict: PDFDict
+  label?: PageLabel // of one that comes from another file
 }
 
 /** Fails for files that cannot be rewritten: damaged ones, and encrypted ones, whose protection would be lost. */

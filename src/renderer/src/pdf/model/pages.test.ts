@@ -10,8 +10,8 @@ import {
 import { expect, test } from 'vitest'
 import { contentText } from './content'
 import { boxOf, openDocument, pagesOf } from './document'
+import { labelsOf } from './labels'
 import { moveOrder } from './moving'
-import { toLatin1 } from './objects'
 import {
   deletePages,
   extractPages,
@@ -79,6 +79,22 @@ const objectsOf = async (bytes: Uint8Array) =>
     .map(([, object]) => String(object))
     .join()
 
+/** The bookmarks, and the places of the pages that they lead to. */
+async function marksIn(bytes: Uint8Array): Promise<string[]> {
+  const doc = await openDocument(bytes)
+  const refs = pagesOf(doc).map(({ ref }) => ref)
+  const marks: string[] = []
+  const outlines = doc.catalog.lookup(PDFName.of('Outlines'), PDFDict)
+  let mark = outlines.lookupMaybe(PDFName.of('First'), PDFDict)
+  for (; mark; mark = mark.lookupMaybe(PDFName.of('Next'), PDFDict)) {
+    const place = mark.lookup(PDFName.of('Dest'), PDFArray).get(0)
+    const title = mark.lookup(PDFName.of('Title'), PDFString).decodeText()
+    marks.push(`${title}: ${refs.findIndex(ref => ref === place)}`)
+  }
+  expect(String(outlines.get(PDFName.of('Count')))).toBe(String(marks.length))
+  return marks
+}
+
 const ABC = () => book('Ada', 'Bob', 'Cid')
 
 test('a deleted page leaves nothing: no text, bookmark, link or name', async () => {
@@ -105,19 +121,16 @@ test('pages in a new order keep their own boxes', async () => {
 test('copied pages come without those that their links point to', async () => {
   const one = await extractPages(await ABC(), [1])
   expect(await look(one)).toEqual(['Bob 201'])
-  expect(toLatin1(one)).not.toContain('mark')
+  expect((await objectsOf(one)).match(/mark \w+/g)).toEqual(['mark Bob'])
   expect(pagesOf(await openDocument(one))).toHaveLength(1)
   expect(
     (await openDocument(one)).context
       .enumerateIndirectObjects()
       .filter(([, o]) => String(o).includes('/Page\n')),
   ).toHaveLength(1)
-  expect(await look((await mergeFiles([one, await ABC()])).bytes)).toEqual([
-    'Bob 201',
-    'Ada 200',
-    'Bob 201',
-    'Cid 202',
-  ])
+  const { bytes } = await mergeFiles([one, await ABC()])
+  expect(await look(bytes)).toEqual(['Bob 201', 'Ada 200', 'Bob 201', 'Cid 202'])
+  expect(await marksIn(bytes)).toEqual(['mark Bob: 0', 'mark Ada: 1', 'mark Bob: 2', 'mark Cid: 3'])
 })
 
 /** A sum to fill in on each page, in the form's own letters, and a word on a hidden layer and on one that shows. */
@@ -191,6 +204,24 @@ test('copied forms can be filled, each field by its own name, and hidden layers 
     '(Final)',
   ])
   expect(namesOf(state.lookup(PDFName.of('OFF'), PDFArray))).toEqual(['(Draft)', '(Draft)'])
+})
+
+test('a page keeps its number in the list wherever it goes', async () => {
+  const doc = await openDocument(await book('Ada', 'Bob', 'Cid', 'Dan'))
+  const ranges = doc.context.obj({ Nums: [0, { S: 'r' }, 2, { S: 'D' }] })
+  doc.catalog.set(PDFName.of('PageLabels'), ranges)
+  const bytes = await doc.save()
+  const labels = async (bytes: Uint8Array) => {
+    const doc = await openDocument(bytes)
+    return labelsOf(doc, pagesOf(doc).length).map(label => label && `${label.style}${label.number}`)
+  }
+  const one = await extractPages(bytes, [3])
+  expect(await labels(one)).toEqual(['D2'])
+  expect(await labels((await deletePages(bytes, [0])).bytes)).toEqual(['r2', 'D1', 'D2'])
+  expect(await labels((await reorderPages(bytes, [2, 0, 1, 3])).bytes)).toEqual(['D1', 'r1', 'r2', 'D2'])
+  expect(await labels((await insertBlankPage(bytes, 3)).bytes)).toEqual(['r1', 'r2', 'D1', 'D4', 'D2'])
+  expect(await labels((await insertFiles(await ABC(), 1, [one])).bytes)).toEqual(['D1', 'D2', 'D3', 'D4'])
+  expect(await objectsOf((await mergeFiles([await ABC(), await ABC()])).bytes)).not.toContain('PageLabels')
 })
 
 test('inserted pages, blank ones and turned ones', async () => {

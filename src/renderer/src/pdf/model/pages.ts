@@ -3,6 +3,7 @@
 import { PDFArray, type PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib'
 import { copyPages } from './copying'
 import { boxOf, INHERITED, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
+import { labelsOf, setLabels } from './labels'
 import type { PageMap } from './moving'
 import { key } from './objects'
 import { cutReferences } from './removal'
@@ -24,9 +25,15 @@ type Source<Item> = Iterable<Item> | AsyncIterable<Item>
 const A4 = [595.28, 841.89] as const
 const MARGIN = 24
 
-/** Puts the pages into one flat list; each then needs nothing of the branches it stood under. */
+/** Puts the pages into one flat list; each then needs nothing of the branches it stood under, and keeps its name. */
 function setPages(doc: PDFDocument, pages: readonly Leaf[]): void {
   const { context, catalog } = doc
+  const old = pagesOf(doc)
+  const labels = new Map(labelsOf(doc, old.length).map((label, index) => [old[index]!.ref, label]))
+  setLabels(
+    doc,
+    pages.map(({ ref, label }) => label ?? labels.get(ref)),
+  )
   const given = catalog.get(key('Pages'))
   const root = given instanceof PDFRef ? given : context.nextRef()
   const kids = PDFArray.withContext(context)
