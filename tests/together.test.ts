@@ -622,7 +622,7 @@ test.each([
       await ask(there, 'select', 'A2:A3')
     }, sort)
     await expect.poll(() => column(there, 'A')).toBe('fig,plum,lime,kiwi,date')
-    expect(await ask(there, 'selection')).toEqual(['A2:A3'])
+    expect(await ask(there, 'selection')).toEqual(['A4', 'A2'])
     await ask(there, 'select', 'C1')
     await there.keyboard.press('Control+v')
     for (const page of [here, there]) {
