@@ -1,6 +1,6 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { expect, test } from 'vitest'
-import { Alone, LeavingOut } from './leavingOut'
+import { type Draws, LeavingOut, PictureLayers } from './leavingOut'
 import { OPERATIONS } from './operations'
 
 const PAGE = {
@@ -80,7 +80,7 @@ test('a mark that stands in the box of another line goes with its own', () => {
   expect(draw(steps, [mark])).toEqual({ texts: ['old'], gone: ['line 2'] })
 })
 
-test('a picture goes without the words and lines on it, and is drawn alone for its new place', () => {
+test('a picture goes without the words and lines on it, and is drawn apart from them for its new place', () => {
   const all: Step[] = [
     ['constructPath', 22, [null]],
     ['save'],
@@ -98,10 +98,11 @@ test('a picture goes without the words and lines on it, and is drawn alone for i
   }
   const place = { x: 0, y: 50, w: 100, h: 100 }
   const leaving = new LeavingOut(PAGE, LAYERS, [], () => true, [{ key: 'picture', place }])
-  const alone = new Alone(PAGE, LAYERS, place)
-  const painted = (draws: LeavingOut['draws']) =>
+  const layers = new PictureLayers(PAGE, LAYERS, place)
+  const painted = (draws: Draws) =>
     all.flatMap(([name], i) => (/paint|show|Path/.test(name) && draws(i, list) ? name : []))
   expect(painted(leaving.draws)).toEqual(['constructPath', 'showText'])
   expect([...leaving.gone()]).toEqual(['picture'])
-  expect(painted(alone.draws)).toEqual(['paintImageXObject'])
+  expect(painted(layers.alone)).toEqual(['paintImageXObject'])
+  expect(painted(layers.above)).toEqual(['showText'])
 })

@@ -4,7 +4,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { CENTRE_HEIGHT } from './analysis'
 import { type PdfEdit, takesPicture } from './edits'
-import { type Box, grown, holds, overlap, type PdfRect, type Point } from './geometry'
+import { type Box, boxOnly, grown, holds, overlap, type PdfRect, type Point } from './geometry'
 import { type Glyph, type Layers, OPERATIONS, paints, Walk, walkOfAnnotation } from './operations'
 
 export interface OldLine {
@@ -25,12 +25,15 @@ export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
 export interface OldPicture {
   key: string
   place: Box
+  to?: Box // none for one that was taken out or replaced
 }
 
 export const oldPicturesOf = (edits: readonly PdfEdit[]): OldPicture[] =>
-  edits.flatMap(edit =>
-    edit.kind === 'image' && takesPicture(edit) ? [{ key: edit.key, place: edit.origin }] : [],
-  )
+  edits.flatMap(edit => {
+    if (edit.kind !== 'image' || !takesPicture(edit)) return []
+    const { key, origin, src, deleted } = edit
+    return { key, place: origin, to: src || deleted ? undefined : boxOnly(edit) }
+  })
 
 const rectOf = ({ x, y, w, h }: Box): PdfRect => [x, y, x + w, y + h]
 /** As saving tells which one is meant. */
@@ -53,6 +56,9 @@ interface Operations {
   fnArray: readonly number[]
   argsArray: readonly any[]
 }
+
+/** Whether an operation is drawn; the renderer asks in order, and gives the list as far as it has it. */
+export type Draws = (index: number, list: Operations) => boolean
 
 /** Text that is drawn on from where the last one ended: it goes as a whole, or stays. */
 interface Stretch {
@@ -81,8 +87,7 @@ export class LeavingOut {
     this.ofPage = new Walk(page, layers)
   }
 
-  /** Whether an operation is drawn; the renderer asks in order, and gives the list as far as it has it. */
-  readonly draws = (index: number, list: Operations): boolean => {
+  readonly draws: Draws = (index, list) => {
     if (index >= this.known) this.read(list)
     return !this.dropped.has(index)
   }
@@ -160,10 +165,11 @@ export class LeavingOut {
   }
 }
 
-/** Draws one picture of a page and nothing else, as the page cuts and tints it. */
-export class Alone {
+/** A picture of a page apart from what was drawn after it, for its new place. */
+export class PictureLayers {
   private readonly walk: Walk
-  private readonly dropped = new Set<number>()
+  private readonly painting = new Set<number>()
+  private picture = Infinity // its place in the drawing
   private isAnnotation = false
   private known = 0
 
@@ -175,21 +181,32 @@ export class Alone {
     this.walk = new Walk(page, layers)
   }
 
-  readonly draws = (index: number, { fnArray, argsArray }: Operations): boolean => {
-    for (; this.known < fnArray.length; this.known++)
-      if (!this.isOwn(fnArray[this.known]!, argsArray[this.known] ?? [])) this.dropped.add(this.known)
-    return !this.dropped.has(index)
+  /** Draws the picture and nothing else, as the page cuts and tints it. */
+  readonly alone: Draws = (index, list) => {
+    this.read(list)
+    return index === this.picture || !this.painting.has(index)
   }
 
-  private isOwn(code: number, operands: readonly any[]): boolean {
-    if (code === OPERATIONS.beginAnnotation) this.isAnnotation = true
-    if (this.isAnnotation) {
-      this.isAnnotation = code !== OPERATIONS.endAnnotation
-      return false
-    }
+  /** Draws what stands on it. */
+  readonly above: Draws = (index, list) => {
+    this.read(list)
+    return index > this.picture || !this.painting.has(index)
+  }
+
+  private read({ fnArray, argsArray }: Operations): void {
     const { pictures } = this.walk.drawing
-    const drawn = pictures.length
-    this.walk.step(code, [...operands])
-    return !paints(code, operands) || this.walk.isMask || isPictureAt(pictures[drawn], this.place)
+    for (; this.known < fnArray.length; this.known++) {
+      const [code, operands] = [fnArray[this.known]!, argsArray[this.known] ?? []]
+      if (code === OPERATIONS.beginAnnotation) this.isAnnotation = true
+      if (this.isAnnotation) {
+        this.painting.add(this.known)
+        this.isAnnotation = code !== OPERATIONS.endAnnotation
+        continue
+      }
+      const drawn = pictures.length
+      this.walk.step(code, [...operands])
+      if (isPictureAt(pictures[drawn], this.place)) this.picture = this.known
+      if (paints(code, operands) && !this.walk.isMask) this.painting.add(this.known)
+    }
   }
 }

@@ -38,13 +38,13 @@ interface EditLayerProps extends PdfPageProps {
   content: PageContent | null
   holder: DrawingHolder
   gone: ReadonlySet<string> // the edits whose old lines and pictures the drawing leaves out
-  lifted: ReadonlyMap<string, string> // by the keys of their edits, the page's pictures without what stands on them
+  moved: ReadonlyMap<string, string> // by the keys of their edits, the page's pictures as their new places show them
 }
 
 const NO_BLOCKS: Blocks = { texts: [], images: [], fields: [] }
 
 export function EditLayer(props: EditLayerProps) {
-  const { index, width, height, zoom, mode, readOnly, edits, page, content, holder, gone, lifted } = props
+  const { index, width, height, zoom, mode, readOnly, edits, page, content, holder, gone, moved } = props
   const root = useRef<HTMLDivElement>(null)
   const [chosen, choose] = useState<string | null>(null)
   const { dragged, move, resize, nudge, settle } = useDragged(zoom)
@@ -135,7 +135,7 @@ export function EditLayer(props: EditLayerProps) {
     const cover = gone.has(edit.key) ? null : coverOf(edit)
     return cover ? [{ key: edit.key, ...cover }] : []
   })
-  const areas = useThings({ props, box, blocks, lifted, drawnPage, text, interactive, chosen, choose })
+  const areas = useThings({ props, box, blocks, moved, drawnPage, text, interactive, chosen, choose })
   const chosenPicture = interactive && areas.find(area => 'src' in area && area.thing.key === chosen)?.thing
 
   /** Where the pointer or a key has it now. */

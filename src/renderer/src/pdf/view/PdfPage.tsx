@@ -6,9 +6,9 @@ import { tr } from '../../i18n'
 import { Icon } from '../../ui'
 import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
-import { Alone, LeavingOut, oldLinesOf, oldPicturesOf } from '../model/leavingOut'
+import { LeavingOut, oldLinesOf, oldPicturesOf } from '../model/leavingOut'
 import { actualTextsOf } from '../work/actualTexts'
-import { isOpaque, partOfPage, shownBox } from './draw'
+import { isOpaque, movedPicture, shownBox } from './draw'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
 import { ReadableText } from './ReadableText'
@@ -57,7 +57,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
   const [content, setContent] = useState<PageContent | null>(null)
   const [isDrawn, setDrawn] = useState(false)
   const [gone, setGone] = useState(NONE)
-  const [lifted, setLifted] = useState(NO_PICTURES)
+  const [moved, setMoved] = useState(NO_PICTURES)
   const [failed, setFailed] = useState(false)
 
   useEffect(() => {
@@ -80,7 +80,8 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
   const old = { lines: oldLinesOf(props.edits), pictures: oldPicturesOf(props.edits) }
   const latest = useRef(old)
   latest.current = old
-  const oldKeys = [...old.lines, ...old.pictures].map(({ key }) => key).join()
+  const places = old.pictures.flatMap(({ to }) => (to ? [to.x, to.y, to.w, to.h] : []))
+  const oldKeys = [...[...old.lines, ...old.pictures].map(({ key }) => key), ...places].join()
   useEffect(() => {
     if (!page || !isNear) return
     let isWanted = true
@@ -112,14 +113,14 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       setGone(leaving?.gone() ?? NONE)
       setDrawn(true)
       setFailed(lostPicture(page))
-      const alone = new Map<string, string>()
-      for (const { key, place } of pictures) {
-        const { draws } = new Alone(page, await pdf.getOptionalContentConfig(), place)
-        const picture = await partOfPage(page, place, ratio, draws)
-        if (picture) alone.set(key, picture)
+      const moved = new Map<string, string>()
+      for (const old of leaving ? pictures : []) {
+        const layers = await pdf.getOptionalContentConfig()
+        const picture = await movedPicture(page, layers, old, ratio, leaving!.draws)
+        if (picture) moved.set(old.key, picture)
       }
       if (!isWanted) return
-      setLifted(alone)
+      setMoved(moved)
       if (known.current) return
       const found = await analyzePage(pdf, index, () => actualTextsOf(data, index))
       if (!isWanted) return
@@ -166,7 +167,7 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
       {mode === 'read' && page && box && content && isNear && (
         <ReadableText page={page} box={box} content={content} edits={props.edits} zoom={zoom} />
       )}
-      <EditLayer {...props} page={page} content={content} holder={holder} gone={gone} lifted={lifted} />
+      <EditLayer {...props} page={page} content={content} holder={holder} gone={gone} moved={moved} />
       {failed && (
         <p className="pdf-notice warning pdf-undrawn" role="alert" dir={document.documentElement.dir}>
           <Icon name="warning" size={16} />

@@ -2,20 +2,21 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { type Box, type PageBox, pageBox } from '../model/geometry'
-import type { Alone } from '../model/leavingOut'
+import { type Draws, type OldPicture, PictureLayers } from '../model/leavingOut'
+import type { Layers } from '../model/operations'
 
 /** A browser draws nothing at all into a larger canvas. */
 const MAX_PIXELS = 64 * 1024 * 1024
 
 const CLEAR = 'rgba(0, 0, 0, 0)'
 
-/** A part of the shown page as a PNG data address; null when there is nothing to draw into. `draws` picks what is drawn. */
-export async function partOfPage(
+/** A part of the shown page; null when there is nothing to draw into. `draws` picks what is drawn, on clear ground. */
+async function drawnPart(
   page: PDFPageProxy,
   box: Box,
   wanted: number,
-  draws?: Alone['draws'],
-): Promise<string | null> {
+  draws?: Draws,
+): Promise<HTMLCanvasElement | null> {
   const scale = Math.min(wanted, Math.sqrt(MAX_PIXELS / Math.max(1, box.w * box.h)))
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(box.w * scale))
@@ -25,7 +26,36 @@ export async function partOfPage(
   const viewport = page.getViewport({ scale, offsetX: -box.x * scale, offsetY: -box.y * scale })
   const clear = { canvas: null, canvasContext: context, background: CLEAR, operationsFilter: draws }
   await page.render({ viewport, ...(draws ? clear : { canvas }) }).promise
-  return canvas.toDataURL('image/png')
+  return canvas
+}
+
+/** As a PNG data address. */
+export const partOfPage = async (page: PDFPageProxy, box: Box, wanted: number): Promise<string | null> =>
+  (await drawnPart(page, box, wanted))?.toDataURL('image/png') ?? null
+
+/** A picture of the page at its new place, under what was drawn after it and is still there. */
+export async function movedPicture(
+  page: PDFPageProxy,
+  layers: Layers,
+  { place, to }: OldPicture,
+  wanted: number,
+  stays: Draws,
+): Promise<string | null> {
+  if (!to) return null
+  const { alone, above } = new PictureLayers(page, layers, place)
+  const picture = await drawnPart(page, place, wanted, alone)
+  const whole = await drawnPart(
+    page,
+    to,
+    wanted,
+    (...operation) => above(...operation) && stays(...operation),
+  )
+  const context = whole?.getContext('2d')
+  if (!picture || !whole || !context) return null
+  context.setTransform(1, 0, 0, 1, 0, 0)
+  context.globalCompositeOperation = 'destination-over'
+  context.drawImage(picture, 0, 0, whole.width, whole.height)
+  return whole.toDataURL('image/png')
 }
 
 /** What stands in the box of a page that is drawn already. */

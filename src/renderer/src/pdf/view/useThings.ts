@@ -46,7 +46,7 @@ interface ThingsOptions {
   props: PdfPageProps
   box: PageBox | null
   blocks: Blocks
-  lifted: ReadonlyMap<string, string>
+  moved: ReadonlyMap<string, string>
   drawnPage: () => DrawnPage
   text: TextEditing
   interactive: boolean
@@ -55,7 +55,7 @@ interface ThingsOptions {
 }
 
 export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
-  const { props, box, blocks, lifted, drawnPage, text, interactive, chosen, choose } = options
+  const { props, box, blocks, moved, drawnPage, text, interactive, chosen, choose } = options
   const { index, width, height, edits, apply } = props
   const { editing } = text
   const size = { width, height }
@@ -137,7 +137,7 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
   const images = blocks.images.flatMap((placed): PictureArea[] => {
     const edit = editOf(edits, 'image', index, placed.rect)
     const isShown = edit && !edit.deleted && takesPicture(edit)
-    const src = isShown ? (edit.src ?? lifted.get(edit.key) ?? edit.preview) : null
+    const src = isShown ? (edit.src ?? moved.get(edit.key) ?? edit.preview) : null
     return interactive || src ? [{ thing: imageThing(placed, edit), label: 'صورة', src }] : []
   })
   const stamps = edits.flatMap((edit): PictureArea[] => {
