@@ -58,6 +58,9 @@ function orderedParts({ range: block, order }: OrderMove, range: CellRange): Cel
   return parts
 }
 
+const isGone = (move: Move, sel: SheetSelection) =>
+  move.kind === 'shift' && rangesOf(sel).every(range => !shiftRange(range, move))
+
 /** Null when he writes in the active cell, `isInWork`, and that is gone. */
 function followSelection(
   sheet: Sheet,
@@ -215,7 +218,12 @@ export const followMoves: OpenListener = ctl => {
       const { active } = ctl.sel
       const isInWork = sheet === ctl.sheet && record.isTyped(sheet, active.r)
       if (isInWork && !follow(move, active)) loseLine(ctl, sheet, move, active, soFar)
-      else ctl.moveSelection(sheet, sel => followSelection(sheet, move, sel, isInWork) ?? sel)
+      else
+        ctl.moveSelection(sheet, sel => {
+          // Where he takes back rows that he inserted, their place stays marked.
+          if (!isOthers && isGone(move, sel)) return sel
+          return followSelection(sheet, move, sel, isInWork) ?? sel
+        })
     }
     record.follow(sheet, move, isOthers)
     soFar.moves.push({ sheetId, move })
