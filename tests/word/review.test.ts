@@ -54,6 +54,11 @@ const select = (words: string) =>
     editor.view.focus()
   }, words)
 
+async function show(from: string, to: string): Promise<void> {
+  await press(from)
+  await page.locator(`.popover [data-ar="${to}"]`).click()
+}
+
 async function saveAs(name: string): Promise<Buffer> {
   const path = join(program.folder, name)
   program.answer({ kind: 'save', answer: path })
@@ -120,10 +125,6 @@ test('a view without markup leaves out the notes of deleted words, and the origi
     await page.keyboard.press('Escape')
     await poll(async () => (await notes()).join()).toContain(text)
   }
-  const show = async (from: string, to: string) => {
-    await press(from)
-    await page.locator(`.popover [data-ar="${to}"]`).click()
-  }
   await addNote('قديمة')
   await press('تعقب التغييرات')
   await page.keyboard.press('Shift+ArrowRight')
@@ -136,6 +137,24 @@ test('a view without markup leaves out the notes of deleted words, and the origi
   await show('الأصلي', 'كل العلامات')
   await poll(notes).toHaveLength(2)
   await press('تعقب التغييرات')
+})
+
+test('without markup, Backspace deletes the letter that is seen and leaves deleted words to be decided on', async () => {
+  const text = () => surface().textContent()
+  await press('تعقب التغييرات')
+  await select('قرة')
+  await page.keyboard.press('Delete')
+  await press('تعقب التغييرات')
+  await show('كل العلامات', 'بلا علامات')
+  await select(' مفتوحة')
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Backspace')
+  await poll(text).not.toContain('فقرة')
+  expect(await text()).toContain('قرة مفتوحة')
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  await poll(() => surface().locator('.rev-del', { hasText: 'قرة' }).count()).toBe(0)
+  await show('بلا علامات', 'كل العلامات')
 })
 
 test('a protected document takes typing in its exception alone, until the right password frees it', async () => {

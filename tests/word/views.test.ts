@@ -119,7 +119,9 @@ test.each([
   await poll(screen).toMatch(/الشاشة 2 من/)
   await page.getByRole('button', { name: 'الشاشة السابقة' }).click()
   await poll(screen).toMatch(/الشاشة 1 من/)
-  await press('تحرير المستند')
+  await page.locator('.status-zoom input').focus()
+  await page.keyboard.press('Escape')
+  await page.locator('.read-bar').waitFor({ state: 'detached' })
 })
 
 test('text typed at another zoom, with pages side by side, gets the pages that it has when opened', async () => {

@@ -15,11 +15,12 @@ export interface ModalProps {
   submit?: string
   submitEn?: string // where the Arabic word has another meaning in the interface table
   disabled?: boolean // only the submit button
+  staysOpen?: boolean // after a submit, for the next one
   actions?: ReactNode // further buttons, first in the row
 }
 
 export function Modal(props: ModalProps) {
-  const { title, wide, children, onClose, onSubmit, submit = 'إدراج', disabled, actions } = props
+  const { title, wide, children, onClose, onSubmit, submit = 'إدراج', disabled, staysOpen, actions } = props
   return (
     <Frame
       label={tr(title)}
@@ -37,7 +38,7 @@ export function Modal(props: ModalProps) {
           </button>
         )}
         <button type="button" className="btn" onClick={onClose}>
-          {tr(onSubmit ? 'إلغاء' : 'إغلاق')}
+          {tr(onSubmit && !staysOpen ? 'إلغاء' : 'إغلاق')}
         </button>
       </div>
     </Frame>

@@ -41,7 +41,7 @@ function enter(region: HTMLElement | undefined): boolean {
   const tab = region.querySelector<HTMLElement>('.rb-tabs > [aria-selected="true"]')
   const target = isKept ? last : (tab ?? (region.tabIndex >= 0 ? region : focusables(region)[0]))
   target?.focus({ preventScroll: true })
-  return !!target
+  return region.contains(document.activeElement) // a text that is only read takes no focus
 }
 
 const enterDocument = () => enter(regions().find(region => region.matches(DOCUMENT)))

@@ -177,18 +177,20 @@ test('replacing passes over new words that hold the old ones', () => {
   expect(editor.state.doc.textContent).toBe('cats, cats, cats')
 })
 
-test('what protection refuses does not count as replaced', () => {
+test('what protection refuses does not count as replaced, and protection says so itself', () => {
   const editor = openEditor('<p>cat</p>', [...findExtensions, ...reviewExtensions])
-  editor.storage.editProtection.mode = 'readOnly'
+  const onBlocked = vi.fn()
+  Object.assign(editor.storage.editProtection, { mode: 'readOnly', onBlocked })
   setSearch(editor, 'cat', {})
-  expect(replaceAll(editor, 'dog')).toBe(0)
+  expect(replaceAll(editor, 'dog')).toBeNull()
+  expect(onBlocked).toHaveBeenCalledTimes(1)
   editor.storage.editProtection.mode = ''
   const part = { type: 'text', text: 'a cat', marks: [{ type: 'editException' }] }
   editor.commands.insertContentAt(5, [part, { type: 'text', text: ', cat' }])
   editor.storage.editProtection.mode = 'readOnly'
   expect(replaceAll(editor, 'dog')).toBe(1)
   expect(editor.state.doc.textContent).toBe('cata dog, cat')
-  expect(replaceAll(editor, 'dog')).toBe(0)
+  expect(replaceAll(editor, 'dog')).toBeNull()
 })
 
 test('one undo takes a replacement everywhere back, and nothing typed before it', () => {

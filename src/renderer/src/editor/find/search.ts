@@ -269,8 +269,11 @@ function isReplaceable({ state }: Editor, { from, to }: SearchMatch): boolean {
   return isLeft
 }
 
-/** Replaces every hit that may be changed, as one step of the undo history, and tells how many those were. */
-export function replaceAll(editor: Editor, replacement: string): number {
+/**
+ * Replaces every hit that may be changed, as one step of the undo history, and tells how many those were; null when
+ * protection has refused them all, which it says itself.
+ */
+export function replaceAll(editor: Editor, replacement: string): number | null {
   const { matches = [], options = {} } = key.getState(editor.state) ?? {}
   const { doc } = editor.state
   const replaced = (hits: readonly SearchMatch[]) => {
@@ -284,7 +287,9 @@ export function replaceAll(editor: Editor, replacement: string): number {
   if (!hits.length) return 0
   const whole = replaced(hits)
   // Of a protected text, what is open.
-  const open = mayDispatch(editor, whole) ? [] : hits.filter(hit => mayDispatch(editor, replaced([hit])))
-  asOneStep(editor, () => editor.view.dispatch(open.length ? replaced(open) : whole))
-  return editor.state.doc === doc ? 0 : open.length || hits.length
+  const isOpen = mayDispatch(editor, whole)
+  const open = isOpen ? hits : hits.filter(hit => mayDispatch(editor, replaced([hit])))
+  asOneStep(editor, () => editor.view.dispatch(isOpen || !open.length ? whole : replaced(open)))
+  if (!open.length) return null
+  return editor.state.doc === doc ? 0 : open.length
 }

@@ -5,6 +5,7 @@ import { type EditorState, Plugin, TextSelection, type Transaction } from '@tipt
 import type { EditorView } from '@tiptap/pm/view'
 import { deleteAcrossTables } from './acrossTables'
 import { insertTyped } from './insertTyped'
+import { deleteShown, passLeftOut } from './leftOut'
 
 const UNITS: Record<string, string> = {
   Content: 'character',
@@ -19,6 +20,7 @@ export function deleteAtCaret(view: EditorView, inputType: string): boolean {
     /^delete(Content|Word|SoftLine|HardLine)(Backward|Forward)$/.exec(inputType) ?? []
   if (!unit) return false
   const back = direction === 'Backward'
+  passLeftOut(view, back)
   const { state } = view
   const tr = state.selection.empty
     ? (unit === 'Content' && deleteNeighbour(state, back)) || deleteExtended(view, UNITS[unit], back)
@@ -102,8 +104,8 @@ function deleteExtended(view: EditorView, unit: string, back: boolean): Transact
   const end = shown.focusNode && view.dom.contains(shown.focusNode) ? shown : null
   const pos = end ? view.posAtDOM(end.focusNode!, end.focusOffset) : -1
   shown.collapse(anchorNode, anchorOffset)
-  const { selection, doc, tr } = view.state
+  const { selection, doc } = view.state
   if (pos < 0 || pos === selection.from) return null
   const range = TextSelection.between(doc.resolve(selection.from), doc.resolve(pos))
-  return range.empty ? null : tr.delete(range.from, range.to)
+  return range.empty ? null : deleteShown(view, range.from, range.to)
 }

@@ -8,6 +8,7 @@ import { Deletion } from './deletion'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
 import { FocusAtOnce } from './focus'
+import { PassLeftOut } from './leftOut'
 import { LineClicks } from './lineClicks'
 import { PageKeys } from './pageKeys'
 import { ParagraphKeys } from './paragraphKeys'
@@ -36,6 +37,7 @@ export const inputExtensions: Extensions = [
   CaretInView,
   Deletion,
   EmptiedCells,
+  PassLeftOut,
   PlainClipboard,
   TypedLinks,
 ]

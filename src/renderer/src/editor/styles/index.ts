@@ -3,10 +3,17 @@ import type { Extensions } from '@tiptap/core'
 import { HeadingKeys, HeadingsWithoutStyle } from './headings'
 import { NumberKeys } from './numbers'
 import { OtherLetters } from './otherLetters'
+import { QuotedCells } from './quotedCells'
 
 export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor } from './apply'
 export { captionLook, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 export * from './model'
 export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'
 
-export const stylesExtensions: Extensions = [HeadingsWithoutStyle, HeadingKeys, NumberKeys, OtherLetters]
+export const stylesExtensions: Extensions = [
+  HeadingsWithoutStyle,
+  HeadingKeys,
+  NumberKeys,
+  OtherLetters,
+  QuotedCells,
+]

@@ -45,12 +45,12 @@ export function headingNumber(editor: Editor, doc: PmNode, place: number, level:
 
 /** As a step of a chain: takes the numbers off the selected headings. */
 export function dropNumbers({ tr }: { tr: Transaction }): boolean {
-  const { from, to } = tr.selection
-  tr.doc.nodesBetween(from, to, (node, pos) => {
-    if (node.type.name !== 'heading') return
-    for (const [name, value] of Object.entries(withoutNumber(node.attrs)))
-      tr.setNodeAttribute(pos, name, value)
-  })
+  for (const { $from, $to } of tr.selection.ranges)
+    tr.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      if (node.type.name !== 'heading') return
+      for (const [name, value] of Object.entries(withoutNumber(node.attrs)))
+        tr.setNodeAttribute(pos, name, value)
+    })
   return true
 }
 

@@ -317,3 +317,23 @@ test('typed and pasted letters look as the styles of a Word file set those of th
     ['” في 1911', null],
   ])
 })
+
+test('selected cells are quoted together, and plain again together', () => {
+  const cell = (text: string, line = paragraph(text)) => ({ type: 'tableCell', content: [line] })
+  const quoted = { type: 'blockquote', content: [paragraph('c')] }
+  const cells = [cell('a'), cell('b'), cell('c', quoted), cell('d')]
+  const row = { type: 'tableRow', content: cells }
+  const editor = openEditor({ type: 'doc', content: [{ type: 'table', content: [row] }] }, stylesExtensions)
+  const [first, , third] = ['a', 'b', 'c', 'd'].map(text => {
+    const $pos = editor.state.doc.resolve(placeOf(editor, text))
+    return $pos.before(3)
+  })
+  const kinds = () =>
+    editor.state.doc.firstChild!.firstChild!.children.map(({ firstChild }) => firstChild!.type.name)
+  editor.commands.setCellSelection({ anchorCell: third, headCell: first })
+  editor.commands.toggleBlockquote()
+  expect(kinds()).toEqual(['blockquote', 'blockquote', 'blockquote', 'paragraph'])
+  expect(editor.state.doc.textContent).toBe('abcd')
+  editor.commands.toggleBlockquote()
+  expect(kinds()).toEqual(['paragraph', 'paragraph', 'paragraph', 'paragraph'])
+})

@@ -88,7 +88,8 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
     if (!searchInfo(editor.state).count) leaveForText()
   }
   const replaceEvery = () => {
-    toast(trWith('تم استبدال {0} نتيجة', replaceAll(editor, replacement)))
+    const count = replaceAll(editor, replacement)
+    if (count !== null) toast(trWith('تم استبدال {0} نتيجة', count))
     leaveForText()
   }
   const check = (

@@ -13,28 +13,22 @@ const LONGEST_CITATION = 500
 
 const cut = (text: string, most = LONGEST_ENTRY) => firstUnits(text.trim(), most)
 
-interface MarkButtonsProps {
+interface MarkAllProps {
   disabled: boolean
-  onMark: () => void
   /** Answers what `markAll` does. */
   onMarkAll: () => number | null
   toast: (text: string) => void
 }
 
-function MarkButtons({ disabled, onMark, onMarkAll, toast }: MarkButtonsProps) {
+function MarkAllButton({ disabled, onMarkAll, toast }: MarkAllProps) {
   const all = () => {
     const count = onMarkAll()
     if (count !== null) toast(trWith('تم تعليم {0} موضع', count))
   }
   return (
-    <>
-      <button type="button" className="btn primary" disabled={disabled} onClick={onMark}>
-        {tr('تعليم')}
-      </button>
-      <button type="button" className="btn" disabled={disabled} onClick={all}>
-        {tr('تعليم الكل')}
-      </button>
-    </>
+    <button type="button" className="btn" disabled={disabled} onClick={all}>
+      {tr('تعليم الكل')}
+    </button>
   )
 }
 
@@ -45,16 +39,23 @@ export function MarkEntryDialog({ editor, actions: { toast }, onClose }: PanePro
   const [bold, setBold] = useState(false)
   const [italic, setItalic] = useState(false)
   const entry = { type: 'indexEntry', attrs: { main: cut(main), sub: cut(sub), see: cut(see), bold, italic } }
-  const buttons = (
-    <MarkButtons
-      disabled={!main.trim()}
-      toast={toast}
-      onMark={() => mark(editor, entry) && toast('تم تعليم الإدخال')}
-      onMarkAll={() => markAll(editor, main.trim(), () => entry)}
-    />
-  )
+  const disabled = !main.trim()
   return (
-    <Modal title="تعليم إدخال فهرس" onClose={onClose} actions={buttons}>
+    <Modal
+      title="تعليم إدخال فهرس"
+      submit="تعليم"
+      disabled={disabled}
+      staysOpen
+      onSubmit={() => mark(editor, entry) && toast('تم تعليم الإدخال')}
+      onClose={onClose}
+      actions={
+        <MarkAllButton
+          disabled={disabled}
+          toast={toast}
+          onMarkAll={() => markAll(editor, main.trim(), () => entry)}
+        />
+      }
+    >
       <TextBox label="الإدخال الرئيسي" value={main} onChange={setMain} autoFocus />
       <TextBox label="الإدخال الفرعي" value={sub} onChange={setSub} />
       <TextBox label="إسناد ترافقي: انظر" value={see} onChange={setSee} />
@@ -76,6 +77,7 @@ export function MarkCitationDialog({ editor, actions: { toast }, onClose }: Pane
     type: 'authorityEntry',
     attrs: { long: index ? '' : cut(long, LONGEST_CITATION), short: cut(words), category: Number(category) },
   })
+  const disabled = !long.trim()
   const buttons = (
     <>
       <button
@@ -85,16 +87,19 @@ export function MarkCitationDialog({ editor, actions: { toast }, onClose }: Pane
       >
         {tr('الاستشهاد التالي')}
       </button>
-      <MarkButtons
-        disabled={!long.trim()}
-        toast={toast}
-        onMark={() => mark(editor, entryAt(0)) && toast('تم تعليم الاستشهاد')}
-        onMarkAll={() => markAll(editor, words, entryAt)}
-      />
+      <MarkAllButton disabled={disabled} toast={toast} onMarkAll={() => markAll(editor, words, entryAt)} />
     </>
   )
   return (
-    <Modal title="تعليم استشهاد" onClose={onClose} actions={buttons}>
+    <Modal
+      title="تعليم استشهاد"
+      submit="تعليم"
+      disabled={disabled}
+      staysOpen
+      onSubmit={() => mark(editor, entryAt(0)) && toast('تم تعليم الاستشهاد')}
+      onClose={onClose}
+      actions={buttons}
+    >
       <FieldRow label="الاستشهاد الطويل">
         <textarea dir="auto" rows={3} value={long} onChange={({ target }) => setLong(target.value)} />
       </FieldRow>

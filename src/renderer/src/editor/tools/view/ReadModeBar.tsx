@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import { type RefObject, useEffect, useMemo, useRef } from 'react'
 import { tr, trWith } from '../../../i18n'
-import { Btn, type Choice, Icon, Popover, stop } from '../../../ui'
+import { Btn, type Choice, holdsWords, Icon, Popover, stop } from '../../../ui'
 import type { ReadSettings } from '../../actions'
 import { readingSide } from '../../paragraph'
 import { useScreens, useWholeScreens } from './screens'
@@ -68,14 +68,17 @@ function useTurning(
   latest.current = { turns, turn, onExit }
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      const { key, target } = event
-      const isTaken =
-        event.defaultPrevented || (target as Element).closest?.(key === ' ' ? `${FIELDS}, button` : FIELDS)
+      const { key } = event
+      const target = event.target as HTMLElement
       const { turns, turn, onExit } = latest.current
-      if (isTaken || document.querySelector('.modal-backdrop') || !(key === 'Escape' || key in turns)) return
+      const isTaken = event.defaultPrevented || event.isComposing || document.querySelector('.modal-backdrop')
+      if (isTaken || !(key === 'Escape' || key in turns)) return
+      // Sliders and lists use the keys that turn, but not Escape, which leaves a text field first, and then the mode.
+      if (key !== 'Escape' && target.closest?.(key === ' ' ? `${FIELDS}, button` : FIELDS)) return
       event.preventDefault()
-      if (key === 'Escape') onExit()
-      else turn(turns[key])
+      if (key !== 'Escape') turn(turns[key])
+      else if (holdsWords(target)) target.blur()
+      else onExit()
     }
     let turnedAt = 0
     const onWheel = ({ ctrlKey, deltaX, deltaY, timeStamp, currentTarget }: WheelEvent) => {
