@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { unconfirmedOf } from '../../lib/unconfirmed'
 import { shiftCells } from '../model/positions'
+import { watchMetRecords } from '../model/together/metRecords'
 import { type Sheet, Workbook } from '../model/workbook'
 import { TYPED_VALUES as calc } from './books'
 import { sortRange } from './lists'
@@ -24,7 +25,9 @@ const sheetOf = ({ book }: Device): Sheet => book.sheets()[0]
 function openDevice(name: string, client: number, state?: Uint8Array): Device {
   const ydoc = Object.assign(new Y.Doc(), { clientID: client })
   if (state) Y.applyUpdate(ydoc, state)
-  return { name, ydoc, book: new Workbook(ydoc) }
+  const book = new Workbook(ydoc)
+  watchMetRecords(book, calc)
+  return { name, ydoc, book }
 }
 
 type Act = (device: Device, word: string, random: Random) => unknown

@@ -312,7 +312,14 @@ function standsApart(sheet: Sheet, { left, right }: CellRange, { r, c }: CellPos
  * columns beside them, get as many, and so do those of the totals below, wherever they begin. A record's range that begins
  * or ends in its own row, as a running total does, stays as it is.
  */
-function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: CellRange, count: number): void {
+function followRecords(
+  book: Workbook,
+  sheet: Sheet,
+  list: CellRange,
+  data: CellRange,
+  count: number,
+  isMeant?: (on: Sheet, r: number, c: number) => boolean,
+): void {
   const { top, left, bottom, right } = list
   if (!count || data.bottom + count < data.top) return
   const isFree = (first: number, last: number) =>
@@ -321,6 +328,7 @@ function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: Cell
     here === sheet && !!at && at.r > bottom + Math.max(0, count) && at.r <= bottom + count + MOST_TOTALS
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!formula.includes(String(data.bottom + 1)) && !formula.includes(String(bottom + 1))) return formula
+    if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
     let isRead = false
     const next = rewriteRefs(formula, reference => {
       const { context = [], range } = reference
@@ -346,6 +354,19 @@ function followRecords(book: Workbook, sheet: Sheet, list: CellRange, data: Cell
   const isNew = (r: number, c: number) =>
     r > data.bottom && r <= bottom + count && !standsApart(sheet, list, { r, c })
   rewriteFormulas(book, follow, (on, r, c) => on === sheet && isNew(r, c))
+}
+
+/** Formulas that knew nothing of the last records, those from the row `first` on, read them, too. `isMeant` picks them. */
+export function followLast(
+  book: Workbook,
+  sheet: Sheet,
+  list: List,
+  first: number,
+  isMeant: (on: Sheet, r: number, c: number) => boolean,
+): void {
+  const before = { ...list, records: { ...list.records, bottom: first - 1 } }
+  const count = list.records.bottom - first + 1
+  followRecords(book, sheet, wholeList(before), before.records, count, isMeant)
 }
 
 /**

@@ -344,6 +344,10 @@ function summedBelow(book: Workbook, sheet: Sheet, r: number): CellRange[] {
 /** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
 const CHOOSING = /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
 
+/** Whether a formula that reads the records above some new ones tells that their list ended there. `r` is its row, where it stands below. */
+export const tellsEnd = (formula: string, r: number | null, { bottom }: CellRange): boolean =>
+  CHOOSING.test(formula) || (r !== null && r > bottom && r <= bottom + MOST_TOTALS)
+
 /** What formulas of all sheets choose from, of the records that end right above a row. */
 function searched(book: Workbook, sheet: Sheet, first: number): CellRange[] {
   const numbers = rowsFrom(Math.max(0, first - SAMPLE), first - 1).map(r => r + 1)
@@ -470,7 +474,8 @@ export function leaveList(
   for (const [row, col, { f: _, ...rest }] of copied) sheet.cells.set(key(row, col), rest)
 }
 
-function listHolding(sheet: Sheet, r: number, c: number): List | null {
+/** The table or the filtered list that the cell belongs to. */
+export function listHolding(sheet: Sheet, r: number, c: number): List | null {
   const table = sheet.tableAt(r, c)
   if (table) return listOfTable(sheet, table)
   const filter = sheet.field('filter')?.range

@@ -6,11 +6,13 @@ import { Line } from '../../../lib/testing/line'
 import { bookOf, put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { rangeName } from '../address'
+import { joinLists } from '../lists/newRecords'
 import { createTable } from '../lists/tableEdits'
 import { renameSheet, shiftCells } from '../positions'
 import { addMessage } from '../threads'
 import { setPropStep } from '../undo/propSteps'
 import { type Sheet, Workbook } from '../workbook'
+import { watchMetRecords } from './metRecords'
 
 const GOODS = [
   ['tea', 'drink', 5],
@@ -27,8 +29,8 @@ const insert: Act = (book, goods) => shiftCells(book, goods, 'rows', 0, 1)
 const remove: Act = (book, goods) => shiftCells(book, goods, 'rows', 0, -1)
 
 /** Both act without having heard of each other; `away` says that the first had no connection. */
-function open(away: boolean) {
-  const { book, sheet } = bookOf(GOODS)
+function open(away: boolean, rows: Parameters<typeof bookOf>[0] = GOODS) {
+  const { book, sheet } = bookOf(rows)
   const sums = book.sheet(book.addSheet('Sums'))!
   put(book, sums, [['=SUM(Sheet1!C1:C3)', '=Sheet1!C3']])
   book.undo.clear()
@@ -36,7 +38,9 @@ function open(away: boolean) {
   const people = [1, 2].map(clientID => {
     const ydoc = Object.assign(new Y.Doc(), { clientID })
     Y.applyUpdate(ydoc, state)
-    return { ydoc, book: new Workbook(ydoc) }
+    const person = { ydoc, book: new Workbook(ydoc) }
+    watchMetRecords(person.book, TYPED_VALUES)
+    return person
   })
   const line = new Line(people, () => 1)
   const [one, other] = people.map(person => person.book)
@@ -138,6 +142,68 @@ test.each([false, true])('two who add rules, names and heights at once keep both
   while (one.undo.canUndo()) one.undo.undo()
   line.settle()
   expect(seen(added)).toEqual([['yours'], ['yours'], { hidden: true }])
+})
+
+const LIST = { top: 0, left: 0, bottom: 3, right: 2 }
+const filter: Act = (book, goods) => book.setSheet(goods.id, { filter: { range: LIST, criteria: {} } })
+const tabulate: Act = (book, goods) => createTable(book, goods, LIST, true)
+const total =
+  (formula: string): Act =>
+  (book, goods) =>
+    put(book, goods, [[formula]], 0, 4)
+const totalUnder: Act = (book, goods) => put(book, goods, [['all', null, '=SUM(C2:C4)']], 4)
+const addRecord: Act = (book, goods) =>
+  book.transact(() => {
+    put(book, goods, [['milk', 'drink', 7]], 4)
+    joinLists(book, goods, TYPED_VALUES, { ...inRow(4), right: 2 })
+  })
+
+test.each<[string, Act | null, Act, unknown[]]>([
+  ['table', null, tabulate, ['A1:C5', 'A1:C5']],
+  ['filter', null, filter, ['A1:C5']],
+  ['total under the list', null, totalUnder, ['=SUM(C2:C5)']],
+  ['sum by kind', null, total('=SUMIF(B2:B4,"drink",C2:C4)'), ['=SUMIF(B2:B5,"drink",C2:C5)']],
+  ['total of a filtered list', filter, total('=SUM(C2:C4)'), ['A1:C5', '=SUM(C2:C5)']],
+  ['total of a table', tabulate, total('=SUM(C2:C4)'), ['A1:C5', 'A1:C5', '=SUM(C2:C5)']],
+  ['sum of some records', null, total('=SUM(C2:C3)'), ['=SUM(C2:C3)']],
+])(
+  'a record that one adds while another makes a %s is in it, until he takes that back',
+  (_what, before, make, made) => {
+    for (const away of [false, true])
+      for (const isMakerFirst of [true, false]) {
+        const { one, other, line, meet, seen } = open(away, [['what', 'kind', 'price'], ...GOODS])
+        if (before) {
+          before(one, one.sheets()[0])
+          one.undo.clear()
+          line.settle()
+        }
+        const reach = (_: Workbook, goods: Sheet) => [
+          ...[...goods.tables.values()].map(({ range }) => rangeName(range)),
+          ...[goods.field('filter')?.range].flatMap(range => (range ? [rangeName(range)] : [])),
+          ...[...goods.cells.values()].flatMap(({ f }) => f ?? []),
+        ]
+        meet(...((isMakerFirst ? [make, addRecord] : [addRecord, make]) as [Act, Act]))
+        const how = [away, isMakerFirst]
+        expect([how, seen(reach)]).toEqual([how, made])
+        expect([how, seen((_, goods) => typedIn(goods)[4].slice(0, 3))]).toEqual([how, ['milk', 'drink', 7]])
+        const maker = isMakerFirst ? one : other
+        maker.undo.undo()
+        line.settle()
+        expect([how, seen(reach)]).toEqual([how, before ? made.slice(0, -1) : []])
+      }
+  },
+)
+
+test('a sum of the first records stays one while somebody else puts a record in under them', () => {
+  const { one, line, meet, seen } = open(false, [['what', 'kind', 'price'], ...GOODS])
+  tabulate(one, one.sheets()[0])
+  line.settle()
+  const putIn: Act = (book, goods) => {
+    shiftCells(book, goods, 'rows', 3, 1)
+    put(book, goods, [['milk', 'drink', 7]], 3)
+  }
+  meet(total('=SUM(C2:C3)'), putIn)
+  expect(seen((_, goods) => goods.cell(0, 4)?.f)).toBe('=SUM(C2:C3)')
 })
 
 test('sheets and tables that two make at once have names of their own', () => {

@@ -1,20 +1,23 @@
 // Begun records: two devices that did not hear of each other began a record in the same free row. Cell by cell, one would
 // stand over the other, so whoever's entry gave way gives its own record a row of its own, above the other's: it has both, and
 // what it types until the other hears of it goes there already. Who joins with unsent records does it in any case.
-// Each goes on typing in its record: for the other device it is a row inserted above.
+// Each goes on typing in its record: for the other device it is a row inserted above. A total of the records above goes under
+// the other's instead.
 
 import type * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { unkey } from '../address'
+import { isTotal } from '../lists/lists'
 import { sameValue } from '../plain'
-import type { CellKey, CellRecord } from '../records'
+import { type CellKey, type CellRecord, MAX_COLS } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { Births } from './births'
+import { carried } from './carried'
 import { type Contested, isBegunTwice } from './contested'
-import { MERGE, type Move, movingOthers } from './moves'
+import { forward, MERGE, type Move, movingOthers } from './moves'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 
 interface Begun {
@@ -72,13 +75,28 @@ export function partRecords(book: Workbook, sheet: Sheet, rows: ReadonlyMap<numb
     const run = order.splice(0, count)
     const at = run[count - 1]
     const records = run.map(r => rows.get(r)!)
-    const seen: Move = { kind: 'shift', axis: 'rows', at: at + count, count }
+    const isUnder = records.some(({ mine }) =>
+      [...mine].some(([k, { record }]) => isTotalAbove(book, sheet, at, k, record)),
+    )
+    const seen: Move = { kind: 'shift', axis: 'rows', at: isUnder ? at : at + count, count }
     const writes: Writes = new Map()
     for (const [k, record] of records.flatMap(({ theirs }) => [...theirs]))
       if (!sameValue(sheet.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth: null })
     writeCells(book, sheet, writes)
-    const given: Move = { kind: 'shift', axis: 'rows', at, count: -count }
-    const mine = new Map(records.flatMap(record => [...record.mine]))
+    const given: Move = { kind: 'shift', axis: 'rows', at: isUnder ? at + count : at, count: -count }
+    const own = records.flatMap(record => [...record.mine])
+    const mine = new Map(isUnder ? own.map(entry => lowered(sheet, seen, entry)) : own)
     movingOthers(book.ydoc, seen, MERGE, () => rehome(book, sheet, [given], mine))
   }
 }
+
+/** Whether a formula sums up rows above the row `top`, from which on both have begun records. */
+function isTotalAbove(book: Workbook, sheet: Sheet, top: number, k: CellKey, { f }: CellRecord): boolean {
+  const above = { top: 0, left: 0, bottom: top - 1, right: MAX_COLS - 1 }
+  return !!f && isTotal(book, sheet, above, ...unkey(k), f)
+}
+
+const lowered = (sheet: Sheet, move: Move, [k, { record, birth }]: [CellKey, Placed]): [CellKey, Placed] => [
+  forward(move, k)!,
+  { record: carried(record, [move], sheet, sheet, k)!, birth },
+]

@@ -152,6 +152,14 @@ function reachOf(formula: string) {
   return { shape, ends }
 }
 
+/** Whether a formula reads what another one did, and more at the ends of its ranges alone. */
+export function reachesFurther(now: string, before: string): boolean {
+  const [next, last] = [now, before].map(reachOf)
+  const isFurther = ({ bottom, right }: { bottom: number; right: number }, i: number) =>
+    bottom >= last.ends[i].bottom && right >= last.ends[i].right
+  return next.shape === last.shape && next.ends.every(isFurther)
+}
+
 /** Whether both formulas read the same, and only reach further since records were added to their list. */
 const haveGrown = (before: CellRecord | null, mine: CellRecord, theirs: CellRecord): boolean => {
   const [first, ...others] = [mine.f, theirs.f, before ? before.f : mine.f].map(f => f && reachOf(f).shape)

@@ -3,13 +3,16 @@
 
 import * as Y from 'yjs'
 import { withChanges } from '../../../../../common/bothChanges'
+import { isRecord } from '../../../../../common/cleaning'
 import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
 import { followAround } from '../positions'
-import type { CellKey, CellRecord } from '../records'
+import type { CellKey, CellRange, CellRecord } from '../records'
+import { isFilled } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
 import { carried } from '../together/carried'
+import { reachesFurther } from '../together/contested'
 import { followAll, inverse, logMove, type Move, ownClock, touches } from '../together/moves'
 import { putMoved, recordIn } from '../together/renewal'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
@@ -77,13 +80,31 @@ function withoutChange([, part]: readonly string[], write: Write, now: unknown):
   return [{ ...write, before: Object.keys(left).length ? left : null, after: now }]
 }
 
+/** Whether a list or a formula that the edit had made only reaches further by now, over records that others have added. */
+function hasGrown([, part]: readonly string[], { before, after }: Write, now: unknown): boolean {
+  const isMade = part === 'cells' ? !isFilled((before as CellRecord | null) ?? undefined) : before === null
+  if (!isMade || !isRecord(now) || !isRecord(after)) return false
+  const { f, range, ...rest } = now as Reaching
+  const { f: madeFormula, range: madeRange, ...made } = after as Reaching
+  const isFurther = f && madeFormula ? reachesFurther(f, madeFormula) : f === madeFormula
+  const isLonger = range && madeRange ? sameValue({ ...range, bottom: 0 }, { ...madeRange, bottom: 0 }) : true
+  return isFurther && isLonger && (range?.bottom ?? 0) >= (madeRange?.bottom ?? 0) && sameValue(rest, made)
+}
+
+/** A formula, a table or a filter. */
+interface Reaching {
+  f?: string
+  range?: CellRange
+}
+
 /** What is still there of an edit's writes. */
 const standing = (book: Workbook, maps: readonly MapWrites[]): MapWrites[] =>
   maps.flatMap(({ path, writes }) => {
     const map = path.length ? mapAt(book, path) : null
     const left = (write: Write) => {
       const now = write.to === null ? null : map!.get(write.to)
-      return write.to === null || isAsLeft(now, write.after) ? [write] : withoutChange(path, write, now)
+      const isLeft = write.to === null || isAsLeft(now, write.after) || hasGrown(path, write, now)
+      return isLeft ? [write] : withoutChange(path, write, now)
     }
     return map ? [{ path, writes: writes.flatMap(left) }] : []
   })

@@ -21,6 +21,7 @@ import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
 import { onCutBlock } from '../../model/together/cutBlocks'
+import { watchMetRecords } from '../../model/together/metRecords'
 import { forward, isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
 import { findRecord, type MarkedCell, markRecord } from '../../model/together/recordMark'
 import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
@@ -198,6 +199,9 @@ export const followRecords: OpenListener = ctl => {
     ydoc.off('afterAllTransactions', look)
   }
 }
+
+/** What is made of a list here and what others add to it at the same moment belong together. */
+export const joinMetRecords: OpenListener = ({ book, calc }) => watchMetRecords(book, calc)
 
 export const followMoves: OpenListener = ctl => {
   const { book, editing, record } = ctl

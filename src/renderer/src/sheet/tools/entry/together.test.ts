@@ -14,10 +14,10 @@ import { bookOf, typedIn } from '../../testing/books'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
-import { followCutBlocks, followMoves, followRecords } from './following'
+import { followCutBlocks, followMoves, followRecords, joinMetRecords } from './following'
 import { tellOverruled } from './overruled'
 
-const OPEN = { onOpen: [followMoves, followRecords, tellOverruled] }
+const OPEN = { onOpen: [followMoves, followRecords, joinMetRecords, tellOverruled] }
 
 const GOODS = [
   ['No', 'Name', 'Price'],

@@ -1,0 +1,150 @@
+// Met records: one person adds records under a list while another makes a table, a filter or a total of it. Neither knew of the
+// other, so the first device that has both lets the records join, as if they were typed into the list that stands by now.
+
+import * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
+import { key, unkey } from '../address'
+import { cellIndex } from '../cellIndex'
+import type { Evaluator } from '../evaluator'
+import { followLast, rangesOf } from '../lists/lists'
+import { joinLists, listHolding, tellsEnd } from '../lists/newRecords'
+import type { CellKey, CellRange } from '../records'
+import { isFilled } from '../regions'
+import { changedIn } from '../undo/edits'
+import type { Sheet, Workbook } from '../workbook'
+import { Arrival } from './arrival'
+import { type Birth, Births } from './births'
+import { MERGE } from './moves'
+import { replacedBy } from './replaced'
+
+type IsMeant = (write: Birth) => boolean
+
+/** Returns how to stop. */
+export function watchMetRecords(book: Workbook, calc: Evaluator): () => void {
+  const { ydoc } = book
+  const meet = (change: Y.Transaction) => {
+    if (change.local) return
+    const unconfirmed = unconfirmedOf(ydoc)
+    const isOwn: IsMeant = write => unconfirmed.has(write)
+    if (![...change.beforeState].some(([client, clock]) => clock > 0 && isOwn({ client, clock: clock - 1 })))
+      return
+    const arrival = new Arrival(change)
+    const isTheirs: IsMeant = ({ client, clock }) => clock >= (change.beforeState.get(client) ?? 0)
+    const delivery = deliveryOf(change)
+    const hasJoined = !!delivery?.stateVector
+    const isUnsent = unsentTest(delivery)
+    // Of records that the server has, others may have known. Those that had to make room for theirs they did not.
+    const isUnknown: IsMeant = hasJoined ? ({ client, clock }) => isUnsent(Y.createID(client, clock)) : isOwn
+    const isKnown: IsMeant = write => !isUnknown(write)
+    const changes = ydoc._transactionCleanups
+    const putRight = changes.filter(each => each !== change)
+    for (const sheet of book.sheets()) {
+      const births = new Births(ydoc, sheet.id)
+      const bornAt = (item: Y.Item): Birth => {
+        const { client, clock } = births.find(item.lastId)
+        return { client, clock }
+      }
+      const changedBy = (all: readonly Y.Transaction[]) =>
+        new Set(all.flatMap(each => changedIn(each, sheet.cells)))
+      const filled = (keys: Iterable<CellKey>, isNew: (item: Y.Item) => boolean) =>
+        blocksOf([...keys].filter(k => isFilled(sheet.cells.get(k)) && isNew(sheet.cells._map.get(k)!)))
+      const isTheirRecord = (item: Y.Item) => {
+        const before = arrival.before(item)
+        const wasFree = !before || !isFilled(arrival.content(before) ?? undefined) || isOwn(bornAt(before))
+        return wasFree && isTheirs(bornAt(item))
+      }
+      const isOwnRecord = (item: Y.Item) => {
+        const birth = bornAt(item)
+        return isUnknown(birth) && !isFilled(replacedBy(ydoc, birth, null, isKnown)?.before ?? undefined)
+      }
+      joinMet(book, sheet, calc, filled(changedBy(changes), isTheirRecord), isOwn)
+      const own = hasJoined ? sheet.cells.keys() : changedBy(putRight)
+      joinMet(book, sheet, calc, filled(own, isOwnRecord), isTheirs)
+    }
+  }
+  ydoc.on('afterTransaction', meet)
+  return () => ydoc.off('afterTransaction', meet)
+}
+
+/** Rows that follow each other, with the columns that their cells take. */
+function blocksOf(keys: readonly CellKey[]): CellRange[] {
+  const blocks: CellRange[] = []
+  for (const [r, c] of keys.map(unkey).sort(([a], [b]) => a - b)) {
+    const last = blocks.at(-1)
+    if (last && r <= last.bottom + 1)
+      Object.assign(last, { bottom: r, left: Math.min(last.left, c), right: Math.max(last.right, c) })
+    else blocks.push({ top: r, bottom: r, left: c, right: c })
+  }
+  return blocks
+}
+
+/** Whether a list, or what reads one, ends right above the new records. */
+const endsAbove = (range: CellRange | undefined, { top, left, right }: CellRange): boolean =>
+  !!range &&
+  range.top < range.bottom &&
+  range.bottom === top - 1 &&
+  range.left <= right &&
+  range.right >= left
+
+/** `isList` tells which tables, filters and formulas the writer of the records did not know. */
+function joinMet(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  blocks: readonly CellRange[],
+  isList: IsMeant,
+): void {
+  if (!blocks.length) return
+  const isMade = (map: Y.Map<any>, k: string) => isList(map._map.get(k)!.lastId)
+  const made: (CellRange | undefined)[] = [...(sheet.peek('tables')?.entries() ?? [])]
+    .filter(([id]) => isMade(sheet.tables, id))
+    .map(([, { range }]) => range)
+  const filter = sheet.field('filter')
+  if (filter && isMade(sheet.map, 'filter')) made.push(filter.range)
+  // The last row above each block, as formulas count.
+  const readers = readersMade(
+    book,
+    sheet,
+    blocks.map(({ top }) => top),
+    isList,
+  )
+  for (const written of blocks) {
+    const isNewList = made.some(range => endsAbove(range, written))
+    const reading = readers.filter(({ ranges }) => ranges.some(range => endsAbove(range, written)))
+    if (!isNewList && !reading.length) continue
+    const list = isNewList ? null : listHolding(sheet, written.top, written.left)
+    const isTold = reading.some(({ on, r, f }) => tellsEnd(f, on === sheet ? r : null, written))
+    const isReading = (on: Sheet, r: number, c: number) =>
+      reading.some(reader => reader.on === on && reader.r === r && reader.c === c)
+    // Records that came in the midst of a list are no more than rows that were inserted there.
+    const isLast = list?.records.bottom === written.bottom
+    book.ydoc.transact(() => {
+      if (isLast) followLast(book, sheet, list!, written.top, isReading)
+      else if (!list && (isNewList || isTold)) joinLists(book, sheet, calc, written)
+    }, MERGE)
+  }
+}
+
+interface Reader {
+  on: Sheet
+  r: number
+  c: number
+  f: string
+  /** Of the sheet with the new records. */
+  ranges: readonly CellRange[]
+}
+
+/** Such formulas on all sheets. They name one of the rows, by its number. */
+function readersMade(book: Workbook, sheet: Sheet, rows: readonly number[], isList: IsMeant): Reader[] {
+  const found: Reader[] = []
+  const isNear = new RegExp(`(?<!\\d)(?:${rows.join('|')})(?!\\d)`)
+  for (const on of book.sheets()) {
+    const births = new Births(book.ydoc, on.id)
+    cellIndex(on.cells).forEach(({ f }, r, c) => {
+      if (f && isNear.test(f) && isList(births.find(on.cells._map.get(key(r, c))!.lastId)))
+        found.push({ on, r, c, f, ranges: rangesOf(book, sheet, r, c, f, on) })
+    })
+  }
+  return found
+}
