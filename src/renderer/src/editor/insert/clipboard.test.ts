@@ -86,7 +86,7 @@ test('other programs get nothing of what is struck out', () => {
   })
   editor.commands.selectAll()
   const html = copied(editor)
-  expect(html.body.textContent).toBe('2: costs 200')
+  expect(html.body.textContent).toBe('1: costs 200')
 })
 
 test('a whole line that is moved above a heading leaves both as they were', () => {

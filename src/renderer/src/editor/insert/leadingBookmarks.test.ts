@@ -55,6 +55,17 @@ test('a bookmark goes with its line', () => {
 })
 
 test.each([
+  ['deleted up to the next line', 'keydown', START + 11, ['before', 'after']],
+  ['deleted alone', 'keydown', START + 9, ['before', '#', 'after']],
+  ['cut alone', 'cut', START + 9, ['before', '', 'after']],
+])('the words of a line, selected from their first letter and %s', (_what, event, to, left) => {
+  const view = open(START + 1, to)
+  view.dom.dispatchEvent(new Event(event))
+  view.dispatch(view.state.tr.deleteSelection().setMeta('uiEvent', event))
+  expect(lines()).toEqual(left)
+})
+
+test.each([
   ['Delete', START + 1],
   ['Backspace', START + 1],
   ['Delete', START - 2],

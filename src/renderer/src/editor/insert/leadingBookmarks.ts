@@ -3,6 +3,7 @@
 import { Extension } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { isFromSync } from '../positions'
 import { bookmarksAt, isHiddenBookmark } from '../schema'
 import { findBookmark } from './bookmarks'
@@ -30,12 +31,39 @@ function wordlessLine({ doc, selection: { $from } }: EditorState, back: boolean)
   return isAtEdge && isWordless(neighbour) ? doc.resolve(beyond.pos + (back ? -1 : 1)) : null
 }
 
+/**
+ * Whoever selects from the first letter of a line on to another one means the line: its bookmarks go with it. Else they would
+ * stay behind, and references lead to the line that comes in its place. Words that are cut take them along too.
+ */
+function selectBookmarks({ state, dispatch }: EditorView, isMoved: boolean): void {
+  const { doc, selection, tr } = state
+  const { $from, to, anchor } = selection
+  if (!(selection instanceof TextSelection) || selection.empty || !$from.parent.isTextblock) return
+  const start = $from.start()
+  const size = bookmarksAt(doc.resolve(start))
+  if (!size || $from.pos !== start + size || to < $from.end() || (to === $from.end() && !isMoved)) return
+  const ends = anchor === to ? [to, start] : [start, to]
+  dispatch(tr.setSelection(TextSelection.create(doc, ends[0], ends[1])))
+}
+
+const selectFirst = (isMoved: boolean) => (view: EditorView) => {
+  selectBookmarks(view, isMoved)
+  return false
+}
+
 export const LeadingBookmarks = Extension.create({
   name: 'leadingBookmarks',
   priority: 1000, // the keys of paragraphs ask whether the caret stands at the start
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
+        handleDOMEvents: {
+          keydown: selectFirst(false),
+          beforeinput: selectFirst(false),
+          copy: selectFirst(true),
+          cut: selectFirst(true),
+          dragstart: selectFirst(true),
+        },
         handleKeyDown({ state, dispatch }, { key }) {
           const { $from, empty } = state.selection
           if (!empty || !$from.parent.isTextblock || (key !== 'Backspace' && key !== 'Delete')) return false

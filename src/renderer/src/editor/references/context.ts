@@ -5,7 +5,7 @@ import type * as Y from 'yjs'
 import { pageAt, pagesOf } from '../positions/pages'
 import type { DocumentJson, NodeJson } from '../schema'
 import { type CitationStyleId, citeText, isNumeric, styleNamed } from './model/citationStyles'
-import { citedTags } from './model/cited'
+import { sourceNumber } from './model/cited'
 import { cleanNotes, collectNotes, formatNumber } from './model/notes'
 import type { CitationSource } from './model/sources'
 import { readSources, writeSource } from './sourceStore'
@@ -83,7 +83,7 @@ export function noteLabels(editor: Editor): ReadonlyMap<string, string> {
 
 /** 0 in a style that does not number its sources. */
 export function citationNumber(editor: Editor, tag: string): number {
-  return isNumeric(citationStyleOf(editor)) ? citedTags(editor.state.doc).indexOf(tag) + 1 : 0
+  return isNumeric(citationStyleOf(editor)) ? sourceNumber(editor.state.doc, tag) : 0
 }
 
 export function citationText(editor: Editor, attrs: Record<string, any>): string {
@@ -99,20 +99,21 @@ export function citationText(editor: Editor, attrs: Record<string, any>): string
 /** A copy for saving, in which every note, citation and number also holds what it shows now. */
 export function withReferenceValues(editor: Editor, doc: DocumentJson): DocumentJson {
   const counts = new Map<string, number>()
-  const cachedText: Record<string, (attrs: Record<string, any>) => string> = {
+  const cachedText: Record<string, (attrs: Record<string, any>, isStruck: boolean) => string> = {
     noteRef: ({ id }) => noteLabels(editor).get(id) ?? '',
     // Its stop, which would go to the other end of the words in a line from right to left, keeps their side.
     citation: attrs => citationText(editor, attrs).replace('et al.)', 'et al.\u200e)'),
-    seqField: ({ label, format }) => {
+    seqField: ({ label, format }, isStruck) => {
       const number = (counts.get(label) ?? 0) + 1
-      counts.set(label, number)
+      if (!isStruck) counts.set(label, number)
       return formatNumber(number, format)
     },
   }
   const copy = (node: NodeJson): NodeJson => {
     if (Object.hasOwn(cachedText, node.type)) {
       const attrs = node.attrs ?? {}
-      return { ...node, attrs: { ...attrs, cached: cachedText[node.type](attrs) } }
+      const isStruck = Boolean(node.marks?.some(({ type }) => type === 'deletion'))
+      return { ...node, attrs: { ...attrs, cached: cachedText[node.type](attrs, isStruck) } }
     }
     return node.content ? { ...node, content: node.content.map(copy) } : node
   }

@@ -30,7 +30,8 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
   switch (show) {
     case 'noteNumber': {
       const note = doc.nodeAt(pos + 1)
-      return note?.type.name === 'noteRef' ? (noteLabels(editor).get(note.attrs.id) ?? '') : ''
+      if (note?.type.name !== 'noteRef') return ''
+      return isDeleted(note) ? tr(MISSING) : (noteLabels(editor).get(note.attrs.id) ?? '')
     }
     case 'labelNumber':
       return captionParts(doc, pos).head.trim() || tr(MISSING)
@@ -41,7 +42,7 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
     case 'text': {
       if (!block.attrs.caption) return liveText(block).trim() || block.textContent.trim() || target
       const { head, tail } = captionParts(doc, pos)
-      return (head + tail).trim()
+      return (head + tail).trim() || tr(MISSING)
     }
     case 'page':
       return printedTextAt(editor, pos)

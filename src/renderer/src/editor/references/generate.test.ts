@@ -278,3 +278,35 @@ test('notes are found one after the other', () => {
     [false, 2],
   ])
 })
+
+test('what is struck out counts nowhere, and shows the number that it would have', () => {
+  const struck = (node: NodeJson): NodeJson => ({
+    ...node,
+    marks: [{ type: 'deletion', attrs: { author: 'A' } }],
+  })
+  const part = (name: string, change = (node: NodeJson) => node): NodeJson[] => [
+    paragraph(
+      ...[
+        { type: 'noteRef', attrs: { id: name, kind: 'footnote' } },
+        { type: 'citation', attrs: { tag: name } },
+        entry(name),
+      ].map(change),
+    ),
+    {
+      ...paragraph(...[{ type: 'seqField', attrs: { label: 'Figure' } }, words(`: ${name}`)].map(change)),
+      attrs: { caption: 'Figure' },
+    },
+  ]
+  const editor = openEditor([...part('one'), ...part('two', struck), ...part('three')])
+  const ydoc = new Y.Doc()
+  for (const tag of ['one', 'two', 'three']) writeSource(ydoc, { ...emptySource(), tag, title: tag })
+  setReferenceContext(editor, { ydoc, layout: () => ({ citationStyle: 'ieee' }) })
+  const shown = withReferenceValues(editor, jsonOf(editor))
+    .content.flatMap(({ content = [] }) => content)
+    .map(({ attrs }) => attrs?.cached)
+  expect(shown.filter(Boolean)).toEqual(['1', '[1]', '1', '2', '[2]', '2', '2', '[2]', '2'])
+  const list = (given: object) => rowsFor(editor, spec(given)).map(rowText)
+  expect(list({ kind: 'figures', label: 'Figure' })).toEqual(['1: one', '2: three'])
+  expect(list({ kind: 'index' })).toEqual(['one, 1', 'three, 1'])
+  expect(list({ kind: 'bibliography', title: '' })).toHaveLength(2)
+})

@@ -1,14 +1,22 @@
 // A note on the page: the row that pagination places in the note area, and the call to open it for typing.
 import { DOMSerializer, Node as PmNode, type Schema } from '@tiptap/pm/model'
+import { authorColor } from '../schema'
 import type { NoteEntry } from './model/notes'
 
 export const NOTE_EVENT = 'quorvel-note'
 
-export function noteRow(schema: Schema, note: Pick<NoteEntry, 'id' | 'content' | 'label'>): HTMLElement {
+export function noteRow(
+  schema: Schema,
+  note: Pick<NoteEntry, 'id' | 'content' | 'label' | 'struckBy'>,
+): HTMLElement {
   const row = document.createElement('div')
   row.className = 'pw-note-row'
   row.dataset.note = note.id
   row.dir = 'auto'
+  if (note.struckBy !== undefined) {
+    row.classList.add('rev-del')
+    row.style.setProperty('--rev', authorColor(note.struckBy))
+  }
   const content = noteDocument(schema, note.content)
   if (content) row.append(DOMSerializer.fromSchema(schema).serializeFragment(content.content))
   const mark = document.createElement('sup')

@@ -38,14 +38,15 @@ test.each([
   expect(noteRow(documentSchema(), { id: 'n', content, label: '3' }).innerHTML).toBe(html)
 })
 
-test('renaming a source is one change for other devices', () => {
+test('renaming a source is one change, and those who are told of it read the new name', () => {
   const ydoc = new Y.Doc()
   writeSource(ydoc, { ...emptySource(), tag: 'old' })
   const seen: string[][] = []
   const stop = observeSources(ydoc, () => seen.push(readSources(ydoc).map(({ tag }) => tag)))
   writeSource(ydoc, { ...emptySource(), tag: 'new' }, 'old')
+  writeSource(ydoc, { ...emptySource(), tag: 'newer' }, 'new')
   stop()
   ydoc.getMap('sources').set('damaged', 5)
-  expect(seen).toEqual([['new']])
+  expect(seen).toEqual([['new'], ['newer']])
   expect(readSources(ydoc)).toHaveLength(1)
 })

@@ -9,13 +9,16 @@ const mapOf = (ydoc: Y.Doc): Y.Map<unknown> => ydoc.getMap('sources')
 const read = new WeakMap<Y.Doc, readonly CitationSource[]>()
 const watched = new WeakSet<Y.Doc>()
 
+function forgetAtChanges(ydoc: Y.Doc): void {
+  if (watched.has(ydoc)) return
+  watched.add(ydoc)
+  mapOf(ydoc).observe(() => read.delete(ydoc))
+}
+
 export function readSources(ydoc: Y.Doc): readonly CitationSource[] {
   const known = read.get(ydoc)
   if (known) return known
-  if (!watched.has(ydoc)) {
-    watched.add(ydoc)
-    mapOf(ydoc).observe(() => read.delete(ydoc))
-  }
+  forgetAtChanges(ydoc)
   const sources = cleanSources([...mapOf(ydoc).values()])
   read.set(ydoc, sources)
   return sources
@@ -36,6 +39,7 @@ export function deleteSource(ydoc: Y.Doc, tag: string): void {
 
 /** Calls `listener` on every change; the answer stops it. */
 export function observeSources(ydoc: Y.Doc, listener: () => void): () => void {
+  forgetAtChanges(ydoc) // first, so that a listener reads what is new
   const map = mapOf(ydoc)
   map.observe(listener)
   return () => map.unobserve(listener)

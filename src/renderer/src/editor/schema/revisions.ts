@@ -56,6 +56,10 @@ export function readBlockRevision(value: unknown): BlockRevision | null {
   }
 }
 
+/** Who has struck out a piece of text; undefined where it stands. */
+export const struckBy = (inline: PmNode): string | undefined =>
+  inline.marks.find(({ type }) => type.name === 'deletion')?.attrs.author
+
 export const isDeleted = (inline: PmNode): boolean =>
   inline.marks.some(({ type }) => type.name === 'deletion')
 

@@ -202,7 +202,9 @@ export class Sheets {
     const { view, layout, box, flow } = this.pass
     const parts = flow.noteParts.get(page)
     const margins = sideMargins(layout, box, page)
-    const shown = ids.map(id => this.notes.get(id)).map(note => [note?.id, note?.label, note?.content])
+    const shown = ids
+      .map(id => this.notes.get(id))
+      .map(note => [note?.id, note?.label, note?.content, note?.struckBy])
     return {
       key: kind + JSON.stringify([margins, shown, [...(parts ?? [])]]),
       into: root => root.append(notesBlock(view, ids, this.notes, kind, margins, parts)),

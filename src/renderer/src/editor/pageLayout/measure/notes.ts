@@ -42,8 +42,8 @@ export function measureNotes(
 ): MeasuredNotes {
   if (!notes.length) return { noteHeight: () => UNKNOWN, longNotes: new Map(), noteLines: () => [] }
   const font = getComputedStyle(view.dom).getPropertyValue('--doc-font')
-  const keyOf = ({ kind, label, content }: NoteEntry) =>
-    [textW, contentH, font, kind, label, content].join('|')
+  const keyOf = ({ kind, label, content, struckBy }: NoteEntry) =>
+    [textW, contentH, font, kind, label, struckBy, content].join('|')
   const unknown = notes.filter(note => !heights.has(keyOf(note)))
   if (unknown.length) {
     standUpright(view)

@@ -1,7 +1,7 @@
 // The table of authorities: marked legal citations by category, with the pages they stand on.
 import { tr } from '../../../i18n'
 import { placesOf } from '../../positions/objectPositions'
-import type { NodeJson } from '../../schema'
+import { isDeleted, type NodeJson } from '../../schema'
 import { AUTHORITY_CATEGORIES, leaderRow, plain, row, type SpecOf, type TableInput } from './tables'
 import { commaAfter, compareTexts } from './texts'
 
@@ -17,7 +17,7 @@ export function authoritiesRows(
   const longForms = new Map<string, string>()
   for (const { node, pos } of placesOf(doc, 'authorityEntry')) {
     const key = node.attrs.short || node.attrs.long
-    if (!key) continue
+    if (!key || isDeleted(node)) continue
     if (node.attrs.long) longForms.set(key, node.attrs.long)
     const category = Number(node.attrs.category) || 1
     const keys = categories.get(category) ?? new Map<string, Set<number>>()

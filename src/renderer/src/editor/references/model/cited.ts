@@ -2,15 +2,34 @@
 
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { placesOf } from '../../positions/objectPositions'
+import { isDeleted } from '../../schema'
 
-const cited = new WeakMap<PmNode, readonly string[]>()
-
-/** The tags cited, each once, in the order of first citation. */
-export function citedTags(doc: PmNode): readonly string[] {
-  let tags = cited.get(doc)
-  if (!tags) {
-    tags = [...new Set(placesOf(doc, 'citation').map(({ node }) => node.attrs.tag as string))]
-    cited.set(doc, tags)
-  }
-  return tags
+interface Cited {
+  tags: readonly string[]
+  numbers: ReadonlyMap<string, number>
 }
+const cited = new WeakMap<PmNode, Cited>()
+
+function citedIn(doc: PmNode): Cited {
+  let known = cited.get(doc)
+  if (!known) {
+    const tags = new Set<string>()
+    const struck = new Map<string, number>()
+    for (const { node } of placesOf(doc, 'citation')) {
+      const { tag } = node.attrs
+      if (!isDeleted(node)) tags.add(tag)
+      else if (!struck.has(tag)) struck.set(tag, tags.size + 1)
+    }
+    const numbers = new Map(struck)
+    for (const [index, tag] of [...tags].entries()) numbers.set(tag, index + 1)
+    known = { tags: [...tags], numbers }
+    cited.set(doc, known)
+  }
+  return known
+}
+
+/** The tags cited, each once, in the order of first citation. What is struck out cites nothing. */
+export const citedTags = (doc: PmNode): readonly string[] => citedIn(doc).tags
+
+/** Where only struck out words cite a source, the number that it would have there. */
+export const sourceNumber = (doc: PmNode, tag: string): number => citedIn(doc).numbers.get(tag) ?? 0

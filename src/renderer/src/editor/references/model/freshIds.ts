@@ -31,15 +31,16 @@ export function withFreshIds(slice: Slice, doc: PmNode, pos: number): Slice {
 }
 
 /**
- * A bookmark and a comment stay with their place: a copy beside it has none. Of a comment whose words are struck out the
- * copy is the new place. `from` and `to` enclose what the content replaces.
+ * A bookmark and a comment stay with their place: a copy beside it has none. Of those that are struck out the copy is the
+ * new place. `from` and `to` enclose what the content replaces.
  */
 export function withoutKnownPlaces(slice: Slice, doc: PmNode, from: number, to: number): Slice {
   const known = new Set<unknown>()
   doc.descendants((node, pos) => {
     if (!node.isInline || (pos >= from && pos + node.nodeSize <= to)) return
+    if (isDeleted(node)) return
     if (node.type.name === 'bookmark') known.add(node.attrs.name)
-    if (!isDeleted(node)) for (const { attrs } of node.marks.filter(isComment)) known.add(attrs.id)
+    for (const { attrs } of node.marks.filter(isComment)) known.add(attrs.id)
   })
   if (!known.size) return slice
   const kept = (node: PmNode): PmNode | null => {

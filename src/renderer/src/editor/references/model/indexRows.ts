@@ -2,7 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr, trWith } from '../../../i18n'
 import { placesOf } from '../../positions/objectPositions'
-import type { NodeJson } from '../../schema'
+import { isDeleted, type NodeJson } from '../../schema'
 import { plain, type Run, row, type SpecOf, type TableInput } from './tables'
 import { commaAfter, compareTexts, semicolonAfter } from './texts'
 
@@ -38,7 +38,7 @@ export function indexRows({ doc, pageOf }: TableInput, spec: SpecOf<'index'>, ge
 function collectHeadings(doc: PmNode, pageOf: (pos: number) => number): Map<string, MainHeading> {
   const headings = new Map<string, MainHeading>()
   for (const { node, pos } of placesOf(doc, 'indexEntry')) {
-    if (!node.attrs.main) continue
+    if (!node.attrs.main || isDeleted(node)) continue
     const { main, sub, see, bold, italic } = node.attrs
     const heading = headings.get(main) ?? { ...newHeading(), subs: new Map() }
     headings.set(main, heading)

@@ -2,6 +2,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { among, type Cleaner, filledWith } from '../../../../../common/cleaning'
 import { placesOf } from '../../positions/objectPositions'
+import { struckBy } from '../../schema'
 
 interface NumberFormat {
   id: string
@@ -69,6 +70,8 @@ export interface NoteEntry {
   content: string // the note's own document as JSON text; '' while it is unwritten
   pos: number
   label: string
+  /** Who has struck it out; absent in a note that stands. */
+  struckBy?: string
 }
 
 const format = among(...NUMBER_FORMATS.map(({ id }) => id))
@@ -108,7 +111,10 @@ function roman(n: number): string {
   return text
 }
 
-/** Every note in reading order with its number; `pageOf` is asked only where pages matter. */
+/**
+ * Every note in reading order with its number; `pageOf` is asked only where pages matter. One that is struck out doesn't
+ * count, and shows the number that it would have.
+ */
 export function collectNotes(
   doc: PmNode,
   settings: NoteSettings,
@@ -120,8 +126,12 @@ export function collectNotes(
   let lastPage = 0
   for (const { node, pos } of placesOf(doc, 'noteRef')) {
     const { id, content } = node.attrs
+    const struck = struckBy(node)
+    const counted = struck === undefined ? 1 : 0
+    const note = { id, content, pos, ...(!counted && { struckBy: struck }) }
     if (node.attrs.kind === 'endnote') {
-      notes.push({ id, kind: 'endnote', content, pos, label: formatNumber(++end, settings.endFormat) })
+      notes.push({ ...note, kind: 'endnote', label: formatNumber(end + 1, settings.endFormat) })
+      end += counted
       continue
     }
     if (settings.footRestart === 'page') {
@@ -129,7 +139,8 @@ export function collectNotes(
       if (page !== lastPage) foot = settings.footStart - 1
       lastPage = page
     }
-    notes.push({ id, kind: 'footnote', content, pos, label: formatNumber(++foot, settings.footFormat) })
+    notes.push({ ...note, kind: 'footnote', label: formatNumber(foot + 1, settings.footFormat) })
+    foot += counted
   }
   return notes
 }

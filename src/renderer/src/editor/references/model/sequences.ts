@@ -1,6 +1,7 @@
 // Sequence numbers: captions and other numbered things, counted by their label.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { placesOf } from '../../positions/objectPositions'
+import { isDeleted } from '../../schema'
 import { formatNumber } from './notes'
 
 interface Counts {
@@ -10,7 +11,10 @@ interface Counts {
 
 const counted = new WeakMap<PmNode, Counts>()
 
-/** The number of the field at `pos`; how many of its label there are when none stands there. */
+/**
+ * The number of the field at `pos`; how many of its label there are when none stands there.
+ * What is struck out doesn't count, and shows the number that it would have.
+ */
 export function seqNumber(doc: PmNode, pos: number, label: string, format: string): string {
   const { at, totals } = countsOf(doc)
   const own = at.get(pos)
@@ -24,7 +28,7 @@ function countsOf(doc: PmNode): Counts {
   for (const { node, pos } of placesOf(doc, 'seqField')) {
     const { label } = node.attrs
     const number = (counts.totals.get(label) ?? 0) + 1
-    counts.totals.set(label, number)
+    if (!isDeleted(node)) counts.totals.set(label, number)
     counts.at.set(pos, { label, number })
   }
   counted.set(doc, counts)

@@ -1,11 +1,11 @@
 // The rows of generated tables, made from what the document holds.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { tr } from '../../../i18n'
-import { isDeleted, type NodeJson } from '../../schema'
+import { isDeleted, isHiddenBookmark, type NodeJson } from '../../schema'
 import { authoritiesRows } from './authorityRows'
-import { bibliographyEntry, orderSources } from './citationStyles'
+import { bibliographyEntry, citeText, orderSources } from './citationStyles'
 import { indexRows } from './indexRows'
-import { formatNumber } from './notes'
+import { seqNumber } from './sequences'
 import {
   type GeneratedTableSpec,
   leaderRow,
@@ -32,11 +32,12 @@ export function tableRows(input: TableInput, spec: GeneratedTableSpec): NodeJson
   return (ROWS[spec.kind] as MakeRows<TableKind>)(input, spec, JSON.stringify(spec))
 }
 
-function figuresRows({ doc, pageOf }: TableInput, spec: SpecOf<'figures'>, gen: string): NodeJson[] {
+function figuresRows(input: TableInput, spec: SpecOf<'figures'>, gen: string): NodeJson[] {
+  const { doc, pageOf } = input
   const rows: NodeJson[] = []
   doc.descendants((node, pos) => {
-    if (!node.isBlock || node.attrs.caption !== spec.label) return
-    const text = captionText(node, rows.length + 1)
+    if (!node.isBlock || node.attrs.caption !== spec.label || isStruckWhole(node)) return
+    const text = captionText(input, node, pos)
     rows.push(
       spec.showPages
         ? leaderRow(gen, text, [plain(String(pageOf(pos)))], spec.leader)
@@ -46,11 +47,21 @@ function figuresRows({ doc, pageOf }: TableInput, spec: SpecOf<'figures'>, gen: 
   return rows.length ? rows : [row(gen, [plain(tr('لا توجد تسميات توضيحية بهذا الاسم.'))])]
 }
 
-function captionText(caption: PmNode, number: number): string {
+/** It may keep the hidden bookmark that cross-references hold on to. */
+const isStruckWhole = ({ children }: PmNode): boolean =>
+  children.some(isDeleted) && children.every(child => isDeleted(child) || isHiddenBookmark(child))
+
+function captionText({ doc, style, sources, cited }: TableInput, caption: PmNode, pos: number): string {
   let text = ''
-  caption.forEach(child => {
+  caption.forEach((child, offset) => {
+    const { attrs, type } = child
     if (isDeleted(child)) return
-    text += child.type.name === 'seqField' ? formatNumber(number, child.attrs.format) : (child.text ?? '')
+    if (type.name === 'seqField') text += seqNumber(doc, pos + 1 + offset, attrs.label, attrs.format)
+    else if (type.name === 'hardBreak') text += ' '
+    else if (type.name === 'citation') {
+      const source = sources.find(({ tag }) => tag === attrs.tag)
+      text += citeText(style, source, cited.indexOf(attrs.tag) + 1, attrs)
+    } else text += child.text ?? ''
   })
   return text.trim()
 }

@@ -33,7 +33,7 @@ import { type FileWithSources, headingLists, readAgain, readWithSources } from '
 import { addSourcesPart, docxBytes, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
-import { withOwnTargets, withoutLostTargets } from '../write/references'
+import { withOwnTargets, withoutLostTargets, withoutStruckTwins } from '../write/references'
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
 import { CommentPatch } from './comments'
@@ -63,7 +63,8 @@ type Kind = 'document' | 'template'
 type KeptFile = CarriedWhole & Pick<Carried, 'asRead'>
 
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
-export async function savedDocx(input: SaveInput, kind: Kind = 'document'): Promise<Written> {
+export async function savedDocx(given: SaveInput, kind: Kind = 'document'): Promise<Written> {
+  const input = { ...given, doc: withoutStruckTwins(given.doc) }
   const { parts, original, asRead } = input.carried ?? {}
   if (parts && original) {
     try {

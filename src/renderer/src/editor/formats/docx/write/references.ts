@@ -98,6 +98,25 @@ function behindColon([first, ...rest]: readonly NodeJson[], words: readonly Node
   return [{ ...first, text: colon }, ...words, ...(text ? [{ ...first, text }] : []), ...rest]
 }
 
+/** A text that was moved while changes are tracked has its bookmarks twice. Other programs know the first of a name alone. */
+export function withoutStruckTwins<Node extends NodeJson>(doc: Node): Node {
+  const standing = new Set<string>()
+  let hasStruck = false
+  const isStruck = (node: NodeJson) => marksOf(node).some(({ type }) => type === 'deletion')
+  const gather = (node: NodeJson): void => {
+    const name = markOf(node)
+    if (name && isStruck(node)) hasStruck = true
+    else if (name) standing.add(name)
+    node.content?.forEach(gather)
+  }
+  gather(doc)
+  if (!hasStruck) return doc
+  const isTwin = (node: NodeJson) => standing.has(markOf(node)) && isStruck(node)
+  const single = <Some extends NodeJson>(node: Some): Some =>
+    node.content ? { ...node, content: node.content.filter(child => !isTwin(child)).map(single) } : node
+  return single(doc)
+}
+
 /** References whose bookmark is gone as their words: other programs print an error in their place. */
 export function withoutLostTargets<Node extends NodeJson>(doc: Node, before?: NodeJson): Node {
   const marks = new Set<string>()

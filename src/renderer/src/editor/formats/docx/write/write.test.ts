@@ -9,6 +9,7 @@ import { readDocx } from '../read'
 import { tableSpecFor } from '../read/fields'
 import { docxBytes } from '.'
 import { tableInstruction } from './fields'
+import { withoutStruckTwins } from './references'
 
 const archiveOf = (
   content: NodeJson[],
@@ -371,6 +372,14 @@ test('references to a caption, its number and its words have a bookmark each, an
       .text('word/document.xml')!
       .match(/<w:bookmarkStart/g),
   ).toHaveLength(3)
+})
+
+test('a text that was moved while changes are tracked has its bookmarks at its new place alone', () => {
+  const bookmark = node('bookmark', { name: '_Ref1' })
+  const struck = { ...bookmark, marks: [mark('deletion', { author: 'A' })] }
+  const doc = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content })
+  expect(withoutStruckTwins(doc(p(struck, 'a'), p(bookmark, 'a')))).toEqual(doc(p('a'), p(bookmark, 'a')))
+  expect(withoutStruckTwins(doc(p(struck, 'a')))).toEqual(doc(p(struck, 'a')))
 })
 
 test("references to a user's bookmark stay such; the text there is the whole paragraph, wherever the bookmark stands", async () => {
