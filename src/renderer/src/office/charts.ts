@@ -64,8 +64,10 @@ export interface FileChart {
   /** Whether rows and columns that are hidden are left out. */
   visibleOnly: boolean
   /** Looks that charts here don't have. */
-  lost: ('secondAxis' | 'dashes' | 'axisFormat')[]
+  lost: LostLook[]
 }
+
+type LostLook = 'secondAxis' | 'dashes' | 'axisFormat' | 'logAxis' | 'reversedAxis' | 'equation'
 
 const LEGENDS: Readonly<Record<string, FileChart['legend']>> = { r: 'right', l: 'right', t: 'top' }
 
@@ -274,11 +276,17 @@ function lostLooks(area: XmlElement, plots: readonly FilePlot[]): FileChart['los
     .filter(format => !isSet(format, true, 'sourceLinked'))
   const isPercent = plots.length === 1 && plots[0].grouping === 'percentStacked' && plots[0].barDir === 'col'
   const usual = isPercent ? '0%' : 'General'
-  return [
-    ...(hasSecondAxis(area, plots) ? (['secondAxis'] as const) : []),
-    ...(lines.some(dash => dash && attribute(dash, 'val') !== 'solid') ? (['dashes'] as const) : []),
-    ...(formats.some(format => attribute(format, 'formatCode') !== usual) ? (['axisFormat'] as const) : []),
-  ]
+  const scalings = axes.map(axis => childAt(axis, 'scaling'))
+  const says = (local: string) => descendants(area, local).some(element => isSet(element))
+  const looks: Record<LostLook, boolean> = {
+    secondAxis: hasSecondAxis(area, plots),
+    dashes: lines.some(dash => dash && attribute(dash, 'val') !== 'solid'),
+    axisFormat: formats.some(format => attribute(format, 'formatCode') !== usual),
+    logAxis: scalings.some(scaling => childAt(scaling, 'logBase')),
+    reversedAxis: scalings.some(scaling => setting(scaling, 'orientation') === 'maxMin'),
+    equation: says('dispEq') || says('dispRSqr'),
+  }
+  return (Object.keys(looks) as LostLook[]).filter(look => looks[look])
 }
 
 const isStanding = (axis: XmlElement) => /^[lr]$/.test(setting(axis, 'axPos'))

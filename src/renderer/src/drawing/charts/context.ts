@@ -25,12 +25,14 @@ export interface ChartSettings {
   gridlines?: boolean
   /** Lines run through their points in curves. */
   smooth?: boolean
+  /** A line joins the points of a scatter chart. */
+  isJoined?: boolean
   trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
   errorBars?: 'stderr' | 'percent' | 'stdev'
 }
 
 /** With what files say only of the charts of slides. */
-export type DrawnSettings = ChartSettings & Pick<ChartLook, 'format' | 'plotGround' | 'isUpward' | 'isJoined'>
+export type DrawnSettings = ChartSettings & Pick<ChartLook, 'format' | 'plotGround' | 'isUpward'>
 
 /** Its box is the room that title and legend leave. */
 export interface ChartContext extends Box {

@@ -33,6 +33,8 @@ export interface ChartData {
   /** The numbers of the categories, when there are any. */
   xValues?: Values
   xUnit?: Unit
+  /** An x is made of two cells, a day and the time of day beside it. */
+  hasTimesApart?: true
   /** Of a plan over time: the first series holds the days on which the bars of the others begin. */
   starts?: {
     write: (day: number) => string

@@ -25,6 +25,10 @@ const [UPRIGHT_ROOM, LEAST_UPRIGHT, MOST_UPRIGHT] = [10, 40, 90]
 /** What upright names may take of the height. */
 const MOST_OF_HEIGHT = 0.35
 
+/** The widest text is among these; measuring thousands would hold up an edit. */
+export const longest = (texts: readonly string[]): string[] =>
+  texts.toSorted((a, b) => b.length - a.length).slice(0, 50)
+
 /** Nothing where a word alone is too wide, or the lines would be too many. */
 function brokenName(name: string, width: number): string[] | undefined {
   const lines: string[] = []
@@ -87,7 +91,7 @@ export function nameStrip(
   if (!names.length || (areApart() && !(isCut && isSequence))) return levelStrip(level)
   if (isSequence) {
     // Fewer of them say more than the same beginning under every mark.
-    const widest = Math.max(...level.map((shown, i) => (shown ? widthOf(names[i]) : 0)))
+    const widest = Math.max(...longest(names).map(widthOf))
     return levelStrip(levelNames(Math.max(stride, labelStride(names.length, width, widest + 6))))
   }
   if (!hasRoom) return levelStrip(level)

@@ -10,6 +10,7 @@ export const OTHERWISE = {
   gaps: 'الفجوات في المخططات المساحية (ترسمها برامج أخرى صفرًا)',
   texts: 'النصوص بين قيم المخططات الخطية والمبعثرة والرادارية (ترسمها برامج أخرى صفرًا)',
   deviations: 'أشرطة الخطأ بالانحراف المعياري (ترسمها برامج أخرى حول متوسط القيم)',
+  times: 'أوقات اليوم في المخططات المبعثرة (تضع برامج أخرى نقاط اليوم كله في موضع واحد)',
 } as const
 
 const POINTS = new Set(['lineChart', 'scatterChart', 'radarChart'])
@@ -27,6 +28,9 @@ export function drawnOtherwise(
     ...(plots.some(({ element }) => element === 'areaChart') && has(v => v === null) ? [OTHERWISE.gaps] : []),
     ...(plots.some(({ element }) => POINTS.has(element)) && series.some(({ hasTexts }) => hasTexts)
       ? [OTHERWISE.texts]
+      : []),
+    ...(data.hasTimesApart && plots.some(({ element }) => element === 'scatterChart')
+      ? [OTHERWISE.times]
       : []),
     ...(errorBars === 'stdev' && chartKind(type).drawn.takesFits ? [OTHERWISE.deviations] : []),
   ]

@@ -16,7 +16,7 @@ import {
   text,
   widthOf,
 } from './marks'
-import { type NameStrip, nameStrip } from './names'
+import { longest, type NameStrip, nameStrip } from './names'
 import { labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
 import { labelOf, tickOf } from './valueLabels'
 
@@ -138,9 +138,6 @@ export function plotOf(
     point: (along, level) => (horizontal ? [level, along] : [along, level]),
   }
 }
-
-/** The widest text is among these; measuring thousands would hold up an edit. */
-const longest = (texts: readonly string[]) => texts.toSorted((a, b) => b.length - a.length).slice(0, 50)
 
 /** `free` is the box that the plot was fitted into. */
 export function valueAxis(plot: Plot, free: Box): string {

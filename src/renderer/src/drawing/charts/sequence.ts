@@ -14,14 +14,14 @@ export const areTimes = (names: readonly string[]): boolean => names.every(name 
 
 const NUMBER = /\d+(?!.*\d)/
 
-/** Times, or one word with numbers that rise evenly. */
+/** Times, or one word with numbers that rise or fall evenly. */
 export function areSequence(names: readonly string[]): boolean {
   if (areTimes(names)) return true
   const numbers = names.map(name => Number(NUMBER.exec(name)?.[0] ?? Number.NaN))
   const step = numbers[1] - numbers[0]
   return (
     new Set(names.map(name => name.replace(NUMBER, ''))).size === 1 &&
-    step > 0 &&
+    !!step &&
     numbers.every((n, i) => !i || n - numbers[i - 1] === step)
   )
 }

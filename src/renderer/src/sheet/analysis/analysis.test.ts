@@ -53,6 +53,13 @@ test.each<Case>([
   ],
   ['no table for an unreadable range', 'anova', [], { input: 'Sheet1!A1' }, 'راجع نطاق الإدخال.'],
   ['no statistics of texts', 'descriptive', column('x'), {}, 'نطاق الإدخال يجب أن يحتوي أرقامًا.'],
+  [
+    'no test at a level that cannot be read',
+    'ztest',
+    column(1, 2),
+    { input2: 'A:A', alpha: 'B3' },
+    'اكتب الخيارات أرقامًا، مثل 0.05.',
+  ],
   ['no test of one sample', 'ztest', column(1), {}, 'راجع نطاق المتغير الثاني.'],
   ['no billion random numbers', 'random', [], { rows: '1000000', cols: '1000' }, TOO_LARGE],
   ['no billion samples', 'sampling', column(1), { n: '1e9' }, TOO_LARGE],

@@ -30,6 +30,12 @@ export const FIRST_VALUES = {
 export type ToolValues = typeof FIRST_VALUES
 export type ToolOptions = ReturnType<typeof optionsOf>
 
+const CHOICES: readonly (keyof ToolValues)[] = ['group', 'dist', 'how', 'pareto', 'cumulative']
+
+/** Whether each option that is typed is a number: another text would count as the usual one, unseen. */
+export const areNumbers = (values: ToolValues, options: readonly (keyof ToolValues)[]): boolean =>
+  options.every(name => CHOICES.includes(name) || !values[name].trim() || plainNumber(values[name]) !== null)
+
 export function optionsOf(values: ToolValues) {
   const number = (field: keyof ToolValues) => plainNumber(values[field]) || Number(FIRST_VALUES[field])
   const count = (field: keyof ToolValues, least: number) => Math.max(least, Math.floor(number(field)))

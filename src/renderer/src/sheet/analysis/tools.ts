@@ -7,7 +7,7 @@ import type { Sheet } from '../model/workbook'
 import { type ColumnData, measured, readColumns } from './columns'
 import { descriptive, histogramTable, rankPercentile } from './describing'
 import { anovaSingle, fTest, type TTestKind, tTest, zTest } from './hypotheses'
-import { optionsOf, type ToolOptions, type ToolValues } from './options'
+import { areNumbers, optionsOf, type ToolOptions, type ToolValues } from './options'
 import { randomNumbers, sampling } from './random'
 import { correlationTable, covarianceTable, regression } from './relating'
 import { exponentialSmoothing, movingAverage } from './smoothing'
@@ -158,6 +158,7 @@ export const TOOLS = {
 
 /** Reads the tool's ranges, which lie on this sheet. Nothing is written. */
 export function toolTable(tool: Tool, values: ToolValues, calc: Calc, sheet: Sheet): Outcome {
+  if (!areNumbers(values, tool.options)) return 'اكتب الخيارات أرقامًا، مثل 0.05.'
   const options = optionsOf(values)
   const first = tool.reads === 'nothing' ? null : parseRange(values.input)
   const second = first && tool.reads !== 'one' ? parseRange(values.input2) : null

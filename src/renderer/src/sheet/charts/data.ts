@@ -9,6 +9,7 @@ import type { Layout } from '../model/layout'
 import { sameValue } from '../model/plain'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
+import { showsDate, showsTime } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type Cells, chartAreas, type SeriesCells, seriesCells } from './cells'
 import { hasHidden, linesOf } from './hidden'
@@ -169,6 +170,32 @@ const namedOnce = (levels: readonly string[][], shown: readonly boolean[]): stri
     })
   })
 
+/** The numbers of the names that hold some. Times of day beside days count from these, of which each is written once. */
+function xOf(
+  levels: readonly Cells[],
+  reader: Reader,
+  calc: Evaluator,
+  shown: readonly boolean[] | undefined,
+): { values: Drawn.Values; format: string; areApart?: boolean } {
+  const read = levels.map(cells => ({ values: reader.numbers(cells), format: formatAt(cells, calc) }))
+  const first = read.findIndex(({ values }) => nums(values).length)
+  const [days, times] = read.slice(Math.max(0, first))
+  const areApart =
+    times && showsDate(days.format) && showsTime(times.format) && nums(days.values).every(Number.isInteger)
+  let day: number | null = null
+  const values = days.values.map((v, i) => {
+    if (!areApart) return v
+    day = v ?? day
+    const time = times.values[i]
+    return day === null || time === null ? null : day + time
+  })
+  return {
+    values: shown ? values.filter((_, i) => shown[i]) : values,
+    format: areApart ? `${days.format} ${times.format}` : days.format,
+    areApart,
+  }
+}
+
 const sameCells = (a: Cells, b: Cells) => JSON.stringify(namedCells(a)) === JSON.stringify(namedCells(b))
 
 /** As it was typed, or as its cell says it now. */
@@ -228,8 +255,11 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
         formats,
         series.flatMap(({ values }) => nums(values)),
       )
-  const xValues = main.length ? reader.numbers(main[0], shown) : []
-  const xFormat = main.length ? formatAt(main[0], calc) : 'General'
+  const {
+    values: xValues,
+    format: xFormat,
+    areApart,
+  } = main.length ? xOf(main, reader, calc, shown) : { values: [], format: 'General' }
   const xUnit = dayUnit(xFormat) ?? unitOf([xFormat], nums(xValues))
   const data: ChartData = {
     categories: names ? counted(count).map(i => names[i] ?? '') : counted(count).map(i => String(i + 1)),
@@ -237,6 +267,7 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
     ...(main.length > 0 && {
       xValues,
       xUnit,
+      ...(areApart && { hasTimesApart: true }),
     }),
     ...(unit && { unit }),
     ...(starts && { starts }),

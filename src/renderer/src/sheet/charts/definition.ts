@@ -49,6 +49,7 @@ export const cleanChart = recordWith<ChartDef>(
     yTitle: text,
     gridlines: flag,
     smooth: flag,
+    isJoined: flag,
     trendline: among('linear', 'exp', 'log', 'power', 'poly2', 'movavg'),
     errorBars: among('stderr', 'percent', 'stdev'),
   },

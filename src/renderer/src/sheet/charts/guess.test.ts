@@ -9,6 +9,7 @@ import { ChartRoles, chartData, guessChart, rangeAround, recommendCharts } from 
 beforeAll(loadWorld)
 
 const day = (v: number): Typed => ({ v, s: { fmt: 'd/m/yyyy' } })
+const hour = (v: number): Typed => ({ v: v / 24, s: { fmt: 'h:mm' } })
 const HOURS = Array.from({ length: 8760 }, (_, i): Typed[] => [i + 1, (i * 7) % 24])
 
 /** The categories, then each series with its name and values; of long ones the ends. */
@@ -62,6 +63,14 @@ test.each<[string, Typed[][], string, string?]>([
   ['a group that is named once', [['Land', 'Town', 'Guests'], ['Egypt', 'Cairo', 5], [null, 'Giza', 7], ['Oman', 'Sur', 4]], 'column | Cairo Giza Sur | Guests: 5 7 4'],
   ['a count that was sorted by something else', [['Item', 'No', 'Price'], ['Cup', 3, 9], ['Bag', 1, 7], ['Hat', 4, 5]], 'column | Cup Bag Hat | Price: 9 7 5'],
   ['a title above', [['Sales 2026', null, null], ['Month', 'Plan', 'Actual'], ['Mar', 5, 7], ['Apr', 6, 9]], 'line | Mar Apr | Plan: 5 6 | Actual: 7 9'],
+  ['times past midnight', [['Time', '°C'], [hour(20), 5], [hour(23), 7], [hour(2), 4]], 'line | 20:00 23:00 2:00 | °C: 5 7 4'],
+  ['times of day beside repeated dates', [['Date', 'Time', '°C'], [day(46000), hour(6), 5], [day(46000), hour(18), 7], [day(46001), hour(6), 4]], 'line | 6:00 18:00 6:00 | °C: 5 7 4'],
+  ['times that tell when something was measured', [['Well', 'Time', 'pH'], ['A', hour(6), 7], ['B', hour(7), 8]], 'column | A B | pH: 7 8'],
+  ['times alone', [['Runner', 'Time'], ['A', hour(6)], ['B', hour(12)]], 'column | A B | Time: 0.25 0.5'],
+  ['remarks after a calibration', [['mg/L', 'Abs', 'Note'], [0, 0, null], [1, 0.1, null], [5, 0.5, 'lost'], [20, 2, null]], 'column | 0 1 5 20 | Abs: 0 0.1 0.5 2'],
+  ['who measured, after the measures', [['mg/L', 'Abs', 'By'], [0, 0, 'Ali'], [1, 0.1, 'Ali'], [5, 0.5, 'Sara']], 'column | 0 1 5 | Abs: 0 0.1 0.5'],
+  ['little above the limit of detection', [['Sample No', 'Lead'], [1, '<0.1'], [2, 'n.d.'], [3, 0.4], [4, 'n/a'], [5, 'n.d.']], 'column | 1 2 3 4 5 | Lead:   0.4  '],
+  ['a spectrum from the longest wave', [['nm', 'Abs'], [800, 0.1], [790, 0.3], [780, 0.2]], 'column | 800 790 780 | Abs: 0.1 0.3 0.2'],
   ['a column still to be filled', [['Month', 'Plan', 'Actual'], ['Mar', 5, null], ['Apr', 6, null]], 'line | Mar Apr | Plan: 5 6 | Actual:  '],
 ])('%s', (_name, rows, expected, range) => {
   expect(drawn(rows, range)).toBe(expected)
@@ -77,6 +86,21 @@ test.each<[string, Typed[][], string]>([
 ])('around a single cell: %s', (_name, rows, expected) => {
   const { book, sheet } = bookOf(rows)
   expect(rangeName(rangeAround(book, sheet, CALC, 2, 0))).toBe(expected)
+})
+
+test('a point stands at the time of its day, also where the day is written once', () => {
+  const { book, sheet } = bookOf([
+    ['Well', 'Date', 'Time', '°C'],
+    ['A', day(46000), hour(6), 5],
+    ['A', null, hour(18), 7],
+    ['A', day(46001), hour(6), 4],
+  ])
+  const parts = { headings: 'A1:D1', labels: 'A1:C4', leftOut: '' }
+  const data = (more = {}) =>
+    chartData(book, CALC, sheet, { type: 'scatter', title: '', range: 'A1:D4', parts, ...more })!
+  expect(data().xValues).toEqual([46000.25, 46000.75, 46001.25])
+  sheet.rows.set('1', { hidden: true })
+  expect(data({ visibleOnly: true }).xValues).toEqual([46000.75, 46001.25])
 })
 
 test('a kind without names draws the first column of numbers, too, but not one that counts', () => {

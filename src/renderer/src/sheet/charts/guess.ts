@@ -6,7 +6,7 @@ import { key } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
-import { showsDate } from '../model/text/formatCodes'
+import { showsDate, showsTime } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
 import { linesOf } from './hidden'
@@ -34,10 +34,16 @@ const TOTAL =
   /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي|\s(totals?|(ال)?مجموع|(ال)?[إا]جمالي)\s*:?\s*$/i
 /** With more words, as "Total revenue", it may be a record like others. */
 const TOTAL_ALONE = /^\s*(((grand|sub)[ -]?)?totals?|(ال)?مجموع|(ال)?[إا]جمالي)( (ال)?(كلي|عام))?\s*:?\s*$/i
-/** Less than can be measured, as "< 0.1". */
-const LIMIT = /^[<>≤≥]/
+/** What stands for a number that could not be measured, as "< 0.1" and "n.d.". */
+const STAND_IN =
+  /^([<>≤≥].*|[-–—?]+|n\.? ?[ad]\.?|n\/[ad]|[bu][dq]l|lo[dq]|traces?|missing|غير (محدد|متوفر|متاح)|لا يوجد|لم يُ?كشف)$/i
 
 const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= YEARS[0] && Number(v) <= YEARS[1]
+/** By one step, as the wavelengths of a spectrum. */
+function isFallingEvenly(values: readonly number[]): boolean {
+  const step = values[1] - values[0]
+  return step < 0 && values.every((v, i) => !i || Math.abs(v - values[i - 1] - step) < 1e-6 * -step)
+}
 const isRising = (values: readonly number[], most = Number.POSITIVE_INFINITY, least = Number.MIN_VALUE) =>
   values.every((v, i) => !i || (v - values[i - 1] >= least && v - values[i - 1] <= most))
 
@@ -101,10 +107,16 @@ class Table {
     return ranges.every(({ top, bottom }) => top === r && bottom === r) && cols.filter(isRead).length > 1
   }
 
-  /** Whether the texts of a column only stand for numbers that are missing: one word, as "n.d.", or limits. */
+  /** Whether the texts of a column only stand for numbers that are missing: by their words, or as one word of its own. */
   private areStandIns(rows: readonly number[], c: number): boolean {
-    const texts = rows.map(r => this.text(r, c).toLowerCase()).filter(text => text && !LIMIT.test(text))
+    const texts = rows.map(r => this.text(r, c).toLowerCase()).filter(text => text && !STAND_IN.test(text))
     return new Set(texts).size < 2
+  }
+
+  /** Whether a column holds times of day, or how long something took. */
+  holdsTimes(rows: readonly number[], c: number): boolean {
+    const first = rows.find(r => typeof this.value(r, c) === 'number')
+    return first !== undefined && showsTime(shownFormat(this.sheet, this.calc, first, c) ?? 'General')
   }
 
   numbers(rows: readonly number[], c: number): number[] {
@@ -177,6 +189,16 @@ function isDistinct(table: Table, rows: readonly number[], cols: readonly number
   return new Set(names).size === names.length
 }
 
+/**
+ * Remarks after numbers, and words that only group them, name no row: numbers that were measured have their own place
+ * along the axis.
+ */
+function namesRows(table: Table, rows: readonly number[], c: number, numeric: readonly number[]): boolean {
+  if (numeric.every(each => each > c)) return true
+  const filled = rows.filter(r => table.text(r, c))
+  return 2 * filled.length > rows.length && (numeric.length < 2 || isDistinct(table, rows, [c]))
+}
+
 /** The columns that name the rows: the first with texts or dates, and the next as long as names repeat. */
 function labelColumns(
   table: Table,
@@ -186,7 +208,12 @@ function labelColumns(
   hasHeadings: boolean,
 ): { labels: number[]; areMeasured?: boolean } {
   const cols = [...kinds.keys()]
-  const named = cols.filter(c => kinds.get(c) === 'text' || kinds.get(c) === 'date')
+  const numeric = cols.filter(
+    c => kinds.get(c) === 'number' && !numbersRecords(headingOf(c), table.numbers(rows, c)),
+  )
+  const named = cols.filter(
+    c => kinds.get(c) === 'date' || (kinds.get(c) === 'text' && namesRows(table, rows, c, numeric)),
+  )
   const labels = named.slice(0, 1)
   for (const c of named.slice(1)) {
     // A group that is named once leaves the rows below it to the next column.
@@ -199,7 +226,7 @@ function labelColumns(
   const isUnnamed = hasHeadings && !headingOf(first)
   if (isUnnamed || numbersRecords(headingOf(first), table.numbers(rows, first))) return { labels: [first] }
   const values = table.numbers(rows, first)
-  if (!hasHeadings || rows.length < 2 || !isRising(values)) return { labels: [] }
+  if (!hasHeadings || rows.length < 2 || !(isRising(values) || isFallingEvenly(values))) return { labels: [] }
   // Numbers that go up by one each count the rows, whatever they are called.
   const areMeasured = values.length < 3 || !isRising(values, 1, 1)
   return { labels: [first], ...(areMeasured && { areMeasured }) }
@@ -275,6 +302,24 @@ function countedTwice(
 const runsAcross = (names: readonly string[], across: number, down: number) =>
   across > down && (down === 1 || across >= 2 * down || areTimes(names))
 
+/**
+ * Beside numbers of another kind, times have no axis: they tell when those were measured. The first of them names the
+ * rows where nothing that was measured stands before it.
+ */
+function clocks(
+  table: Table,
+  rows: readonly number[],
+  kinds: ReadonlyMap<number, Kind>,
+  headingOf: (c: number) => string,
+): { times: number[]; naming?: number } {
+  const numeric = [...kinds.keys()].filter(
+    c => kinds.get(c) === 'number' && !numbersRecords(headingOf(c), table.numbers(rows, c)),
+  )
+  const times = numeric.filter(c => table.holdsTimes(rows, c))
+  if (times.length === numeric.length) return { times: [] }
+  return { times, ...(times[0] === numeric[0] && { naming: times[0] }) }
+}
+
 interface Guess {
   lines: Lines
   byRow: boolean
@@ -293,11 +338,14 @@ function guess(table: Table): Guess {
       .trim()
   const isNamed = (c: number) => headings.some(r => table.value(r, c) !== null)
   const kinds = new Map(cols.map(c => [c, table.kindOf(sample, c, headingOf(c))]))
+  const { times, naming } = clocks(table, sample, kinds, headingOf)
+  if (naming !== undefined) kinds.set(naming, 'date')
   const { labels, areMeasured } = labelColumns(table, sample, kinds, headingOf, headings.length > 0)
 
   const measures = cols.filter(c => {
     const kind = kinds.get(c)
-    if (labels.includes(c) || (kind !== 'number' && !(kind === 'empty' && isNamed(c)))) return false
+    if (labels.includes(c) || times.includes(c)) return false
+    if (kind !== 'number' && !(kind === 'empty' && isNamed(c))) return false
     return !(labels.length && numbersRecords(headingOf(c), table.numbers(sample, c)))
   })
   const left = countedTwice(table, body, labels, measures.length ? measures : cols)

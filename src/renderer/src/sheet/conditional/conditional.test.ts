@@ -34,12 +34,9 @@ function marked(values: Typed[], fields: Partial<CondRule>): number[] {
 }
 
 test.each<[string, Typed[], Partial<CondRule>, number[]]>([
-  [
-    'texts and errors are above every number, empty cells are not',
-    [4, 6, 'a', '=1/0', null],
-    { a: '5' },
-    [2, 3, 4],
-  ],
+  ['only numbers exceed a limit', [4, 6, '<0.5', 'n/a', '=1/0', null], { a: '5' }, [2]],
+  ['what is no number is outside no limits', [4, 9, 'n/a'], { op: 'notBetween', a: '5', b: '7' }, [1, 2]],
+  ['what is no number differs from it', [5, 'n/a', null], { op: 'ne', a: '5' }, [2]],
   ['letter case counts', ['abc', 'ABC'], { op: 'eq', a: 'abc' }, [1]],
   ['between takes its ends', [1, 2, 3, 4], { op: 'between', a: '2', b: '3' }, [2, 3]],
   ['a text is found in any case', ['Pen', 'ink', null], { kind: 'text', a: 'PE' }, [1]],

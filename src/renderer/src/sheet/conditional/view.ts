@@ -27,11 +27,14 @@ type Test = (view: CondView, rule: CondRule, value: CellValue, r: number, c: num
 
 const collator = new Intl.Collator()
 
-/** Numbers come before everything else; other values compare as their texts. */
-function compareValues(a: CellValue, b: CellValue): number {
-  if (typeof a === 'number' && typeof b === 'number') return compareNear(a, b)
-  if (typeof a === 'number' || typeof b === 'number') return typeof a === 'number' ? -1 : 1
-  return collator.compare(toText(a), toText(b))
+/**
+ * Numbers come before words, and other values compare as their texts. What holds no number is neither above nor below one,
+ * only another: "< 0.5" and "n/a" exceed no limit.
+ */
+function compareValues(value: CellValue, operand: CellValue): number {
+  if (typeof value === 'number') return typeof operand === 'number' ? compareNear(value, operand) : -1
+  if (typeof operand === 'number') return Number.NaN
+  return collator.compare(toText(value), toText(operand))
 }
 
 const COMPARISONS: Readonly<Record<string, (toA: number, toB: () => number) => boolean>> = {

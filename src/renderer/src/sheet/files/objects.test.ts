@@ -207,6 +207,12 @@ describe('a chart', () => {
     expect((await read(turned)).objects[0].chart).toEqual((await read(file)).objects[0].chart)
   })
 
+  test('has a line through its points where its file has one', async () => {
+    const charts = [chart({ type: 'scatter', isJoined: true }), chart({ type: 'scatter' })]
+    const { objects } = await read(await written(charts))
+    expect(objects.map(object => object.chart!.isJoined)).toEqual([true, undefined])
+  })
+
   test('has smoothed lines where its file has them, in which way ever it says that', async () => {
     const file = await written([chart({ type: 'line', smooth: true }), chart({ type: 'line' })])
     const smooth = async (edits: Record<string, Edit>) =>
@@ -413,12 +419,17 @@ describe('objects', () => {
       {
         [CHART]: xml =>
           xml
+            .replace(/(<c:valAx>.*<c:orientation val=")minMax/s, '$1maxMin')
+            .replace(/(<c:valAx>.*<c:scaling>)/s, '$1<c:logBase val="10"/>')
             .replace(/<c:valAx>.*<\/c:valAx>/s, '$&$&')
+            .replace('<c:cat>', '<c:trendline><c:dispEq val="1"/></c:trendline>$&')
             .replace(/formatCode="General" sourceLinked="1"/, 'formatCode="0 €" sourceLinked="0"')
             .replace('<c:invertIfNegative', '<c:spPr><a:ln><a:prstDash val="dash"/></a:ln></c:spPr>$&'),
       },
       ['picture', 'chart'],
-      (['secondAxis', 'dashes', 'axisFormat'] as const).map(fault => chartWarning(fault, 'Chart 2')),
+      (['secondAxis', 'dashes', 'axisFormat', 'logAxis', 'reversedAxis', 'equation'] as const).map(fault =>
+        chartWarning(fault, 'Chart 2'),
+      ),
     ],
     ['a picture that no page shows', { 'xl/media/image1.png': () => '\x01 EMF' }, ['chart'], [somePictures]],
     ['a picture in a group', { [DRAWING]: grouped }, ['chart'], [somePictures]],

@@ -10,7 +10,7 @@ import { round15 } from '../model/text/entry'
 import type { Sheet, Workbook } from '../model/workbook'
 import { addObject } from '../objects'
 
-/** The pairs of numbers in a region's first two columns, in the order of their times. */
+/** The pairs of numbers in two columns, in the order of their times. */
 export interface History {
   timeline: number[]
   values: number[]
@@ -35,21 +35,29 @@ const MOST_STEPS = 2000
 /** Room for a bold heading and the filter's button beside it. */
 const columnWidth = (heading: string) => Math.min(400, Math.max(120, 7 * heading.length + 24))
 
-export function historyOf(calc: Calc, sheet: Sheet, { top, left, bottom }: CellRange): History {
-  const hasHeadings = typeof calc.value(sheet, top, left + 1) === 'string'
+/** Of a region's first two columns, or of others of it. */
+export function historyOf(
+  calc: Calc,
+  sheet: Sheet,
+  { top, left, bottom }: CellRange,
+  [times, amounts] = [left, left + 1],
+): History {
+  // A text beside a time stands for a value that is missing.
+  const hasHeadings =
+    typeof calc.value(sheet, top, amounts) === 'string' && typeof calc.value(sheet, top, times) !== 'number'
   const first = hasHeadings ? top + 1 : top
   const column = (c: number) =>
     Array.from({ length: bottom - first + 1 }, (_, i) => calc.value(sheet, first + i, c))
-  const { t, y, step } = series(column(left), column(left + 1))
+  const { t, y, step } = series(column(times), column(amounts))
   return {
     timeline: t,
     values: y,
     step,
     headings: hasHeadings
-      ? [shownText(sheet, calc, top, left), shownText(sheet, calc, top, left + 1)]
+      ? [shownText(sheet, calc, top, times), shownText(sheet, calc, top, amounts)]
       : [tr('الخط الزمني'), tr('القيم')],
-    timeFormat: formatOf(sheet.cell(first, left)),
-    valueFormat: formatOf(sheet.cell(first, left + 1)),
+    timeFormat: formatOf(sheet.cell(first, times)),
+    valueFormat: formatOf(sheet.cell(first, amounts)),
   }
 }
 

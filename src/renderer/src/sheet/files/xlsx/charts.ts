@@ -63,6 +63,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     ...{ xTitle, yTitle, axisMax, trendline, errorBars },
     axisMin: isPlan ? undefined : axisMin,
     smooth: isSmoothed(chart, isSmooth) || undefined,
+    isJoined: (type === 'scatter' && series.some(each => each.isJoined)) || undefined,
     gridlines: gridlines ? undefined : false,
     visibleOnly: visibleOnly || undefined,
     columns: columns > 1 ? columns : undefined,

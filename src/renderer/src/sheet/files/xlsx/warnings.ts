@@ -43,6 +43,9 @@ export const CHART_FAULTS = {
   secondAxis: 'محور القيم الثاني في المخطط {0}',
   dashes: 'الخطوط المتقطعة في المخطط {0}',
   axisFormat: 'تنسيق أرقام المحور في المخطط {0}',
+  logAxis: 'المقياس اللوغاريتمي في المخطط {0}',
+  reversedAxis: 'الترتيب العكسي لقيم المحور في المخطط {0}',
+  equation: 'معادلة خط الاتجاه وR² في المخطط {0}',
 } as const
 
 export type ChartFault = keyof typeof CHART_FAULTS

@@ -6,7 +6,7 @@ import { CheckBox, ChoiceBox } from '../../../ui'
 import { FIRST_VALUES, type Tool } from '../../analysis'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
-import { OkDialog } from '../parts'
+import { OkDialog, TextBox } from '../parts'
 import { RangeBox } from '../picking'
 import { fieldsOf, type ToolField } from './fields'
 import { runTool } from './running'
@@ -19,11 +19,12 @@ interface FieldProps {
   onChange: (value: string) => void
 }
 
-function Field({ field: { label, en, control }, value, onChange }: FieldProps) {
+function Field({ field: { label, en, control, takesCells }, value, onChange }: FieldProps) {
   if (control === 'check')
     return <CheckBox label={label} value={value === 'yes'} onChange={on => onChange(on ? 'yes' : 'no')} />
   if (control) return <ChoiceBox label={label} options={control} value={value} onChange={onChange} />
-  return <RangeBox label={label} en={en} dir="ltr" value={value} onChange={onChange} />
+  const Box = takesCells ? RangeBox : TextBox
+  return <Box label={label} en={en} dir="ltr" value={value} onChange={onChange} />
 }
 
 function ToolDialog({ args: tool, onClose }: HostedProps<Tool>) {

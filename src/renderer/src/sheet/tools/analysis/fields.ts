@@ -9,18 +9,22 @@ export interface ToolField {
   en?: string
   /** A text box when absent. */
   control?: 'check' | readonly Choice<string>[]
+  /** The text is a reference, whose cells can be selected. */
+  takesCells?: true
 }
 
-const INPUT: ToolField = { name: 'input', label: 'نطاق الإدخال' }
+const cells = (name: keyof ToolValues, label: string): ToolField => ({ name, label, takesCells: true })
+
+const INPUT = cells('input', 'نطاق الإدخال')
 const LABELS: ToolField = { name: 'labels', label: 'تسميات في الصف الأول', control: 'check' }
-const OUTPUT: ToolField = { name: 'output', label: 'نطاق الإخراج (فارغ: ورقة جديدة)' }
+const OUTPUT = cells('output', 'نطاق الإخراج (فارغ: ورقة جديدة)')
 
 const RANGES: Record<Tool['reads'], readonly ToolField[]> = {
   nothing: [],
   one: [INPUT, LABELS],
-  bins: [INPUT, { name: 'input2', label: 'نطاق الفئات (اختياري)' }, LABELS],
-  samples: [{ name: 'input', label: 'نطاق المتغير 1' }, { name: 'input2', label: 'نطاق المتغير 2' }, LABELS],
-  regression: [{ name: 'input', label: 'نطاق Y' }, { name: 'input2', label: 'نطاق X' }, LABELS],
+  bins: [INPUT, cells('input2', 'نطاق الفئات (اختياري)'), LABELS],
+  samples: [cells('input', 'نطاق المتغير 1'), cells('input2', 'نطاق المتغير 2'), LABELS],
+  regression: [cells('input', 'نطاق Y'), cells('input2', 'نطاق X'), LABELS],
 }
 
 const GROUPINGS = [

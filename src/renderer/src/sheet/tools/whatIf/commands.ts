@@ -1,6 +1,6 @@
 // The what-if commands of the Data tab.
 
-import { clippedRange, commandGroup, listRange, type SheetController } from '../../commands'
+import { clippedRange, commandGroup, listRange, rangesOf, type SheetController, span } from '../../commands'
 import { cellCount } from '../../model/address'
 import { dataTableOf, historyOf, makeDataTable } from '../../whatIf'
 import { cellPick } from '../picking'
@@ -40,8 +40,13 @@ async function askDataTable(ctl: SheetController): Promise<void> {
 
 function openForecast(ctl: SheetController): void {
   const region = listRange(ctl)
-  if (region.left === region.right) void ctl.dialogs.info('ورقة التوقعات', SELECT_SERIES)
-  else ctl.show(FORECAST_DIALOG, historyOf(ctl.calc, ctl.sheet, region))
+  const areas = rangesOf(ctl.sel)
+  const [times, amounts] =
+    areas.length > 1
+      ? [...new Set(areas.map(({ left }) => left))].sort((a, b) => a - b) // columns that were chosen apart, with Ctrl
+      : span(region.left, region.right)
+  if (amounts === undefined) void ctl.dialogs.info('ورقة التوقعات', SELECT_SERIES)
+  else ctl.show(FORECAST_DIALOG, historyOf(ctl.calc, ctl.sheet, region, [times, amounts]))
 }
 
 const asking = (ask: (ctl: SheetController) => Promise<void>) => (ctl: SheetController) =>

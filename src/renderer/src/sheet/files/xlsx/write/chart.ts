@@ -1,6 +1,7 @@
 // Chart parts: a chart as other programs draw it themselves, from its cells. Without a palette, in the theme's colours.
 
 import {
+  areTimes,
   chartColors,
   chartKind,
   firstWithNumbers,
@@ -153,9 +154,9 @@ function fillXml({ palette, colors = [] }: ChartDef, i: number, opacity = 1): st
   return tag('a:solidFill', {}, xml)
 }
 
-/** Points without a line between them. LibreOffice gives those no colour of the theme unless they name it. */
-const dotsXml = (fill: string) =>
-  group('spPr', '<a:ln w="19050"><a:noFill/></a:ln>') +
+/** Points, which a line may join. LibreOffice gives those no colour of the theme unless they name it. */
+const dotsXml = (fill: string, isJoined: boolean | undefined) =>
+  group('spPr', tag('a:ln', { w: 19_050 }, isJoined ? fill : '<a:noFill/>')) +
   group('marker', val('symbol', 'circle'), group('spPr', fill))
 
 /** A line without marks does not show a value between two gaps: that one has a mark of its own. */
@@ -185,13 +186,23 @@ function levelsXml(cells: string, levels: ChartData['levels'] = []): string {
   )
 }
 
+/** LibreOffice writes every name of several levels, however many there are. */
+const MOST_NESTED = 60
+
 function leadingXml(isScatter: boolean, cells: NamedCells, chart: Chart): string {
   const { categories, levels = [] } = chart
   const text = cellsXml(cells, chart)
   if (isScatter) return group('xVal', group('numRef', text))
   const [{ top, left, bottom, right }] = cells.ranges
   const isNested = levels.length > 1 && top < bottom && left < right
-  return group('cat', isNested ? levelsXml(text, levels) : textsXml(text, categories))
+  if (!isNested) return group('cat', textsXml(text, categories))
+  if (categories.length <= MOST_NESTED || right - left !== levels.length - 1)
+    return group('cat', levelsXml(text, levels))
+  // Their days say the most of so many, or else the innermost.
+  const days = levels.findIndex(names => names.every(Boolean) && areTimes(names))
+  const level = days < 0 ? levels.length - 1 : days
+  const column = { top, bottom, left: left + level, right: left + level }
+  return group('cat', textsXml(cellsXml({ ...cells, ranges: [column] }, chart), levels[level]))
 }
 
 function nameXml({ name, source }: ChartSeries, chart: Chart): string {
@@ -217,7 +228,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     val('idx', i),
     val('order', i),
     nameXml(chart.series[i], chart),
-    isScatter && dotsXml(fill),
+    isScatter && dotsXml(fill, def.isJoined),
     isStart && group('spPr', '<a:noFill/>'),
     isOver && group('spPr', fillXml(def, i, AREA_OPACITY), tag('a:ln', { w: 28_575 }, fill)),
     isPainted && !isOver && !isStart && group('spPr', isLine ? tag('a:ln', { w: 28_575 }, fill) : fill),
