@@ -10,6 +10,7 @@ import { sortTable } from '../table/commands/data'
 import { type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { sortSelection } from '../text/tools'
+import { moveOutline } from '../view'
 import { endStep } from './history'
 
 const line = (text?: string): NodeJson => ({
@@ -33,9 +34,12 @@ function behind({ editor }: Client, word: string): number {
   return place
 }
 
-function openTwo(content: readonly NodeJson[]) {
+/** Merging decides by their `ids` which of two copies stays. */
+function openTwo(content: readonly NodeJson[], ids: readonly number[] = []) {
   const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content } as never, 'default')
-  const [here, there] = ['A', 'B'].map(name => openClient(name, Y.encodeStateAsUpdate(doc)))
+  const [here, there] = ['A', 'B'].map((name, i) =>
+    openClient(name, Y.encodeStateAsUpdate(doc), undefined, ids[i]),
+  )
   for (const { undoManager } of [here, there]) undoManager.captureTimeout = 0
   onTestFinished(() => {
     for (const { close } of [here, there]) close()
@@ -276,4 +280,40 @@ test('words that somebody had remade before go again when their deletion is done
     here.editor.commands.redo()
     expect(both()).toEqual(['paragraph: '])
   }
+})
+
+const IDS = [
+  [1000, 1001],
+  [1001, 1000],
+]
+
+test.each(IDS)(
+  'taken back step by step, a new line leaves its words in what the other has made of the old one',
+  (...ids) => {
+    const { here, there, wire, both } = openTwo([line('first'), line(WHOLE), line('last')], ids)
+    wire.disconnect(there)
+    select(here.editor, behind(here, 'one'))
+    press(here.editor, 'Enter')
+    here.editor.commands.toggleBlockquote()
+    select(there.editor, behind(there, 'one'))
+    there.editor.commands.toggleHeading({ level: 1 })
+    wire.reconnect(there)
+    for (let i = 0; i < 2; i++) here.editor.commands.undo()
+    expect(both()).toEqual(['paragraph: first', `heading: ${WHOLE}`, 'paragraph: last'])
+  },
+)
+
+test.each(IDS)('undoing a sort leaves no row in a table that the other has moved meanwhile', (...ids) => {
+  const { here, there, wire, both } = openTwo(
+    [line('first'), { type: 'table', content: FRUIT.map(row) }],
+    ids,
+  )
+  wire.disconnect(here)
+  select(here.editor, behind(here, 'plum'))
+  sortTable(here.editor, [{ col: 0, desc: false }], false)
+  select(there.editor, behind(there, 'plum'))
+  moveOutline(there.editor, true)
+  wire.reconnect(here)
+  here.editor.commands.undo()
+  expect(both()[0]).toBe(`table: ${FRUIT.join('|')}`)
 })

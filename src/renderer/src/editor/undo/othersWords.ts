@@ -150,8 +150,9 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     }
     const type = typeOf(item)
     if (!type || isOwn(item)) return false
-    if (isOthers(ydoc, item.id)) return !!nodeOf(item)?.isLeaf || holdsWords(type)
-    // Such as the text of a line that this device has put into its place: it belongs to no step.
+    // The text of a line belongs to no step, whoever wrote the line anew: only the words in it count.
+    if (isOthers(ydoc, item.id) && !(type instanceof Y.XmlText))
+      return !!nodeOf(item)?.isLeaf || holdsWords(type)
     for (let child = type._start; child; child = child.right) if (isForeignWord(child)) return true
     return false
   }

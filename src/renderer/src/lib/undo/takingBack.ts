@@ -3,7 +3,7 @@
 // Nothing in a shared document moves or lives twice. What comes back is a copy, and `redone` of the old item names it. So
 // a letter is followed from copy to copy, and a value of a key is known by what it replaced: its `origin`.
 import * as Y from 'yjs'
-import type { Step } from './steps'
+import { rangesOf, type Step } from './steps'
 
 type Holder = Y.AbstractType<unknown>
 
@@ -35,6 +35,8 @@ const holderOf = ({ parent }: Y.Item) => parent as Holder
 export class TakingBack {
   /** What the step has deleted and not added itself. */
   readonly #returning = new Set<Y.Item>()
+  /** What the step has added, as it stands now. */
+  #leaving: Step['insertions'] | undefined
 
   constructor(
     private readonly transaction: Y.Transaction,
@@ -55,17 +57,21 @@ export class TakingBack {
     for (const item of this.#returning) this.#cut(item)
     let isChanged = false
     for (const item of this.#returning) if (this.#restored(item)) isChanged = true
-    const added: Y.Item[] = []
-    Y.iterateDeletedStructs(transaction, step.insertions, item => {
-      if (item instanceof Y.Item) for (const part of this.#present(item)) added.push(part)
-    })
     // Children before what holds them: whoever is asked still finds all of it.
-    for (const item of added.reverse()) {
+    for (const item of this.#added().reverse()) {
       if (item.deleted || !this.isInScope(item) || !mayGo(item)) continue
       item.delete(transaction)
       isChanged = true
     }
     return isChanged
+  }
+
+  #added(): Y.Item[] {
+    const added: Y.Item[] = []
+    Y.iterateDeletedStructs(this.transaction, this.step.insertions, item => {
+      if (item instanceof Y.Item) for (const part of this.#present(item)) added.push(part)
+    })
+    return added
   }
 
   /** Parts letters where their copies stood apart, as on both sides of a new line. */
@@ -171,11 +177,11 @@ export class TakingBack {
 
   /** Others have written the line anew: the letters go beside those that they stood beside. */
   #placeInCopy(item: Y.Item): Place | null {
-    const { transaction, past } = this
-    if (past.heirOf(item.id)) return null
+    const { transaction } = this
+    if (this.#heirOf(item.id)) return null
     // What came back before them has no heir yet.
     const heirOf = ({ id, redone }: Y.Item, i: number) =>
-      redone ? shifted(redone, i) : past.heirOf(shifted(id, i))
+      redone ? shifted(redone, i) : this.#heirOf(shifted(id, i))
     for (let old = item.left; old; old = old.left)
       for (let i = old.length - 1; i >= 0; i--) {
         const heir = heirOf(old, i)
@@ -193,11 +199,22 @@ export class TakingBack {
     return this.#placeInLine(item)
   }
 
+  /** Where a letter stands when the step is taken back: what goes with it does not count. */
+  #heirOf(id: Y.ID): Y.ID | undefined {
+    const heir = this.past.heirOf(id)
+    return heir && !this.#leaves(heir) ? heir : undefined
+  }
+
+  #leaves(id: Y.ID): boolean {
+    this.#leaving ??= rangesOf(this.#added())
+    return Y.isDeleted(this.#leaving, id)
+  }
+
   /** All that stood in the line was deleted, before it was written anew. */
   #placeInLine(item: Y.Item): Place | null {
     const text = holderOf(item)._item
     const line = text && holderOf(text)._item
-    const heir = line && this.past.heirOf(line.id)
+    const heir = line && this.#heirOf(line.id)
     const made = heir && Y.getItem(this.#store, heir).content
     if (!(made instanceof Y.ContentType)) return null
     for (let child = made.type._start; child; child = child.right) {
@@ -212,7 +229,9 @@ export class TakingBack {
   #neighbour(item: Y.Item, holder: Holder, side: 'left' | 'right'): Y.Item | null {
     for (let old = item[side]; old; old = old[side]) {
       for (let made = this.past.remadeAs(old); made; made = this.past.remadeAs(made))
-        if (holderOf(made) === holder) return made
+        if (holderOf(made) === holder && !this.#leaves(made.id)) return made
+      const heir = this.#heirOf(side === 'left' ? old.lastId : old.id)
+      if (heir && holderOf(Y.getItem(this.#store, heir)) === holder) return this.#cutOff(heir, side)
       // Of what came back before all of this was deleted, these are only the remains.
       if (!old.redone || holderOf(Y.getItem(this.#store, old.redone)) === holderOf(old)) continue
       const copy = this.#copyIn(holder, old, side)
@@ -229,7 +248,11 @@ export class TakingBack {
       id = shifted(copy.redone, id.clock - copy.id.clock)
       copy = Y.getItem(this.#store, id)
     }
-    if (holderOf(copy) !== holder) return null
+    return holderOf(copy) === holder ? this.#cutOff(id, side) : null
+  }
+
+  /** The item that ends or begins with a letter. */
+  #cutOff(id: Y.ID, side: 'left' | 'right'): Y.Item {
     return side === 'left'
       ? Y.getItemCleanEnd(this.transaction, this.#store, id)
       : Y.getItemCleanStart(this.transaction, id)

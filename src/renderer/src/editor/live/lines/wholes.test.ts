@@ -206,3 +206,18 @@ test('an item that someone begins in a deleted list comes back as one', () => {
     expect(shapeOf(client)).toBe('first list(item(one) item(two) item(new!) item(three)) last')
   close()
 })
+
+test('a list that joins the next one when it comes back has its words once', () => {
+  const [one, two, three] = ['one', 'two', 'three'].map(text => list(item(text)))
+  const { clients, line, close } = openAll('AB', [one, p('first'), two, p('second'), three, p('last')])
+  const [typist, other] = clients
+  select(typist.editor, placeOf(typist, 'two') + 3)
+  type(typist.editor, '!')
+  deleteWords(other, 'first', 'second')
+  line.settle()
+  putBack(typist, '!')
+  line.settle()
+  for (const client of clients)
+    expect(shapeOf(client)).toBe('list(item(one)) first list(item(two!!) item(three)) last')
+  close()
+})

@@ -114,11 +114,11 @@ export function findWholes(
 const childrenOf = (parent: Y.XmlFragment) =>
   parent.toArray().filter((child): child is Y.XmlElement => child instanceof Y.XmlElement)
 
-/** The element that stands at a place of the document. */
-function elementAt(ydoc: Y.Doc, doc: PmNode, pos: number): Y.XmlElement | null {
+/** The element that stands at a place of the document, or the outermost one around it. */
+function elementAt(ydoc: Y.Doc, doc: PmNode, pos: number, isOutermost: boolean): Y.XmlElement | null {
   const $pos = doc.resolve(pos)
   let element: unknown = ydoc.getXmlFragment('default')
-  for (let depth = 0; depth <= $pos.depth; depth++)
+  for (let depth = 0; depth <= (isOutermost ? 0 : $pos.depth); depth++)
     element = element instanceof Y.XmlFragment ? element.get($pos.index(depth)) : null
   return element instanceof Y.XmlElement ? element : null
 }
@@ -142,9 +142,11 @@ export function bringBack({ gaps, part, parts, insert }: Whole, ydoc: Y.Doc, edi
     write,
   )
 
-  const element = elementAt(ydoc, view.state.doc, pos)
+  // A list may have joined another one beside it by now: its lines are the new ones in what is around it.
+  const element = elementAt(ydoc, view.state.doc, pos, !part)
   if (!element) return
-  const isNew = ({ _item }: Y.XmlElement) => _item!.id.client === ydoc.clientID && _item!.id.clock >= start
+  const isMade = ({ client, clock }: Y.ID) => client === ydoc.clientID && clock >= start
+  const isNew = ({ _item }: Y.XmlElement) => isMade(_item!.id)
   const within = (parts: readonly Y.XmlElement[]) => parts.flatMap(childrenOf)
   const rows = part ? childrenOf(element) : []
   const cells = part === 'rows' ? within(rows.filter(isNew)) : within(rows).filter(isNew)
@@ -152,13 +154,13 @@ export function bringBack({ gaps, part, parts, insert }: Whole, ydoc: Y.Doc, edi
   const partsOf = (line: Pick<Letter, 'id'>, copy: Y.ID) =>
     partsAround(copy, ydoc.store).flatMap((part, i): [Y.ID, Y.ID][] => {
       const old = parts.get(line)?.[i]
-      if (!old || known.has(part) || part.id.client !== ydoc.clientID || part.id.clock < start) return []
+      if (!old || known.has(part) || !isMade(part.id)) return []
       known.add(part)
       return [[old, part.id]]
     })
   let next = 0
   const pairs = (part ? cells : [element]).flatMap(each => {
-    const now = lettersIn(each, state.schema)
+    const now = lettersIn(each, state.schema).filter(({ id }) => isMade(id))
     const isSame = (old: readonly Letter[]) =>
       old.length === now.length && old.every(({ char }, n) => char === now[n].char)
     // Rows of different lengths were filled up by the same edit.
