@@ -1,13 +1,14 @@
 // Where macros are kept: on this computer under a key of the app, or in the document. Writes throw when storage is full.
 
 import type * as Y from 'yjs'
+import { textOrder } from '../../../common/textOrder'
 import { readPreference } from '../lib/preferences'
 import { cleanMacros, type RecordedMacro } from './records'
 
 const WORD_KEY = 'quorvel:macros'
 
-const collator = new Intl.Collator(['ar', 'en'])
-const byName = (a: RecordedMacro, b: RecordedMacro) => collator.compare(a.name, b.name)
+const compareTexts = textOrder()
+const byName = (a: RecordedMacro, b: RecordedMacro) => compareTexts(a.name, b.name)
 
 export const macrosMap = (ydoc: Y.Doc) => ydoc.getMap<unknown>('macros')
 

@@ -1,7 +1,9 @@
 // Text tools of the selection: its case, its order, and its paragraph.
+
 import type { Editor } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
+import { textOrder } from '../../../../common/textOrder'
 import { isDeleted } from '../schema'
 import { type CaseMode, convert } from './model/convert'
 
@@ -86,7 +88,7 @@ export function sortSelection(editor: Editor, direction: string): boolean {
   if (!range || range.endIndex - range.startIndex < 2) return false
   const children = range.parent.children.slice(range.startIndex, range.endIndex)
   if (children.some(joinsRows)) return false
-  const { compare } = new Intl.Collator(['ar', 'en'], { numeric: true, sensitivity: 'base' })
+  const compare = textOrder({ numeric: true, sensitivity: 'base' })
   const sign = direction === 'asc' ? 1 : -1
   const sorted = children.toSorted((a, b) => sign * compare(a.textContent, b.textContent))
   if (sorted.some((child, i) => child !== children[i])) {

@@ -1,5 +1,6 @@
 // Conditional looks: what the rules of a sheet give its cells, worked out once for one drawing.
 
+import { textOrder } from '../../../../common/textOrder'
 import { inRange } from '../model/address'
 import { provideCondLooks } from '../model/cellLook'
 import type { Evaluator } from '../model/evaluator'
@@ -25,7 +26,7 @@ export interface CondHit {
 
 type Test = (view: CondView, rule: CondRule, value: CellValue, r: number, c: number) => boolean
 
-const collator = new Intl.Collator()
+const compareTexts = textOrder()
 
 /**
  * Numbers come before words, and other values compare as their texts. What holds no number is neither above nor below one,
@@ -34,7 +35,7 @@ const collator = new Intl.Collator()
 function compareValues(value: CellValue, operand: CellValue): number {
   if (typeof value === 'number') return typeof operand === 'number' ? compareNear(value, operand) : -1
   if (typeof operand === 'number') return Number.NaN
-  return collator.compare(toText(value), toText(operand))
+  return compareTexts(toText(value), toText(operand))
 }
 
 const COMPARISONS: Readonly<Record<string, (toA: number, toB: () => number) => boolean>> = {

@@ -1,5 +1,6 @@
 // Cell values: errors, the text of a value, and the order of values.
 
+import { textOrder } from '../../../../common/textOrder'
 import type { CellError, CellValue } from './records'
 import { textKey } from './text/sameText'
 
@@ -30,11 +31,11 @@ function numberText(value: number): string {
   return exponent ? `${digits}E${exponent[0]}${exponent.slice(1).padStart(2, '0')}` : digits
 }
 
-/** Letters and accents count, their case does not. In one language, so that a workbook has the same results everywhere. */
-const texts = new Intl.Collator('en', { sensitivity: 'accent' })
+/** Letters and accents count, their case does not. */
+const inOrder = textOrder({ sensitivity: 'accent' })
 
 function compareTexts(a: string, b: string): number {
-  const order = a === b ? 0 : texts.compare(a, b)
+  const order = a === b ? 0 : inOrder(a, b)
   if (order || a === b) return order
   // Collation also takes m² for m2, and 10² for 102.
   const [left, right] = [textKey(a), textKey(b)]

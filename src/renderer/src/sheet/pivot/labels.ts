@@ -1,6 +1,7 @@
 // Labels: what a value is grouped under, and the order in which the labels of a field stand.
 
-import { tr, uiLocale } from '../../i18n'
+import { textOrder } from '../../../../common/textOrder'
+import { tr } from '../../i18n'
 import { ARABIC_MONTHS, calendarDate, dateSerial } from '../model/dates'
 import type { CellValue, PivotGroup } from '../model/records'
 import { round15 } from '../model/text/entry'
@@ -50,14 +51,14 @@ function numberOf({ label, value }: Item): number | undefined {
   return readNumber(label) ?? dateSerial(label) ?? readNumber(label.split('-', 1)[0])
 }
 
-const texts = new Intl.Collator(uiLocale)
+const compareTexts = textOrder()
 
 /** The places of the items in their order: the empty label, numbers, then texts. Ties stay as they came. */
 export function itemOrder(items: readonly Item[]): number[] {
   const numbers = items.map(numberOf)
   const kinds = items.map(({ label }, i) => (!label ? 0 : numbers[i] === undefined ? 2 : 1))
   const within = (a: number, b: number) =>
-    kinds[a] === 1 ? numbers[a]! - numbers[b]! : texts.compare(items[a].label, items[b].label)
+    kinds[a] === 1 ? numbers[a]! - numbers[b]! : compareTexts(items[a].label, items[b].label)
   const order = [...items.keys()].sort((a, b) => kinds[a] - kinds[b] || within(a, b))
   // Months change places only with each other: April may also be somebody's name.
   const monthOf = (i: number) => MONTHS.indexOf(items[i].label)

@@ -1,5 +1,7 @@
 // Conditions: the test of one recipient that the list's skip rule and the document's rules share.
+
 import { cached } from '../../../../../common/cached'
+import { textOrder } from '../../../../../common/textOrder'
 import type { RecipientRecord } from './addressBlock'
 import { dateIn, isMonthFirst } from './dates'
 import { type MergeTest, textOf } from './mergeNodes'
@@ -27,7 +29,7 @@ export const RULE_OPS: readonly RuleOp[] = [
   { value: 'lessEq', label: 'أصغر من أو يساوي', holds: (...texts) => order(...texts) <= 0 },
 ]
 
-const COLLATOR = new Intl.Collator(['ar', 'en'])
+const compareTexts = textOrder()
 const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 
 function amountOf(text: string): number {
@@ -43,7 +45,7 @@ function order(a: string, b: string, monthFirst: boolean): number {
   const sizes = amountOf(a) - amountOf(b)
   if (!Number.isNaN(sizes)) return sizes
   const days = dateIn(a, monthFirst) - dateIn(b, monthFirst)
-  return Number.isNaN(days) ? COLLATOR.compare(a, b) : days
+  return Number.isNaN(days) ? compareTexts(a, b) : days
 }
 
 /** Field codes write the blanks in a column's name as underscores. */

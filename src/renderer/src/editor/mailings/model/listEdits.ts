@@ -1,8 +1,9 @@
 // Work on the rows of a recipient list: searching, sorting and finding duplicates.
+import { textOrder } from '../../../../../common/textOrder'
 import { dateIn, isMonthFirst } from './dates'
 import type { RecipientRow } from './recipients'
 
-const COLLATOR = new Intl.Collator(['ar', 'en'], { numeric: true, sensitivity: 'base' })
+const compareTexts = textOrder({ numeric: true, sensitivity: 'base' })
 const BETWEEN = '\u0001'
 
 const searched = new WeakMap<RecipientRow, string>()
@@ -26,7 +27,7 @@ export function sortBy(rows: readonly RecipientRow[], column: number, descending
   return rows.toSorted((a, b) =>
     areDates
       ? sign * (days.get(a)! - days.get(b)!)
-      : sign * COLLATOR.compare(a.values[column] ?? '', b.values[column] ?? ''),
+      : sign * compareTexts(a.values[column] ?? '', b.values[column] ?? ''),
   )
 }
 

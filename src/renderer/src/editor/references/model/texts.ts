@@ -1,6 +1,6 @@
 // Plain texts of references: how they are compared and how their blanks are put in order.
 
-const collator = new Intl.Collator(['ar', 'en'])
+import { textOrder } from '../../../../../common/textOrder'
 
 export const ARABIC = /[\u0600-\u06ff\u0750-\u077f\ufb50-\ufdff\ufe70-\ufeff]/
 
@@ -8,10 +8,7 @@ export const ARABIC = /[\u0600-\u06ff\u0750-\u077f\ufb50-\ufdff\ufe70-\ufeff]/
 export const commaAfter = (words: string): string => (ARABIC.test(words) ? '، ' : ', ')
 export const semicolonAfter = (words: string): string => (ARABIC.test(words) ? '؛ ' : '; ')
 
-/** Arabic first, then English. */
-export function compareTexts(a: string, b: string): number {
-  return collator.compare(a, b)
-}
+export const compareTexts = textOrder()
 
 /** One blank for every run of white space, none at the ends. */
 export function collapsed(text: string): string {

@@ -1,5 +1,7 @@
 // A cell's text as a value: the number that a formula counts, and what sorting compares.
+
 import { latinNumerals } from '../../../../../common/digits'
+import { textOrder } from '../../../../../common/textOrder'
 
 const bare = (text: string) => latinNumerals(text).replace(/[,\s]/g, '')
 
@@ -23,8 +25,8 @@ export function sortValue(text: string): number | string {
   return Number.isNaN(time) ? text : time
 }
 
-const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
+const compareTexts = textOrder({ numeric: true, sensitivity: 'base' })
 
 export function compareValues(a: number | string, b: number | string): number {
-  return typeof a === 'number' && typeof b === 'number' ? a - b : collator.compare(String(a), String(b))
+  return typeof a === 'number' && typeof b === 'number' ? a - b : compareTexts(String(a), String(b))
 }

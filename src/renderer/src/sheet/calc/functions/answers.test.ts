@@ -99,6 +99,8 @@ const TABLES: Readonly<Record<string, readonly (readonly [formula: string, wante
     ['IFS(FALSE,"a",F1:F2=1,"b",TRUE,"c")', 'b;c'],
     ['IF({1,0},"a",F1:F2)', 'a,1;a,2'],
     ['SORT({2,1;1,9;2,0;1,3},{1,2})', '1,3;1,9;2,0;2,1'],
+    ['SORT({"أمل";"إبراهيم";"Omar";"ابتسام";"أحمد"})', 'ابتسام;إبراهيم;أحمد;أمل;Omar'],
+    ['"ابتسام"<"أحمد"', 'TRUE'],
     ['SORT({2,1;1,9;2,0;1,3},{1,2},{1,-1})', '1,9;1,3;2,1;2,0'],
     ['SORTBY({"c","a","b"},{3,1,2})', 'a,b,c'],
     ['SUMPRODUCT(SUBTOTAL(9,OFFSET(A1,ROW(A1:A3)-1,0)))', '50'],

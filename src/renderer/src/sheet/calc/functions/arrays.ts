@@ -1,5 +1,6 @@
 // Arrays: filtering, sorting, stacking and cutting blocks of values, and functions that are applied to each of them.
 
+import { textOrder } from '../../../../../common/textOrder'
 import type { CellValue } from '../../model/records'
 import { textKey } from '../../model/text/sameText'
 import type { Call } from '../call'
@@ -31,12 +32,12 @@ const rowsLeft = (rows: Rows): CellValue | Rows =>
 
 const RANKS: Readonly<Record<string, number>> = { number: 0, string: 1, boolean: 2 }
 const rankOf = (value: CellValue) => (value === null ? 4 : (RANKS[typeof value] ?? 3))
-const letters = new Intl.Collator('en', { sensitivity: 'base' })
+const compareTexts = textOrder({ sensitivity: 'base' })
 
 function cmp(a: CellValue, b: CellValue): number {
   const ranks = rankOf(a) - rankOf(b)
   if (ranks) return ranks
-  if (typeof a === 'string') return letters.compare(a, b as string)
+  if (typeof a === 'string') return compareTexts(a, b as string)
   return typeof a === 'object' ? 0 : Number(a) - Number(b)
 }
 

@@ -5,7 +5,7 @@ import type { Evaluator } from '../evaluator'
 import type { CellRecord } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
-import { DATE_TIME, formattedText, SHORT_DATE } from './formats'
+import { DATE_TIME, formattedText, ownDates, SHORT_DATE } from './formats'
 
 /** Functions whose result is a date or a time: a cell without a format shows it as one. */
 export const DATE_RESULT: Readonly<Record<string, 'date' | 'datetime' | 'time'>> = {
@@ -21,7 +21,7 @@ export const DATE_RESULT: Readonly<Record<string, 'date' | 'datetime' | 'time'>>
   TIMEVALUE: 'time',
 }
 
-const FORMATS = { date: SHORT_DATE, datetime: DATE_TIME, time: 'h:mm AM/PM' }
+const FORMATS = { date: SHORT_DATE, datetime: DATE_TIME, time: ownDates('h:mm AM/PM') }
 
 /** The number format of a formula cell that has none of its own. Only the outermost call counts. */
 export function autoFormatOf(cell: CellRecord | undefined): string | undefined {

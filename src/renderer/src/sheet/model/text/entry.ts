@@ -8,7 +8,15 @@ import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { showsDate, showsTime, tellsDays } from './formatCodes'
 import { PARSE_LOCALE } from './formats'
-import { type DateOrder, MOST_HOURS, orderOf, orderUnder, readDate, shortDateIn } from './typedDates'
+import {
+  DAY_AND_MONTH,
+  type DateOrder,
+  MOST_HOURS,
+  orderOf,
+  orderUnder,
+  readDate,
+  shortDateIn,
+} from './typedDates'
 import { type DecimalSign, readNumber } from './typedNumbers'
 
 /** Arabic data: "5 م" is five metres, and only with its minutes the afternoon. */
@@ -113,9 +121,6 @@ export function lookOfWritten(s: CellStyle, value: number): CellStyle {
   const { fmt: _, ...look } = s
   return look
 }
-
-/** What "3/12" is shown in where no date stands above. */
-const DAY_AND_MONTH = 'd-mmm'
 
 /** A date goes on in the look of those above it, so that no column has two; a time of its own stays in sight. */
 function likeAbove(fmt: string, above: string | undefined): string {

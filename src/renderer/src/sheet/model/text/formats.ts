@@ -45,12 +45,15 @@ const isLevantine = ['JO', 'SY', 'LB', 'IQ', 'PS'].includes(SYSTEM_REGION)
 export const arabicDates = (code: string, levantine = isLevantine): string =>
   `[$-${levantine ? '2C01' : 'C01'}]${code}`
 
+/** The same for any format: one that names no months, days or halves of the day stays as it is. */
+export const arabicNames = (code: string): string =>
+  !hasNames(code) || /\[\$[^\]]*-/.test(code) ? code : arabicDates(code)
+
 /** A date format that people choose here: its names are in the interface's language. */
-export const ownDates = (code: string): string =>
-  isEnglish || !hasNames(code) || /\[\$[^\]]*-/.test(code) ? code : arabicDates(code)
+export const ownDates = (code: string): string => (isEnglish ? code : arabicNames(code))
 
 const hasNames = (code: string): boolean =>
-  /mmm|ddd/i.test(code.replace(/"[^"]*"|\\./g, '')) && isDateFormat(code)
+  /mmm|ddd|a\/p|am\/pm/i.test(code.replace(/"[^"]*"|\\./g, '')) && isDateFormat(code)
 
 /** A format as people know it, whatever the language of its names. */
 export const withoutLanguage = (code: string): string => code.replace(/^\[\$-[^\]]*\]/, '')
@@ -90,7 +93,7 @@ export const signBefore = (symbol: string): string => (/\p{L}$/u.test(symbol) ? 
 export const OWN_CURRENCY = signBefore(CURRENCIES[SYSTEM_REGION] ?? '$')
 export const MONEY = `"${OWN_CURRENCY}"#,##0.00`
 export const LONG_DATE = ownDates('dddd, d mmmm yyyy')
-export const TIME = 'h:mm:ss AM/PM'
+export const TIME = ownDates('h:mm:ss AM/PM')
 
 /** `sign` in its quotes, or nothing; `places` begins with the point. */
 export function accounting(sign: string, places: string): string {

@@ -2,7 +2,7 @@
 
 import { parseValue } from 'numfmt'
 import type { DateOrder } from '../../../i18n/dateOrder'
-import { arabicDates, builtIn, PARSE_LOCALE, SHORT_DATE } from './formats'
+import { arabicDates, arabicNames, builtIn, isEnglish, ownDates, PARSE_LOCALE, SHORT_DATE } from './formats'
 
 export type { DateOrder }
 
@@ -50,6 +50,12 @@ const NAMED: Readonly<Record<string, string>> = {
   'd-mmm': 'd mmmm',
   'mmm-yy': 'mmmm yyyy',
 }
+
+/** The built-in format of a date that was typed in numbers alone: the interface's language names its month. */
+const inOwnNames = (fmt: string): string => ownDates(isEnglish ? fmt : (NAMED[fmt] ?? fmt))
+
+/** What "3/12" is shown in where no date stands above. */
+export const DAY_AND_MONTH = inOwnNames('d-mmm')
 
 /** Longer texts are no numbers and no dates. */
 const LONGEST = 100
@@ -119,12 +125,16 @@ function readWritten(text: string, order: DateOrder = PARSE_LOCALE): TypedDate |
   if (!/[\u0621-\u064a]/.test(text)) {
     // "June 6" is a day, and only "June 2006" a month.
     const locale = /^[a-z]+\.? \d{1,2}$/i.test(text) ? 'en-US' : order
-    return parseIn(text, locale) ?? readInOther(text, locale)
+    const date = parseIn(text, locale) ?? readInOther(text, locale)
+    return date?.fmt && !/[a-z]/i.test(text) ? { ...date, fmt: inOwnNames(date.fmt) } : date
   }
   const plain = plainLetters(text).replace(WEEKDAY, '')
   const month = MONTH.exec(plain)?.[0]
-  // The letters for before and after noon are read by the Arabic locale alone.
-  if (!month) return parseIn(text, order) ?? parseIn(text, 'ar')
+  if (!month) {
+    // The letters for before and after noon are read by the Arabic locale alone.
+    const time = parseIn(text, order) ?? parseIn(text, 'ar')
+    return time?.fmt ? { ...time, fmt: arabicNames(time.fmt) } : time
+  }
   const date = readDate(plain.replace(month, USUAL.get(month) ?? EASTERN.get(month)!), order)
   const named = date?.fmt && NAMED[date.fmt]
   return named ? { ...date, fmt: arabicDates(named, EASTERN.has(month)) } : date

@@ -25,7 +25,7 @@ export const TIME_CODES = [
   'mm:ss',
   '[h]:mm:ss',
   'd/m/yyyy h:mm',
-]
+].map(ownDates)
 
 export const FRACTIONS = [
   { value: '# ?/?', label: 'حتى رقم واحد (1/4)' },

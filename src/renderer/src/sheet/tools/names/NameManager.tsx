@@ -1,6 +1,7 @@
 // The Name Manager: lists, filters, makes, changes and deletes the workbook's defined names.
 
 import { useState } from 'react'
+import { textOrder } from '../../../../../common/textOrder'
 import { tr, trAs } from '../../../i18n'
 import { IconButton, Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
@@ -21,7 +22,7 @@ const COLUMNS: readonly ListColumn[] = [
   { label: '', width: '76px' },
 ]
 
-const collator = new Intl.Collator()
+const compareTexts = textOrder()
 
 function NameManager({ onClose }: HostedProps<void>) {
   const ctl = useController()
@@ -31,7 +32,7 @@ function NameManager({ onClose }: HostedProps<void>) {
   const all = Object.entries(namesOf(book)).map(([key, def]) => ({ ...def, key, name: nameOfKey(key) }))
   const entries = all
     .filter(({ name }) => name.toLowerCase().includes(filter.toLowerCase()))
-    .sort((a, b) => collator.compare(a.name, b.name))
+    .sort((a, b) => compareTexts(a.name, b.name))
 
   const cells = (entry: NameEntry) => [
     ownText(entry.name, 'ltr'),

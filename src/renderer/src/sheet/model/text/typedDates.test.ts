@@ -1,0 +1,22 @@
+import { afterEach, expect, test, vi } from 'vitest'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['٢٥/١٢', '25 ديسمبر', '25-Dec'],
+  ['5/2026', 'مايو 2026', 'May-26'],
+  ['3 Dec', '3-Dec', '3-Dec'],
+  ['5:30 م', '5:30 م', '5:30 م'],
+  ['5:30 PM', '5:30 PM', '5:30 PM'],
+])('%s has names in the language of its letters, or else of the interface', async (typed, ar, en) => {
+  const shown: string[] = []
+  for (const language of ['ar', 'en']) {
+    vi.resetModules()
+    vi.stubGlobal('name', language)
+    const { entryToCell } = await import('./entry')
+    const { formattedText } = await import('./formats')
+    const { v, s } = entryToCell(typed)
+    shown.push(formattedText(v as number, s?.fmt))
+  }
+  expect(shown).toEqual([ar, en])
+})
