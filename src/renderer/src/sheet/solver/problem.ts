@@ -35,6 +35,8 @@ export interface Comparison {
   right: SheetCell | null
   op: Relation
   bound: number
+  /** What it is judged in: small amounts are held to as strictly as large ones. */
+  unit: number
 }
 
 export interface Trial {
@@ -90,13 +92,27 @@ function indexesIn(variables: Block, block: Block): number[] | null {
   return cellsOf(block).map(({ r, c }) => (r - range.top) * (range.right - range.left + 1) + c - range.left)
 }
 
-function comparisonsOf(left: Block, op: Relation, right: Block | number | null): Comparison[] | string {
+const LEAST_UNIT = 1e-9
+
+/** That of misses from an amount: 1, or the amount itself where it is smaller. */
+export const unitOf = (amount: number): number => Math.max(LEAST_UNIT, Math.min(1, Math.abs(amount) || 1))
+
+function comparisonsOf(
+  calc: Calc,
+  left: Block,
+  op: Relation,
+  right: Block | number | null,
+): Comparison[] | string {
   if (right === null) return BAD_CONDITION
   if (typeof right === 'number')
-    return cellsOf(left).map(cell => ({ left: cell, right: null, op, bound: right }))
+    return cellsOf(left).map(cell => ({ left: cell, right: null, op, bound: right, unit: unitOf(right) }))
   if (![1, cellCount(left.range)].includes(cellCount(right.range))) return 'طرفا الشرط مختلفان في الحجم.'
   const others = cellsOf(right)
-  return cellsOf(left).map((cell, i) => ({ left: cell, right: others[i] ?? others[0], op, bound: 0 }))
+  return cellsOf(left).map((cell, i) => {
+    const other = others[i] ?? others[0]
+    const unit = unitOf(amountOf(calc.value(other.sheet, other.r, other.c)))
+    return { left: cell, right: other, op, bound: 0, unit }
+  })
 }
 
 const amountOf = (value: CellValue) => (typeof value === 'number' ? value : isError(value) ? Number.NaN : 0)
@@ -140,7 +156,7 @@ export function problemOf(calc: Calc, here: Sheet, job: SolverJob): Problem | st
       continue
     }
     if (comparisons.length + cellCount(left.range) > room) return TOO_LARGE
-    const more = comparisonsOf(left, op, plainNumber(right) ?? blockOf(right))
+    const more = comparisonsOf(calc, left, op, plainNumber(right) ?? blockOf(right))
     if (typeof more === 'string') return more
     comparisons.push(...more)
   }

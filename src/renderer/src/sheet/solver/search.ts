@@ -2,7 +2,7 @@
 
 import type { Steps } from '../model/slices'
 import { type Corner, nelderMead } from './nelderMead'
-import type { Problem, Relation, Trial } from './problem'
+import { type Problem, type Relation, type Trial, unitOf } from './problem'
 
 /** What a broken condition weighs. The first ones let the search pass over the edges, the last one decides. */
 const WEIGHTS = [1, 1000, 1_000_000]
@@ -22,7 +22,10 @@ const EXCESS: Record<Relation, (gap: number) => number> = {
 
 /** The squares of the amounts by which comparisons are broken; without end where a cell shows an error. */
 export function penaltyOf({ comparisons }: Problem, { sides }: Trial): number {
-  const total = comparisons.reduce((sum, { op, bound }, i) => sum + EXCESS[op](sides[i] - bound) ** 2, 0)
+  const total = comparisons.reduce(
+    (sum, { op, bound, unit }, i) => sum + (EXCESS[op](sides[i] - bound) / unit) ** 2,
+    0,
+  )
   return Number.isNaN(total) ? Number.POSITIVE_INFINITY : total
 }
 
@@ -39,7 +42,11 @@ function scoreOf(problem: Problem, point: readonly number[], weight = WEIGHT): n
   const trial = problem.evaluate(point)
   const { objective } = trial
   if (Number.isNaN(objective)) return Number.POSITIVE_INFINITY
-  const distance = { max: -objective, min: objective, value: (objective - problem.target) ** 2 }[problem.goal]
+  const distance = {
+    max: -objective,
+    min: objective,
+    value: ((objective - problem.target) / unitOf(problem.target)) ** 2,
+  }[problem.goal]
   return distance + weight * penaltyOf(problem, trial)
 }
 
@@ -144,7 +151,7 @@ function onTarget(problem: Problem, point: readonly number[]): number[] | null {
   const { target, whole } = problem
   const missAt = (at: readonly number[]) => problem.evaluate(at).objective - target
   const isMet = (at: readonly number[]) =>
-    Math.abs(missAt(at)) <= 1e-14 * Math.max(1, Math.abs(target)) &&
+    Math.abs(missAt(at)) <= 1e-14 * Math.max(unitOf(target), Math.abs(target)) &&
     penaltyOf(problem, problem.evaluate(at)) < 1e-18
   for (let digits = 2; digits <= 6; digits++) {
     const near = clamped(

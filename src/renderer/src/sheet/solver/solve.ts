@@ -6,7 +6,7 @@ import type { Steps } from '../model/slices'
 import type { Sheet } from '../model/workbook'
 import { branchAndBound } from './branching'
 import { holdsAt, holdsFarOut, linearModel } from './linearModel'
-import { type Problem, problemOf, type SolverJob } from './problem'
+import { type Problem, problemOf, type SolverJob, unitOf } from './problem'
 import { penaltyOf, penaltySearch } from './search'
 
 export interface SolverResult {
@@ -69,7 +69,7 @@ function* solveBySearch(problem: Problem): Steps<SolverResult> {
   if (goal !== 'value' && values.some(value => Math.abs(value) > RUNAWAY))
     return failure(problem.sheet, FAILURES.unbounded)
   if (penaltyOf(problem, trial) > 1e-6) return resultAt(problem, values, FAILURES.infeasible)
-  const isNear = Math.abs(trial.objective - target) <= 1e-4 * (1 + Math.abs(target))
+  const isNear = Math.abs(trial.objective - target) <= 1e-4 * (unitOf(target) + Math.abs(target))
   if (goal === 'value' && !isNear) return resultAt(problem, values, MISSED)
   if (Number.isNaN(trial.objective)) return resultAt(problem, values, FAILURES.infeasible)
   return resultAt(problem, values, SOLVED)

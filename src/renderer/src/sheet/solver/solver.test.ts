@@ -82,6 +82,7 @@ test.each<[string, Typed[][], string[], Partial<SolverJob>, number]>([
   ['the fence from close by', [[2, 3, '=A1*B1', '=2*A1+2*B1']], ['D1 <= 40'], {}, 100],
   ['a product from empty cells', model('=A1*B1'), [], { goal: 'value', target: 50 }, 50],
   ['a value beyond a hill', [[1, null, '=A1^2-4*A1+7']], [], { goal: 'value', target: 12 }, 12],
+  ['the fence in millionths', model('=A1*B1', '=(A1+B1)/500000'), ['D1 <= 0.00004'], {}, 100],
   ['the edge of an error', model('=A1', '=IF(A1>10,1/0,0)'), ['A1 <= 90', 'D1 <= 5'], {}, 10],
 ])('the search finds %s', (_case, rows, conditions, job, expected) => {
   const { ok, objective } = solved(rows, conditions, job)
@@ -101,8 +102,11 @@ test.each<[string, string, string[], Partial<SolverJob>, string, number]>([
   ['a condition that shows an error', '=A1', ['A1 <= 3', 'D1 <= 3'], {}, 'لم يجد', 2],
   ['an objective that is never a number', '=1/0', [], {}, 'لم يجد', 2],
   ['a value out of reach', '=A1^2', [], { goal: 'value', target: -4 }, 'لم يصل', 2],
+  ['a tiny value out of reach', '=SIN(A1)^2/10^5', [], { goal: 'value', target: 5e-5 }, 'لم يصل', 2],
+  ['a tiny amount that is never there', '=A1', ['C2 >= 0.0005'], { ...MIN }, 'لم يجد', 2],
 ])('Solver fails on %s', (_case, objective, conditions, job, words, count) => {
-  const { ok, message, cells } = solved(model(objective, '=1/0'), conditions, job)
+  const rows = [...model(objective, '=1/0'), ...model('=SIN(A1)^2/10^4')]
+  const { ok, message, cells } = solved(rows, conditions, job)
   expect([ok, cells.length]).toEqual([false, count])
   expect(message).toContain(words)
 })

@@ -12,6 +12,9 @@ export interface SheetCell extends CellPosition {
 type Miss = (x: number) => number
 type IsNear = (miss: number) => boolean
 
+/** Of the target. */
+const NEARNESS = 1e-7
+
 function numberOf(value: CellValue): number {
   const number = toNumber(value)
   return typeof number === 'number' ? number : Number.NaN
@@ -50,7 +53,8 @@ function byHalving(missAt: Miss, isNear: IsNear, start: number): number | null {
     if (isNear(miss)) return middle
     ends[Math.sign(miss) === lowSign ? 0 : 1] = middle
   }
-  return null
+  // A formula whose own numbers are far larger than a small target comes no nearer.
+  return Math.abs(missAt(ends[0])) <= NEARNESS ? ends[0] : null
 }
 
 /** The input with as few digits as will do, and the formula's value there; null when none is found. */
@@ -64,12 +68,14 @@ export function goalSeek(
   const valueAt = (x: number) =>
     numberOf(calc.withValues(new Map([[key, x]])).value(formula.sheet, formula.r, formula.c))
   const missAt: Miss = x => (Number.isFinite(x) ? valueAt(x) - target : Number.NaN)
-  const isNear: IsNear = miss => Math.abs(miss) <= 1e-7 * Math.max(1, Math.abs(target))
-
   const start = numberOf(calc.value(input.sheet, input.r, input.c)) || 0
+  // Nothing is near zero but by what it was before.
+  const size = Math.abs(target) || Math.min(1, Math.abs(missAt(start)) || 1)
+  const isNear: IsNear = miss => Math.abs(miss) <= NEARNESS * size
   const found = bySecants(missAt, isNear, start) ?? byHalving(missAt, isNear, start)
   if (found === null) return null
   const roundings = Array.from({ length: 15 }, (_, i) => Number(found.toPrecision(i + 1)))
-  const x = roundings.find(rounding => isNear(missAt(rounding))) ?? found
+  const reached = Math.max(NEARNESS * size, Math.abs(missAt(found)))
+  const x = roundings.find(rounding => Math.abs(missAt(rounding)) <= reached) ?? found
   return { x, value: valueAt(x) }
 }

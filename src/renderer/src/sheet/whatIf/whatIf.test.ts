@@ -16,6 +16,9 @@ test.each<[Typed, string, number, number | null]>([
   ['text', '=A1^2', 2, Number(Math.SQRT2.toFixed(7))],
   [1, '=1/A1', 0, 20_000_000],
   [0, '=MAX(A1,100)', 150, 150],
+  [7, '=10^-A1', 3.2e-8, 7.49485],
+  [1e-9, '=A1^2*1E-6', 4e-12, 0.002],
+  [0, '=(1E6+A1)-1E6', 1e-4, 1e-4],
   [null, '=1/A1', 0, null],
   [1, '=A1^2', -1, null],
 ])('goal seek from %s brings %s to %s at %s', (start, formula, target, x) => {
