@@ -117,13 +117,15 @@ export interface HeadingFacts {
   underline: boolean
   before: number // points, as is `after`
   after: number
+  line: number // a factor
   align?: HeadingLook['align']
   lines: readonly ('top' | 'bottom')[] // in `lineColor`
   lineColor: string
   shade?: string
 }
 
-export function headingLooks({ set, colors, fonts }: Design): HeadingFacts[] {
+export function headingLooks(design: Design): HeadingFacts[] {
+  const { set, colors, fonts } = design
   const digits = (token: string) => resolveColor(colors, token).slice(1).toUpperCase()
   return set.headings.map(look => ({
     pt: look.size,
@@ -135,6 +137,7 @@ export function headingLooks({ set, colors, fonts }: Design): HeadingFacts[] {
     underline: Boolean(look.underline),
     before: look.before,
     after: look.after,
+    line: headingLine(design),
     align: look.align,
     lines: look.line === 'both' ? ['top', 'bottom'] : look.line ? [look.line] : [],
     lineColor: digits(look.lineColor ?? look.color),

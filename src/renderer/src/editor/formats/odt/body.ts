@@ -427,6 +427,7 @@ function paragraphProperties(node: NodeJson, place: Place, heads: HeadingFacts |
   const { indentRight, shading, border, borderLine, pageBreakBefore, keepNext, keepLines } = node.attrs ?? {}
   const { suppressLineNumbers, noWidow, isRule } = node.attrs ?? {}
   const fill = hexColor(shading) ?? heads?.shade
+  const line = lineHeight ?? heads?.line
   const [width, color] = borderLineOf(borderLine)
   const rtl = isRtl(node)
   const start = (Number(indent) || 0) + (place.indent ?? 0)
@@ -440,7 +441,7 @@ function paragraphProperties(node: NodeJson, place: Place, heads: HeadingFacts |
   return joined([
     `style:writing-mode="${rtl ? 'rl-tb' : 'lr-tb'}"`,
     align && `fo:text-align="${align}"`,
-    lineHeight && `fo:line-height="${Math.round(lineHeight * 100)}%"`,
+    line && `fo:line-height="${Math.round(line * 100)}%"`,
     above && `fo:margin-top="${above}"`,
     below && `fo:margin-bottom="${below}"`,
     start && `fo:margin-left="${pt(start)}"`, // counted from the line's start, whichever side that is

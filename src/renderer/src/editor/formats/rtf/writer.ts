@@ -153,6 +153,7 @@ export class RtfWriter {
       ...node.attrs,
       spaceBefore: node.attrs?.spaceBefore ?? heads.before / 0.75,
       spaceAfter: node.attrs?.spaceAfter ?? heads.after / 0.75,
+      lineHeight: node.attrs?.lineHeight ?? heads.line,
       textAlign: node.attrs?.textAlign ?? heads.align,
       shading: node.attrs?.shading ?? (heads.shade && `#${heads.shade}`),
     }

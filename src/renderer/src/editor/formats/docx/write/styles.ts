@@ -2,6 +2,7 @@
 import { escapeXml } from '../../../../office'
 import { resolveColor } from '../../../../themes'
 import type { Design, HeadingLook } from '../../../design'
+import { headingLine } from '../../../design/styleSheet'
 import { type NamedStyle, type WordParagraphStyle, wordParagraphStyles } from '../../../styles/model'
 import { TABLE_LOOKS } from '../../../table/model/tableStyles'
 import { CODE_FONT, hexColor } from '../../cssTerms'
@@ -140,8 +141,8 @@ export function wordStyles(
   })
   return [
     `<w:styles ${ROOT_ATTRIBUTES}><w:docDefaults><w:rPrDefault><w:rPr>${base}</w:rPr></w:rPrDefault>`,
-    `<w:pPrDefault><w:pPr><w:spacing ${spacingOf(spacing)} w:line="${Math.round(spacing.line * 240)}"`,
-    ` w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>${styles.map(styleXml).join('')}${more}</w:styles>`,
+    `<w:pPrDefault><w:pPr><w:spacing ${spacingOf(spacing)} ${lineOf(spacing.line)}`,
+    `/></w:pPr></w:pPrDefault></w:docDefaults>${styles.map(styleXml).join('')}${more}</w:styles>`,
   ].join('')
 }
 
@@ -153,6 +154,7 @@ const TABLE_LINES = ['top', 'left', 'bottom', 'right', 'insideH', 'insideV']
   .map(side => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="000000"/>`)
   .join('')
 
+const lineOf = (line: number) => `w:line="${Math.round(line * 240)}" w:lineRule="auto"`
 const spacingOf = ({ before, after }: { before: number; after: number }) =>
   `w:before="${Math.round(before * 20)}" w:after="${Math.round(after * 20)}"`
 
@@ -165,9 +167,8 @@ export interface StyleLook {
 /** Of text and of the six levels of headings. */
 export function designLooks(design: Design): StyleLook[] {
   const { fonts: scheme, bodySize, spacing, set } = design
-  const line = `w:line="${Math.round(spacing.line * 240)}" w:lineRule="auto"`
   const text = {
-    paragraph: { spacing: `${spacingOf(spacing)} ${line}` },
+    paragraph: { spacing: `${spacingOf(spacing)} ${lineOf(spacing.line)}` },
     run: { ...fonts(scheme.body), ...sizes(Math.round(bodySize * 2)) },
   }
   const headings = set.headings.map((look, i) => headingStyle(design, look, i + 1))
@@ -176,7 +177,9 @@ export function designLooks(design: Design): StyleLook[] {
 
 const ALIGNMENTS: Record<string, string> = { center: 'center', justify: 'both' }
 
-function headingStyle({ colors, fonts: scheme }: Design, look: HeadingLook, level: number): Style {
+function headingStyle(design: Design, look: HeadingLook, level: number): Style {
+  const { colors, fonts: scheme, spacing } = design
+  const line = headingLine(design)
   const color = (token: string) => hexColor(resolveColor(colors, token))!
   const rule = `w:val="single" w:sz="6" w:space="3" w:color="${color(look.lineColor ?? look.color)}"`
   const lines = look.line && [
@@ -195,7 +198,7 @@ function headingStyle({ colors, fonts: scheme }: Design, look: HeadingLook, leve
       keepNext: '',
       ...(lines && { pBdr: lines.join('') }),
       ...(look.shade && { shd: fill(color(look.shade)) }),
-      spacing: spacingOf(look),
+      spacing: spacingOf(look) + (line === spacing.line ? '' : ` ${lineOf(line)}`),
       ...(jc && { jc: value(jc) }),
       outlineLvl: value(level - 1),
     },

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Archive, openArchive, parseXml } from '../../../../office'
+import { SPACING_SCHEMES } from '../../../design'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import type { SaveInput } from '../../records'
@@ -40,6 +41,14 @@ test('every part of a full document is well-formed, and every relationship leads
   ]
   for (const [, target] of targets) expect(archive.names).toContain(`word/${target}`)
   expect(archive.text('word/document.xml')).not.toMatch(/[\ue000-\uf8ff]/)
+})
+
+test('headings keep single lines in the file too, however far apart those of the text stand', () => {
+  const styles = archiveOf([], { paragraphSpacing: SPACING_SCHEMES.find(({ id }) => id === 'double') }).text(
+    'word/styles.xml',
+  )!
+  expect(styles).toMatch(/<w:pPrDefault>.*?w:line="480"/)
+  expect(styles).toMatch(/w:styleId="Heading1">(?:(?!<\/w:style>).)*w:line="276"/)
 })
 
 test('a heading that begins a page has no space above it, and comes back with that of its style', async () => {
