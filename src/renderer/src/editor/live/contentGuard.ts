@@ -1,7 +1,11 @@
-// What the shared document holds must fit the schema. What merging emptied is filled; anything else stays untouched.
-import { Fragment, type NodeType, type Node as PmNode, type Schema } from '@tiptap/pm/model'
+// What the shared document holds must fit the schema. What merging emptied is filled, and so are rows that it left short;
+// anything else stays untouched.
+import { Fragment, type NodeType, Node as PmNode, type Schema } from '@tiptap/pm/model'
+import { TableMap } from '@tiptap/pm/tables'
+import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { writeCommon } from '../../lib/yjs'
+import { documentSchema } from '../schema'
 
 /** The binding tells marks of one type on the same letters apart by a hash after the name. */
 const OVERLAP_HASH = /--[a-zA-Z0-9+/=]{8}$/
@@ -19,15 +23,49 @@ export function fillEmptied(fragment: Y.XmlFragment, schema: Schema): boolean {
   const gaps: Gap[] = []
   if (!findGaps(fragment, schema.topNodeType, schema, gaps)) return false
   fragment.doc?.transact(() => {
-    for (const { element, missing } of gaps) fill(element, () => element.insert(0, toShared(missing)))
+    for (const { element, missing } of gaps)
+      fill(element, element._start?.id, () => element.insert(0, toShared(missing)))
   }, 'contentGuard')
   return gaps.length > 0
 }
 
 /** Each device finds the same gap. */
-function fill({ doc, _item, _start }: Y.XmlFragment, write: () => void): void {
-  const place = [_item, _start].map(item => (item ? `${item.id.client}.${item.id.clock}` : ''))
+function fill({ doc, _item }: Y.XmlFragment, beside: Y.ID | undefined, write: () => void): void {
+  const place = [_item?.id, beside].map(id => (id ? `${id.client}.${id.clock}` : ''))
   if (!writeCommon(doc!, `gap ${place.join(' ')}`, write)) write()
+}
+
+/**
+ * Fills rows to which others have added a column that their writer had not heard of, or the other way round. The editor would do
+ * so as well, on each device with cells of its own: then all other rows would be short.
+ */
+export function fillShortRows({ changed, doc }: Y.Transaction, { mapping }: ProsemirrorBinding): void {
+  const tables = new Set<Y.XmlElement>()
+  for (const [type, keys] of changed) {
+    const table = type instanceof Y.XmlElement && type.nodeName === 'tableRow' ? type.parent : type
+    if (keys.has(null) && table instanceof Y.XmlElement && table.nodeName === 'table') tables.add(table)
+  }
+  const short: [row: Y.XmlElement, cells: number][] = []
+  for (const table of tables) {
+    const node = table._item?.deleted ? null : mapping.get(table)
+    for (const problem of (node instanceof PmNode && TableMap.get(node).problems) || [])
+      if (problem.type === 'missing') short.push([table.get(problem.row) as Y.XmlElement, problem.n])
+  }
+  if (!short.length) return
+  doc.transact(() => {
+    for (const [row, cells] of short)
+      for (let i = 0; i < cells; i++) {
+        const { tableCell } = documentSchema().nodes
+        const [cell] = toShared(Fragment.from(tableCell.createAndFill()))
+        fill(row, lastIn(row), () => row.push([cell]))
+      }
+  }, 'contentGuard')
+}
+
+function lastIn({ _start }: Y.XmlElement): Y.ID | undefined {
+  let last = _start
+  while (last?.right) last = last.right
+  return last?.lastId
 }
 
 function findGaps(element: Y.XmlFragment, type: NodeType, schema: Schema, gaps: Gap[]): boolean {

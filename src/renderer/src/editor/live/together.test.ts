@@ -603,6 +603,27 @@ test('a line that someone begins in a cell stays in its row when two have moved 
   for (const { close } of [one, other, typist]) close()
 })
 
+test('where one adds a row and another a column at once, the table has one more of each, whoever writes on', () => {
+  const people = openAll('ABC', 1, [p('first'), TABLE, p('last')])
+  const line = new Line(people, () => 3)
+  const [one, other] = people
+  for (const client of [one, other]) select(client.editor, behind(client, 'a1'))
+  one.editor.commands.addRowAfter()
+  other.editor.commands.addColumnAfter()
+  line.settle()
+  for (const word of ['first', 'a1', 'b2']) {
+    for (const client of people) {
+      select(client.editor, behind(client, word))
+      type(client.editor, '!')
+    }
+    line.settle()
+  }
+  for (const client of people) {
+    expect(rowsOf(client)).toEqual(['a1!!!,,b1', ',,', 'a2,,b2!!!'])
+    client.close()
+  }
+})
+
 function moveTable(client: Client, isUp: boolean): void {
   select(client.editor, behind(client, 'a2'))
   moveOutline(client.editor, isUp)

@@ -14,8 +14,11 @@ export function press(editor: Editor, key: string, options: KeyboardEventInit = 
   if (key === 'Delete' && from < $from.end()) editor.view.dispatch(tr.delete(from, from + 1))
 }
 
-export function type(editor: Editor, text: string): void {
-  editor.view.dispatch(insertTyped(editor.state.tr, text))
+export function type({ view }: Editor, text: string): void {
+  const { from, to } = view.state.selection
+  const insertion = () => insertTyped(view.state.tr, text)
+  if (view.someProp('handleTextInput', handle => handle(view, from, to, text, insertion))) return
+  view.dispatch(insertion())
 }
 
 export function select(editor: Editor, from: number, to = from): void {

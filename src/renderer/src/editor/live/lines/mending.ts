@@ -10,6 +10,7 @@ import { rangesOf, UndoManager } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
 import { givenWayIn, noteGivenWay } from '../../undo/givenWay'
 import { leftBy, nodeOf, noteCarried, typeOf } from '../../undo/othersWords'
+import { fillShortRows } from '../contentGuard'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied } from './emptied'
@@ -41,6 +42,8 @@ export class Mending {
   private leftBehind: readonly Y.ID[] = []
   /** What an undo has to tell the others, when it is over. */
   private tell: (() => void) | null = null
+  /** Deliveries that the editor shows by now. */
+  private readonly arrived: Y.Transaction[] = []
   /** What is deleted meanwhile is not this user's wish. */
   private isMending = false
 
@@ -87,6 +90,7 @@ export class Mending {
   private onAfter = (change: Y.Transaction): void => {
     if (change.local && !this.isMending) this.deletions.note(change)
     if ((change.local && !this.isUndo(change)) || !this.isActing) return
+    if (!change.local) this.arrived.push(change)
     const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
     const restored = restoredIn(change, hasCopies, left)
     if (left) this.tellLater(change, restored)
@@ -146,6 +150,7 @@ export class Mending {
   }
 
   private onEnd = (): void => {
+    for (const change of this.arrived.splice(0)) fillShortRows(change, this.binding)
     const { tell, plan, givingWay, leftBehind } = this
     this.tell = this.plan = null
     this.givingWay = this.leftBehind = []
