@@ -43,6 +43,8 @@ export interface ChartContext extends Box {
   color: (i: number) => string
   /** In which the values are counted. */
   unit?: Unit
+  /** Of the values beside their marks, so that they can be told apart. */
+  decimals?: number
   /** Whether values stand beside their marks. */
   labels: boolean
 }

@@ -1,5 +1,6 @@
 // Scales of numbers: their bounds, their steps and how a number is written beside them.
 
+import { highest, lowest } from '../../../../common/longLists'
 import { roundTo } from '../../../../common/rounding'
 
 export interface Scale {
@@ -18,24 +19,45 @@ const MOST_TICKS = 50
 /** Of a step: what sums of fractions are off by. */
 const SLACK = 1e-9
 
-const unitOf = (n: number) => UNITS.find(({ from }) => Math.abs(n) >= from)
+/** From here on a number is written with its power of ten. */
+const POWERS = 1e13
 
-/** With two decimals, or of a fraction three digits. */
-export const briefly = (n: number): string =>
-  String(Math.abs(n) < 1 ? Number(n.toPrecision(3)) : roundTo(n, 2))
+const unitOf = (n: number) =>
+  Math.abs(n) < POWERS ? UNITS.find(({ from }) => Math.abs(n) >= from) : undefined
+
+const plain = (n: number): string => (Math.abs(n) < POWERS ? String(n) : n.toExponential().replace('e+', 'e'))
+
+/** By how many decimals a list's numbers can be told apart: those of the second digit of their spread. */
+export function decimalsOf(values: readonly number[]): number {
+  const spread = highest(values) - lowest(values)
+  return spread > 0 ? Math.min(12, Math.ceil(-Math.log10(spread)) + 1) : Number.NEGATIVE_INFINITY
+}
+
+/** With two decimals, or of a fraction three digits; with more where others beside it would look the same. */
+export function briefly(n: number, decimals = Number.NEGATIVE_INFINITY): string {
+  const isLarge = Math.abs(n) >= POWERS
+  const short = Math.abs(n) < 1 || isLarge ? Number(n.toPrecision(3)) : roundTo(n, 2)
+  const exact = decimals > 2 ? roundTo(n, decimals) : short
+  return plain(Math.abs(exact - n) < Math.abs(short - n) ? exact : short)
+}
 
 /** A value beside its mark, in three digits at least: 1.25M and 1.31M are not the same. */
-export function compact(n: number): string {
+export function compact(n: number, decimals = Number.NEGATIVE_INFINITY): string {
   const unit = unitOf(n)
-  if (unit) return roundTo(n / unit.size, Math.abs(n) < 10 * unit.size ? 2 : 1) + unit.sign
-  return briefly(n)
+  if (!unit) return briefly(n, decimals)
+  const places = Math.max(Math.abs(n) < 10 * unit.size ? 2 : 1, decimals + Math.log10(unit.size))
+  const short = roundTo(n / unit.size, places) + unit.sign
+  const whole = String(roundTo(n, Math.max(0, decimals)))
+  return short.length > whole.length ? whole : short
 }
 
 /** A value on an axis, with all its digits: a rounded one would stand where another belongs. */
 export function tickText(n: number, { step }: Pick<Scale, 'step'>): string {
   if (Math.abs(n) < step * SLACK) return '0'
-  const { size, sign } = unitOf(n) ?? { size: 1, sign: '' }
-  return Number((n / size).toPrecision(7)) + sign
+  const unit = unitOf(n)
+  // Finer than a thousandth of the unit, the steps are easier to read without it.
+  const { size, sign } = unit && step >= unit.size / 1000 ? unit : { size: 1, sign: '' }
+  return plain(Number((n / size).toPrecision(12))) + sign
 }
 
 /** The smallest round number that is no less. */

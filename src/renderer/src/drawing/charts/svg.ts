@@ -1,5 +1,6 @@
 // A chart as SVG text: its title and legend around what its kind draws.
 
+import { highest } from '../../../../common/longLists'
 import { tr } from '../../i18n'
 import { toSvg } from '../svg'
 import { fitText, wrap } from '../text'
@@ -12,6 +13,7 @@ import { drawLegend, legendPlace } from './legend'
 import { ON_PAGE, rect, text, WHITE } from './marks'
 import { chartColors, colorAt } from './palettes'
 import { fullNames } from './plot'
+import { decimalsOf } from './scale'
 import { type ChartStyle, SHEET_STYLE } from './styles'
 
 const MOST_SERIES = 255
@@ -87,6 +89,7 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
     leastLeft: style.leastLeft,
     def: { ...def, columns },
     unit: data.unit,
+    decimals: highest(series.map(({ values }) => decimalsOf(nums(values)))),
     style,
     color,
     labels: hasLabels(def) && data.categories.length <= MOST_LABELLED,

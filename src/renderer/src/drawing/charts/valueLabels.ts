@@ -10,14 +10,14 @@ const LITERALS = /"([^"]*)"|\\(.)|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]|[_*]./g
 const inText = (part: string) =>
   part.replace(LITERALS, (_all, quoted = '', escaped = '', currency = '') => quoted + escaped + currency)
 
-export function valueLabel(value: number, format = 'General'): string {
+export function valueLabel(value: number, format = 'General', apart?: number): string {
   const [positive, negative] = format.split(/;(?=(?:[^"]*"[^"]*")*[^"]*$)/)
   const code = (value < 0 && negative) || positive
   const sign = value < 0 && !negative ? '-' : ''
   // Quoted words may hold digits and commas of their own.
   const bare = code.replace(LITERALS, all => ' '.repeat(all.length))
   const digits = /[#0?][#0?.,]*/.exec(bare)
-  if (!digits || /general|[dmyhs]/i.test(bare)) return briefly(value)
+  if (!digits || /general|[dmyhs]/i.test(bare)) return briefly(value, apart)
   const [whole, decimals = ''] = digits[0].split('.')
   const thousands = /,*$/.exec(digits[0])![0].length
   const shown = (Math.abs(value) / 1000 ** thousands) * (bare.includes('%') ? 100 : 1)
@@ -33,9 +33,12 @@ export function valueLabel(value: number, format = 'General'): string {
 const inUnit = (unit: ChartContext['unit'], count: number, plain: string) =>
   unit ? unit.write(count * unit.size, plain) : plain
 
-export function labelOf({ def, unit }: Pick<ChartContext, 'def' | 'unit'>, value: number): string {
-  if (def.format !== undefined) return inUnit(unit, value, valueLabel(value, def.format))
-  return inUnit(unit, value, compact(unit?.decimals === undefined ? value : roundTo(value, unit.decimals)))
+type Written = Pick<ChartContext, 'def' | 'unit' | 'decimals'>
+
+export function labelOf({ def, unit, decimals }: Written, value: number): string {
+  if (def.format !== undefined) return inUnit(unit, value, valueLabel(value, def.format, decimals))
+  const shown = unit?.decimals === undefined ? value : roundTo(value, unit.decimals)
+  return inUnit(unit, value, compact(shown, decimals))
 }
 
 /** A value beside an axis. */
@@ -46,7 +49,7 @@ export const tickOf = (
 ): string => inUnit(unit, value, tickText(value, scale))
 
 export const labelAt = (
-  context: Pick<ChartContext, 'def' | 'style' | 'unit'>,
+  context: Written & Pick<ChartContext, 'style'>,
   value: number,
   x: number,
   y: number,

@@ -24,9 +24,9 @@ const texts = (svg: string) => all(svg, />([^<]*)<\/text>/g)
 const column = (...values: Typed[]) => values.map(v => [v])
 
 test('numbers are short and scales round', () => {
-  expect([1234, 12_345, 2.5e6, 1_254_000, 0.12345, -15_000, 3e9].map(compact).join(' ')).toBe(
-    '1234 12.3K 2.5M 1.25M 0.123 -15K 3B',
-  )
+  expect(
+    [1234, 12_345, 2.5e6, 1_254_000, 0.12345, -15_000, 3e9, 6.0221e23].map(n => compact(n)).join(' '),
+  ).toBe('1234 12.3K 2.5M 1.25M 0.123 -15K 3B 6.02e23')
   expect(niceScale(47, 3)).toEqual({ lo: 0, hi: 50, step: 10 })
   expect(niceScale(30, -12)).toEqual({ lo: -20, hi: 30, step: 10 })
   expect(niceScale(0, 0)).toEqual({ lo: 0, hi: 0.2, step: 0.2 })
@@ -45,6 +45,9 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['groups of categories', 'column', [['r', 's', 'n'], ['A', 'x', 1], [null, 'y', 1], ['B', 'x', 1]], { parts: { headings: 'A1:C1', labels: 'A1:B4', leftOut: '' } }, '0 1 x y x A B'],
   ['groups beside bars', 'bar', [['r', 's', 'n'], ['A', 'x', 1], [null, 'y', 1]], { parts: { headings: 'A1:C1', labels: 'A1:B3', leftOut: '' } }, '0 1 A x A y'],
   ['the numbers of a stack', 'stacked', [[30, 40]], { labels: true, legend: 'none' }, '0 20 40 60 80 1 30 40'],
+  ['values that differ in their last digits', 'line', column(7.0001, 7.0004), { labels: true }, '7.0001 7.0002 7.0003 7.0004 1 2 7.0001 7.0004'],
+  ['averages with the digits that part them', 'column', column(0.98765, 0.98779), { labels: true }, '0 0.2 0.4 0.6 0.8 1 1 2 0.98765 0.98779'],
+  ['a steady pressure', 'line', column(101325.12, 101325.16), { labels: true }, '101325.12 101325.13 101325.14 101325.15 101325.16 1 2 101325.12 101325.16'],
   ['the numbers of points', 'scatter', [[1, 7]], { labels: true }, '0 2 4 6 8 0 1 7'],
   ['the days of a list without a single point', 'scatter', [46023, 46026].map(v => [{ v, s: { fmt: 'd/m/yyyy' } }, '<1']), { parts: { headings: '', labels: 'A1:A2', leftOut: '' } }, '0 0.2 0.4 0.6 0.8 1 1/1/2026 2/1/2026 3/1/2026 4/1/2026'],
   ['the numbers of a pie', 'pie', column(3, 1), { labelValues: true, legend: 'none' }, '3 1'],
