@@ -85,7 +85,7 @@ export function PdfScreen(props: PdfScreenProps) {
     if (version !== undefined) setContents(new Map())
   }, [version])
   useEffect(() => {
-    document.title = `${name} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
+    document.title = `${isolate(name)} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
   }, [name])
   useWindowChrome(shown ? 'brand' : 'canvas')
 

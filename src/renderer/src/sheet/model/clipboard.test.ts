@@ -357,6 +357,15 @@ describe('find and go to', () => {
     expect(replace(0, 1, '$&', 'x')).toBe(0)
   })
 
+  test.each(['1,250.5', '١٬٢٥٠٫٥'])('finds and replaces %s in the digits of both keyboards', find => {
+    const { book, sheet } = bookOf([[{ v: 1250.5, s: { fmt: '#,##0.0' } }, 'رقم ١٬٢٥٠٫٥', 'A1250.5']])
+    const opts = { matchCase: false, whole: false, inFormulas: false, allSheets: false, sheet }
+    const hits = findAll(book, calc, find, opts)
+    expect(hits.map(({ c }) => c)).toEqual([0, 1])
+    expect(replaceIn(book, hits, find, '٧', false)).toBe(1)
+    expect(typedIn(sheet)).toEqual([[1250.5, 'رقم ٧', 'A1250.5']])
+  })
+
   test.each(['dd/mm/yyyy', 'mm/dd/yyyy'])('replaces in dates as they are shown: %s', fmt => {
     const { book, sheet } = bookOf([[{ v: 46_150, s: { fmt } }]])
     const shown = () => formattedText(sheet.cell(0, 0)!.v!, fmt)

@@ -1,5 +1,6 @@
 // Find: cells that hold a text, and the text replaced as if the cell were typed again.
 
+import { latinNumerals } from '../../../../common/digits'
 import { unkey } from './address'
 import { hasCondFormats } from './cellLook'
 import type { Evaluator } from './evaluator'
@@ -42,7 +43,7 @@ export function* findSteps(
   opts: FindOptions,
 ): Steps<FindHit[]> {
   let all: FindHit[] = []
-  if (!text) return all
+  if (!latinNumerals(text)) return all
   for (const sheet of opts.allSheets ? book.sheets() : [opts.sheet]) {
     const isFound = cellFinder(sheet, calc, text, opts)
     const hits: FindHit[] = []
@@ -59,17 +60,22 @@ export function* findSteps(
   return all
 }
 
-/** The test of one stored cell. A million pass it, so only those without a value of their own ask the evaluator. */
+/**
+ * The test of one stored cell. A million pass it, so only those without a value of their own ask the evaluator. Arabic
+ * digits find Latin ones: a cell shows 12 where ١٢ was typed.
+ */
 function cellFinder(
   sheet: Sheet,
   calc: Evaluator,
-  text: string,
+  typed: string,
   { matchCase, whole, inFormulas }: FindOptions,
 ): (cell: CellRecord, k: CellKey) => boolean {
+  const text = latinNumerals(typed)
   const isCaseless = matchCase || text.toLowerCase() === text.toUpperCase()
   const wanted = isCaseless ? text : text.toLowerCase()
   const holds = (shown: string) => {
-    const own = isCaseless ? shown : shown.toLowerCase()
+    const plain = latinNumerals(shown)
+    const own = isCaseless ? plain : plain.toLowerCase()
     return whole ? own === wanted : own.includes(wanted)
   }
   const possible = new Map<string | undefined, boolean>()
@@ -83,6 +89,19 @@ function cellFinder(
     if (f || v === undefined) return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(cell)))
     return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(formattedText(v, s?.fmt))
   }
+}
+
+const SIGNS: Readonly<Record<string, string>> = { '.': '[.٫]', ',': '[,٬]', '%': '[%٪]', '-': '[−-]' }
+
+/** Every place of a text, its digits and their signs in Latin or Arabic. */
+function placesOf(text: string, matchCase: boolean): RegExp {
+  const pattern = latinNumerals(text)
+    .replace(/[\\^$*+?()[\]{}|/]/g, '\\$&')
+    .replace(
+      /[\d.,%-]/g,
+      char => SIGNS[char] ?? `[${char}${'٠١٢٣٤٥٦٧٨٩'[Number(char)]}${'۰۱۲۳۴۵۶۷۸۹'[Number(char)]}]`,
+    )
+  return new RegExp(pattern, matchCase ? 'gu' : 'giu')
 }
 
 /** What is replaced in: a text without the sign that keeps it one, a date as it was found where it can be typed so. */
@@ -117,8 +136,8 @@ export function* replaceSteps(
   book: Workbook,
   ...[hits, find, replace, matchCase]: Replacing
 ): Steps<Replaced[]> {
-  if (!find) return []
-  const literal = new RegExp(find.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), matchCase ? 'gu' : 'giu')
+  if (!latinNumerals(find)) return []
+  const literal = placesOf(find, matchCase)
   const columns = new Map<string, { cell: CellRecord; sheet: Sheet; r: number; c: number; text: string }[]>()
   for (const [i, { sheetId, r, c }] of hits.entries()) {
     if (i % STEP === 0) yield i / hits.length / 2

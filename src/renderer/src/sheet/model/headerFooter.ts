@@ -1,5 +1,6 @@
 // Headers and footers: the texts in the margins of printed pages, and the codes that they may hold.
 
+import { PARSE_LOCALE, SYSTEM_ORDER } from '../../i18n/dateOrder'
 import { COMMA, english } from '../../i18n/words'
 import type { HeaderFooterParts, HeaderFooterSet, SheetPageSetup } from './records'
 
@@ -22,12 +23,14 @@ interface Code {
   fill: (context: HeaderFooterContext) => string | number
 }
 
+/** As the system writes it, but in no other order than the dates of the cells. */
+const today = () => new Date().toLocaleDateString(PARSE_LOCALE === SYSTEM_ORDER ? [] : PARSE_LOCALE)
 const timeNow = () => new Date().toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
 
 export const HF_CODES: readonly Code[] = [
   { code: '&[Page]', label: 'رقم الصفحة', inFile: '&P', fill: ({ page }) => page },
   { code: '&[Pages]', label: 'عدد الصفحات', inFile: '&N', fill: ({ pages }) => pages },
-  { code: '&[Date]', label: 'التاريخ', inFile: '&D', fill: () => new Date().toLocaleDateString() },
+  { code: '&[Date]', label: 'التاريخ', inFile: '&D', fill: today },
   { code: '&[Time]', label: 'الوقت', inFile: '&T', fill: timeNow },
   { code: '&[File]', label: 'اسم الملف', inFile: '&F', fill: ({ file }) => file },
   { code: '&[Tab]', label: 'اسم الورقة', inFile: '&A', fill: ({ tab }) => tab },

@@ -39,7 +39,7 @@ function optionRows({ pen, onChange }: PenProps, close: () => void): MenuRow[] {
     />
   )
   const widths = WIDTHS.map(width => ({
-    label: `${width} نقطة`,
+    label: trWith('{0} نقطة', width),
     checked: width === pen.width,
     run: () => onChange({ ...pen, width }),
   }))

@@ -2,7 +2,7 @@
 
 import { isInTable } from '@tiptap/pm/tables'
 import { useState } from 'react'
-import { tr } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import {
   Btn,
   CheckBox,
@@ -69,7 +69,7 @@ const PEN_STYLES = [
 ]
 const PEN_WIDTHS = [0.5, 0.75, 1, 1.5, 2.25, 3, 4.5, 6].map(value => ({
   value,
-  label: `${value} نقطة`,
+  label: trWith('{0} نقطة', value),
 }))
 const FIRST_PEN: Required<BorderPen> = { s: 'solid', w: 1, c: '#000000' }
 

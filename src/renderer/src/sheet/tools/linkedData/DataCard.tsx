@@ -1,6 +1,6 @@
 // The data card: every field of one linked record.
 
-import { tr } from '../../../i18n'
+import { tr, whenOf } from '../../../i18n'
 import { Frame } from '../../../ui'
 import type { Hosted, HostedProps } from '../../commands'
 import { FIELD_FORMATS, fieldsOf } from '../../linkedData'
@@ -16,7 +16,7 @@ function DataCard({ args: record, onClose }: HostedProps<LinkedRecord>) {
       text: typeof value === 'number' ? formattedText(value, FIELD_FORMATS.get(key)) : String(value),
     }
   })
-  lines.push({ key: 'at', label: 'آخر تحديث', text: new Date(record.at).toLocaleString() })
+  lines.push({ key: 'at', label: 'آخر تحديث', text: whenOf(record.at) })
   return (
     <Frame label={record.name} onClose={onClose} onSubmit={onClose}>
       <h2>

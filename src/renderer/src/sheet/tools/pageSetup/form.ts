@@ -1,5 +1,6 @@
 // The form of Page Setup: a sheet's settings as the texts of its boxes, and what was typed as settings again.
 
+import { latinDigits } from '../../../../../common/digits'
 import { colName, parseRange } from '../../model/address'
 import { type HeaderFooterContext, HF_MARGIN, hfOf } from '../../model/headerFooter'
 import { fitOf } from '../../model/pages'
@@ -88,7 +89,7 @@ export function formOf(page: SheetPageSetup): SetupForm {
 
 /** Undefined for an empty box, null for what names no cells. `single` is one row, or column, written alone. */
 function readRange(typed: string, single?: RegExp): CellRange | null | undefined {
-  const text = typed.trim().replaceAll('$', '')
+  const text = latinDigits(typed).trim().replaceAll('$', '')
   if (!text) return undefined
   return parseRange(single?.test(text) ? `${text}:${text}` : text)
 }

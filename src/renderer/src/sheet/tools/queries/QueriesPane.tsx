@@ -1,7 +1,7 @@
 // The queries pane: the workbook's queries, each to be refreshed, edited or deleted.
 
 import { useState } from 'react'
-import { tr, trAs, trWith } from '../../../i18n'
+import { tr, trAs, trWith, uiLocale } from '../../../i18n'
 import { CheckBox, IconButton, PaneHead, stop } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import type { QueryDef } from '../../model/records'
@@ -41,7 +41,7 @@ function QueryEntry({ id, query }: { id: string; query: QueryDef }) {
         {at !== undefined && (
           <>
             {' · '}
-            <bdi>{new Date(at).toLocaleTimeString()}</bdi>
+            <bdi>{new Date(at).toLocaleTimeString(uiLocale)}</bdi>
           </>
         )}
       </p>

@@ -1,7 +1,7 @@
 // The workbook's scripts, the latest first, each to be opened or run.
 
 import { useEffect } from 'react'
-import { tr, trAs } from '../../../i18n'
+import { tr, trAs, whenOf } from '../../../i18n'
 import { IconButton, PaneHead, stop } from '../../../ui'
 import { type HostedProps, type SidePane, useController, useWatch } from '../../commands'
 import { cleanScripts, prepareScripts } from '../../scripts'
@@ -34,7 +34,7 @@ function ScriptsList({ onClose }: HostedProps<void>) {
                   <bdi dir="auto">{name}</bdi>
                   {at > 0 && (
                     <small className="hint">
-                      <bdi>{new Date(at).toLocaleString()}</bdi>
+                      <bdi>{whenOf(at)}</bdi>
                     </small>
                   )}
                 </button>
