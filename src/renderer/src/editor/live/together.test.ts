@@ -10,6 +10,7 @@ import { Line } from '../../lib/testing/line'
 import { replaceAll, setSearch } from '../find'
 import { documentSchema, type NodeJson } from '../schema'
 import { deleteColumns, deleteRows, deleteTable } from '../table'
+import { sortTable } from '../table/commands/data'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
@@ -622,6 +623,27 @@ test('where one adds a row and another a column at once, the table has one more 
     expect(rowsOf(client)).toEqual(['a1!!!,,b1', ',,', 'a2,,b2!!!'])
     client.close()
   }
+})
+
+test('two who sort a long table at once agree on one order, and neither draws it row by row', () => {
+  const numbers = Array.from({ length: 40 }, (_, i) => (i * 17) % 40)
+  const table = {
+    type: 'table',
+    content: numbers.map(n => ({ type: 'tableRow', content: [cell(`a${n}`), cell(`b${40 - n}`)] })),
+  }
+  const people = openAll('AB', 1, [p('first'), table, p('last')])
+  const line = new Line(people, () => 3)
+  for (const [col, { editor }] of people.entries()) {
+    select(editor, behind(people[col], 'a7'))
+    sortTable(editor, [{ col, desc: false }], false)
+  }
+  let drawn = 0
+  for (const { editor } of people) editor.on('update', () => drawn++)
+  line.settle()
+  expect(drawn).toBeLessThan(20)
+  expect(rowsOf(people[0])).toEqual(rowsOf(people[1]))
+  expect(rowsOf(people[0]).toSorted()).toEqual(numbers.map(n => `a${n},b${40 - n}`).toSorted())
+  for (const { close } of people) close()
 })
 
 function moveTable(client: Client, isUp: boolean): void {

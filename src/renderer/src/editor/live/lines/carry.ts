@@ -26,23 +26,12 @@ function contentOf({ letters }: Move, doc: PmNode): Fragment {
   return content
 }
 
-/** Stretches of letters that stand in a row now. */
-function stretches(letters: readonly Letter[]): { from: number; to: number }[] {
-  const found: { from: number; to: number }[] = []
-  for (const { after } of letters) {
-    const last = found.at(-1)
-    if (last?.to === after) last.to++
-    else if (after >= 0) found.push({ from: after, to: after + 1 })
-  }
-  return found
-}
-
 /**
  * Each step is a transaction of its own: the binding takes all that lies between two changes of a line for changed, and
  * would write it anew. What an undo leads to belongs to its step. Answers what the letters have become.
  */
 export function carryOut(
-  { before, moves, lineMoves, anchor, head, returned }: Plan,
+  { before, moves, lineMoves, anchor, head }: Plan,
   view: EditorView,
   ydoc: Y.Doc,
   isUndo: boolean,
@@ -69,8 +58,6 @@ export function carryOut(
       move,
       letters: move.letters,
     })
-  for (const { from, to } of [...moves.map(({ letters }) => letters), returned].flatMap(stretches))
-    steps.push({ at: from, change: tr => tr.delete(from, to) })
   for (const { at: beside, isBehind, isItem, letters, start, line: old } of lineMoves) {
     const $beside = view.state.doc.resolve(beside)
     const line = old ?? view.state.doc.nodeAt(start.after)
@@ -81,7 +68,7 @@ export function carryOut(
     const change = (tr: Transaction) => tr.insert(at, item ? item.create(null, line) : line)
     steps.push({ at, change, letters, line: start })
   }
-  // From the end of the document on, so that no step moves what the next one means; at one place, what goes goes first.
+  // From the end of the document on, so that no step moves what the next one means.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>
     b.at - a.at || Number(!!a.move) - Number(!!b.move)
   const made: [Y.ID, Y.ID][] = []

@@ -11,6 +11,16 @@ const elementOf = (item: Y.Item | null): Y.XmlElement | null =>
 const childrenOf = (parent: Y.XmlFragment) =>
   parent.toArray().filter((child): child is Y.XmlElement => child instanceof Y.XmlElement)
 
+/** Takes away letters wherever they stand by now. */
+export function dropLetters(change: Y.Transaction, ids: readonly Y.ID[]): void {
+  const { store } = change.doc
+  for (const id of ids) {
+    if (Y.getItem(store, id).deleted) continue
+    Y.getItemCleanStart(change, id)
+    Y.getItemCleanEnd(change, store, id).delete(change)
+  }
+}
+
 /** Takes away those of the lines, and of what is around them, that hold no words any more. */
 export function dropEmptied(ydoc: Y.Doc, ids: readonly Y.ID[], { nodes }: Schema): void {
   const emptied = new Set<unknown>()
@@ -19,9 +29,16 @@ export function dropEmptied(ydoc: Y.Doc, ids: readonly Y.ID[], { nodes }: Schema
     const line = item.deleted ? null : elementOf(item)
     if (line && !holdsWords(line as Y.AbstractType<any>)) emptied.add(line)
   }
-  const isEmptied = (element: Y.XmlElement): boolean =>
-    emptied.has(element) ||
-    (!nodes[element.nodeName]?.isTextblock && !!element.length && childrenOf(element).every(isEmptied))
+  const isKnown = new Map<Y.XmlElement, boolean>()
+  const isEmptied = (element: Y.XmlElement): boolean => {
+    const known = isKnown.get(element)
+    if (known !== undefined) return known
+    const isAll =
+      emptied.has(element) ||
+      (!nodes[element.nodeName]?.isTextblock && !!element.length && childrenOf(element).every(isEmptied))
+    isKnown.set(element, isAll)
+    return isAll
+  }
   const isCell = ({ nodeName }: Y.XmlElement) => !!nodes[nodeName]?.spec.tableRole?.includes('cell')
   /** Cells go with their column alone: as many from each row. */
   const columns = new Set<unknown>()

@@ -1,7 +1,7 @@
 // Lines that stand in what somebody else remade or moved meanwhile: where they belong now.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { holderOf } from '../../undo/copies'
+import { holderOf, keyOf } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import { type Letter, LINE } from './letters'
 import type { Arrival } from './plan'
@@ -74,19 +74,25 @@ export function linesInCells(
   }
   const lines = letters.filter(({ char, after }) => char === LINE && after >= 0)
   const filled = filledLines(letters)
-  const lastIn = (cell: Y.ID | undefined) =>
-    cell && lines.findLast(line => Y.compareIDs(cellOf(line)?.id ?? null, cell))
+  const cells = new Map(lines.map(line => [line, cellOf(line)]))
+  const inCell = new Map<string, Letter[]>()
+  for (const [line, cell] of cells) {
+    const key = cell && keyOf(cell.id)
+    if (key) inCell.get(key)?.push(line) ?? inCell.set(key, [line])
+  }
+  const linesIn = (cell: Y.ID | undefined) => (cell && inCell.get(keyOf(cell))) ?? []
   // The last one first: of those that go to one place, each comes before the others.
   const moves: LineMove[] = []
-  lines.forEach((start, n) => {
-    const cell = isStranded(start) ? cellOf(start) : null
-    if (!cell) return
-    const isBeside = (line: Letter) => !isStranded(line) && cellOf(line) === cell
-    const above = lines.slice(0, n).findLast(isBeside)
-    const old = above ?? lines.slice(n + 1).find(isBeside)
-    const last = old || !filled.has(start) ? undefined : lastIn(lineage.heirOf(cell.id))
+  for (const start of lines) {
+    const cell = isStranded(start) ? cells.get(start) : null
+    if (!cell) continue
+    const others = linesIn(cell.id)
+    const place = others.indexOf(start)
+    const above = others.slice(0, place).findLast(line => !isStranded(line))
+    const old = above ?? others.slice(place + 1).find(line => !isStranded(line))
+    const last = old || !filled.has(start) ? undefined : linesIn(lineage.heirOf(cell.id)).at(-1)
     const beside = old ? standing(old) : last
-    if (!beside || cellOf(beside) === cell) return
+    if (!beside || cellOf(beside) === cell) continue
     moves.unshift({
       at: beside.after + 1,
       isBehind: !!above || !old,
@@ -95,7 +101,7 @@ export function linesInCells(
       start,
       filler: last && !filled.has(last) ? last : undefined,
     })
-  })
+  }
   return moves
 }
 

@@ -13,9 +13,10 @@ import { leftBy, nodeOf, noteCarried, typeOf } from '../../undo/othersWords'
 import { fillShortRows } from '../contentGuard'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
-import { dropEmptied } from './emptied'
+import { dropEmptied, dropLetters } from './emptied'
 import { followInHistory, followReturn } from './history'
 import { lateWords } from './late'
+import type { Letter } from './letters'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { seenIn, tellSeen, type Unseen, unseenIn } from './seen'
@@ -159,16 +160,21 @@ export class Mending {
     this.isMending = true
     if (plan) noteGivenWay(this.ydoc, givingWay)
     const offer = plan && this.mend(plan)
-    this.dropEmptied(leftBehind, plan?.isUndo)
+    this.drop([], leftBehind, plan?.isUndo)
     this.isMending = false
     offer?.()
   }
 
-  private dropEmptied(ids: readonly Y.ID[], isUndo = false): void {
-    if (!ids.length) return
+  /** In one transaction: of a long table, each cell would else be drawn anew by itself. */
+  private drop(letters: readonly Letter[], lines: readonly Y.ID[], isUndo = false): void {
+    if (!letters.length && !lines.length) return
     const drop = (change: Y.Transaction) => {
       change.meta.set('addToHistory', isUndo)
-      dropEmptied(this.ydoc, ids, this.view.state.schema)
+      dropLetters(
+        change,
+        letters.map(({ id }) => id),
+      )
+      dropEmptied(this.ydoc, lines, this.view.state.schema)
       // Whoever has just written in them must know that this came from somebody who had not heard of it.
       if (change.deleteSet.clients.size) tellSeen(this.ydoc, seenIn(change))
     }
@@ -178,7 +184,7 @@ export class Mending {
   /** Answers how the user is told of words that have lost their place. */
   private mend(plan: Plan): (() => void) | null {
     const { ydoc, manager, view } = this
-    const { copies, lines, orphans, isUndo = false } = plan
+    const { copies, lines, moves, returned, orphans, isUndo = false } = plan
     try {
       followInHistory(manager, copies)
       followChanges(plan, view.state.doc)
@@ -187,7 +193,12 @@ export class Mending {
       followInHistory(manager, made)
       for (const [letter, copy] of made) noteCarried(ydoc, letter, copy)
       logMoves(ydoc, made)
-      this.dropEmptied(lines, isUndo)
+      const gone = [...moves.flatMap(({ letters }) => letters), ...returned]
+      this.drop(
+        gone.filter(({ after }) => after >= 0),
+        lines,
+        isUndo,
+      )
       return offer
     } catch (error) {
       console.error('[lines]', error)
