@@ -188,6 +188,22 @@ test('the view stays with what was put in, and with the caret, while the content
   await poll(() => isInSight(':scope > p')).toBe(true)
 })
 
+test('the words of a long row in a list run on below each other, whatever look some of them have', async () => {
+  const long = 'The speed of reading in theses '.repeat(4)
+  const words = [...text(long), { type: 'text', text: 'Quorvel ', marks: [{ type: 'bold' }] }, ...text(long)]
+  const leader = { type: 'leaderTab', attrs: { leader: 'dot' } }
+  await open('صف طويل', [{ type: 'paragraph', content: [...words, leader, ...text('12')] }])
+  const starts = await surface().evaluate(element => {
+    const row = element.querySelector('p:has(.leader-tab)')!
+    const range = document.createRange()
+    return [0, 2].map(index => {
+      range.selectNodeContents(row.childNodes[index])
+      return Math.round(Math.min(...[...range.getClientRects()].map(({ left }) => left)))
+    })
+  })
+  expect(starts[1]).toBe(starts[0])
+})
+
 test.each(['footnote', 'endnote'])('one %s of two pages is printed whole, above every footer', async kind => {
   const words = Array.from({ length: 1900 }, (_, index) => `w${index}`)
   const first = { type: 'paragraph', content: [...text('Text'), note('long', words.join(' '), kind)] }

@@ -30,8 +30,8 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
   switch (show) {
     case 'noteNumber': {
       const note = doc.nodeAt(pos + 1)
-      if (note?.type.name !== 'noteRef') return ''
-      return isDeleted(note) ? tr(MISSING) : (noteLabels(editor).get(note.attrs.id) ?? '')
+      if (note?.type.name !== 'noteRef' || isDeleted(note)) return tr(MISSING)
+      return noteLabels(editor).get(note.attrs.id) ?? ''
     }
     case 'labelNumber':
       return captionParts(doc, pos).head.trim() || tr(MISSING)

@@ -42,6 +42,8 @@ const LOOKS = [
   '[data-list-style="multilevel"] > li::marker, [data-list-style="multilevel"] ol:not([data-list-style]) > li::marker { content: counters(multilevel, ".") var(--stop, ".") " " !important }',
   '[data-bare-from="0"], [data-bare-from="1"] > li > ol, [data-bare-from="2"] > li > ol > li > ol { --stop: "" }',
   'p:has(> .leader-tab) { display: flex; align-items: baseline }',
+  // Boxes of their own would each make a column.
+  'p:has(> .leader-tab) :is(span:not(.leader-tab), a, strong, em, u, s) { display: contents }',
   '.leader-tab { flex: 1 0 24px; margin-inline: 4px; border-bottom: 1px none }',
   ...['dot:dotted', 'dash:dashed', 'line:solid'].map(look => {
     const [name, line] = look.split(':')

@@ -216,6 +216,10 @@ class InlineReader {
   }
 
   addTab(run: Run): void {
+    if (this.fields.isInCode) {
+      this.fields.addCode('\t')
+      return
+    }
     const { stops = [], tabLeader } = this.para
     const { place, dialect, textWidth } = this.reading
     // The stretch between words and their page, which ends where the text does.

@@ -201,6 +201,12 @@ test.each([
   expect(await shortOf(body, { 'numbering.xml': `<w:numbering>${numbering}</w:numbering>` })).toBe(expected)
 })
 
+test('a tab in the code of a field is part of the code', async () => {
+  const separator = code(' INDEX \\e "') + '<w:r><w:tab/></w:r>' + code('" ')
+  const { content } = await read(p(mark('begin') + separator + mark('separate') + r('axe') + mark('end')))
+  expect(content.content[0].content).toEqual([{ type: 'text', text: 'axe' }])
+})
+
 test('comments may begin and end between paragraphs; replies join their thread', async () => {
   const comment = (id: number, text: string) =>
     `<w:comment w:id="${id}" w:author="A${id}"><w:p w14:paraId="${id}">${r(text)}</w:p></w:comment>`
