@@ -117,7 +117,7 @@ export function plotOf(
   // Half of a long first name, as of a time, may pass the picture's edge.
   const least = context.left - style.frame.left + usual.names.before + 2
   const { left, right, names } = least > usual.left ? beginningAt(least) : usual
-  const belowPlot = horizontal ? 18 : names.height + LEVEL * outerLevels(data).length
+  const belowPlot = horizontal ? 18 : names.height + LEVEL * levelsUnder(data, right - left).length
   const bottom = Math.max(top + 10, context.bottom - style.plot.bottom - belowPlot - (def.xTitle ? 16 : 0))
   const band = (horizontal ? bottom - top : right - left) / categories.length
   const [first, way] = horizontal ? (def.isUpward ? [bottom, -1] : [top, 1]) : [left, 1]
@@ -172,6 +172,13 @@ export function valueAxis(plot: Plot, free: Box): string {
 
 const outerLevels = ({ levels = [] }: ChartData) => levels.slice(0, -1)
 
+const startsOf = (names: readonly string[]) =>
+  names.flatMap((name, i) => (i && name === names[i - 1] ? [] : [i]))
+
+/** The names of groups under a plot of that width. Of too many, nothing would be seen but the lines between them. */
+const levelsUnder = (data: ChartData, width: number) =>
+  carried(outerLevels(data)).filter(names => 0.5 * LEAST_GROUP * startsOf(names).length <= width)
+
 /** Of categories in several levels, with the names of the groups that they stand in. */
 export function fullNames(data: ChartData): readonly string[] {
   const outer = carried(outerLevels(data))
@@ -180,12 +187,12 @@ export function fullNames(data: ChartData): readonly string[] {
 }
 
 /** The groups of categories, each under its own, the innermost at the top. */
-function groupNames(data: ChartData, { left, bottom, band, names: { height } }: Plot): string {
-  return carried(outerLevels(data))
+function groupNames(data: ChartData, { left, right, bottom, band, names: { height } }: Plot): string {
+  return levelsUnder(data, right - left)
     .toReversed()
     .map((names, tier) => {
       const y = bottom + height - 8 + LEVEL * (tier + 1)
-      const starts = names.flatMap((name, i) => (i && name === names[i - 1] ? [] : [i]))
+      const starts = startsOf(names)
       return starts
         .map((from, k) => {
           const to = starts[k + 1] ?? names.length

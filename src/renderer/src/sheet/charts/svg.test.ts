@@ -43,6 +43,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['whole steps between whole numbers', 'column', column(9), {}, '0 2 4 6 8 10 1'],
   ['a name as far as its band reaches', 'column', [['الربع الثاني 2025', 4]], {}, '0 1 2 3 4 الربع الثاني 2025'],
   ['groups of categories', 'column', [['r', 's', 'n'], ['A', 'x', 1], [null, 'y', 1], ['B', 'x', 1]], { parts: { headings: 'A1:C1', labels: 'A1:B4', leftOut: '' } }, '0 1 x y x A B'],
+  ['no groups that are too many to be named', 'column', Array.from({ length: 100 }, (_, i) => [`g${i % 2}`, i % 2 ? 'x' : 'y', 1]), { parts: { headings: '', labels: 'A1:B100', leftOut: '' } }, '0 1 y x y x y x y x'],
   ['groups beside bars', 'bar', [['r', 's', 'n'], ['A', 'x', 1], [null, 'y', 1]], { parts: { headings: 'A1:C1', labels: 'A1:B3', leftOut: '' } }, '0 1 A x A y'],
   ['the numbers of a stack', 'stacked', [[30, 40]], { labels: true, legend: 'none' }, '0 20 40 60 80 1 30 40'],
   ['values that differ in their last digits', 'line', column(7.0001, 7.0004), { labels: true }, '7.0001 7.0002 7.0003 7.0004 1 2 7.0001 7.0004'],

@@ -14,32 +14,39 @@ export interface Item {
   value: CellValue
 }
 
-function bandLabel(value: number, { start = 0, step, end }: PivotGroup): string {
+/** Between whole numbers a band ends before the next begins, as 0-9; with fractions each ends where the next begins. */
+function bandLabel(value: number, { start = 0, step, end }: PivotGroup, hasFractions: boolean): string {
   if (end !== undefined && value >= end) return `>=${end}`
   if (value < start) return `<${start}`
   const size = step || 10
   const low = round15(start + Math.floor(round15((value - start) / size)) * size)
-  return `${low}-${round15(low + size - 1)}`
+  return `${low}-${round15(low + size - (hasFractions ? 0 : 1))}`
 }
 
 const two = (n: number) => String(n).padStart(2, '0')
 
 /** Whether dates lie in more than one year: then a month alone would not tell which one is meant. */
-export function spansYears(values: readonly CellValue[]): boolean {
+function spansYears(values: readonly CellValue[]): boolean {
   const years = new Set<number>()
   for (const value of values) if (typeof value === 'number') years.add(calendarDate(value).year)
   years.delete(Number.NaN)
   return years.size > 1
 }
 
-export function groupLabel(value: CellValue, group: PivotGroup, text: string, hasYears = false): string {
+/** Whether the short labels of a group would not do: those of months in several years, and of bands of fractions. */
+export function needsLong(values: readonly CellValue[], { by, start, step }: PivotGroup): boolean {
+  if (by === 'month') return spansYears(values)
+  return by === 'range' && [start, step, ...values].some(v => typeof v === 'number' && !Number.isInteger(v))
+}
+
+export function groupLabel(value: CellValue, group: PivotGroup, text: string, isLong = false): string {
   if (typeof value !== 'number') return text
-  if (group.by === 'range') return bandLabel(value, group)
+  if (group.by === 'range') return bandLabel(value, group, isLong)
   const { year, month, day } = calendarDate(value)
   if (Number.isNaN(year)) return text
   if (group.by === 'year') return String(year)
   if (group.by === 'quarter') return `${year} Q${Math.floor(month / 3) + 1}`
-  if (group.by === 'month') return hasYears ? `${MONTHS[month]} ${year}` : MONTHS[month]
+  if (group.by === 'month') return isLong ? `${MONTHS[month]} ${year}` : MONTHS[month]
   return `${year}-${two(month + 1)}-${two(day)}`
 }
 

@@ -93,6 +93,8 @@ test.each<[string, Typed[], PivotGroup | undefined, string]>([
   ['quarters', [OCT, FEB, JAN], { by: 'quarter' }, '2025 Q1 2026 Q1 2026 Q4'],
   ['days', [OCT, JAN + 0.5, JAN], { by: 'day' }, '2026-01-20 2026-10-03'],
   ['bands', [99, 15, 2, 5, 14], { by: 'range', start: 5, end: 50 }, '<5 5-14 15-24 >=50'],
+  ['bands of fractions', [7.1, 6.9, 6.5, 'n/a'], { by: 'range', start: 6.5, step: 0.5 }, '6.5-7 7-7.5 n/a'],
+  ['whole bands with fractions', [9.7, 10], { by: 'range' }, '0-10 10-20'],
 ])('labels: %s', (_name, column, group, expected) => {
   const data = [['x', 'n'], ...column.map(value => [value, 1])]
   const rows = summary({ values: [{ col: 1, fn: 'sum' }], rowGrand: false, groups: group && { 0: group } }, data)

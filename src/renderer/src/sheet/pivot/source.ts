@@ -10,7 +10,7 @@ import { constantText, formatOf } from '../model/text/cellText'
 import { amountsFormat } from '../model/text/formatCodes'
 import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
-import { groupLabel, type Item, itemOrder, spansYears } from './labels'
+import { groupLabel, type Item, itemOrder, needsLong } from './labels'
 
 /** No workbook holds so many cells: a range beyond it is nearly all empty, and would take minutes to go through. */
 export const MOST_CELLS = 20_000_000
@@ -116,11 +116,11 @@ export class SourceReader {
     const { sheet, range } = this.source
     const items: Item[] = []
     const byLabel = new Map<string, number>()
-    const hasYears = group?.by === 'month' && spansYears(this.values(col))
+    const isLong = !!group && needsLong(this.values(col), group)
     const numbers: (LabelNumber | undefined)[] = []
     const itemOf = (value: CellValue, format: string | undefined) => {
       const text = formattedText(value, format)
-      const label = group ? groupLabel(value, group, text, hasYears) : text
+      const label = group ? groupLabel(value, group, text, isLong) : text
       return cached(byLabel, label, () => {
         numbers.push(typeof value === 'number' && !group ? { value, fmt: format || undefined } : undefined)
         return items.push({ label, value }) - 1
