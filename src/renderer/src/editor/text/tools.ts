@@ -3,9 +3,9 @@
 import type { Editor } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
-import { textOrder } from '../../../../common/textOrder'
 import { isDeleted } from '../schema'
 import { type CaseMode, convert } from './model/convert'
+import { sortByTexts } from './model/order'
 
 interface Range {
   from: number
@@ -88,9 +88,7 @@ export function sortSelection(editor: Editor, direction: string): boolean {
   if (!range || range.endIndex - range.startIndex < 2) return false
   const children = range.parent.children.slice(range.startIndex, range.endIndex)
   if (children.some(joinsRows)) return false
-  const compare = textOrder({ numeric: true, sensitivity: 'base' })
-  const sign = direction === 'asc' ? 1 : -1
-  const sorted = children.toSorted((a, b) => sign * compare(a.textContent, b.textContent))
+  const sorted = sortByTexts(children, [{ textOf: node => node.textContent, desc: direction !== 'asc' }])
   if (sorted.some((child, i) => child !== children[i])) {
     tr.replaceWith(range.start, range.end, sorted)
     tr.setSelection(TextSelection.between(tr.doc.resolve(range.start), tr.doc.resolve(range.end)))

@@ -2,8 +2,8 @@
 
 import { cached } from '../../../../../common/cached'
 import { textOrder } from '../../../../../common/textOrder'
+import { dateIn, isMonthFirst } from '../../text/model/dates'
 import type { RecipientRecord } from './addressBlock'
-import { dateIn, isMonthFirst } from './dates'
 import { type MergeTest, textOf } from './mergeNodes'
 
 export type MergeCondition = Required<MergeTest>

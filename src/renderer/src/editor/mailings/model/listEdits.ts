@@ -1,9 +1,7 @@
 // Work on the rows of a recipient list: searching, sorting and finding duplicates.
-import { textOrder } from '../../../../../common/textOrder'
-import { dateIn, isMonthFirst } from './dates'
+import { sortByTexts } from '../../text/model/order'
 import type { RecipientRow } from './recipients'
 
-const compareTexts = textOrder({ numeric: true, sensitivity: 'base' })
 const BETWEEN = '\u0001'
 
 const searched = new WeakMap<RecipientRow, string>()
@@ -17,19 +15,8 @@ export function matchingRows(rows: RecipientRow[], search: string): RecipientRow
   })
 }
 
-/** A column of dates by their days. */
-export function sortBy(rows: readonly RecipientRow[], column: number, descending: boolean): RecipientRow[] {
-  const sign = descending ? -1 : 1
-  const texts = rows.map(({ values }) => values[column] ?? '')
-  const monthFirst = isMonthFirst(texts)
-  const days = new Map(rows.map((row, i) => [row, texts[i].trim() ? dateIn(texts[i], monthFirst) : 0]))
-  const areDates = ![...days.values()].some(Number.isNaN)
-  return rows.toSorted((a, b) =>
-    areDates
-      ? sign * (days.get(a)! - days.get(b)!)
-      : sign * compareTexts(a.values[column] ?? '', b.values[column] ?? ''),
-  )
-}
+export const sortBy = (rows: readonly RecipientRow[], column: number, desc: boolean): RecipientRow[] =>
+  sortByTexts(rows, [{ textOf: ({ values }) => values[column] ?? '', desc }])
 
 /** Unticks every row that repeats an earlier one. */
 export function findDuplicates(all: readonly RecipientRow[]): { rows: RecipientRow[]; count: number } {

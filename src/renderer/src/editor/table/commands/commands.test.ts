@@ -106,6 +106,17 @@ test.each([
   ],
   ['dates', ['2024-01-05', '12/31/2023', '2023-02-01'], ['2023-02-01', '12/31/2023', '2024-01-05']],
   [
+    'dates with the day first, as one of them tells',
+    ['03/02/2025', '28/02/2025', '١/١٢/٢٠٢٤', '15\u200f/01\u200f/2025', '5 March 2024'],
+    ['5 March 2024', '١/١٢/٢٠٢٤', '15\u200f/01\u200f/2025', '03/02/2025', '28/02/2025'],
+  ],
+  [
+    'amounts',
+    ['1,200 ريال', '300 ريال', '−5 ريال', '7.25 ريال', '7.5 ريال', '—'],
+    ['—', '−5 ريال', '7.25 ريال', '7.5 ريال', '300 ريال', '1,200 ريال'],
+  ],
+  ['sums of money', ['$1,200', '-$5', '$300', '$-7'], ['$-7', '-$5', '$300', '$1,200']],
+  [
     'texts, equal ones as they stood',
     ['b', 'Item-10', 'B', 'Axe-20', 'Item-2'],
     ['Axe-20', 'b', 'B', 'Item-2', 'Item-10'],
@@ -114,6 +125,47 @@ test.each([
   const editor = open(tableOf([['z'], ...before.map(text => [text])]))
   table.sortTable(editor, [{ col: 0, desc: false }], true)
   expect(first(editor).children.map(row => row.textContent)).toEqual(['z', ...after])
+})
+
+test('headings that repeat and totals keep their places in a sort', () => {
+  const editor = open(tableOf([['Sales'], ['Amount'], ['7'], ['30'], ['12'], ['']]))
+  const caretIn = (row: number) => {
+    let at = 0
+    editor.state.doc.descendants((node, pos) => {
+      if (node.type.name === 'tableRow' && row-- === 0) at = pos
+    })
+    editor.commands.setTextSelection(at + 3)
+  }
+  caretIn(5)
+  table.tableFormula(editor, '=SUM(ABOVE)', '')
+  for (const row of [0, 1]) {
+    caretIn(row)
+    table.setRowFlag(editor, 'repeatHeader', true)
+  }
+  table.sortTable(editor, [{ col: 0, desc: true }], true)
+  expect(first(editor).children.map(row => row.textContent)).toEqual([
+    'Sales',
+    'Amount',
+    '30',
+    '12',
+    '7',
+    '49',
+  ])
+})
+
+test('the result of a formula takes the place of no marked number', () => {
+  const editor = open(tableOf([['7'], ['30'], ['']]))
+  const mark = (rows: number) => {
+    const cells: number[] = []
+    editor.state.doc.descendants((node, pos) => void (node.type.name === 'tableCell' && cells.push(pos)))
+    editor.commands.setCellSelection({ anchorCell: cells[0], headCell: cells[rows - 1] })
+  }
+  mark(2)
+  expect(table.hasPlaceForFormula(editor)).toBe(false)
+  mark(3)
+  expect(table.hasPlaceForFormula(editor)).toBe(true)
+  table.tableFormula(editor, '=SUM(ABOVE)', '')
+  expect(first(editor).children.map(row => row.textContent)).toEqual(['7', '30', '37'])
 })
 
 describe('rows show by their place', () => {

@@ -5,9 +5,21 @@ import { type EditorState, Selection } from '@tiptap/pm/state'
 import { CellSelection, type Rect, type TableRect } from '@tiptap/pm/tables'
 import { isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
+import { sortByTexts } from '../../text/model/order'
 import { type Direction, formatResult, inDigitsOf, readFormula } from '../model/formula'
-import { compareValues, leadingNumber, sortValue } from '../model/values'
-import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, tableIsRtl, wholeGrid } from './grid'
+import { leadingNumber } from '../model/values'
+import {
+  cellAt,
+  cellsIn,
+  type GridCell,
+  gridOf,
+  keepDirection,
+  rowsOf,
+  run,
+  selected,
+  tableIsRtl,
+  wholeGrid,
+} from './grid'
 import { keepLooks } from './placeLooks'
 
 export interface SortKey {
@@ -38,31 +50,45 @@ export function canSort(editor: Editor): boolean {
   return !!grid && !joinsRows(grid)
 }
 
-/** Where several rows are marked, only they are sorted: a total below them stays there. */
-function sortedRows({ selection }: EditorState, { top, bottom, map }: TableRect): [number, number] {
-  return selection instanceof CellSelection && bottom - top > 1 ? [top, bottom] : [0, map.height]
+/** How many rows at the top are headings: those that repeat on every page, or else the first. */
+function headingsOf(rows: readonly PmNode[]): number {
+  const next = rows.findIndex(row => !row.attrs.repeatHeader)
+  return Math.max(1, next)
 }
 
-/** A table with a cell that spans rows stays as it is. With `header`, so does the first row. */
+/** It works out what stands above it, or the table's look has it as the last row. */
+const isTotal = (row: PmNode, isLast: boolean, { attrs }: PmNode): boolean =>
+  (isLast && attrs.totalRow) ||
+  row.children.some(cell => readFormula(String(cell.attrs.formula).split('|')[0])?.direction === 'ABOVE')
+
+/** Where several rows are marked, only they are sorted. Totals at the end stay there. */
+function sortedRows({ selection }: EditorState, grid: TableRect, hasHeadings: boolean): [number, number] {
+  const { table } = grid
+  const isMarked = selection instanceof CellSelection && grid.bottom - grid.top > 1
+  const top = Math.max(isMarked ? grid.top : 0, hasHeadings ? headingsOf(table.children) : 0)
+  const bottom = isMarked ? grid.bottom : table.childCount
+  let end = bottom
+  while (end > top && isTotal(table.child(end - 1), end === table.childCount, table)) end--
+  return [top, end > top ? end : bottom]
+}
+
+/** A table with a cell that spans rows stays as it is. With `header`, so do its headings. */
 export function sortTable(editor: Editor, keys: readonly SortKey[], header: boolean): boolean {
   return run(editor, (tr, grid) => {
     const { table, tableStart, map } = grid
     const textAt = slotTexts(grid)
-    const [top, bottom] = sortedRows(editor.state, grid)
+    const [top, bottom] = sortedRows(editor.state, grid, header)
     const rows = rowsOf(grid)
-      .map((row, index) => ({
-        ...row,
-        values: keys.map(({ col }) => sortValue(textAt(index, Math.min(col, map.width - 1)))),
-      }))
-      .slice(Math.max(top, header ? 1 : 0), bottom)
+      .map((row, index) => ({ ...row, index }))
+      .slice(top, bottom)
     if (!rows.length || joinsRows(grid)) return
-    const sorted = rows.toSorted((a, b) => {
-      for (const [i, { desc }] of keys.entries()) {
-        const order = compareValues(a.values[i], b.values[i])
-        if (order) return desc ? -order : order
-      }
-      return 0
-    })
+    const sorted = sortByTexts(
+      rows,
+      keys.map(({ col, desc }) => ({
+        textOf: ({ index }) => textAt(index, Math.min(col, map.width - 1)),
+        desc,
+      })),
+    )
     if (sorted.some((row, index) => row !== rows[index])) {
       const nodes = sorted.map(({ node }) => node)
       const last = rows.at(-1)!
@@ -103,12 +129,29 @@ function resultOf(doc: PmNode, grid: TableRect, text: string, format: string): s
   return inDigitsOf(texts, formatResult(formula.compute(numbers), format))
 }
 
+/** Of several marked cells the last takes the result, where it is empty: the others hold what is counted. */
+function resultCell({ selection }: EditorState, grid: TableRect): GridCell | null {
+  const cells = selection instanceof CellSelection ? selected(grid) : []
+  const last = cells.at(-1)
+  return cells.length > 1 && last && !textOf(last.node).trim() ? last : null
+}
+
+/** Not where it would take the place of several cells. */
+export function hasPlaceForFormula({ state }: Editor): boolean {
+  const grid = gridOf(state)
+  const isOne = !(state.selection instanceof CellSelection) || (!!grid && selected(grid).length < 2)
+  return isOne || (!!grid && !!resultCell(state, grid))
+}
+
 /** Types the result at the caret and answers it; null for an unknown formula or outside a table. */
 export function tableFormula(editor: Editor, text: string, format: string): string | null {
   let result: string | null = null
-  run(editor, (tr, grid) => {
+  run(editor, (tr, marked) => {
+    const own = resultCell(editor.state, marked)
+    const grid = own ? { ...marked, ...marked.map.findCell(own.pos - marked.tableStart) } : marked
     result = resultOf(tr.doc, grid, text, format)
     if (result === null) return
+    if (own) tr.setSelection(Selection.near(tr.doc.resolve(own.pos + 1)))
     tr.insertText(result)
     const cell = cellAt(grid, grid.top, grid.left)
     tr.setNodeAttribute(cell, 'formula', [text.trim(), format, result].join('|'))

@@ -1,6 +1,7 @@
 // The looks of the selected paragraphs: lists, indents, alignment, direction, colours, lines and spacing.
 
 import type { Editor } from '@tiptap/core'
+import { CellSelection } from '@tiptap/pm/tables'
 import { tr } from '../../../i18n'
 import { ChoiceMenu, Group, Icon, Popover, Split, Swatches } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
@@ -18,6 +19,7 @@ import {
 import { explainHeadings, PARAGRAPH_COMMANDS } from '../formatting/commands'
 import { selectionLook } from '../formatting/look'
 import { shownLook, styleAt, styleLook } from '../formatting/selectionLook'
+import { askSort } from '../table/forms'
 
 const LINE_CHOICES = LINE_HEIGHTS.map(value => ({ value, label: String(value) }))
 const SORT_CHOICES = [
@@ -48,6 +50,7 @@ export function ParagraphGroup(context: EditorContext) {
       />
     )
   const sort = (direction: string) => {
+    if (editor.state.selection instanceof CellSelection) return void askSort(context, direction)
     const isSorted = sortSelection(editor, direction)
     editor.view.focus()
     if (isSorted) return

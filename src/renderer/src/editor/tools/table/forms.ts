@@ -11,6 +11,7 @@ import {
   currentSizes,
   type HeightRule,
   type Horizontal,
+  hasPlaceForFormula,
   setCellPadding,
   setColumnWidth,
   setRowHeight,
@@ -114,7 +115,7 @@ const ORDERS = [
   { value: 'desc', label: 'تنازلي' },
 ]
 
-export async function askSort({ editor, actions }: EditorContext): Promise<void> {
+export async function askSort({ editor, actions }: EditorContext, order = 'asc'): Promise<void> {
   if (!canSort(editor)) {
     await actions.dialogs.info('فرز', 'في الجدول خلايا تمتد على عدة صفوف. قسّمها أولًا، ثم افرز.')
     return
@@ -126,7 +127,7 @@ export async function askSort({ editor, actions }: EditorContext): Promise<void>
   }))
   const fields = [
     choice('c1', 'فرز حسب', columns),
-    choice('o1', 'الترتيب', ORDERS),
+    { ...choice('o1', 'الترتيب', ORDERS), value: order },
     choice('c2', 'ثم حسب', [{ value: '', label: '—' }, ...columns]),
     choice('o2', 'الترتيب', ORDERS),
     choice('header', 'الصف الأول عناوين', YES_NO),
@@ -157,6 +158,10 @@ const NUMBER_FORMATS = [
 ]
 
 export async function askFormula({ editor, actions: { dialogs } }: EditorContext): Promise<void> {
+  if (!hasPlaceForFormula(editor)) {
+    await dialogs.info('صيغة', 'ضع المؤشر في الخلية التي تريد النتيجة فيها، ثم اختر الصيغة.')
+    return
+  }
   const answer = await dialogs.form('صيغة', [
     { name: 'f', label: 'الصيغة', value: '=SUM(ABOVE)' },
     choice('fmt', 'تنسيق الأرقام', NUMBER_FORMATS),

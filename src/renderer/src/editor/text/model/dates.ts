@@ -1,6 +1,6 @@
-// Dates in a recipient list: texts as a sheet shows them or people type them, compared by their days.
+// Dates in a column of texts, as a sheet shows them or people type them, compared by their days.
 
-import { latinDigits } from '../../../../../common/digits'
+import { latinNumerals } from '../../../../../common/digits'
 import { PARSE_LOCALE } from '../../../i18n/dateOrder'
 
 /** Where months have names of their own, and English ones in short. */
@@ -27,9 +27,9 @@ const IN_NUMBERS = new RegExp(`^(\\d{1,2})(${SIGNS})(\\d{1,2})(?:\\2(\\d{4}|\\d\
 /** Perhaps with the day of the week in front. */
 const WITH_NAME =
   /^(?:\p{L}+[,،]?\s+)?(?:(\d{1,2})[\s-]+(\p{L}[\p{L}\s]*?)|(\p{L}+)\s+(\d{1,2})),?(?:[\s-]+(\d{4}|\d\d))?$/u
-const TIME = /[\sT]+\d{1,2}:\d\d(?::\d\d)?(?:\s*(?:[ap]m|ص|م))?$/i
+const TIME = /(?:^|[\sT]+)(\d{1,2}):(\d\d)(?::(\d\d))?(?:\s*([ap]m|ص|م))?$/i
 
-const plain = (text: string) => latinDigits(text).trim().replace(TIME, '')
+const plain = (text: string) => latinNumerals(text).trim().replace(TIME, '')
 
 const LATEST_SHORT_YEAR = 29 // '29 is in this century, '30 in the last
 
@@ -60,6 +60,14 @@ export function dateIn(text: string, isMonthFirst: boolean): number {
 function dayOf(year: number, month: number, day: number): number {
   const date = new Date(Date.UTC(year, month - 1, day))
   return date.getUTCMonth() === month - 1 && date.getUTCDate() === day ? date.getTime() : Number.NaN
+}
+
+/** In ms since midnight; 0 for a date alone. */
+export function timeIn(text: string): number {
+  const [, hours, minutes, seconds = 0, half] = TIME.exec(latinNumerals(text).trim()) ?? []
+  if (!hours) return 0
+  const hour = half ? (Number(hours) % 12) + (/^[pم]/i.test(half) ? 12 : 0) : Number(hours)
+  return ((hour * 60 + Number(minutes)) * 60 + Number(seconds)) * 1000
 }
 
 /** Whether dates such as 3/4/2026 in a column begin with the month: what one leaves open, the others tell. */
