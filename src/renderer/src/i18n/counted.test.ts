@@ -19,3 +19,8 @@ test('the words of a user that look like a count stay', () => {
   expect(trWith('تم حفظ {0}', '5 صفحة')).toBe('تم حفظ 5 صفحة')
   expect(trWith('{0} نتيجة', '500+')).toBe('500+ نتيجة')
 })
+
+test('the preposition "to" joins a word, and stands apart before a figure', () => {
+  const sentences = [1, 2, 5].map(count => trWith('حُفظ السرد لـ {0} شريحة', count))
+  expect(sentences).toEqual(['حُفظ السرد لشريحة واحدة', 'حُفظ السرد لشريحتين', 'حُفظ السرد لـ 5 شرائح'])
+})

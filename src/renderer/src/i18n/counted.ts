@@ -33,7 +33,7 @@ const PLURALS: Readonly<Record<string, string>> = {
 const rules = new Intl.PluralRules('ar')
 const SLOT_AND_NOUN = /\{(\d)\} ([ء-ي]+)(?:ًا)?(?![ء-ْ])/g
 /** After these, the word for two stands in its other case. */
-const GOVERNS = /(?:^|[ (])(?:س?ي?تمت? \S+|إلى|على|من|عند|في|كل|نحو|آخر|لـ|تحديد|توقيتات) $/
+const GOVERNS = /(?:^|[ (])(?:س?ي?تمت? \S+|إلى|على|من|عند|في|قبل|بعد|كل|نحو|آخر|لأول|لـ|تحديد|توقيتات) $/
 
 // Arabic data: the word for one, and the endings of two as a subject and otherwise
 const [ONE, TWO] = [{ m: 'واحد', f: 'واحدة' }, ['ان', 'ين']]
@@ -56,9 +56,10 @@ function counted(count: number, noun: string, isGoverned: boolean): string {
 
 /** The Arabic template with its counted nouns written out; its other slots stay. */
 export function withCounts(template: string, values: readonly (string | number)[]): string {
-  return template.replace(SLOT_AND_NOUN, (slot, number, noun, at) => {
+  const sentence = template.replace(SLOT_AND_NOUN, (slot, number, noun, at) => {
     const value = values[number]
     const isCounted = typeof value === 'number' && Object.hasOwn(PLURALS, noun)
     return isCounted ? counted(value, noun, GOVERNS.test(template.slice(0, at))) : slot
   })
+  return sentence.replace(/لـ (?=[ء-ي])/g, 'ل') // only before a figure it stands apart
 }

@@ -44,6 +44,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['an amount in brackets named as they were typed', [...')1,250('], ['(1,250)']],
   ['an amount in brackets named by their shape', [...'(1,250)'], ['(1,250)']],
   ['brackets of which only the outer ones were turned', [...')HL-7 (a) x('], ['(HL-7 (a) x)']],
+  ['a bracket that a line above has opened', [...'.)C:/Data'], ['.(C:/Data']],
   ['brackets side by side, all turned', [...')1( )2('], ['(1) (2)']],
   ['a bracket that closes a number', [...'1) HL (a)'], ['1) HL (a)']],
   ['a number in the run of a Latin word', [...'ب |Windows 10| و'], ['و Windows 10 ب']],
