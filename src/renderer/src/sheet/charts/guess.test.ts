@@ -70,6 +70,7 @@ test.each<[string, Typed[][], string, string?]>([
   ['remarks after a calibration', [['mg/L', 'Abs', 'Note'], [0, 0, null], [1, 0.1, null], [5, 0.5, 'lost'], [20, 2, null]], 'column | 0 1 5 20 | Abs: 0 0.1 0.5 2'],
   ['who measured, after the measures', [['mg/L', 'Abs', 'By'], [0, 0, 'Ali'], [1, 0.1, 'Ali'], [5, 0.5, 'Sara']], 'column | 0 1 5 | Abs: 0 0.1 0.5'],
   ['little above the limit of detection', [['Sample No', 'Lead'], [1, '<0.1'], [2, 'n.d.'], [3, 0.4], [4, 'n/a'], [5, 'n.d.']], 'column | 1 2 3 4 5 | Lead:   0.4  '],
+  ['results stored as texts', [['Day', 'pH', 'mV'], [1, '7.2', 5], [2, '7.1', 6], [4, 'n/a', 8]], 'column | 1 2 4 | pH:    | mV: 5 6 8'],
   ['a spectrum from the longest wave', [['nm', 'Abs'], [800, 0.1], [790, 0.3], [780, 0.2]], 'column | 800 790 780 | Abs: 0.1 0.3 0.2'],
   ['a column still to be filled', [['Month', 'Plan', 'Actual'], ['Mar', 5, null], ['Apr', 6, null]], 'line | Mar Apr | Plan: 5 6 | Actual:  '],
 ])('%s', (_name, rows, expected, range) => {

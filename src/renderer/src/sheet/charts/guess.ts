@@ -6,6 +6,7 @@ import { key } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
+import { plainNumber } from '../model/text/entry'
 import { showsDate, showsTime } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
@@ -113,6 +114,13 @@ class Table {
     return new Set(texts).size < 2
   }
 
+  /** Whether its numbers were stored as texts, as instruments write them. Those of the first column name the rows. */
+  private areTypedNumbers(rows: readonly number[], c: number, heading: string): boolean {
+    const texts = rows.map(r => this.text(r, c)).filter(text => text && !STAND_IN.test(text))
+    const isName = c === this.grid.cols[0] || NUMBERING.test(heading) || YEAR.test(heading)
+    return !isName && texts.length > 0 && texts.every(text => plainNumber(text) !== null)
+  }
+
   /** Whether a column holds times of day, or how long something took. */
   holdsTimes(rows: readonly number[], c: number): boolean {
     const first = rows.find(r => typeof this.value(r, c) === 'number')
@@ -129,7 +137,12 @@ class Table {
     for (const r of rows) counts[this.kind(r, c)]++
     const { text, date, number } = counts
     if (!text && !date && !number) return 'empty'
-    if (text > number && !date && (number || areTimes([heading])) && this.areStandIns(rows, c))
+    const mayStandIn = number > 0 || areTimes([heading])
+    if (
+      text > number &&
+      !date &&
+      ((mayStandIn && this.areStandIns(rows, c)) || this.areTypedNumbers(rows, c, heading))
+    )
       return number ? 'number' : 'empty'
     if (number >= text && number >= date) {
       const values = this.numbers(rows, c)

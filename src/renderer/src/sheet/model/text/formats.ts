@@ -326,8 +326,9 @@ export function fitNumber(
 /** The code that shows a number with fixed decimals as General showed it. */
 export function generalAsFixed(value: CellValue): string {
   if (typeof value !== 'number') return '0'
-  const decimals = /\.(\d+)/.exec(String(value))?.[1].length ?? 0
-  return decimals ? `0.${'0'.repeat(Math.min(10, decimals))}` : '0'
+  const [, decimals = '', power] = /(?:\.(\d+))?(E.*)?$/.exec(numberText(value, 'General')) ?? []
+  const fixed = decimals ? `0.${'0'.repeat(Math.min(10, decimals.length))}` : '0'
+  return power ? `${fixed}E+00` : fixed
 }
 
 /** The format code with one decimal place more or fewer in every section that has decimals. */
