@@ -4,6 +4,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection, cellAround, columnResizingPluginKey, nextCell, TableMap } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
+import { onDragEscape } from '../../lib/dragEscape'
 import { hasRowsApart, px, zoomOf } from '../pageLayout/measure/elements'
 import { FITTED } from '../pageLayout/model/fitted'
 import { styleOfTable } from '../pageLayout/model/rowsApart'
@@ -79,11 +80,13 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
     if (!next.buttons) finish(next)
     else if (at) showWidths(table, cols, moved(drawn, at.index, (next.clientX - startX) / scale, room))
   }
-  const finish = (last: MouseEvent) => {
+  /** Without an event everything stays as it was. */
+  const finish = (last?: MouseEvent) => {
     target.removeEventListener('mousemove', move)
     target.removeEventListener('mouseup', finish)
+    endEscape()
     if (view.isDestroyed) return
-    const at = column()
+    const at = last && column()
     const { tr } = view.state
     for (const { style, before } of styles) style.cssText = before
     const widths = at && moved(drawn, at.index, (last.clientX - startX) / scale, room)
@@ -93,6 +96,7 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
     }
     view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
   }
+  const endEscape = onDragEscape(() => finish())
   target.addEventListener('mousemove', move)
   target.addEventListener('mouseup', finish)
   const startWidth = cell.offsetWidth

@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
+import { onDragEscape } from '../../../lib/dragEscape'
 import { type EditorActions, useFollow } from '../../actions'
 import { follow } from '../../actions/follow'
 import type { DocLayout } from '../../pageLayout'
@@ -70,6 +71,8 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
   const block = useFollow(editor, readBlock)
   const [drag, setDrag] = useState<Drag | null>(null)
   const press = useRef({ x: 0, start: 0 })
+  const isDragged = drag !== null
+  useEffect(() => (isDragged ? onDragEscape(() => setDrag(null)) : undefined), [isDragged])
   const scale = useRef<HTMLDivElement>(null)
   useOverPage(editor, scale)
   const rtl = useSide(editor)

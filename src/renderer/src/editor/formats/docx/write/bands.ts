@@ -5,6 +5,7 @@ import { type BandKind, type DocLayout, PAGE_OF_PAGES, pageDimensions } from '..
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
 import { bandLine, type PageNumber, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
+import { textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { PARAGRAPH_STYLES } from '../names'
 import { twips } from './blocks'
@@ -18,6 +19,9 @@ import {
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
 import { paragraphProps, value } from './props'
+
+/** Else some programs count the empty lines of headers and footers. */
+const UNNUMBERED = '<w:pPr><w:suppressLineNumbers/></w:pPr>'
 
 const ROOTS = { header: 'w:hdr', footer: 'w:ftr' }
 
@@ -73,7 +77,7 @@ export function ownBands(context: DocxWriteContext, kind: BandKind): SectionBand
   if (!runs && !(isHeader && cleanDesign(layout).watermark)) return bands
   const { dressBand = (_kind, paragraph) => paragraph } = context
   add('default', (part, index) => dressBand(kind, bandXml(layout, kind, runs, mark(part, index))))
-  if (layout.firstPageDifferent) add('first', (part, index) => `<w:p>${mark(part, index)}</w:p>`)
+  if (layout.firstPageDifferent) add('first', (part, index) => `<w:p>${UNNUMBERED}${mark(part, index)}</w:p>`)
   if (hasEvenBands(context)) bands.even = bands.default
   return bands
 }
@@ -117,7 +121,7 @@ function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
 }
 
 function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''): string {
-  const width = twips(pageDimensions(layout).w - layout.marginLeft - layout.marginRight)
+  const width = twips(textWidth(layout))
   const hasLine = kind === 'header' ? layout.headerLine : layout.footerLine
   const side = kind === 'header' ? 'bottom' : 'top'
   const properties = paragraphProps({
@@ -147,9 +151,8 @@ export function watermarkRun(
 }
 
 function textAreaSizes(layout: DocLayout): TextAreaSizes {
-  const { w, h } = pageDimensions(layout)
   return {
-    textWidthPt: (w - layout.marginLeft - layout.marginRight) * 0.75,
-    textHeightPt: (h - layout.marginTop - layout.marginBottom) * 0.75,
+    textWidthPt: textWidth(layout) * 0.75,
+    textHeightPt: (pageDimensions(layout).h - layout.marginTop - layout.marginBottom) * 0.75,
   }
 }

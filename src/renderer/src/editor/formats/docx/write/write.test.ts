@@ -324,6 +324,13 @@ test('sections: kinds, columns, numbering and bands of the first alone', () => {
   expect(second).not.toMatch(/Reference|titlePg|w:start=|<w:cols/)
 })
 
+test('the right of a header is where the text ends beside a binding margin', () => {
+  const header = (layout: Partial<DocLayout>) =>
+    archiveOf([p('a')], { headerRight: 'x', gutter: 60, ...layout }).text('word/header1.xml')
+  expect(header({})).toContain('<w:tab w:val="right" w:pos="8130"/>')
+  expect(header({ gutterPos: 'top' })).toContain('<w:tab w:val="right" w:pos="9030"/>')
+})
+
 test('fields: nested codes, Arabic dates, deleted codes', () => {
   // biome-ignore lint/suspicious/noThenProperty: the attribute's name in stored documents
   const merge = node('mergeIf', { field: 'City', op: 'equals', value: 'x', then: 'y', otherwise: '' })
