@@ -23,6 +23,7 @@ test.each([
   ['العمر =DATEDIF(A2,TODAY(),"Y"). ثم', 'العمر [=DATEDIF(A2,TODAY(),"Y")]. ثم'],
   ['تم حفظ Lecture 2 2026.pptx', 'تم حفظ Lecture 2 2026.pptx'],
   ['تم حفظ خطة المبيعات 2026.pptx', 'تم حفظ خطة المبيعات [2026.pptx]'],
+  ['جمع تلقائي (Alt+=)', 'جمع تلقائي ([Alt+=])'],
   ['تعليق - ثم 3.5 (من 10)', 'تعليق - ثم 3.5 (من 10)'],
 ])('in "%s" what an Arabic line would turn stands in its own order', (text, expected) => {
   expect(inOwnOrder(text)).toBe(expected.replaceAll('[', '\u2066').replaceAll(']', '\u2069'))

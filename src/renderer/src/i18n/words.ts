@@ -30,11 +30,11 @@ const translator = createTranslator(table)
 export const COMMA = english ? ', ' : '، '
 
 /**
- * What an Arabic line would turn round: signs at the ends of a Latin word or a number (".doc", "-1", "https://"), and
- * numbers that go on behind a sign ("2222.SR", "2027-118"). Not behind a Latin word, whose order they share.
+ * What an Arabic line would turn round: signs at the ends of a Latin word or a number (".doc", "-1", "https://", "Ctrl+["),
+ * and numbers that go on behind a sign ("2222.SR", "2027-118"). Not behind a Latin word, whose order they share.
  */
 const TURNED =
-  /(?<![^\s(«"و])(?<![A-Za-z][^؀-ۿ()«»"\u2066-\u2069]* )(?:=[^\s؀-ۿ]*[A-Za-z0-9)]|[.#$<>+*-][^\s؀-ۿ()]*[A-Za-z0-9]|\d[\d.,]*(?:-|\.(?=[A-Za-z]))[\w.-]*\w|[A-Za-z][\w+]*(?::\/\/[^\s؀-ۿ»"]*|\+))(?![\w+])/g
+  /(?<![^\s(«"و])(?<![A-Za-z][^؀-ۿ()«»"\u2066-\u2069]* )(?:=[^\s؀-ۿ]*[A-Za-z0-9)]|[.#$<>+*-][^\s؀-ۿ()]*[A-Za-z0-9]|\d[\d.,]*(?:-|\.(?=[A-Za-z]))[\w.-]*\w|(?:(?:Ctrl|Alt|Shift)\+)+[^\w\s]|[A-Za-z][\w+]*(?::\/\/[^\s؀-ۿ»"]*|\+))(?![\w+])/g
 
 /** An Arabic text in which each of these stands in its own order. */
 export const inOwnOrder = (text: string) =>

@@ -38,17 +38,18 @@ interface Piece {
 const CELLS = new Set(['range', 'range_beam', 'range_ternary'])
 const NAMED = new Set(['range_named', 'structured'])
 
-const ARABIC_FORMULA_CHARS = /[،؛٠-٩٫]/
+const ARABIC_FORMULA_CHARS = /[،؛٪٠-٩٫]/
 /** Text, sheet names, columns, and names: what an Arabic digit or comma is part of. Then what stands free. */
 const FORMULA_PARTS =
-  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^\]]*\]?|[\p{L}_\\][\p{L}\p{M}\p{N}_.\\]*|[،؛]|[٠-٩٫]+/gu
+  /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|\[[^\]]*\]?|[\p{L}_\\][\p{L}\p{M}\p{N}_.\\]*|[،؛٪]|[٠-٩٫]+/gu
 
-/** The formula with Arabic separators and free-standing Arabic numbers written in Latin, character for character. */
+/** The formula with Arabic separators, signs and free-standing numbers written in Latin, character for character. */
 export function latinFormula(formula: string): string {
   if (!ARABIC_FORMULA_CHARS.test(formula)) return formula
   return formula.replace(FORMULA_PARTS, part => {
     if (part === '،') return ','
     if (part === '؛') return ';'
+    if (part === '٪') return '%'
     return /^[٠-٩٫]/.test(part) ? latinDigits(part) : part
   })
 }

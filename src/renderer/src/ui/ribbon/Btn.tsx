@@ -1,7 +1,7 @@
 // A ribbon button.
 
 import { createContext, type MouseEvent, type ReactNode, use } from 'react'
-import { english, tr, trAs, trWith } from '../../i18n'
+import { english, nameInOrder, tr, trAs, trWith } from '../../i18n'
 
 /** A press on a control of the ribbon leaves the focus and the selection in the document. */
 export const stop = (event: MouseEvent) => event.preventDefault()
@@ -29,7 +29,7 @@ export function Btn(props: BtnProps) {
   const { icon, label, en, showLabel, large, active, disabled, onClick, shortcut, tip } = props
   const name = trAs(label, en)
   const isOff = use(ControlsOff)
-  const title = shortcut ? `${name} (${shortcut})` : name
+  const title = shortcut ? nameInOrder(`${name} (${shortcut})`) : name
   return (
     <button
       type="button"
