@@ -66,13 +66,46 @@ export function sharedFormula(
   // One that names the same cells in every row is the column's only where the records around all have it.
   const isFixed = moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)
   if (isFixed && !(rows.length >= MOST_ALIKE && rows.every(r => sheet.cell(r, c)?.f === f))) return
-  const moved = withFormula.map(r => moveFormula(sheet.cell(r, c)!.f!, first - r, 0))
-  const shared = usual(moved, least)
+  const own = (r: number) => sheet.cell(r, c)!.f!
+  // A balance beside inserted rows still goes on from the record on their other side.
+  const closedUp = (r: number) => {
+    if (r === last + 1) return withOtherRow(own(r), sheet.name, first - 1, last)
+    return r === first - 1 ? withOtherRow(own(r), sheet.name, last + 1, first) : own(r)
+  }
+  const inFirst = (read: (r: number) => string) =>
+    withFormula.map(read).filter(text => !text.includes('#REF!'))
+  const moved = inFirst(r => moveFormula(own(r), first - r, 0))
+  const alike = Math.max(2, least)
+  const shared =
+    usual(moved, alike) ??
+    usual(
+      inFirst(r => moveFormula(closedUp(r), first - r, 0)),
+      alike,
+    ) ??
+    // All may read one and the same cell, such as a rate, without a $.
+    usual(
+      inFirst(r => withOtherRow(own(r), sheet.name, r, first)),
+      alike,
+    ) ??
+    usual(moved, least)
   const isInterrupted =
     !!shared &&
     (goesOnFromNone(sheet, records, c, shared, first - 1) ||
       goesOnFromNone(sheet, records, c, moveFormula(shared, last - first, 0), last + 1))
-  return isInterrupted ? undefined : shared
+  const isTooEarly = !!shared && readsRowsBefore(shared, Math.min(records.top, first))
+  return isInterrupted || isTooEarly ? undefined : shared
+}
+
+/** Whether a formula reads several rows that begin above the records, as an average of the last days would in the first ones. */
+function readsRowsBefore(formula: string, first: number): boolean {
+  let isBefore = false
+  rewriteRefs(formula, reference => {
+    const { top, bottom, $top } = reference.range
+    const isColumn = typeof top === 'number' && typeof bottom === 'number' && top < bottom
+    isBefore ||= !reference.context?.length && isColumn && !$top && top < first
+    return reference
+  })
+  return isBefore
 }
 
 /** Whether a formula of column `c` goes on from the record in row `r`, as a balance does, while that has none itself. */

@@ -1,15 +1,16 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
 import { latinDigits } from '../../../../common/digits'
-import { cellCount, cellName, inRange, key, normalize, rangeName } from './address'
+import { cellCount, cellName, colName, inRange, key, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
 import { addMonths, calendarDate, type DateUnit, stepDate } from './dates'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
+import { isTotal, rangesOf, recordTest, SAMPLE } from './lists/lists'
 import { dataRows } from './lists/tables'
 import { LISTS, placeIn } from './periodNames'
 import { hidesFormula } from './protection'
-import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
+import { type CellPosition, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import { currentRegion, holdsPeriods, isFilled } from './regions'
 import { finish, STEP, type Steps } from './slices'
 import { formatOf } from './text/cellText'
@@ -290,29 +291,71 @@ function isHeading(sheet: Sheet, calc: Evaluator, r: number, c: number): boolean
   return region.top === r && region.left < c && holdsPeriods(sheet, calc, region)
 }
 
-/** What a total in this cell adds up: the column of the list above, over cells that show nothing. */
-function numbersAbove(sheet: Sheet, calc: Evaluator, r: number, c: number): CellRange | null {
+/**
+ * What a total in this cell adds up: the column of the list above, over cells that show nothing, and of groups with sums of
+ * their own these sums alone.
+ */
+function numbersAbove(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  { r, c }: CellPosition,
+  fn: string,
+): CellRange[] {
   const column = (top: number, bottom: number) => ({ top, left: c, bottom, right: c })
   const isEmpty = (row: number) => (calc.value(sheet, row, c) ?? '') === ''
   const isNumber = (row: number) => typeof calc.value(sheet, row, c) === 'number'
   const used = Math.min(r - 1, sheet.usedEnd().row)
   let last = used
   while (last >= 0 && isEmpty(last)) last--
-  if (last < 0 || !isNumber(last)) return null
+  if (last < 0 || !isNumber(last)) return []
   const table = sheet.tableAt(last, c)?.[1]
   const filter = sheet.field('filter')?.range
   const list = table ? dataRows(table) : filter && { ...filter, top: filter.top + 1 }
-  if (list && inRange(list, last, c) && r > list.bottom) return column(list.top, list.bottom)
+  if (list && inRange(list, last, c) && r > list.bottom) return [column(list.top, list.bottom)]
+
+  const { isRecord } = recordTest(
+    book,
+    sheet,
+    currentRegion(sheet, last, c, { first: Math.max(0, last - SAMPLE), last }),
+  )
+  // A long column of formulas is not parsed for those that cannot be meant.
+  const ofColumn = new RegExp(`(?<![A-Z])${colName(c)}\\$?\\d+:`, 'i')
+  /** The first row that the sum of a group in this row adds up. */
+  const groupTop = (row: number): number | null => {
+    const f = sheet.cell(row, c)?.f
+    if (!f || !row || !ofColumn.test(f) || !isTotal(book, sheet, column(0, row - 1), row, c, f)) return null
+    return Math.min(
+      ...rangesOf(book, sheet, row, c, f).flatMap(({ top, left, right }) =>
+        left <= c && right >= c ? [top] : [],
+      ),
+    )
+  }
   const ofDays = isDay(sheet, calc, last, c)
   const goesOn = (row: number) =>
-    isNumber(row) ? isDay(sheet, calc, row, c) === ofDays : isEmpty(row) && !!sheet.cell(row, c)?.f
+    isNumber(row)
+      ? isDay(sheet, calc, row, c) === ofDays
+      : isEmpty(row) && (!!sheet.cell(row, c)?.f || isRecord(row))
+
+  if (fn === 'SUM' && groupTop(last) !== null) {
+    const sums: CellRange[] = []
+    for (let row = last; row >= 0 && goesOn(row); row--) {
+      const top = groupTop(row)
+      if (top === null) continue
+      sums.unshift(column(row, row))
+      row = top
+    }
+    return sums
+  }
   let first = last
-  while (first > 0 && goesOn(first - 1)) first--
+  while (first > 0 && goesOn(first - 1) && groupTop(first - 1) === null) first--
   if (first < last && isHeading(sheet, calc, first, c)) first++
-  return column(
-    afterRates(sheet, calc, [first, last], i => [i, c]),
-    used,
-  )
+  return [
+    column(
+      afterRates(sheet, calc, [first, last], i => [i, c]),
+      used,
+    ),
+  ]
 }
 
 /** For one cell: the formula to edit there. For several: writes totals below, and beside, and returns null. */
@@ -327,14 +370,12 @@ export function autoSum(
   const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
   const { top, left, bottom, right } = sel
   const hidden = filteredRows(sheet, calc)
-  const totalOf = (
-    range: CellRange,
-    name = `${cellName(range.top, range.left)}:${cellName(range.bottom, range.right)}`,
-  ) => {
+  const totalOf = (ranges: readonly CellRange[], name = ranges.map(rangeName).join()) => {
     // Under a filter a total is that of the rows in view, as in the status bar.
     const code = SUBTOTALS[fn]
-    const isFiltered =
-      range.left === range.right && [...hidden].some(r => r >= range.top && r <= range.bottom)
+    const isFiltered = ranges.some(
+      range => range.left === range.right && [...hidden].some(r => r >= range.top && r <= range.bottom),
+    )
     return code && isFiltered ? `=SUBTOTAL(${code},${name})` : `=${fn}(${name})`
   }
   if (top === bottom && left === right) {
@@ -342,19 +383,25 @@ export function autoSum(
     const c = isBeside
       ? firstInRow(sheet, calc, top, left - 1, namesColumn(sheet, calc, top, left - 1))
       : left
-    const range = c < left ? { ...sel, left: c, right: left - 1 } : numbersAbove(sheet, calc, top, left)
-    return { r: top, c: left, formula: range ? totalOf(range) : `=${fn}()` }
+    const ranges =
+      c < left
+        ? [{ ...sel, left: c, right: left - 1 }]
+        : numbersAbove(book, sheet, calc, { r: top, c: left }, fn)
+    const [range] = ranges
+    if (ranges.length !== 1) return { r: top, c: left, formula: range ? totalOf(ranges) : `=${fn}()` }
+    const name = `${cellName(range.top, range.left)}:${cellName(range.bottom, range.right)}`
+    return { r: top, c: left, formula: totalOf(ranges, name) }
   }
   const cells = (first: number, last: number) =>
     Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
   const isBlank = (r: number, c: number) => !isFilled(sheet.cell(r, c)) && calc.value(sheet, r, c) === null
   const hasEmptyRow = cells(left, right).every(c => isBlank(bottom, c))
   const hasEmptyCol = cells(top, bottom).every(r => isBlank(r, right))
-  const totals: [r: number, c: number, range: CellRange][] = []
+  const totals: [r: number, c: number, ...ranges: CellRange[]][] = []
   if (top === bottom && hasEmptyRow) {
     for (const c of cells(left, right)) {
-      const range = numbersAbove(sheet, calc, top, c)
-      if (range) totals.push([top, c, range])
+      const ranges = numbersAbove(book, sheet, calc, { r: top, c }, fn)
+      if (ranges.length) totals.push([top, c, ...ranges])
     }
   } else if (left === right && hasEmptyCol) {
     const names = left ? namesColumn(sheet, calc, bottom, left - 1) : -1
@@ -394,9 +441,9 @@ export function autoSum(
     if (hasEmptyRow && hasEmptyCol) totals.push([bottom, right, { top, left: right, bottom: lastRow, right }])
   }
   book.transact(() => {
-    for (const [r, c, range] of totals) {
+    for (const [r, c, ...ranges] of totals) {
       if (r >= MAX_ROWS || c >= MAX_COLS || hidden.has(r) || isFilled(sheet.cell(r, c))) continue
-      book.setCell(sheet, r, c, { ...sheet.typedCell(r, c), f: totalOf(range, rangeName(range)) })
+      book.setCell(sheet, r, c, { ...sheet.typedCell(r, c), f: totalOf(ranges) })
       onWritten?.(r, c)
     }
   })

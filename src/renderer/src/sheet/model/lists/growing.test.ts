@@ -315,6 +315,48 @@ test('a balance that begins with a typed number goes on when its first record go
   expect([1, 2, 3, 4].map(r => other.calc.value(other.sheet, r, 3))).toEqual([595, 600, 615, 640])
 })
 
+test.each<[string, Typed]>([
+  ['typed', 500],
+  ['worked out', '=B2-C2'],
+])('a payment put in right under the opening balance, which is %s, is in all balances', (_kind, opening) => {
+  const { book, sheet } = bookOf([
+    ['what', 'in', 'out', 'left'],
+    ['opening', opening === 500 ? null : 500, null, opening],
+    ['a', 10, null, '=D2+B3-C3'],
+    ['b', null, 20, '=D3+B4-C4'],
+    ['all', '=SUM(B2:B4)', '=SUM(C2:C4)'],
+  ])
+  shiftCells(book, sheet, 'rows', 2, 1)
+  put(book, sheet, [['x', null, 7]], 2)
+  joinLists(book, sheet, CALC, range('A3:C3'))
+  expect(
+    typedIn(sheet)
+      .slice(1, 5)
+      .map(row => row[3]),
+  ).toEqual([opening, '=D2+B3-C3', '=D3+B4-C4', '=D4+B5-C5'])
+})
+
+test('the first record of the first group is in its sum, and an average of the last days does not begin too early', () => {
+  const { book, sheet } = bookOf([
+    ['group', 'what', 'sum', null, 'day', 'sales', 'mean'],
+    ['food', 'tea', 10, null, 1, 10],
+    ['food', 'oil', 20, null, 2, 20, '=AVERAGE(F2:F3)'],
+    ['all food', null, '=SUM(C2:C3)', null, 3, 30, '=AVERAGE(F3:F4)'],
+    ['paper', 'ink', 5, null, 4, 40, '=AVERAGE(F4:F5)'],
+    ['paper', 'pen', 7, null, 5, 50, '=AVERAGE(F5:F6)'],
+    ['all paper', null, '=SUM(C5:C6)'],
+  ])
+  shiftCells(book, sheet, 'rows', 1, 1)
+  for (const [c, v] of ['food', 'salt', 3, null, 0, 5].entries()) {
+    if (v === null) continue
+    put(book, sheet, [[v]], 1, c)
+    joinLists(book, sheet, CALC, { top: 1, left: c, bottom: 1, right: c })
+  }
+  const after = typedIn(sheet)
+  expect([4, 7].map(r => after[r][2])).toEqual(['=SUM(C2:C4)', '=SUM(C6:C7)'])
+  expect(after.slice(1, 5).map(row => row[6])).toEqual([null, null, '=AVERAGE(F3:F4)', '=AVERAGE(F4:F5)'])
+})
+
 test('rows into which the formulas of a list are filled are in its total, also where nothing in it was typed', () => {
   const { book, sheet } = bookOf([
     [null, 'sum', 'tax', 'rate', 0.07],

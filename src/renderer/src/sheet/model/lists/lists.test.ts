@@ -425,6 +425,45 @@ describe('sums leave out the days and years that head the amounts', () => {
   })
 })
 
+test.each<[string, Typed[][], string, string[]]>([
+  [
+    'goes on over the cells that its records leave empty',
+    [
+      ['Day', 'Text', 'In', 'Out'],
+      [1, 'sale', 100],
+      [2, 'stamps', null, 9],
+      [3, 'sale', 80],
+      [4, 'tea', null, 2],
+      [],
+    ],
+    'C6:D6',
+    ['=SUM(C2:C5)', '=SUM(D2:D5)'],
+  ],
+  [
+    'ends at a line that is no record',
+    [['tea', 10], ['oil', 20], ['Others:'], ['ink', 5], []],
+    'A5:B5',
+    ['=SUM(B4)'],
+  ],
+  [
+    'of groups is that of their sums',
+    [['tea', 10], ['oil', 20], ['food', '=SUM(B1:B2)'], ['ink', 5], ['pen', 7], ['paper', '=SUM(B4:B5)'], []],
+    'A7:B7',
+    ['=SUM(B3,B6)'],
+  ],
+  [
+    'of the last group leaves out the others',
+    [['tea', 10], ['oil', 20], ['food', '=SUM(B1:B2)'], ['ink', 5], ['pen', 7], []],
+    'A6:B6',
+    ['=SUM(B4:B5)'],
+  ],
+])('the sum under a column %s', (_what, rows, sel, expected) => {
+  const { book, sheet } = bookOf(rows)
+  autoSum(book, sheet, calc, range(sel))
+  const last = range(sel).top
+  expect((typedIn(sheet)[last] ?? []).filter(Boolean)).toEqual(expected)
+})
+
 describe('conditions', () => {
   test.each<[CellValue, string, boolean]>([
     [null, '=', true],

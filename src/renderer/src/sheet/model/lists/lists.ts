@@ -167,12 +167,18 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
     })
   const isAlike = ([c, kind]: [number, string]) => usual.get(c) === kind
   const isAmount = (entry: [number, string]) => entry[1] !== 'string' && isAlike(entry)
+  const isOther = (kind: string | undefined) => kind !== undefined && kind !== 'string'
   return {
     hasAmount: (r: number) => kindsOf(r).some(isAmount),
     isRecord(r: number, except?: CellRange): boolean {
       const alike = kindsOf(r, except).filter(isAlike)
       const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
       return isTyped || isFilledDown(r, except)
+    },
+    /** Whether a row has texts alone, also where the records have amounts or dates: headings, and no record of texts. */
+    isHeading(r: number): boolean {
+      const kinds = kindsOf(r)
+      return kinds.every(([, kind]) => kind === 'string') && kinds.some(([c]) => isOther(usual.get(c)))
     },
     /** Of a record that lacks something yet, such as a name alone. */
     isBegun(r: number): boolean {
@@ -228,9 +234,10 @@ export function isTotal(
 ): boolean {
   if (!formula.startsWith('=') || records.bottom < records.top) return false
   const isOne = records.top === records.bottom
-  const summed = rangesOf(book, sheet, r, c, formula).filter(
-    range => overlaps(range, records) && (isOne || range.top < range.bottom),
-  )
+  const read = rangesOf(book, sheet, r, c, formula)
+  // The second balance reads the one record above it, and its own.
+  if (isOne && read.some(({ top, bottom }) => top === r && bottom === r)) return false
+  const summed = read.filter(range => overlaps(range, records) && (isOne || range.top < range.bottom))
   if (!summed.length || summed.some(range => range.bottom >= r)) return false
   const above = sheet.cell(r - 1, c)?.f
   if (!above || moveFormula(above, 1, 0) !== formula) return true
@@ -369,6 +376,18 @@ export function followLast(
   followRecords(book, sheet, wholeList(before), before.records, count, isMeant)
 }
 
+/** Whether a formula among the records sums up the group right above it, as an average of the last days does not. */
+function isGroupTotal(
+  sheet: Sheet,
+  records: CellRange,
+  last: number,
+  { r, c }: CellPosition,
+  formula: string,
+): boolean {
+  const isMoving = sheet.cell(r + 1, c)?.f === moveFormula(formula, 1, 0)
+  return r === last + 1 && !isMoving && isWorkedOut(sheet, records, r)
+}
+
 /**
  * After the rows from `first` on became records above those of a list: what read its records from the first one on reads
  * them, too, as totals, charts and sums so far do. A record's own look at the next ones stays as it is.
@@ -386,7 +405,9 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
       const isBeside = here === sheet && !!at && at.r >= top && at.r <= bottom
       const isOfRecord = isBeside && !standsApart(sheet, records, at)
       const isSoFar = isBeside && range.$top && !range.$bottom
-      const isWhole = range.bottom > top && range.bottom >= bottom && (range.$top || !(isOfRecord || isRule))
+      const isOfGroup = isBeside && isGroupTotal(sheet, records, range.bottom, at, formula)
+      const isEnd = range.bottom >= bottom || isOfGroup
+      const isWhole = range.bottom > top && isEnd && (range.$top || isOfGroup || !(isOfRecord || isRule))
       if (!isSoFar && !isWhole) return reference
       isRead = true
       return { ...reference, range: { ...range, top: first } }

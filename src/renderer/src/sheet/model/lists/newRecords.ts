@@ -193,7 +193,9 @@ function joinPlain(
   }
   const above = recordsBeside(book, sheet, calc, written, -1)
   const isUnderTotals = !!above && above.bottom < top - 1
-  if (above && !isUnderTotals && isNew(above)) {
+  const below = recordsBeside(book, sheet, calc, written, 1)
+  const isUnderHeadings = !!below && recordTest(book, sheet, below).isHeading(top - 1)
+  if (above && !isUnderTotals && !isUnderHeadings && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) =>
       hasTotals(book, sheet, { ...above, bottom: r - 1 }, r) || !!sheet.tableAt(r, above.left)
@@ -204,7 +206,6 @@ function joinPlain(
     joinRecords(book, sheet, calc, above, top, last)
   } else {
     // Under headings, and under the totals of a group, only the records below tell what one is.
-    const below = recordsBeside(book, sheet, calc, written, 1)
     const isUnderFrozen = top > 0 && frozenRows(sheet, top) === top
     const isUnderTitles = isUnderFrozen || (!!above && !!below && !hasTotals(book, sheet, above, below.top))
     if (!below || !isUnderTitles || !isNew(below)) return

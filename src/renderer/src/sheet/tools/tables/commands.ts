@@ -1,7 +1,7 @@
 // The commands that make and change tables, and their key.
 
 import { YES_NO } from '../../../ui'
-import { commandGroup, type KeyBinding, listHere, type SheetController } from '../../commands'
+import { commandGroup, type KeyBinding, listHere, type SheetController, takeFormats } from '../../commands'
 import { overlaps, parseRange, rangeName } from '../../model/address'
 import { wholeList } from '../../model/lists/lists'
 import { createTable, setTotals } from '../../model/lists/tableEdits'
@@ -56,9 +56,15 @@ async function askTable(ctl: SheetController): Promise<void> {
   if (!ctl.apply('objects', create, sheet) && sheet.field('protect')) ctl.protection.tellProtected()
 }
 
-function toggleTotals({ book, sheet, protection }: SheetController, id: string, { totals }: TableDef): void {
-  setTotals(book, sheet, id, !totals)
-  if (sheet.field('protect') && sheet.tables.get(id)?.totals === totals) protection.tellProtected()
+function toggleTotals(ctl: SheetController, id: string, { totals }: TableDef): void {
+  const { book, sheet, protection } = ctl
+  const table = book.transact(() => {
+    setTotals(book, sheet, id, !totals)
+    const def = sheet.tables.get(id)
+    if (def?.totals) takeFormats(ctl, sheet, { ...def.range, top: def.range.bottom })
+    return def
+  })
+  if (sheet.field('protect') && table?.totals === totals) protection.tellProtected()
 }
 
 /** Why the table may not take a name that is well formed. */
