@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import type { NodeJson } from '../schema'
-import { closeEditors, jsonOf, openEditor, paragraph, words } from '../testing/editors'
+import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
 import {
   emptySource,
   followTables,
@@ -309,4 +309,25 @@ test('what is struck out counts nowhere, and shows the number that it would have
   expect(list({ kind: 'figures', label: 'Figure' })).toEqual(['1: one', '2: three'])
   expect(list({ kind: 'index' })).toEqual(['one, 1', 'three, 1'])
   expect(list({ kind: 'bibliography', title: '' })).toHaveLength(2)
+})
+
+test('the bibliography has the numbers of the text after each change, also where two people cite at once', () => {
+  const { a, b, here, exchange } = openPair()
+  for (const tag of ['one', 'two', 'three']) writeSource(here, { ...emptySource(), tag, title: tag })
+  for (const editor of [a, b])
+    setReferenceContext(editor, { ydoc: here, layout: () => ({ citationStyle: 'ieee' }) })
+  const cite = (tag: string): NodeJson => ({ type: 'citation', attrs: { tag } })
+  const listed = () => a.state.doc.children.slice(2, -1).map(row => row.textContent.split(' ', 2).join(' '))
+  a.commands.setContent({ type: 'doc', content: [paragraph(cite('one')), paragraph('y'), paragraph('z')] })
+  const rows = rowsFor(a, spec({ kind: 'bibliography', title: '' }))
+  a.commands.insertContentAt(a.state.doc.content.size - 3, rows)
+  exchange()
+  a.commands.insertContentAt(1, cite('two'))
+  expect(listed()).toEqual(['[1] two,', '[2] one,'])
+  b.commands.insertContentAt(4, cite('three'))
+  exchange()
+  followTables(a)
+  expect(listed()).toEqual(['[1] two,', '[2] one,', '[3] three,'])
+  a.commands.deleteRange({ from: 1, to: 2 })
+  expect(listed()).toEqual(['[1] one,', '[2] three,'])
 })

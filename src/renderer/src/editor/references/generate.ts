@@ -1,28 +1,30 @@
 // Generated tables in an editor: made, found and made anew in place; and the way from note to note.
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
-import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { isFromSync } from '../positions'
 import { placesOf } from '../positions/objectPositions'
 import type { NodeJson } from '../schema'
 import { TRACK_SKIP } from '../schema/trackSkip'
-import { citationStyleOf, printedPageAt, sourcesOf } from './context'
+import { citationStyleOf, layoutOf, printedPageAt, sourcesOf } from './context'
 import { citedTags } from './model/cited'
 import { differInNumbers, madeOf } from './model/following'
+import { numberFields } from './model/sequences'
 import { tableRows } from './model/tableRows'
 import { type GeneratedTableSpec, newTableId, type TableKind, tableSpecOf } from './model/tables'
 import { ARABIC } from './model/texts'
 
-const inputOf = (editor: Editor) => ({
-  doc: editor.state.doc,
+const inputOf = (editor: Editor, doc: PmNode) => ({
+  doc,
   pageOf: (pos: number) => printedPageAt(editor, pos),
   style: citationStyleOf(editor),
   sources: sourcesOf(editor),
-  cited: citedTags(editor.state.doc),
+  cited: citedTags(doc),
 })
 
 /** The blocks of a table in document JSON. */
-export function rowsFor(editor: Editor, spec: GeneratedTableSpec): NodeJson[] {
-  const input = inputOf(editor)
+export function rowsFor(editor: Editor, spec: GeneratedTableSpec, doc = editor.state.doc): NodeJson[] {
+  const input = inputOf(editor, doc)
   const gen = JSON.stringify({ ...spec, made: madeOf(input, spec) })
   return tableRows(input, spec).map(row => ({ ...row, attrs: { ...row.attrs, gen } }))
 }
@@ -56,7 +58,7 @@ export function followTables(editor: Editor): number {
   const { doc, tr } = editor.state
   const isStale = ({ spec, from, to }: Stretch) => {
     if (!spec.made || spec.kind === 'manualToc') return false
-    if (madeOf(inputOf(editor), spec) !== spec.made) return true
+    if (madeOf(inputOf(editor, doc), spec) !== spec.made) return true
     const now = Fragment.fromJSON(doc.type.schema, rowsFor(editor, spec))
     return differInNumbers(textOf(doc.slice(from, to).content), textOf(now))
   }
@@ -92,10 +94,56 @@ function likeFormer(row: PmNode, former: readonly PmNode[], { kind }: GeneratedT
   )
 }
 
+/** Of those that follow the text, what says by now something else than it. Page numbers are no part of that. */
+const staleTables = (editor: Editor, doc: PmNode, kinds: readonly TableKind[]): Stretch[] =>
+  stretchesOf(doc).filter(
+    ({ spec }) => spec.made && kinds.includes(spec.kind) && madeOf(inputOf(editor, doc), spec) !== spec.made,
+  )
+
+/** After a change of the sources. It belongs to the same step of the history, and is not tracked. */
+export function followSources(editor: Editor): void {
+  if (editor.isDestroyed || !editor.isEditable) return
+  const { doc, tr } = editor.state
+  remake(editor, staleTables(editor, doc, ['bibliography']), tr.setMeta(TRACK_SKIP, true))
+}
+
+/**
+ * With a citation or a caption that comes, goes or moves, the lists of them change at once and in the same step, so that
+ * they have the numbers of the text.
+ */
+export const followNumbers = (editor: Editor): Plugin =>
+  new Plugin({
+    appendTransaction(transactions, { doc: before }, { doc, tr }) {
+      if (!transactions.some(one => one.docChanged) || transactions.some(isFromSync)) return null
+      const isOther = (listOf: (doc: PmNode) => readonly unknown[]) => {
+        const [was, now] = [before, doc].map(listOf)
+        return was !== now && (was.length !== now.length || was.some((item, i) => item !== now[i]))
+      }
+      const kinds: TableKind[] = []
+      if (isOther(citedTags)) kinds.push('bibliography')
+      if (isOther(numberFields)) kinds.push('figures')
+      if (!kinds.length || !layoutOf(editor)) return null
+      replaceRows(editor, staleTables(editor, doc, kinds), tr)
+      return tr.docChanged ? tr : null
+    },
+  })
+
 function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): number {
   if (!wanted.length) return 0
   const { state } = editor
+  const count = replaceRows(editor, wanted, tr)
+  if (tr.docChanged) {
+    const cursor = Math.min(tr.mapping.map(state.selection.from), tr.doc.content.size)
+    editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(cursor))))
+    if (editor.state.doc === state.doc) return 0
+  }
+  return count
+}
 
+/** Answers how many tables there are. */
+function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction): number {
+  const { doc } = tr
+  const { schema } = doc.type
   const made = new Map<string, Stretch>()
   const changes = wanted.map(stretch => {
     const start = made.get(stretch.spec.id)
@@ -103,22 +151,17 @@ function remake(editor: Editor, wanted: readonly Stretch[], tr: Transaction): nu
     if (start && !start.first.eq(stretch.first)) return { ...stretch, rows: Fragment.empty }
     const spec = start ? { ...stretch.spec, id: newTableId() } : stretch.spec
     made.set(spec.id, stretch)
-    const former = state.doc.slice(stretch.from, stretch.to).content.content
+    const former = doc.slice(stretch.from, stretch.to).content.content
     return {
       ...stretch,
       rows: Fragment.fromArray(
-        rowsFor(editor, spec).map(row => likeFormer(state.schema.nodeFromJSON(row), former, spec)),
+        rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec)),
       ),
     }
   })
 
   for (const { from, to, rows } of changes.reverse()) {
-    if (!rows.eq(state.doc.slice(from, to).content)) tr.replaceWith(from, to, rows)
-  }
-  if (tr.docChanged) {
-    const cursor = Math.min(tr.mapping.map(state.selection.from), tr.doc.content.size)
-    editor.view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(cursor))))
-    if (editor.state.doc === state.doc) return 0
+    if (!rows.eq(doc.slice(from, to).content)) tr.replaceWith(from, to, rows)
   }
   return made.size
 }

@@ -6,10 +6,18 @@ import { PastedReferences } from './pasted'
 
 export * from './context'
 export { referenceText, withFieldValues } from './crossRefs'
-export { followTables, hasFollowing, hasTable, jumpToNote, rowsFor, updateTables } from './generate'
+export {
+  followSources,
+  followTables,
+  hasFollowing,
+  hasTable,
+  jumpToNote,
+  rowsFor,
+  updateTables,
+} from './generate'
 export * from './model/bibtex'
 export * from './model/citationStyles'
-export { citedTags } from './model/cited'
+export { citedTags, namedTags } from './model/cited'
 export { mapNodes, sourceImport } from './model/foreignSources'
 export { withFreshIds } from './model/freshIds'
 export * from './model/notes'

@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { liveView } from '../insert/liveView'
 import { Citation, NoteRef, objectMarks, SeqField } from '../schema'
 import { citationNumber, citationStyleOf, citationText, noteLabels, sourcesOf } from './context'
+import { followNumbers } from './generate'
 import { numberFields, seqNumber } from './model/sequences'
 import { openNoteEvent } from './noteRow'
 
@@ -75,6 +76,9 @@ export const LiveNoteRef = NoteRef.extend({
 })
 
 export const LiveCitation = Citation.extend({
+  addProseMirrorPlugins() {
+    return [followNumbers(this.editor)]
+  },
   addNodeView:
     () =>
     ({ editor, node }) => {

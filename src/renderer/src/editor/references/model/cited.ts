@@ -6,6 +6,7 @@ import { isDeleted } from '../../schema'
 
 interface Cited {
   tags: readonly string[]
+  named: readonly string[]
   numbers: ReadonlyMap<string, number>
 }
 const cited = new WeakMap<PmNode, Cited>()
@@ -22,7 +23,7 @@ function citedIn(doc: PmNode): Cited {
     }
     const numbers = new Map(struck)
     for (const [index, tag] of [...tags].entries()) numbers.set(tag, index + 1)
-    known = { tags: [...tags], numbers }
+    known = { tags: [...tags], named: [...numbers.keys()], numbers }
     cited.set(doc, known)
   }
   return known
@@ -30,6 +31,9 @@ function citedIn(doc: PmNode): Cited {
 
 /** The tags cited, each once, in the order of first citation. What is struck out cites nothing. */
 export const citedTags = (doc: PmNode): readonly string[] => citedIn(doc).tags
+
+/** With those that only struck out words cite: these may be wanted again. */
+export const namedTags = (doc: PmNode): readonly string[] => citedIn(doc).named
 
 /** Where only struck out words cite a source, the number that it would have there. */
 export const sourceNumber = (doc: PmNode, tag: string): number => citedIn(doc).numbers.get(tag) ?? 0

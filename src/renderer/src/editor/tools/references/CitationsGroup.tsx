@@ -5,9 +5,11 @@ import { tr, trWith } from '../../../i18n'
 import { Btn, ChoiceInput, Group, Icon, type MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
+import { edit } from '../../actions/edit'
 import {
   CITATION_STYLES,
   type CitationSource,
+  followSources,
   hasTable,
   newTableId,
   styleNamed,
@@ -100,7 +102,10 @@ export function CitationsGroup(context: EditorContext) {
     {
       label: 'استيراد من Zotero أو Mendeley أو EndNote (ملف BibTeX أو RIS)…',
       disabled: forbidsEdits(actions.layout.protection.mode),
-      run: () => importReferences(actions),
+      run: async () => {
+        await importReferences(actions)
+        edit(editor, () => followSources(editor))
+      },
     },
     {
       label: 'تصدير المصادر إلى ملف BibTeX…',

@@ -7,8 +7,8 @@ import { type PaneProps, useFollow } from '../../actions'
 import {
   authorsText,
   type CitationSource,
-  citedTags,
   deleteSource,
+  namedTags,
   readMasterList,
   writeMasterList,
   writeSource,
@@ -60,7 +60,7 @@ export function ManageSources({ editor, actions, onClose }: PaneProps) {
   const { ydoc, userId, toast, layout } = actions
   const isClosed = forbidsEdits(layout.protection.mode) // sources are part of the text that cites them
   const sources = useSources(ydoc)
-  const cited = useFollow(editor, ({ state }) => citedTags(state.doc))
+  const cited = useFollow(editor, ({ state }) => namedTags(state.doc))
   const [master, setMaster] = useState(() => readMasterList(userId))
   const [query, setQuery] = useState('')
   const [pick, setPick] = useState<Pick | null>(null)

@@ -13,6 +13,7 @@ import {
   type CitationStyleId,
   citationText,
   emptySource,
+  followSources,
   readSources,
   tagOf,
   updateTables,
@@ -91,6 +92,7 @@ export function saveEdited(editor: Editor, ydoc: Y.Doc, source: CitationSource, 
       if (editor.state.doc === doc) tag = oldTag
     }
     writeSource(ydoc, { ...source, tag }, oldTag)
+    followSources(editor)
   })
   return tag
 }
