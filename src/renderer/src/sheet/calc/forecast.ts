@@ -20,7 +20,7 @@ export interface ForecastFit {
 }
 
 export interface Series {
-  /** Times, ascending, and the values in that order. */
+  /** Times, ascending, each once, and the values in that order: the mean of those that share a time. */
   t: number[]
   y: number[]
   /** The usual gap between times. */
@@ -42,14 +42,19 @@ export function series(timeline: readonly unknown[], values: readonly unknown[])
     const [t, y] = [timeline[i], values[i]]
     if (Number.isFinite(t) && Number.isFinite(y)) pairs.push([t as number, y as number])
   }
-  pairs.sort((a, b) => a[0] - b[0])
-  const t = pairs.map(([time]) => time)
+  const byTime = new Map<number, number[]>()
+  for (const [time, value] of pairs.sort((a, b) => a[0] - b[0])) {
+    const together = byTime.get(time)
+    if (together) together.push(value)
+    else byTime.set(time, [value])
+  }
+  const t = [...byTime.keys()]
   const gaps = t
     .slice(1)
     .map((time, i) => time - t[i])
-    .filter(gap => gap > 0)
     .sort((a, b) => a - b)
-  return { t, y: pairs.map(([, value]) => value), step: gaps[Math.floor(gaps.length / 2)] ?? 1 }
+  const y = [...byTime.values()].map(together => total(together) / together.length)
+  return { t, y, step: gaps[Math.floor(gaps.length / 2)] ?? 1 }
 }
 
 /** How a timeline goes on after its last time. */
@@ -89,6 +94,26 @@ export function paceOf({ t, step }: Pick<Series, 't' | 'step'>): Pace {
       return (month - lastMonth + (time - from) / (to - from)) / gap
     },
   }
+}
+
+/** What may be missing of a timeline; more of it could not be told from its neighbours. */
+const MOST_MISSING = 0.3
+
+/**
+ * The values at each step of the timeline. One that is missing lies between its neighbours, so that those after it keep
+ * their places in the season.
+ */
+export function atEachStep({ t, y, step }: Series): number[] {
+  const { stepsTo } = paceOf({ t, step })
+  const first = t.length ? stepsTo(t[0]) : 0
+  const places = t.map(time => Math.round(stepsTo(time) - first))
+  const isEven = places.every((place, i) => !i || place > places[i - 1])
+  const length = (places.at(-1) ?? -1) + 1
+  if (!isEven || length - t.length > MOST_MISSING * length) return y
+  return places.flatMap((place, i) => {
+    const gap = i ? place - places[i - 1] : 1
+    return Array.from({ length: gap }, (_, k) => y[i] - ((gap - 1 - k) / gap) * (y[i] - (y[i - 1] ?? 0)))
+  })
 }
 
 function linearSlope(history: readonly number[]): number {

@@ -3,7 +3,7 @@
 export { AreaIndex } from './areas'
 export { overrideKey } from './assumptions'
 export { Calc, type EvalPosition, type SpillBlock } from './calc'
-export { type ForecastFit, fit, interval, paceOf, predict, series } from './forecast'
+export { atEachStep, type ForecastFit, fit, interval, paceOf, predict, series } from './forecast'
 export { type FormulaNode, parseFormula } from './formula'
 export { FUNCTION_CATEGORIES, FUNCTION_INFO } from './functionInfo'
 export { FUNCTION_NAMES } from './functionNames'

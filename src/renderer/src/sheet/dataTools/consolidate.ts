@@ -87,9 +87,11 @@ function gather(calc: Calc, blocks: readonly Ref[], { top, left }: ConsolidateOp
   return { rows: [...rows.values()], cols: [...cols.values()], cells }
 }
 
-function resultOf({ filled, numbers }: Gathered, { of }: Combination): number | string {
+/** Of cells that hold no number there is a sum, but no mean, no least and no greatest. */
+function resultOf({ filled, numbers }: Gathered, { of }: Combination): number | string | undefined {
   if (!of) return filled
-  const result = numbers.length ? of(numbers) : 0
+  if (!numbers.length) return of === sum ? 0 : undefined
+  const result = of(numbers)
   return Number.isFinite(result) ? result : ERR.num.message
 }
 

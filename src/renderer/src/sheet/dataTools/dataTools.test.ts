@@ -46,6 +46,17 @@ test.each([
     ],
   ],
   [
+    'average',
+    true,
+    ['A1:B3', 'Sheet1!D:F'],
+    [
+      [null, 'Qty', 'Note'],
+      ['Apples', 1, null],
+      ['Pears', 6, null],
+      ['Figs', 20, null],
+    ],
+  ],
+  [
     'count',
     false,
     ['B2:B3', 'E1:F3'],

@@ -2,7 +2,7 @@
 
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail } from '../define'
-import { type ForecastFit, fitFor, interval, paceOf, predict, series } from '../forecast'
+import { atEachStep, type ForecastFit, fitFor, interval, paceOf, predict, series } from '../forecast'
 import { ERR, type Rows } from '../values'
 
 const numberOrNone = (value: CellValue) => (typeof value === 'number' ? value : Number.NaN)
@@ -17,9 +17,10 @@ function ahead(
   const y = values.flat().map(numberOrNone)
   const times = timeline.flat().map(numberOrNone)
   if (y.length !== times.length || y.length < 3) return fail(ERR.na)
-  const { t, y: history, step } = series(times, y)
-  if (t.length < 3) return fail(ERR.na)
-  const h = paceOf({ t, step }).stepsTo(target)
+  const known = series(times, y)
+  if (known.t.length < 3) return fail(ERR.na)
+  const history = atEachStep(known)
+  const h = paceOf(known).stepsTo(target)
   if (h <= 0) return fail(ERR.num)
   const fit = fitFor(history, seasonality === 1 ? undefined : seasonality)
   return { fit, h }
@@ -41,9 +42,11 @@ export const FORECASTS: FunctionTable = {
     },
   ],
   'FORECAST.ETS.SEASONALITY': [
-    'r x? e? e?',
-    values => {
-      const numbers = (values as Rows).flat().filter(value => typeof value === 'number')
+    'r r? e? e?',
+    (values, timeline) => {
+      const y = (values as Rows).flat().map(numberOrNone)
+      const times = (timeline as Rows | undefined)?.flat().map(numberOrNone) ?? y.map((_, i) => i)
+      const numbers = atEachStep(series(times, y))
       return numbers.length ? fitFor(numbers).m : 1
     },
   ],

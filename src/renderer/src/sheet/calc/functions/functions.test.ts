@@ -64,6 +64,11 @@ test.each([
   ['FILTERXML("<a><b> 12 </b><c>x</c></a>","//*[not(*)]")', '{12;"x"}'],
   [`FORECAST.ETS(17,${SEASONS},${TIMES})`, '{10}'],
   [`FORECAST.ETS(16,${SEASONS},${TIMES})`, '{#NUM!}'],
+  ['FORECAST.ETS(6,{1;3;2;4;3;5;4;6},{1;1;2;2;3;3;4;4})', '{7}'],
+  [
+    'ROUND(FORECAST.ETS(19,{10;20;30;20;10;20;30;10;20;30;20;10;20;30;20},{1;2;3;4;5;6;7;9;10;11;12;13;14;15;16}),6)',
+    '{30}',
+  ],
   [`FORECAST.ETS(20,${SEASONS},{1;2})`, '{#N/A}'],
   [`FORECAST.ETS(20,${SEASONS},${TIMES},99)`, '{#NUM!}'],
   [`FORECAST.ETS.SEASONALITY(${SEASONS})`, '{4}'],

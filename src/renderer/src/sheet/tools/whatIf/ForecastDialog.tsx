@@ -3,7 +3,7 @@
 import { useMemo, useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { type Choice, ChoiceBox, Modal } from '../../../ui'
-import { fit, paceOf } from '../../calc'
+import { atEachStep, fit, paceOf } from '../../calc'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { dateSerial } from '../../model/dates'
 import { plainNumber, round15 } from '../../model/text/entry'
@@ -48,8 +48,11 @@ function ForecastDialog({ args: history, onClose }: HostedProps<History>) {
   )
   const [percent, setPercent] = useState(95)
   const [chart, setChart] = useState<ForecastSettings['chart']>('line')
-  // biome-ignore lint/suspicious/noFocusedTests: it fits a curve
-  const fitted = useMemo(() => (values.length < 3 ? null : fit(values)), [values])
+  const fitted = useMemo(
+    // biome-ignore lint/suspicious/noFocusedTests: it fits a curve
+    () => (values.length < 3 ? null : fit(atEachStep({ t: timeline, y: values, step }))),
+    [timeline, values, step],
+  )
   const settings = { end, confidence: percent / 100, chart }
 
   const create = () => {
