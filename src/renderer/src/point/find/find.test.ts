@@ -17,6 +17,8 @@ test.each([
   ['cuts such a letter whole', 'İzmir İzmir!', 'İzmir', 'إزمير', 'إزمير إزمير!', 2],
   ['takes signs as they are', 'a.b a+b', 'a.b', '$&', '$& a+b', 1],
   ['tells forms of alef apart', 'أمل امل', 'امل', 'رجاء', 'أمل رجاء', 1],
+  ['finds quotes as other programs set them', 'don’t “go”', '\'t "', 'x', 'donxgo”', 1],
+  ['takes out such blanks alone', 'a\u00a0b c', '\u00a0', '', 'ab c', 1],
   ['does nothing for no query', 'cat', '', 'x', 'cat', 0],
 ])('replaceIn %s', (_name, text, query, by, expected, times) => {
   const { content, count } = replaceIn(textOf([text]), query, by)

@@ -1,7 +1,7 @@
 // Replacing words, run by run and cell by cell, so that formatting stays.
 
 import { type Deck, mapRuns, type RichText, type SlideElement } from '../model'
-import { type FindHit, fold } from './hits'
+import { type FindHit, foldFor } from './hits'
 
 interface Span {
   from: number
@@ -9,7 +9,7 @@ interface Span {
 }
 
 /** For each code unit of the folded text, the letter that it came from: "İ" folds to two. */
-function lettersOf(text: string): Span[] {
+function lettersOf(text: string, fold: (text: string) => string): Span[] {
   const letters: Span[] = []
   let from = 0
   for (const letter of text) {
@@ -20,9 +20,11 @@ function lettersOf(text: string): Span[] {
   return letters
 }
 
-function occurrences(text: string, sought: string): Span[] {
+function occurrences(text: string, query: string): Span[] {
+  const fold = foldFor(query)
+  const sought = fold(query)
   const folded = fold(text)
-  const letters = folded.length === text.length ? null : lettersOf(text)
+  const letters = folded.length === text.length ? null : lettersOf(text, fold)
   const spans: Span[] = []
   for (let at = folded.indexOf(sought); at >= 0; at = folded.indexOf(sought, at + sought.length)) {
     const end = at + sought.length
@@ -34,21 +36,17 @@ function occurrences(text: string, sought: string): Span[] {
 /** Counts across all the texts that it is given, and leaves them alone once `most` is reached. */
 class Replacer {
   count = 0
-  readonly #sought: string
-
   constructor(
-    query: string,
+    readonly query: string,
     readonly by: string,
     readonly most: number,
-  ) {
-    this.#sought = fold(query)
-  }
+  ) {}
 
   replace = (text: string): string => {
-    if (!this.#sought) return text
+    if (!this.query) return text
     let result = ''
     let taken = 0
-    for (const { from, to } of occurrences(text, this.#sought)) {
+    for (const { from, to } of occurrences(text, this.query)) {
       if (this.count === this.most) break
       result += text.slice(taken, from) + this.by
       taken = to

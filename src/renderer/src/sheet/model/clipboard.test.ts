@@ -366,6 +366,17 @@ describe('find and go to', () => {
     expect(typedIn(sheet)).toEqual([[1250.5, 'رقم ٧', 'A1250.5']])
   })
 
+  test.each([
+    ["'s 5", 'Ali’s\u00a05', 'x', 'Alix'],
+    ['\u00a0', 'Ali s\u00a05', '', 'Ali s5'],
+  ])('finds %j in the forms of other programs, and such a form alone', (find, text, by, expected) => {
+    const { book, sheet } = bookOf([[text]])
+    const opts = { matchCase: false, whole: false, inFormulas: false, allSheets: false, sheet }
+    const hits = findAll(book, calc, find, opts)
+    expect(replaceIn(book, hits, find, by, false)).toBe(1)
+    expect(typedIn(sheet)).toEqual([[expected]])
+  })
+
   test.each(['dd/mm/yyyy', 'mm/dd/yyyy'])('replaces in dates as they are shown: %s', fmt => {
     const { book, sheet } = bookOf([[{ v: 46_150, s: { fmt } }]])
     const shown = () => formattedText(sheet.cell(0, 0)!.v!, fmt)

@@ -1,6 +1,7 @@
 // Find: cells that hold a text, and the text replaced as if the cell were typed again.
 
 import { latinNumerals } from '../../../../common/digits'
+import { findsAllForms, SIGN_FORMS, typedSigns } from '../../../../common/typedSigns'
 import { unkey } from './address'
 import { hasCondFormats } from './cellLook'
 import type { Evaluator } from './evaluator'
@@ -71,10 +72,11 @@ function cellFinder(
   { matchCase, whole, inFormulas }: FindOptions,
 ): (cell: CellRecord, k: CellKey) => boolean {
   const text = latinNumerals(typed)
+  const hasForms = findsAllForms(text)
   const isCaseless = matchCase || text.toLowerCase() === text.toUpperCase()
   const wanted = isCaseless ? text : text.toLowerCase()
   const holds = (shown: string) => {
-    const plain = latinNumerals(shown)
+    const plain = hasForms ? typedSigns(latinNumerals(shown)) : latinNumerals(shown)
     const own = isCaseless ? plain : plain.toLowerCase()
     return whole ? own === wanted : own.includes(wanted)
   }
@@ -91,9 +93,14 @@ function cellFinder(
   }
 }
 
-const SIGNS: Readonly<Record<string, string>> = { '.': '[.٫]', ',': '[,٬]', '%': '[%٪]', '-': '[−-]' }
+const SIGNS: Readonly<Record<string, string>> = {
+  '.': '[.٫]',
+  ',': '[,٬]',
+  '%': '[%٪]',
+  '-': '[−-]',
+}
 
-/** Every place of a text, its digits and their signs in Latin or Arabic. */
+/** Every place of a text, its digits and their signs in Latin or Arabic, its quotes and blanks in any form. */
 function placesOf(text: string, matchCase: boolean): RegExp {
   const pattern = latinNumerals(text)
     .replace(/[\\^$*+?()[\]{}|/]/g, '\\$&')
@@ -101,6 +108,7 @@ function placesOf(text: string, matchCase: boolean): RegExp {
       /[\d.,%-]/g,
       char => SIGNS[char] ?? `[${char}${'٠١٢٣٤٥٦٧٨٩'[Number(char)]}${'۰۱۲۳۴۵۶۷۸۹'[Number(char)]}]`,
     )
+    .replace(/['" ]/g, sign => (findsAllForms(text) ? SIGN_FORMS[sign] : sign))
   return new RegExp(pattern, matchCase ? 'gu' : 'giu')
 }
 

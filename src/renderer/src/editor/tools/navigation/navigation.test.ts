@@ -12,6 +12,7 @@ const MARK: NodeJson = { type: 'bookmark', attrs: { name: 'here' } }
 
 test.each<[string, NodeJson, string, string[]]>([
   ['around a bookmark', paragraph('a wo', MARK, 'rd b'), 'WORD', ['word']],
+  ['with signs as other programs set them', paragraph('I don’t co\u00adoperate'), "don't co", ['don’t co']],
   ['after a letter whose lower case is longer', paragraph('İİİ word 😀 word'), 'word', ['word', 'word']],
   [
     'over formats, in a quote',

@@ -1,6 +1,7 @@
 // The search of the navigation pane: plain text, whatever its case. Blocks that did not change are not searched again.
 
 import type { Node as PmNode } from '@tiptap/pm/model'
+import { typedSigns } from '../../../../../common/typedSigns'
 
 export interface SearchResult {
   from: number
@@ -13,8 +14,8 @@ export interface SearchResult {
 export const MOST_RESULTS = 200
 const AROUND = 24 // letters on each side of a match
 
-/** Letter by letter, so that a part of a word is lowered as the whole word is. */
-const lower = (text: string) => text.toLowerCase().replaceAll('ς', 'σ')
+/** Letter by letter, so that a part of a word is lowered as the whole word is. Soft hyphens are not seen. */
+const lower = (text: string) => typedSigns(text.toLowerCase().replaceAll('ς', 'σ').replaceAll('\u00ad', ''))
 
 /** With positions counted from where the block begins. */
 function searchBlock(block: PmNode, wanted: string): SearchResult[] {
