@@ -3,6 +3,7 @@ import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { UndoManager } from '../../lib/undo'
 import { Lineage } from './copies'
+import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
 import { heldIn, isAllHeld } from './othersWords'
 
@@ -53,6 +54,7 @@ export function openUndo(
       },
       gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
       lineage: () => new Lineage({ doc: ydoc, beforeState: new Map() }),
+      livesOn: step => looksLiveOn(step, ydoc),
       staying: step => {
         const held = heldIn(step, ydoc)
         return item => {

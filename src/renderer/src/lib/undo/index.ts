@@ -32,6 +32,8 @@ export interface UndoRules extends Recording {
   gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
   /** Tells what has become of letters whose lines others have written anew. */
   lineage?(): Lineage
+  /** Whether anything is to be taken back of a step of which nothing stands where it was written. */
+  livesOn?(step: Step): boolean
   /** What stays of all that the step added. Asked when all has come back that does. */
   staying?(step: Step): (item: Y.Item) => boolean
 }
@@ -48,9 +50,12 @@ export class UndoManager extends Y.UndoManager {
   readonly #remade = new Map<Y.Item, Y.Item>()
   readonly #sources: Past['sources'] = new Map()
 
-  constructor(scope: Scope, { before, isIdle, gone, lineage, staying, ...recording }: UndoRules = {}) {
+  constructor(
+    scope: Scope,
+    { before, isIdle, gone, lineage, livesOn, staying, ...recording }: UndoRules = {},
+  ) {
     super(scope, recording)
-    this.#rules = { before, isIdle, gone, lineage, staying }
+    this.#rules = { before, isIdle, gone, lineage, livesOn, staying }
     // Common items are no one's, and no undo takes them away.
     const letGo = ({ stackItem }: { stackItem: Step }) => {
       const { clients } = stackItem.insertions
@@ -141,6 +146,7 @@ export class UndoManager extends Y.UndoManager {
       const made = this.#stepsOf(OTHER[way])
       const more = made.splice(depth + 1)
       if (more.length) Object.assign(made[depth], joined([made[depth], ...more]))
+      for (const { meta } of more) for (const [key, value] of meta) made[depth].meta.set(key, value)
     }
   }
 
@@ -171,7 +177,7 @@ export class UndoManager extends Y.UndoManager {
       const rest = gone ? without(step, change, gone) : step
       const isDone = new TakingBack(change, rest, past, isInScope).run(mayGo)
       this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
-      if (!isDone) continue
+      if (!isDone && !this.#rules.livesOn?.(step)) continue
       this.currStackItem = step
       break
     }

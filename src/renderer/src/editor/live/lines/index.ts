@@ -9,6 +9,7 @@
 // `letters.ts` reads the lines before and after it, and `plan.ts` has a plan made of what is to be done, by `planDelivery.ts` or
 // `planUndo.ts`: where letters and lines belong (`following.ts`, `rebase.ts`, `lineMoves.ts`), and which are gone (`orphaned.ts`).
 // `carry.ts` does it. What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).
+// Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`).
 import { type Editor, Extension } from '@tiptap/core'
@@ -22,6 +23,7 @@ import { notesOf } from '../../undo/givenWay'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
+import { noteLooks } from './looks'
 import { Mending } from './mending'
 import { writeMovedBlocks } from './moved'
 import { noteCut, notePaste } from './pasted'
@@ -47,6 +49,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
     const before = writtenDocument(binding)
     if (doc === before) return // asked after every transaction, be it a new selection
     ydoc.transact(change => {
+      const start = Y.getState(ydoc.store, ydoc.clientID)
       giveOldLineText(binding.type, before, doc)
       const edit = lastEditIn(view.state)
       const hasMoved = writeMovedBlocks(binding, before, doc)
@@ -61,6 +64,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         if (letters.length) logCopies(made, letters, edit, doc)
         else logLines(made, binding.type, view.state.schema)
       }
+      if (edit) noteLooks(binding, doc, edit.looks, start)
       if (edit?.event === 'cut') noteCut(soFar(change), binding.type, view.state.schema)
       if (edit?.event === 'paste') notePaste(soFar(change), binding.type, view.state.schema)
       tellSeen(ydoc, seenIn(change))

@@ -5,6 +5,7 @@ import type { EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { append } from '../../../../../common/longLists'
 import { deliveryOf } from '../../../../../common/sync'
 import { rangesOf, UndoManager } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
@@ -17,6 +18,7 @@ import { dropEmptied, dropLetters } from './emptied'
 import { followInHistory, followReturn } from './history'
 import { lateWords } from './late'
 import type { Letter } from './letters'
+import { dropStray, keepInStep, looksAfter, lostLooks, returnLooks, settleLooks, strayLooks } from './looks'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { seenIn, tellSeen, type Unseen, unseenIn } from './seen'
@@ -41,6 +43,12 @@ export class Mending {
   private givingWay: readonly Y.ID[] = []
   /** Parts of tables that have given way, and go as soon as nobody's words are left in them. */
   private leftBehind: readonly Y.ID[] = []
+  /** Looks that others have taken from letters unknowingly. */
+  private looks: ReturnType<typeof lostLooks> = []
+  /** What letters must not look like, since nobody wanted that. */
+  private stray: ReturnType<typeof strayLooks> = null
+  /** How letters have to look after an undo. */
+  private undoneLooks: ReturnType<typeof looksAfter> = null
   /** What an undo has to tell the others, when it is over. */
   private tell: (() => void) | null = null
   /** Deliveries that the editor shows by now. */
@@ -90,8 +98,13 @@ export class Mending {
 
   private onAfter = (change: Y.Transaction): void => {
     if (change.local && !this.isMending) this.deletions.note(change)
+    if (change.local && !this.isUndo(change)) keepInStep(change, this.manager)
     if ((change.local && !this.isUndo(change)) || !this.isActing) return
     if (!change.local) this.arrived.push(change)
+    if (!this.isUndo(change)) {
+      append(this.looks, lostLooks(change))
+      this.stray = strayLooks(change, this.binding, this.before.doc)
+    }
     const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
     const restored = restoredIn(change, hasCopies, left)
     if (left) this.tellLater(change, restored)
@@ -99,6 +112,7 @@ export class Mending {
     const gaveWay = this.keptFor.size && !left ? givenWayIn(change) : null
     if (!unseen && !bringsCopies(change) && !gaveWay && !deliveryOf(change)?.stateVector) return
     const lineage = new Lineage(change, restored)
+    if (left) this.undoneLooks = looksAfter(change, this.binding, this.before.doc, this.manager!, lineage)
     if (!left && this.manager instanceof UndoManager) {
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
       followReturn(this.manager, lineage.broughtBack())
@@ -152,15 +166,20 @@ export class Mending {
 
   private onEnd = (): void => {
     for (const change of this.arrived.splice(0)) fillShortRows(change, this.binding)
-    const { tell, plan, givingWay, leftBehind } = this
+    const { tell, plan, givingWay, leftBehind, looks, stray, undoneLooks } = this
     this.tell = this.plan = null
     this.givingWay = this.leftBehind = []
+    this.looks = []
+    this.stray = this.undoneLooks = null
     if (tell) this.ydoc.transact(tell, TELLING)
-    if (!plan && !leftBehind.length) return
+    if (!plan && !leftBehind.length && !looks.length && !stray && !undoneLooks) return
     this.isMending = true
     if (plan) noteGivenWay(this.ydoc, givingWay)
     const offer = plan && this.mend(plan)
     this.drop([], leftBehind, plan?.isUndo)
+    if (stray) dropStray(stray, this.binding, this.view)
+    if (looks.length) returnLooks(looks, this.binding, this.view, this.manager)
+    if (undoneLooks) settleLooks(undoneLooks, this.binding, this.view, this.manager!)
     this.isMending = false
     offer?.()
   }

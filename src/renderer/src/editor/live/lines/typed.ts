@@ -6,6 +6,7 @@ import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isFromSync } from '../../positions'
+import { type LookChange, looksChangedIn, mapped } from './lookChanges'
 
 /** One replacement, in the document as it stood. */
 export interface Replacement {
@@ -23,6 +24,8 @@ export interface Edit {
   replacements: readonly Replacement[]
   /** By what the user did it, such as "cut" or "paste". */
   event?: string
+  /** Where they stand when the edit is over. */
+  looks: readonly LookChange[]
 }
 
 const key = new PluginKey<Edit | null>('lastEdit')
@@ -43,8 +46,10 @@ function changesLettersOnly({ before, from, to, slice }: Replacement): boolean {
   )
 }
 
+const isOwn = (tr: Transaction): boolean => !isFromSync(tr) || !!tr.getMeta(key)
+
 function replacementsOf(tr: Transaction): Replacement[] {
-  if (isFromSync(tr) && !tr.getMeta(key)) return []
+  if (!isOwn(tr)) return []
   const found: Replacement[] = []
   for (const [i, step] of tr.steps.entries()) {
     if (!(step instanceof ReplaceStep)) return []
@@ -62,10 +67,15 @@ export const noteEdits = () =>
       init: () => null,
       apply(tr, last) {
         if (!tr.docChanged) return last
+        const looks = isOwn(tr) ? looksChangedIn(tr) : []
         if (last && tr.getMeta('appendedTransaction'))
-          return { ...last, mapping: new Mapping([...last.mapping.maps, ...tr.mapping.maps]) }
+          return {
+            ...last,
+            mapping: new Mapping([...last.mapping.maps, ...tr.mapping.maps]),
+            looks: [...mapped(last.looks, tr.mapping), ...looks],
+          }
         const event = tr.getMeta('uiEvent')
-        return { before: tr.before, mapping: tr.mapping, replacements: replacementsOf(tr), event }
+        return { before: tr.before, mapping: tr.mapping, replacements: replacementsOf(tr), event, looks }
       },
     },
   })

@@ -1,0 +1,132 @@
+// @vitest-environment happy-dom
+// Bold words, comments, sizes and the like stay with their letters, whatever somebody else does to the line.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { documentSchema } from '../schema'
+import { type Client, openClient } from '../testing/clients'
+import { press, select, type } from '../testing/edits'
+import { endStep } from '../undo/history'
+
+const START = {
+  type: 'doc',
+  content: [{ type: 'paragraph', content: [{ type: 'text', text: 'one WORD more' }] }],
+}
+const [FROM, TO] = [5, 9]
+
+type Act = (client: Client) => unknown
+const LOOKS: Record<string, Act> = {
+  bold: ({ editor }) => editor.commands.toggleBold(),
+  comment: ({ editor }) => editor.commands.setMark('comment', { id: 'C1' }),
+  size: ({ editor }) => editor.commands.setMark('textStyle', { fontSize: '20pt' }),
+  colour: ({ editor }) => editor.commands.setMark('textStyle', { color: '#ff0000' }),
+}
+const REMAKING: Record<string, Act> = {
+  splits: ({ editor }) => {
+    select(editor, FROM)
+    press(editor, 'Enter')
+  },
+  'makes a heading of': ({ editor }) => editor.commands.toggleHeading({ level: 2 }),
+  'makes an item of': ({ editor }) => editor.commands.toggleBulletList(),
+}
+
+/** Each run of letters that has a look, with what it shows. */
+function looksIn({ editor }: Client): string[] {
+  const runs: string[] = []
+  editor.state.doc.descendants(({ isText, marks, text }) => {
+    const looks = marks.flatMap(({ type, attrs }) =>
+      type.name === 'bold' ? ['bold'] : Object.values(attrs).filter(value => value !== null),
+    )
+    if (isText && looks.length) runs.push(`${text}: ${looks.sort().join()}`)
+  })
+  return runs
+}
+
+function openBoth() {
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), START, 'default'))
+  const clients = [...'AB'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const line = new Line(clients, () => 2)
+  const run = (client: Client, act: Act) => {
+    select(client.editor, FROM, TO)
+    endStep(client.undoManager)
+    act(client)
+  }
+  const expectLooks = (...looks: string[]) => {
+    line.settle()
+    for (const client of clients) expect(looksIn(client)).toEqual(looks)
+  }
+  const undo = ({ editor }: Client, ...looks: string[]) => {
+    editor.commands.undo()
+    expectLooks(...looks)
+  }
+  const close = () => {
+    for (const client of clients) client.close()
+  }
+  return { clients, line, run, expectLooks, undo, close }
+}
+
+const SHOWN: Record<string, string> = { bold: 'bold', comment: 'C1', size: '20pt', colour: '#ff0000' }
+
+test.each(Object.keys(REMAKING))('words keep their look when someone else %s their line', name => {
+  for (const look of ['bold', 'comment', 'size'])
+    for (const absent of [null, 0, 1]) {
+      const { clients, line, run, expectLooks, undo, close } = openBoth()
+      const [owner, other] = clients
+      if (absent !== null) line.disconnect(clients[absent])
+      run(owner, LOOKS[look])
+      run(other, REMAKING[name])
+      if (absent !== null) line.reconnect(clients[absent])
+      const shown = `WORD: ${SHOWN[look]}`
+      const found = () => looksIn(other).map(run => run.replace(' more', ''))
+      line.settle()
+      expect([look, absent, ...found()]).toEqual([look, absent, shown])
+      // Whoever remade the line takes that back, and then the other his look.
+      undo(other, shown)
+      undo(owner)
+      owner.editor.commands.redo()
+      expectLooks(shown)
+      close()
+    }
+})
+
+test('of two who set the size and the colour of the same words, at once or one after the other, each takes back his own', () => {
+  for (const isAtOnce of [true, false])
+    for (const [first, second] of [
+      ['size', 'colour'],
+      ['colour', 'size'],
+    ]) {
+      const { clients, line, run, expectLooks, undo, close } = openBoth()
+      run(clients[0], LOOKS[first])
+      if (!isAtOnce) line.settle()
+      run(clients[1], LOOKS[second])
+      expectLooks('WORD: #ff0000,20pt')
+      undo(clients[0], `WORD: ${SHOWN[second]}`)
+      undo(clients[1])
+      close()
+    }
+})
+
+const struck = { author: 'C', date: '2026-01-01' }
+
+test('words that are typed in or behind others, while somebody strikes these out or accepts that they are, stay as they are', () => {
+  for (const at of [FROM + 2, TO])
+    for (const isAccepted of [false, true]) {
+      const { clients, line, run, expectLooks, close } = openBoth()
+      const [typist, other] = clients
+      const strike: Act = ({ editor }) => editor.commands.setMark('deletion', struck)
+      if (isAccepted) run(other, strike)
+      line.settle()
+      select(typist.editor, at)
+      type(typist.editor, 'new')
+      run(other, isAccepted ? ({ editor }) => editor.commands.deleteSelection() : strike)
+      line.settle()
+      for (const { editor } of clients)
+        editor.state.doc.descendants(({ isText, marks, text }) => {
+          if (isText && /new|more/.test(text!))
+            expect([at, isAccepted, text, marks]).toMatchObject([at, isAccepted, text, []])
+        })
+      if (isAccepted) expectLooks()
+      close()
+    }
+})
