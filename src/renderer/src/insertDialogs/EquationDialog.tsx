@@ -96,7 +96,14 @@ export function EquationDialog({ spec, isChange, onDone, onClose }: DrawingDialo
       </div>
       <div className="dialog-tools equation-pieces">
         {EQUATION_PIECES.map(({ label, en, latex }) => (
-          <button key={label} type="button" className="btn" title={latex} onClick={() => insertPiece(latex)}>
+          <button
+            key={label}
+            type="button"
+            className="btn"
+            dir="ltr"
+            title={latex}
+            onClick={() => insertPiece(latex)}
+          >
             <bdi>{trAs(label, en)}</bdi>
           </button>
         ))}

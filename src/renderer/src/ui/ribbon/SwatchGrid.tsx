@@ -21,6 +21,7 @@ export function Swatch({ color, current, worded, round, ...button }: SwatchProps
       className={classes('swatch', round && 'round')}
       aria-label={name}
       aria-pressed={color.toLowerCase() === current?.toLowerCase()}
+      dir={worded ? undefined : 'ltr'} // of the tooltip
       title={name}
       data-ar={worded ? `لون ${color}` : undefined}
       style={{ backgroundColor: color }}

@@ -52,6 +52,7 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
       type="button"
       className={isFont ? 'font' : undefined}
       aria-label={`${tr(verb)} ${color ?? tr('بلا تعبئة')}`}
+      dir={color ? 'ltr' : undefined} // of the tooltip
       title={color ?? tr('بلا تعبئة')}
       style={{ [isFont ? 'color' : 'background']: color ?? undefined }}
       onClick={() => {
