@@ -784,6 +784,60 @@ test('a drag moves a picture by as much as the pointer', async () => {
   expect((await pictures())[0].attrs.posX).toBe(24 - box.width) // it can still be taken hold of
 })
 
+test('picked pictures are moved and deleted together, until something else is chosen', async () => {
+  const spots = [100, 350].map(posX => picture({ posX, posY: 200, wrapType: 'front' }))
+  await show([withPictures(...spots), paragraph('x')])
+  const { mouse, keyboard } = book.source.page
+  const places = async () => (await pictures()).map(({ attrs }) => [attrs.posX, attrs.posY])
+  const frame = book.source.page.locator('[data-object-placed]').first()
+  const drag = async (key?: string) => {
+    const { x, y } = (await frame.boundingBox())!
+    await mouse.move(x + 50, y + 50)
+    await mouse.down()
+    await mouse.move(x + 80, y + 70, { steps: 3 })
+    if (key) await keyboard.press(key)
+    await mouse.up()
+  }
+  await pick(0)
+  await pick(1)
+  await drag('Escape')
+  expect(await places()).toEqual([
+    [100, 200],
+    [350, 200],
+  ])
+  await drag()
+  expect(await places()).toEqual([
+    [130, 220],
+    [380, 220],
+  ])
+  await book.call('run', 'undo')
+  expect(await places()).toEqual([
+    [100, 200],
+    [350, 200],
+  ])
+  await keyboard.press('Delete')
+  expect(await places()).toEqual([])
+  await book.call('run', 'undo')
+  await pick(0)
+  await pick(1)
+  await frame.click()
+  expect(await tool('pickedPositions')).toEqual([])
+})
+
+test('words that are dragged leave their old place', async () => {
+  await show([paragraph('one two three'), paragraph('end')])
+  await book.call('select', 1, 4)
+  const lines = book.source.page.locator('.doc-content > p')
+  await lines.first().evaluate(line => {
+    const { right, top } = line.nextElementSibling!.getBoundingClientRect()
+    const dataTransfer = new DataTransfer()
+    const point = { bubbles: true, cancelable: true, dataTransfer, clientX: right - 5, clientY: top + 8 }
+    const words = document.createTreeWalker(line, NodeFilter.SHOW_TEXT).nextNode()! // the browser names these
+    for (const type of ['dragstart', 'drop']) words.dispatchEvent(new DragEvent(type, point))
+  })
+  expect(await lines.allInnerTexts()).toEqual([' two three', 'endone'])
+})
+
 test('the page and the caret hold still under a dragged picture whose paragraph is out of sight', async () => {
   const held = withPictures(picture({ posX: 200, posY: 900, wrapType: 'square' }), ...text('first'))
   await show([held, ...manyLines(60, 30)])
@@ -1085,4 +1139,23 @@ test('a group comes apart into the pictures that went in', async () => {
     .toReversed()
     .map(({ attrs }) => Object.fromEntries(kept.map(name => [name, attrs[name]])))
   expect(after).toMatchObject(wanted)
+})
+
+test('the members of a group stay where they are seen when it was resized, turned and mirrored', async () => {
+  const spots = [
+    { posX: 100, posY: 200, wrapType: 'front', z: 1 },
+    { posX: 400, posY: 400, wrapType: 'front', z: 2, rotate: 90 },
+  ]
+  await show([withPictures(...spots.map(picture)), paragraph('x')])
+  await pick(0)
+  await pick(1)
+  await tool('groupObjects')
+  const [{ pos, attrs }] = await pictures()
+  const size = { width: Number(attrs.width) / 2, height: Number(attrs.height) / 2 }
+  await tool('setObjectAttrs', pos, { ...size, rotate: 90, flipH: true })
+  await tool('ungroupObject')
+  expect((await pictures()).map(({ x, y, attrs }) => [x, y, attrs.rotate])).toEqual([
+    [250, 300, 90],
+    [125, 175, 0],
+  ])
 })

@@ -1,6 +1,7 @@
 // Drawings: shapes, WordArt, diagrams, charts, signatures and groups as records, rendered to SVG for every app.
 export { CHART_TYPES, chartFromTable } from './charts'
 export { renderDrawing } from './render'
+export { asResized, changedSize } from './resized'
 export { type DrawingShape, defaultShape, SHAPES } from './shapes'
 export { ESIGN_LABELS } from './signatures'
 export { SMARTART_LAYOUTS } from './smartart'

@@ -14,19 +14,28 @@ function imagesIn({ text, html, picture }: Clip): HTMLImageElement[] | null {
 /** Pictures were copied, and no words. */
 export const holdsPictures = (clip: Clip): boolean => !!imagesIn(clip)
 
-/** As data addresses, with crops and looks drawn in. None where words were copied too. */
-export async function picturesIn(clip: Clip): Promise<string[]> {
-  const images = imagesIn(clip)
-  if (images?.length) return Promise.all(images.map(drawn))
-  return images && clip.picture ? [await readPicture(clip.picture)] : []
+export interface ClippedPicture {
+  src: string
+  /** The record of a drawing of this program, as it was written: whoever reads it cleans it. */
+  drawing?: string
+  /** As it was shown. */
+  width?: number
+  height?: number
 }
 
-const sideOf = (image: HTMLImageElement, name: string) => Number(image.getAttribute(name)) || null
+/** As data addresses, with crops and looks drawn in. None where words were copied too. */
+export async function picturesIn(clip: Clip): Promise<ClippedPicture[]> {
+  const images = imagesIn(clip)
+  if (images?.length) return Promise.all(images.map(drawn))
+  return images && clip.picture ? [{ src: await readPicture(clip.picture) }] : []
+}
 
-async function drawn(image: HTMLImageElement): Promise<string> {
+const sideOf = (image: HTMLImageElement, name: string) => Number(image.getAttribute(name)) || undefined
+
+async function drawn(image: HTMLImageElement): Promise<ClippedPicture> {
   const { src, dataset } = image
   const attrs = { src, fx: dataset.fx, crop: dataset.crop }
-  if (!hasLook(attrs)) return src
   const size = { width: sideOf(image, 'width'), height: sideOf(image, 'height') }
-  return (await bakePicture({ ...attrs, ...size })).src
+  if (!hasLook(attrs)) return { src, drawing: dataset.drawing, ...size }
+  return { src: (await bakePicture({ ...attrs, ...size })).src }
 }

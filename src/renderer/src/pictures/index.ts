@@ -1,5 +1,5 @@
 // Pictures: their looks and crops as records, on screen and drawn in, and what makes new pictures out of old ones.
-export { holdsPictures, picturesIn } from './clipped'
+export { type ClippedPicture, holdsPictures, picturesIn } from './clipped'
 export {
   cropOf,
   cropped,

@@ -411,6 +411,13 @@ test('beside a placed picture no words stand in other programs where the page ha
   for (const distance of distances(202)) expect(Math.abs(distance - rest)).toBeLessThan(9525)
 })
 
+test('a turned picture beside the text stands at its side as it is seen', () => {
+  const turned = { src: PICTURE, width: 200, height: 100, rotate: 90, wrap: 'right', wrapType: 'square' }
+  const word = openArchive(docxBytes(input(p(node('image', turned), 'words')))).text('word/document.xml')!
+  const [across, down] = [...word.matchAll(/<wp:posOffset>(-?\d+)/g)].map(([, emu]) => Number(emu) / 9525)
+  expect([Math.round(across), down]).toEqual([602 - 150, 50]) // its middle is 50 px from the margin, and 100 px down
+})
+
 test('pictures stand in files where they are seen, and come back to their own side', async () => {
   const beside = (wrap: string) =>
     node('image', { src: PICTURE, width: 100, height: 90, wrap, wrapType: 'square' })

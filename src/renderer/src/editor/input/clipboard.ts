@@ -6,6 +6,7 @@ import { CellSelection, deleteTable } from '@tiptap/pm/tables'
 import { bridge } from '../../../../bridge'
 import { deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
+import { deletePicked, pickedPositions } from './picks'
 
 /** The only way to have the browser copy as its own keys do, with every form of the selection. */
 export function copy(editor: Editor): boolean {
@@ -23,14 +24,15 @@ export function withoutSelection(state: EditorState): Transaction {
     deleteTable(state, without => {
       tr = without
     })
-  else tr = emptiedCells(state) ?? deleteSelected(tr)
+  else if (!deletePicked(tr, state)) tr = emptiedCells(state) ?? deleteSelected(tr)
   return tr.scrollIntoView().setMeta('uiEvent', 'cut')
 }
 
 /** Not `execCommand('cut')`: in a text with an EditContext that answers true and does nothing. */
 export function cut(editor: Editor): void {
   const { view } = editor
-  if (view.state.selection.empty || !copy(editor) || !view.editable) return
+  if ((view.state.selection.empty && !pickedPositions(editor).length) || !copy(editor) || !view.editable)
+    return
   view.dispatch(withoutSelection(view.state))
 }
 

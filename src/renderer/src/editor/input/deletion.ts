@@ -6,6 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { deleteAcrossTables } from './acrossTables'
 import { insertTyped } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
+import { deletePicked } from './picks'
 
 const UNITS: Record<string, string> = {
   Content: 'character',
@@ -64,7 +65,8 @@ export const Deletion = Extension.create({
   addCommands: () => ({
     deleteSelection:
       () =>
-      ({ tr, dispatch }) => {
+      ({ tr, state, dispatch }) => {
+        if (!tr.docChanged && dispatch && deletePicked(tr, state)) return true
         if (tr.selection.empty) return false
         if (dispatch) deleteSelected(tr).scrollIntoView()
         return true

@@ -6,6 +6,7 @@ import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { copiedWords, deleteAcrossTables } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
+import { pickedSlice } from '../input/picks'
 import { withoutRevisions } from '../schema'
 import { withShownWords, writeForOthers } from './copiedMarkup'
 
@@ -58,8 +59,10 @@ function isSafeMark(mark: Mark): boolean {
 function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean {
   const { selection } = view.state
   const data = event.clipboardData
-  if (selection.empty || !data) return false
-  const slice = selection instanceof TextSelection ? copiedWords(selection.content()) : selection.content()
+  const picked = pickedSlice(view.state)
+  if ((selection.empty && !picked) || !data) return false
+  const selected = picked ?? selection.content()
+  const slice = selection instanceof TextSelection && !picked ? copiedWords(selected) : selected
   const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
   const { dom } = view.serializeForClipboard(shown)
   writeForOthers(view, dom)

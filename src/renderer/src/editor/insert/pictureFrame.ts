@@ -2,6 +2,7 @@
 import type { Editor, ResizableNodeView } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
 import { tr } from '../../i18n'
+import { onGivenUp } from '../../lib/givingUp'
 import { pictureTransform, setImageAttrsAt } from './pictures'
 
 /** Sent on the window with { x, y } in window px: where the screen shows its layout menu. */
@@ -14,6 +15,7 @@ type GetPos = () => number | undefined
 
 export function wordHandles(view: ResizableNodeView, editor: Editor, getPos: GetPos): void {
   resizeLikeWord(view)
+  resizeUntilEscape(view)
   resizeAlongSides(view, editor, getPos)
   view.wrapper.append(rotateHandle(view, editor, getPos), layoutButton(editor, getPos))
 }
@@ -37,6 +39,29 @@ function resizeLikeWord(view: ResizableNodeView): void {
       shift = held
     },
   })
+}
+
+/** The framework knows no way back from a resize: it is told that nothing was resized. */
+function resizeUntilEscape(view: ResizableNodeView): void {
+  view.wrapper.addEventListener(
+    'mousedown',
+    ({ target }) => {
+      if (!(target as HTMLElement).dataset.resizeHandle) return
+      const { style } = view.element
+      const { width, height } = style
+      const ended = new AbortController()
+      document.addEventListener('mouseup', () => ended.abort(), { signal: ended.signal })
+      onGivenUp(ended.signal, () => {
+        ended.abort()
+        const commit = Reflect.get(view, 'onCommit')
+        Reflect.set(view, 'onCommit', () => undefined)
+        Reflect.get(view, 'handleMouseUp')()
+        Reflect.set(view, 'onCommit', commit)
+        Object.assign(style, { width, height })
+      })
+    },
+    true,
+  )
 }
 
 /** The framework takes the way of the pointer for px of the page, and every picture for an upright one. */
@@ -83,20 +108,25 @@ function rotateHandle(view: ResizableNodeView, editor: Editor, getPos: GetPos): 
     const shown = frame.style.transform
     let rotate: number | null = null
 
+    const ended = new AbortController()
+    const { signal } = ended
     const turn = (move: MouseEvent) => {
       rotate = angleOf(move.clientX - centre.x, move.clientY - centre.y, move.shiftKey)
       frame.style.transform = pictureTransform({ ...attrs, rotate })
     }
-    const release = () => {
-      document.removeEventListener('mousemove', turn)
-      document.removeEventListener('mouseup', release)
+    const end = () => {
+      ended.abort()
       frame.style.transform = shown
+    }
+    const release = () => {
+      end()
       const pos = getPos()
       if (rotate !== null && pos !== undefined && !editor.isDestroyed)
         setImageAttrsAt(editor, pos, { rotate })
     }
-    document.addEventListener('mousemove', turn)
-    document.addEventListener('mouseup', release)
+    document.addEventListener('mousemove', turn, { signal })
+    document.addEventListener('mouseup', release, { signal })
+    onGivenUp(signal, end)
   })
   return handle
 }

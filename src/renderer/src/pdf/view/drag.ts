@@ -1,6 +1,7 @@
 // The one pointer routine behind every drag on a page.
 
 import type { PointerEvent } from 'react'
+import { onGivenUp } from '../../lib/givingUp'
 
 const DRAG_THRESHOLD = 4 // px on screen: less is a click
 
@@ -8,9 +9,14 @@ interface Drag {
   /** How far the pointer has come, in page units. */
   onMove: (dx: number, dy: number) => void
   onRelease: (dragged: boolean, dx: number, dy: number) => void
+  onGiveUp: () => void
 }
 
-export function trackDrag(event: PointerEvent<HTMLElement>, zoom: number, { onMove, onRelease }: Drag): void {
+export function trackDrag(
+  event: PointerEvent<HTMLElement>,
+  zoom: number,
+  { onMove, onRelease, onGiveUp }: Drag,
+): void {
   if (event.button !== 0) return
   event.preventDefault()
   event.stopPropagation()
@@ -24,14 +30,18 @@ export function trackDrag(event: PointerEvent<HTMLElement>, zoom: number, { onMo
     dragged ||= Math.hypot(next.clientX - clientX, next.clientY - clientY) >= DRAG_THRESHOLD
     if (dragged) onMove(...distance(next))
   }
+  const ended = new AbortController()
   const end = (last: globalThis.PointerEvent) => {
-    element.removeEventListener('pointermove', move)
-    element.removeEventListener('pointerup', end)
-    element.removeEventListener('pointercancel', end)
+    ended.abort()
     onRelease(dragged, ...distance(last))
   }
+  const { signal } = ended
   element.setPointerCapture(pointerId)
-  element.addEventListener('pointermove', move)
-  element.addEventListener('pointerup', end)
-  element.addEventListener('pointercancel', end)
+  element.addEventListener('pointermove', move, { signal })
+  element.addEventListener('pointerup', end, { signal })
+  element.addEventListener('pointercancel', end, { signal })
+  onGivenUp(signal, () => {
+    ended.abort()
+    onGiveUp()
+  })
 }

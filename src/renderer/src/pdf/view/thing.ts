@@ -50,6 +50,7 @@ export function useDragged(zoom: number) {
         if (isDragged) put?.(placeAt(dx, dy))
         else onClick?.()
       },
+      onGiveUp: () => show(null),
     })
   }
   const move = (event: PointerEvent<HTMLElement>, thing: Thing) => {

@@ -1,6 +1,6 @@
 // Charts, diagrams, equations and icons on slides: pictures that keep the record they were drawn from.
 
-import { type DrawingSpec, type DrawingTheme, renderDrawing } from '../../drawing'
+import { changedSize, type DrawingSpec, type DrawingTheme, renderDrawing } from '../../drawing'
 import {
   BLACK,
   type DeckTheme,
@@ -35,9 +35,10 @@ export function drawingEl(spec: DrawingSpec, theme: DeckTheme, stageW: number): 
   return { kind: 'image', src, drawing: JSON.stringify(spec), ...fitBox(stageW, width, height, 760, 470) }
 }
 
-/** The picture keeps its width. */
+/** The picture keeps its width, and its height too where the drawing has the same proportions as before. */
 export function redrawn(el: SlideElement, spec: DrawingSpec, theme: DeckTheme): ElementPatch {
-  const { src, width, height } = renderDrawing(spec, drawingThemeOf(theme))
+  const { src } = renderDrawing(spec, drawingThemeOf(theme))
+  const { width, height } = changedSize(drawingOf(el) ?? spec, { width: el.w, height: el.h }, spec)
   return { src, drawing: JSON.stringify(spec), h: Math.max(20, Math.round((el.w * height) / width)) }
 }
 

@@ -2,6 +2,7 @@
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { onGivenUp } from '../../lib/givingUp'
 import { type Drag, type Frames, type Point, type Preview, previewOf } from './gestures'
 
 /** In stage pixels: a click that wiggles less moves nothing. */
@@ -42,6 +43,7 @@ export function useDrag(stagePoint: (event: Pointer) => Point) {
     window.addEventListener('pointermove', onMove, options)
     window.addEventListener('pointerup', onRelease, options)
     window.addEventListener('pointercancel', end, options)
+    onGivenUp(options.signal, end)
   }
   return { preview, beginDrag }
 }

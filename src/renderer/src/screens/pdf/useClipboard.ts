@@ -27,7 +27,7 @@ export function useClipboard(options: ClipboardOptions): boolean {
     if (holdsWords(target) || !clipboardData || !canChange || document.querySelector('[aria-modal="true"]'))
       return
     const clip = clipOf(clipboardData)
-    void addPicture(async () => (await picturesIn(clip))[0])
+    void addPicture(async () => (await picturesIn(clip))[0]?.src)
   })
 
   useWindowEvent('copy', event => {

@@ -1,10 +1,10 @@
 // Brings placed pictures into line with each other, the page or its margins.
 import type { Editor } from '@tiptap/core'
+import { pickedPositions } from '../../input/picks'
 import { seenSize } from '../../pictures'
 import { type DocLayout, effectiveLayout, pageBox } from '../model'
 import { moveCaptioned } from './captionBox'
 import { selectPicture } from './order'
-import { pickedPositions } from './picks'
 import {
   type Attrs,
   floatingWrap,

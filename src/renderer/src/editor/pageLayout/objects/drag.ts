@@ -1,8 +1,11 @@
 // Dragging a picture that has left its line to another spot, and one beside the text with its caption.
 import type { Editor } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { onGivenUp } from '../../../lib/givingUp'
+import { dropPicks, pickedPositions } from '../../input/picks'
 import { seenSize } from '../../pictures'
 import { findPosition, keepPosition, pageAt } from '../../positions'
+import { asOneStep } from '../../undo/steps'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
 import { spotOf } from './align'
@@ -47,13 +50,11 @@ function betweenGrip({ view }: Editor, target: Element): Grip | null {
 }
 
 /** None for pictures in a line, which are dragged to another place in the text. */
-function gripOf(editor: Editor, event: Event): Grip | null {
+function gripOf(editor: Editor, { target }: Event): Grip | null {
+  if (!(target instanceof Element)) return null // words are dragged
   const { view } = editor
-  const frame = (event.target as Element).closest?.<HTMLElement>(
-    '[data-object-placed], .img-wrap-left, .img-wrap-right',
-  )
-  if (!frame)
-    return boxedGrip(editor, event.target as Element) ?? betweenGrip(editor, event.target as Element)
+  const frame = target.closest<HTMLElement>('[data-object-placed], .img-wrap-left, .img-wrap-right')
+  if (!frame) return boxedGrip(editor, target) ?? betweenGrip(editor, target)
   const after = view.posAtDOM(frame, 0, -1)
   const pos = [after, after - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
   if (pos === undefined) return null
@@ -89,11 +90,33 @@ export const objectDrag = (editor: Editor, onRefused: () => void) =>
           const isInText = !grip || grip.isBetween || !view.state.selection.empty
           if (isInText && !event.shiftKey) takeAlone(view, event.target as Element)
           if (grip) follow(editor, grip, event, onRefused)
+          else dropPicks(view)
           return false // the editor still selects the picture
         },
       },
     },
   })
+
+/** The other picked pictures with a spot on the same page: they are dragged along. */
+function pickedBeside(editor: Editor, held: number, page: number) {
+  const { view } = editor
+  const picks = pickedPositions(editor)
+  if (!picks.includes(held)) return []
+  return picks.flatMap(pos => {
+    const frame = view.nodeDOM(pos)
+    const attrs = view.state.doc.nodeAt(pos)?.attrs
+    const isAlong = pos !== held && attrs && isPositioned(attrs) && view.state.doc.resolve(pos).depth === 1
+    if (!isAlong || !(frame instanceof HTMLElement) || pageAt(editor, pos) !== page) return []
+    const kept = keepPosition(view.state, pos)
+    const width = frame.getBoundingClientRect().width / zoomOf(view)
+    const move = (by: { x: number; y: number }, pages: number) => {
+      const at = findPosition(view.state, kept)
+      const spot = { posX: Math.round(attrs.posX + by.x), posY: Math.round(attrs.posY + by.y) }
+      if (at !== null) placeOnPage(editor, at, page + pages, { ...attrs, ...spot }, width)
+    }
+    return [{ frame, move }]
+  })
+}
 
 function follow(
   editor: Editor,
@@ -103,10 +126,16 @@ function follow(
 ): void {
   const { view } = editor
   const kept = keepPosition(view.state, pos)
+  const others = isBoxed || isBetween ? [] : pickedBeside(editor, pos, from)
   const zoom = zoomOf(view)
   let isDragged = false
-  // An animation, because the editor would draw a box anew whose style changes.
-  let shown: Animation | undefined
+  let isGivenUp = false
+  // Animations, because the editor would draw a box anew whose style changes.
+  let shown: Animation[] = []
+  const restore = () => {
+    for (const animation of shown) animation.cancel()
+    shown = []
+  }
 
   const corner = view.dom.getBoundingClientRect()
   /** As it was last seen: once the button is let go, the editor selects the picture and may scroll. */
@@ -124,14 +153,17 @@ function follow(
   }
   /** Keeps the picture under the pointer, also while the page scrolls under both of them. */
   const hold = () => {
-    if (!isDragged) return
+    if (!isDragged || isGivenUp) return
     const now = view.dom.getBoundingClientRect()
     shift = {
       x: (pointer.clientX - press.clientX + corner.left - now.left) / zoom,
       y: (pointer.clientY - press.clientY + corner.top - now.top) / zoom,
     }
-    shown?.cancel()
-    shown = frame.animate({ translate: [`${shift.x}px ${shift.y}px`] }, { duration: 0, fill: 'forwards' })
+    restore()
+    const translate = [`${shift.x}px ${shift.y}px`]
+    shown = [frame, ...others.map(other => other.frame)].map(each =>
+      each.animate({ translate }, { duration: 0, fill: 'forwards' }),
+    )
   }
   const move = (event: MouseEvent) => {
     if (!event.buttons) {
@@ -152,8 +184,9 @@ function follow(
   const release = () => {
     ended.abort()
     const dropped = frame.getBoundingClientRect()
-    shown?.cancel()
-    if (!(shift.x || shift.y) || view.isDestroyed || !frame.isConnected) return
+    restore()
+    if (!isDragged) dropPicks(view)
+    if (isGivenUp || !(shift.x || shift.y) || view.isDestroyed || !frame.isConnected) return
     const at = findPosition(view.state, kept)
     const node = at === null ? null : view.state.doc.nodeAt(at)
     if (at === null || node?.type.name !== 'image') return
@@ -170,11 +203,21 @@ function follow(
     const { page, posX, posY } = spotAt(dropped)
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
     const placed = { ...attrs, ...seenSize(editor, at), ...own, posX, posY }
-    if (!placeOnPage(editor, at, page, placed, dropped.width / zoom)) onRefused()
+    const isPlaced = asOneStep(editor, () => {
+      for (const other of others) other.move({ x: posX - left, y: posY - top }, page - from)
+      const held = findPosition(view.state, kept)
+      return held !== null && placeOnPage(editor, held, page, placed, dropped.width / zoom)
+    })
+    if (!isPlaced) onRefused()
   }
   const { signal } = ended
   window.addEventListener('mousemove', move, { signal, capture: true })
   window.addEventListener('mouseup', release, { signal })
   window.addEventListener('wheel', turn, { signal, passive: true })
   window.addEventListener('scroll', hold, { signal, capture: true })
+  // The button is still down: until it is let go, the editor must not take its moves for a selection of text.
+  onGivenUp(signal, () => {
+    isGivenUp = true
+    restore()
+  })
 }

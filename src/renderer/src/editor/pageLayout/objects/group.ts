@@ -3,12 +3,13 @@ import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
 import { type GroupItem, type GroupSpec, renderDrawing, svgDataUrl } from '../../../drawing'
 import { bakePicture, hasLook } from '../../../pictures'
+import { clearPicks, pickedPositions } from '../../input/picks'
 import { drawingOf } from '../../insert'
 import { findPosition, keepPosition } from '../../positions'
+import { isPositioned } from '../model/spots'
 import { boundsOf, chosenPictures } from './align'
 import { nextZ } from './order'
-import { clearPicks, pickedPositions } from './picks'
-import { pictureAt } from './place'
+import { pageRect, pictureAt } from './place'
 
 type Attrs = Record<string, any>
 
@@ -112,21 +113,15 @@ export function ungroupObject(editor: Editor): boolean {
   const group = pictureAt(editor, pos)
   const spec = group && drawingOf(group.attrs)
   if (!group || spec?.kind !== 'group' || !Array.isArray(spec.items)) return false
-  const { posX, posY, z } = group.attrs
+  const { z } = group.attrs
+  const placeOf = placeIn(editor, pos, spec)
   const members = (spec.items as KeptItem[]).map((item, i) => {
     const original = typeof item.original === 'object' && item.original ? item.original : {}
-    const width = Number(original.width) || Number(item.w) || null
-    const height = Number(original.height) || Number(item.h) || null
-    const moved = (at: number, shown: number, own: number | null) => at + (shown - (own ?? shown)) / 2
     return state.schema.nodes.image.create({
       src: item.src,
-      rotate: Number(item.rotate) || 0,
       drawing: item.drawing ?? null,
       ...withoutPlace(original),
-      width,
-      height,
-      posX: Math.round((Number(posX) || 0) + moved(Number(item.x) || 0, Number(item.w) || 0, width)),
-      posY: Math.round((Number(posY) || 0) + moved(Number(item.y) || 0, Number(item.h) || 0, height)),
+      ...placeOf(item, original),
       wrapType: 'front',
       wrap: 'inline',
       z: (Number(z) || 1) + i,
@@ -134,4 +129,42 @@ export function ungroupObject(editor: Editor): boolean {
   })
   editor.view.dispatch(state.tr.replaceWith(pos, pos + 1, members))
   return true
+}
+
+/** Where the members of a group are seen, which may have been resized, turned and mirrored since it was made. */
+function placeIn(editor: Editor, pos: number, spec: GroupSpec) {
+  const { attrs } = pictureAt(editor, pos)!
+  const size = {
+    w: Number(attrs.width) || Number(spec.w) || 1,
+    h: Number(attrs.height) || Number(spec.h) || 1,
+  }
+  const rect = isPositioned(attrs) ? null : pageRect(editor, pos)
+  const corner = rect ?? { x: Number(attrs.posX) || 0, y: Number(attrs.posY) || 0 }
+  const { w, h } = rect ?? size
+  const middle = { x: corner.x + w / 2, y: corner.y + h / 2 }
+  const [across, down] = [size.w / (Number(spec.w) || size.w), size.h / (Number(spec.h) || size.h)]
+  const turn = Number(attrs.rotate) || 0
+  const [cos, sin] = [Math.cos((turn * Math.PI) / 180), Math.sin((turn * Math.PI) / 180)]
+  const isMirrored = Boolean(attrs.flipH) !== Boolean(attrs.flipV)
+
+  return (item: KeptItem, original: Attrs) => {
+    const [itemW, itemH] = [Number(item.w) || 0, Number(item.h) || 0]
+    const own = Number(original.rotate ?? item.rotate) || 0
+    // A member that lies on its side grows upwards when its group grows wider.
+    const [wider, higher] = Math.round(own / 90) % 2 ? [down, across] : [across, down]
+    const width = Math.round((Number(original.width) || itemW) * wider)
+    const height = Math.round((Number(original.height) || itemH) * higher)
+    const x = ((Number(item.x) || 0) + itemW / 2) * across - size.w / 2
+    const y = ((Number(item.y) || 0) + itemH / 2) * down - size.h / 2
+    const [dx, dy] = [attrs.flipH ? -x : x, attrs.flipV ? -y : y]
+    return {
+      width: width || null,
+      height: height || null,
+      rotate: ((((isMirrored ? -own : own) + turn) % 360) + 360) % 360,
+      flipH: Boolean(original.flipH) !== Boolean(attrs.flipH),
+      flipV: Boolean(original.flipV) !== Boolean(attrs.flipV),
+      posX: Math.round(middle.x + dx * cos - dy * sin - width / 2),
+      posY: Math.round(middle.y + dx * sin + dy * cos - height / 2),
+    }
+  }
 }

@@ -1,11 +1,12 @@
 // Positioned objects: pictures with a spot of their own, picked, dragged, arranged and grouped.
 import { Extension } from '@tiptap/core'
+import { objectPicks } from '../../input/picks'
 import { picturesBehind } from './behind'
 import { objectDrag } from './drag'
 import { objectKeys } from './keys'
 import { chosenObjectTold } from './list'
-import { objectPicks } from './picks'
 
+export { pickedPositions } from '../../input/picks'
 export { isPositioned } from '../model/spots'
 export { type Alignment, alignObjects } from './align'
 export { dropInText, goUnderLine } from './betweenLines'
@@ -20,7 +21,6 @@ export {
 } from './list'
 export { bringForward, nextZ, sendBackward, stack } from './order'
 export { keepOnPaper } from './paper'
-export { pickedPositions } from './picks'
 export {
   canFloat,
   isBoxed,

@@ -2,11 +2,11 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
+import { followMoved } from '../../input/picks'
 import { pageAt, pagesOf } from '../../positions'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { asOneStep } from '../../undo/steps'
 import { zoomOf } from '../measure/elements'
-import { followMoved } from './picks'
 
 type Attrs = Record<string, any>
 

@@ -2,9 +2,10 @@
 
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
-import { type DrawingSpec, renderDrawing } from '../../../drawing'
+import { changedSize, type DrawingSpec, renderDrawing } from '../../../drawing'
 import { edit, insert, inTextLook, lineEdge } from '../../actions/edit'
 import { drawingOf, setImageAttrs } from '../../insert'
+import { shownSize } from '../../pictures'
 import { LETTER_OR_DIGIT, wordAtCursor } from '../../review/words'
 import type { NodeJson } from '../../schema'
 
@@ -37,8 +38,10 @@ export function placeDrawing(editor: Editor, spec: DrawingSpec, replace = false)
   return edit(editor, () => {
     const attrs = { ...renderDrawing(spec), drawing: JSON.stringify(spec) }
     const { selection } = editor.state
-    if (replace && selection instanceof NodeSelection && drawingOf(selection.node.attrs)) {
+    const old = selection instanceof NodeSelection && drawingOf(selection.node.attrs)
+    if (replace && old) {
       const { to } = selection
+      Object.assign(attrs, changedSize(old, shownSize(editor), spec))
       // An equation is part of its sentence, which is written on behind it.
       return (
         setImageAttrs(editor, attrs) && (spec.kind !== 'equation' || editor.commands.setTextSelection(to))

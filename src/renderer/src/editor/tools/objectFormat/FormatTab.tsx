@@ -1,13 +1,14 @@
 // The contextual Format tab: the groups that fit the selected picture, drawing, attachment or text box.
 
 import { useMemo } from 'react'
-import type { DrawingSpec } from '../../../drawing'
+import { asResized, type DrawingSpec } from '../../../drawing'
 import { hasDialog } from '../../../insertDialogs'
 import type { PictureAttrs } from '../../../pictures'
 import { Btn, Group, Icon, type IconName } from '../../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { drawingOf } from '../../insert'
+import { shownSize } from '../../pictures'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
 import { askSigner } from '../insert/signatureFields'
 import { PictureAdjust, PictureSize, PictureStyles } from '../pictures'
@@ -31,16 +32,16 @@ function DeleteTool({ editor }: EditorContext) {
 
 const canEdit = (drawing: DrawingSpec) => drawing.kind !== 'icon' && hasDialog(drawing)
 
-/** A double click on a formula, a chart or another drawing. */
+/** The button, or a double click on a formula, a chart or another drawing. */
 export function editDrawing({ editor, actions }: EditorContext): void {
   const attrs = selectedNode(editor.state, 'image')?.attrs
   const drawing = attrs && drawingOf(attrs)
   if (drawing && drawing.kind !== 'esign' && canEdit(drawing) && editor.isEditable)
-    actions.openDrawing(drawing, true)
+    actions.openDrawing(asResized(drawing, shownSize(editor)), true)
 }
 
 function ContentGroup({ drawing, ...context }: EditorContext & { drawing: DrawingSpec }) {
-  const { openDrawing, signDrawing } = context.actions
+  const { signDrawing } = context.actions
   const isField = drawing.kind === 'esign'
   if (!isField && !canEdit(drawing)) return null
   return (
@@ -48,7 +49,7 @@ function ContentGroup({ drawing, ...context }: EditorContext & { drawing: Drawin
       <Tool
         icon="pencil"
         label="تعديل"
-        onClick={() => (isField ? askSigner(context, drawing, true) : openDrawing(drawing, true))}
+        onClick={() => (isField ? askSigner(context, drawing, true) : editDrawing(context))}
       />
       {(isField || drawing.kind === 'signature') && (
         <Tool icon="signature" label="توقيع" onClick={signDrawing} />

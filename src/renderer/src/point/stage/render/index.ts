@@ -1,6 +1,6 @@
 // The renderer of slides: wherever one is seen, it is drawn from here.
 export { SlideContext, SlideScope } from './context'
-export { effectFilter } from './elementLook'
+export { effectFilter, shapePaint } from './elementLook'
 export { ElementView, SlideView } from './SlideView'
 export { shapePath } from './shapePath'
 export { shrinkOnSlides, shrinkToFit } from './shrink'

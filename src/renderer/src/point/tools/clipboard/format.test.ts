@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { type SlideData, type SlideElement, textOf } from '../../model'
-import { clipFrom, copiedIn } from './format'
+import { parseHtml } from '../../../lib/clipboard'
+import { type SlideData, type SlideElement, THEMES, textOf } from '../../model'
+import { type Copied, clipFrom as clip, copiedIn } from './format'
+import { shapeOfDrawing } from './shapes'
+
+const clipFrom = (copied: Copied) => clip(copied, THEMES[0])
 
 const BOX = { x: 0, y: 0, w: 100, h: 50 }
 const TEXT: SlideElement = { id: 'a', kind: 'text', ...BOX, text: textOf(['"one" & <two>']) }
@@ -15,6 +19,15 @@ test('objects and slides come back from the clipboard, and other programs get th
   expect(copiedIn(clip)?.els).toMatchObject([TEXT, TABLE, STAR])
   const slide: SlideData = { id: 's', layout: 'blank', notes: 'n', els: [STAR] }
   expect(copiedIn(clipFrom({ slides: [slide] }))?.slides).toMatchObject([slide])
+})
+
+test('a shape goes to the other apps as a drawing with its words, and comes back as a shape', () => {
+  const { html } = clipFrom({ els: [{ ...STAR, fill: '#112233', text: textOf(['Good', 'tea']), rot: 90 }] })
+  const { drawing, rotate } = parseHtml(html).querySelector('img')!.dataset
+  const spec = JSON.parse(drawing!)
+  expect([spec.shape, spec.fill, spec.text, rotate]).toEqual(['star5', '#112233', 'Good\ntea', '90'])
+  expect(shapeOfDrawing(spec)).toMatchObject({ kind: 'shape', shape: 'star', fill: '#112233' })
+  expect(shapeOfDrawing({ ...spec, shape: 'cloud' })).toBeUndefined()
 })
 
 test('records that any page could have written are cleaned', () => {

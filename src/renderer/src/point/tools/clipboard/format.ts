@@ -1,10 +1,19 @@
 // Objects and slides as HTML: what any program can show of them, and around it the records for other windows.
 
 import { isRecord } from '../../../../../common/cleaning'
+import { renderDrawing } from '../../../drawing'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
 import type { Ground } from '../../designs'
-import { cleanDeck, type NewElement, plainText, type SlideData, type SlideElement } from '../../model'
+import {
+  cleanDeck,
+  type DeckTheme,
+  type NewElement,
+  plainText,
+  type SlideData,
+  type SlideElement,
+} from '../../model'
 import { textHtml } from '../../stage/render'
+import { drawingOfShape } from './shapes'
 
 /** Whole slides, or objects of one. */
 export interface Copied {
@@ -26,19 +35,25 @@ function node<Name extends keyof HTMLElementTagNameMap>(name: Name, ...inside: (
 
 const PAGE_WIDTH = 600 // px: what a page of text has room for
 
-function imageOf({ src = '', drawing, alt, w, h }: SlideElement): string {
+function imageOf({ src = '', drawing, alt, w, h, rot }: SlideElement): string {
   const scale = Math.min(1, PAGE_WIDTH / w)
   const size = { width: Math.round(w * scale), height: Math.round(h * scale) }
   const image = Object.assign(node('img'), { src, alt: alt ?? '', ...size })
   if (drawing) image.dataset.drawing = drawing
+  if (rot) image.dataset.rotate = String(rot)
   return image.outerHTML
 }
 
 const tableOf = (rows: readonly string[][]) =>
   node('table', ...rows.map(row => node('tr', ...row.map(cell => node('td', cell))))).outerHTML
 
-function shownOf(el: SlideElement): string {
+function shownOf(el: SlideElement, theme: DeckTheme): string {
   if (el.kind === 'image') return imageOf(el)
+  if (el.kind === 'shape') {
+    const spec = drawingOfShape(el, theme)
+    const { src, width: w, height: h } = renderDrawing(spec)
+    return imageOf({ ...el, src, w, h, alt: el.alt ?? spec.text, drawing: JSON.stringify(spec) })
+  }
   if (el.table) return tableOf(el.table.rows)
   return plainText(el.text).trim() ? textHtml(el.text!) : ''
 }
@@ -46,11 +61,11 @@ function shownOf(el: SlideElement): string {
 const wordsOf = ({ table, text }: SlideElement) =>
   table ? table.rows.map(row => row.join('\t')).join('\n') : plainText(text)
 
-export function clipFrom(copied: Copied): Clip {
+export function clipFrom(copied: Copied, theme: DeckTheme): Clip {
   const els = (copied.els ?? copied.slides?.flatMap(slide => slide.els) ?? []).filter(({ hide }) => !hide)
   const whole = node('div')
   whole.dataset.slidmere = JSON.stringify(copied)
-  whole.innerHTML = els.map(shownOf).join('')
+  whole.innerHTML = els.map(el => shownOf(el, theme)).join('')
   return { text: els.map(wordsOf).filter(Boolean).join('\n'), html: whole.outerHTML }
 }
 

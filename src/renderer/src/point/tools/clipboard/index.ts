@@ -3,18 +3,29 @@
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
 import { highest } from '../../../../../common/longLists'
+import { renderDrawing } from '../../../drawing'
 import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
-import { holdsPictures, picturesIn } from '../../../pictures'
+import { type ClippedPicture, holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, onGround } from '../../designs'
-import { fillTable, tableEl } from '../../insert'
-import { type CellLook, fitToStage, isEmptyText, type SlideElement, STAGE_H, textOf } from '../../model'
+import { drawingEl, drawingOf, fillTable, tableEl } from '../../insert'
+import {
+  type CellLook,
+  cleanDeck,
+  fitBox,
+  fitToStage,
+  isEmptyText,
+  type SlideElement,
+  STAGE_H,
+  textOf,
+} from '../../model'
 import { wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
 import { addCopies } from '../editing'
 import { insertSlides } from '../insert'
 import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
+import { shapeOfDrawing } from './shapes'
 
 export interface ClipboardCommands {
   /** Something is selected; where nothing is, the slide itself. */
@@ -39,7 +50,8 @@ const TEXT_ROOM = STAGE_H - 220
 function write(controller: Controller, copied: Copied): void {
   const { deck, slide } = controller
   const boxes = slide && copied.slides ? boxesBehind(deck, slide) : undefined
-  void writeClip(clipFrom({ ...copied, ground: groundHere(controller), stageW: deck.stageW, boxes }))
+  const origin = { ground: groundHere(controller), stageW: deck.stageW, boxes }
+  void writeClip(clipFrom({ ...copied, ...origin }, deck.drawnTheme))
 }
 
 /** What is behind the words of the current slide. */
@@ -81,6 +93,23 @@ function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideI
 
 const tellCut = ({ host }: Controller) => host.toast('الخلايا المنسوخة أكثر مما يتسع له جدول، فلُصق أولها')
 
+/** A drawing of another app, which can be changed here as there. Any page can have written its record. */
+function drawingFrom({ deck, theme }: Controller, { drawing, width, height }: ClippedPicture) {
+  const spec = drawingOf({ drawing })
+  if (!spec) return undefined
+  try {
+    const size = renderDrawing(spec)
+    const box = fitBox(deck.stageW, width ?? size.width, height ?? size.height)
+    const shape = spec.kind === 'shape' && shapeOfDrawing(spec)
+    const els = [{ ...(shape || drawingEl(spec, theme, deck.stageW)), ...box, id: 'drawing' }]
+    const [clean] = cleanDeck({ slides: [{ els }] })?.slides[0]?.els ?? []
+    return clean && { ...clean, id: undefined }
+  } catch (error) {
+    console.warn('[clipboard]', error) // it comes as a picture
+    return undefined
+  }
+}
+
 function pasteText(controller: Controller, text: string, slideId: string): void {
   const { deck, dir, stage } = controller
   const box = { x: 240, y: 200, w: 800, h: 0 }
@@ -111,7 +140,11 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
   const box = emptyBox(controller)
   if (cells && (!box || box.ph === 'body')) return pasteCells(controller, cells, slideId)
   const pictures = await picturesIn(clip)
-  for (const picture of pictures) await controller.cmd.placePicture(picture)
+  for (const picture of pictures) {
+    const drawn = drawingFrom(controller, picture)
+    if (drawn) controller.insert(drawn, slideId)
+    else await controller.cmd.placePicture(picture.src)
+  }
   if (pictures.length) return
   const text = clip.text.replaceAll('\r', '')
   if (!text.trim()) return controller.host.toast('لا يوجد في الحافظة ما يُلصق')

@@ -4,6 +4,7 @@ import { bridge, type OpenedFile } from '../../../../../bridge'
 import { type DrawingSpec, setDrawingTheme } from '../../../drawing'
 import {
   DrawingDialog,
+  hasDialog,
   MODEL_FILES,
   ModelDialog,
   NEW_DRAWINGS,
@@ -83,7 +84,10 @@ export async function newDrawing(controller: Controller, kind: DrawingKind): Pro
 
 /** An icon is not edited: the one that is picked comes as a new picture. */
 export const DRAWING_OPENER: ElementOpener = {
-  opens: el => Object.hasOwn(FIRST_DRAWINGS, drawingOf(el)?.kind ?? ''),
+  opens(el) {
+    const spec = drawingOf(el)
+    return !!spec && hasDialog(spec)
+  },
   open(controller, el) {
     const spec = drawingOf(el)!
     editDrawing(controller, spec, spec.kind === 'icon' ? undefined : el.id)

@@ -34,9 +34,13 @@ export function copyObjects(ctl: SheetController, cut: boolean): Clip {
   const clip: ObjectClip = { doc: screen.docId, sheet: sheet.id, objects, pictures }
   const name = ({ name, alt, chart }: SheetObject) =>
     name || alt || chart?.title || (chart && kindLabel(chart.type))
-  const shown = pictures.map((src, i) =>
-    src ? `<img src="${escapeXml(src)}" alt="${escapeXml(name(objects[i]) ?? '')}">` : '',
-  )
+  const shown = pictures.map((src, i) => {
+    const { kind, spec, w, h } = objects[i]
+    // Other apps know the record of a drawing, too.
+    const drawing = kind === 'drawing' ? ` data-drawing="${escapeXml(JSON.stringify(spec))}"` : ''
+    const alt = escapeXml(name(objects[i]) ?? '')
+    return src ? `<img src="${escapeXml(src)}" alt="${alt}" width="${w}" height="${h}"${drawing}>` : ''
+  })
   if (cut)
     ctl.apply('objects', () => {
       deleteObjects(book, sheet, ids)

@@ -1,6 +1,6 @@
 // The commands that insert a chart, or open the dialog of an object.
 
-import type { DrawingSpec } from '../../../drawing'
+import { asResized, type DrawingSpec } from '../../../drawing'
 import { chartKind } from '../../../drawing/charts'
 import { hasDialog } from '../../../insertDialogs'
 import { commandGroup, type SheetController } from '../../commands'
@@ -48,7 +48,10 @@ function editObject(ctl: SheetController, id: string): void {
   const object = objectOf(ctl.sheet, id)
   const spec = object?.kind === 'drawing' && (object.spec as DrawingSpec | undefined)
   if (object?.chart) ctl.show(CHART_DIALOG, { def: object.chart, id })
-  else if (spec && spec.kind !== 'icon' && hasDialog(spec)) ctl.show(DRAWING_DIALOG, { spec, id })
+  else if (object && spec && spec.kind !== 'icon' && hasDialog(spec)) {
+    const shown = asResized(spec, { width: object.w, height: object.h })
+    ctl.show(DRAWING_DIALOG, { spec: shown, id })
+  }
 }
 
 export const CHARTS = commandGroup<ChartCommands>(

@@ -1,7 +1,7 @@
 // The dialogs that make a drawing, a picture or a symbol, and what becomes of their answers.
 
 import type { OpenedFile } from '../../../../../bridge'
-import { type DrawingSpec, renderDrawing } from '../../../drawing'
+import { changedSize, type DrawingSpec, renderDrawing } from '../../../drawing'
 import { DrawingDialog, ModelDialog, ScreenshotDialog, SymbolDialog } from '../../../insertDialogs'
 import { type Hosted, type SheetController, useController } from '../../commands'
 import { cellToEntry } from '../../model/text/entry'
@@ -16,13 +16,15 @@ export function placeDrawing(ctl: SheetController, spec: DrawingSpec, limit = 36
   place(ctl, { kind: 'drawing', spec, ...(spec.kind === 'icon' ? ICON_SIZE : fitSize(width, height, limit)) })
 }
 
-/** The object keeps its width. */
+/** The object keeps its width, and its height too where the drawing has the same proportions. A shape says its size. */
 function changeDrawing(ctl: SheetController, id: string, spec: DrawingSpec): void {
   const object = ctl.sheet.peek('objects')?.get(id)
   if (!object) return
-  const { width, height } = renderDrawing(spec)
-  const h = Math.max(1, Math.round((object.w * height) / width))
-  ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, { spec, h }]]))
+  const old = (object.spec as DrawingSpec | undefined) ?? spec
+  const { width, height } = changedSize(old, { width: object.w, height: object.h }, spec)
+  const w = spec.kind === 'shape' ? Math.round(width) : object.w
+  const h = Math.max(1, Math.round((w * height) / width))
+  ctl.apply('objects', () => changeObjects(ctl.book, ctl.sheet, [[id, { spec, w, h }]]))
 }
 
 export const DRAWING_DIALOG: Hosted<{ spec: DrawingSpec; id?: string }> = {

@@ -1,6 +1,7 @@
 // The pointer on a floating object: it selects, and shows a move or resize that is written when it lets go.
 
 import { type PointerEvent as Press, useCallback, useEffect, useRef, useState } from 'react'
+import { onGivenUp } from '../../../lib/givingUp'
 import { type SheetController, useController } from '../../commands'
 import type { GridGeometry } from '../../grid'
 import { changeObjects, objectOf, objectRect, stackOf } from '../../objects'
@@ -84,6 +85,7 @@ export function useObjectDrag(geo: GridGeometry): { preview: Preview | null; onP
       follow('pointermove', show)
       follow('pointerup', release)
       follow('pointercancel', end)
+      onGivenUp(signal, end)
     },
     [ctl],
   )

@@ -15,8 +15,8 @@ export function openPictureBytes(ctl: SheetController, name: string, bytes: Uint
 }
 
 export async function openPictureOnClipboard(ctl: SheetController): Promise<void> {
-  const image = (await picturesIn(await readClip()).catch(() => []))[0]
-  if (image) return ctl.show(PICTURE_DATA, { image })
+  const [picture] = await picturesIn(await readClip()).catch(() => [])
+  if (picture) return ctl.show(PICTURE_DATA, { image: picture.src })
   await ctl.dialogs.info('لا توجد صورة', 'انسخ صورة لجدول أولًا (مثل لقطة شاشة)، ثم اختر «صورة من الحافظة».')
 }
 

@@ -33,14 +33,22 @@ interface Size {
 }
 const sizeOf = ({ width, height }: Size) => `cx="${emu(width)}" cy="${emu(height)}"`
 
-/** What a turned picture needs in its line beyond its own size. */
-function turnedRoom({ rotate }: Attrs, { width, height }: Size): string {
+/** How far a turned picture reaches over each of its own sides, in px. Less than nothing where it ends before them. */
+function turnedOver({ rotate }: Attrs, { width, height }: Size): { beside: number; above: number } {
   const angle = ((Number(rotate) || 0) * Math.PI) / 180
-  if (!angle) return ''
   const [across, down] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
-  const beside = Math.max(0, emu((width * across + height * down - width) / 2))
-  const above = Math.max(0, emu((width * down + height * across - height) / 2))
-  return `<wp:effectExtent l="${beside}" t="${above}" r="${beside}" b="${above}"/>`
+  return {
+    beside: (width * across + height * down - width) / 2,
+    above: (width * down + height * across - height) / 2,
+  }
+}
+
+/** What a turned picture needs in its line beyond its own size. */
+function turnedRoom(attrs: Attrs, size: Size): string {
+  if (!attrs.rotate) return ''
+  const { beside, above } = turnedOver(attrs, size)
+  const [x, y] = [beside, above].map(side => Math.max(0, emu(side)))
+  return `<wp:effectExtent l="${x}" t="${y}" r="${x}" b="${y}"/>`
 }
 
 export function imageRun(attrs: Attrs, { context, part, page, room }: Scope, form: RunForm = {}): string {
@@ -94,9 +102,10 @@ function placeOnPage(
 }
 
 /** `aside` is how far others keep it from its side. */
-function acrossText(side: string, { width }: Size, aside: number, room: number): string {
-  const across = aside ? offset(side === 'left' ? aside : room - aside - width) : aligned(side)
-  return position('H', 'column', across)
+function acrossText(side: string, { width }: Size, aside: number, room: number, over: number): string {
+  // The place is that of the picture before it was turned.
+  const spot = side === 'left' ? aside + over : room - aside - width - over
+  return position('H', 'column', aside || over ? offset(spot) : aligned(side))
 }
 
 /** `room` is the width of what the picture stands in; outside cells and boxes it has a place on the page of this layout. */
@@ -117,12 +126,13 @@ function placed(
   }
   const side = kind === 'topBottom' ? 'center' : attrs.wrap
   const { aside, below = 0, isNeighbour } = attrs
-  const moved = isBeside && !isNeighbour ? aside : 0
+  const moved = (isBeside && !isNeighbour && aside) || 0
+  const over = isBeside ? turnedOver(attrs, shown) : { beside: 0, above: 0 }
   const place = onPage
     ? placeOnPage(attrs, shown, page, layout)
-    : acrossText(side, shown, moved, room) +
+    : acrossText(side, shown, moved, room, over.beside) +
       // As on the page, one beside the text begins at the line in which it stands, unless others keep it lower.
-      position('V', isBeside && !below ? 'line' : 'paragraph', offset(below))
+      position('V', isBeside && !below ? 'line' : 'paragraph', offset(below + over.above))
   const gap = SIDE_GAP / EMU
   const { left, right } =
     onPage && layout && page.columns
