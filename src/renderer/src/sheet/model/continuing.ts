@@ -92,17 +92,21 @@ export function sharedFormula(
     !!shared &&
     (goesOnFromNone(sheet, records, c, shared, first - 1) ||
       goesOnFromNone(sheet, records, c, moveFormula(shared, last - first, 0), last + 1))
-  const isTooEarly = !!shared && readsRowsBefore(shared, Math.min(records.top, first))
+  const isFirst = first <= records.top && !isFilled(sheet.cell(last + 1, c))
+  const isTooEarly = !!shared && readsRowsBefore(shared, Math.min(records.top, first), isFirst)
   return isInterrupted || isTooEarly ? undefined : shared
 }
 
-/** Whether a formula reads several rows that begin above the records, as an average of the last days would in the first ones. */
-function readsRowsBefore(formula: string, first: number): boolean {
+/**
+ * Whether a formula reads several rows that begin above the records, as an average of the last days would in the first ones;
+ * with `alsoOne` a single row is enough, as for the difference to the day before.
+ */
+function readsRowsBefore(formula: string, first: number, alsoOne: boolean): boolean {
   let isBefore = false
   rewriteRefs(formula, reference => {
     const { top, bottom, $top } = reference.range
-    const isColumn = typeof top === 'number' && typeof bottom === 'number' && top < bottom
-    isBefore ||= !reference.context?.length && isColumn && !$top && top < first
+    const isRow = typeof top === 'number' && typeof bottom === 'number' && (alsoOne || top < bottom)
+    isBefore ||= !reference.context?.length && isRow && !$top && top < first
     return reference
   })
   return isBefore

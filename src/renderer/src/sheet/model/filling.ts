@@ -1,12 +1,12 @@
 // Filling: cells that continue the pattern of others, series by a step, and sums of the numbers beside them.
 
 import { latinDigits } from '../../../../common/digits'
-import { cellCount, cellName, colName, inRange, key, normalize, rangeName } from './address'
+import { cellCount, cellName, inRange, key, normalize, rangeName } from './address'
 import { withValue } from './clipboard'
 import { addMonths, calendarDate, type DateUnit, stepDate } from './dates'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
-import { isTotal, rangesOf, recordTest, SAMPLE } from './lists/lists'
+import { isTotal, rangesOf, recordTest, SAMPLE, sumOfColumn } from './lists/lists'
 import { dataRows } from './lists/tables'
 import { LISTS, placeIn } from './periodNames'
 import { hidesFormula } from './protection'
@@ -319,8 +319,7 @@ function numbersAbove(
     sheet,
     currentRegion(sheet, last, c, { first: Math.max(0, last - SAMPLE), last }),
   )
-  // A long column of formulas is not parsed for those that cannot be meant.
-  const ofColumn = new RegExp(`(?<![A-Z])${colName(c)}\\$?\\d+:`, 'i')
+  const ofColumn = sumOfColumn(c)
   /** The first row that the sum of a group in this row adds up. */
   const groupTop = (row: number): number | null => {
     const f = sheet.cell(row, c)?.f

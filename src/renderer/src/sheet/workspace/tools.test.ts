@@ -170,6 +170,33 @@ test.each([
   expect(typedOperand(typed)).toBe(operand)
 })
 
+test('a list with sums of its groups is sorted within a group alone', async () => {
+  const { book, sheet } = bookOf([
+    ['group', 'sum'],
+    ['food', 1],
+    ['food', 2],
+    ['all food', '=SUBTOTAL(9,B2:B3)'],
+    ['paper', 3],
+    ['paper', 4],
+    ['all paper', '=SUBTOTAL(9,B5:B6)'],
+  ])
+  const { cmd, told, select } = screenOf(book)
+  const before = typedIn(sheet)
+  select('B3')
+  await cmd.sort(true)
+  expect([typedIn(sheet), told]).toEqual([before, ['فرز']])
+  await cmd.sortRows(range('A5:B6'), [{ col: 1, desc: true }], false)
+  expect(typedIn(sheet).map(row => row[1])).toEqual([
+    'sum',
+    1,
+    2,
+    '=SUBTOTAL(9,B2:B3)',
+    4,
+    3,
+    '=SUBTOTAL(9,B5:B6)',
+  ])
+})
+
 test('a list whose rows are merged differently is not sorted', async () => {
   const { book, sheet, cmd, told, select } = open()
   book.merge(sheet, range('A3:B3'))

@@ -2,7 +2,7 @@
 // inserting all ask here.
 
 import { isDateFormat } from 'numfmt'
-import { inRange, overlaps, sameRange, union } from '../address'
+import { colName, inRange, overlaps, sameRange, union } from '../address'
 import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
@@ -246,6 +246,9 @@ export function isTotal(
   return summed.some(range => range.bottom < r - 1 && summedAbove.some(other => sameRange(other, range)))
 }
 
+/** What a formula has that sums up cells of its own column: a long column of others need not be parsed. */
+export const sumOfColumn = (c: number) => new RegExp(`(?<![A-Z])${colName(c)}\\$?\\d+:`, 'i')
+
 /** Whether a total of the records stands in the row under them. */
 export function hasTotals(book: Workbook, sheet: Sheet, records: CellRange, r: number): boolean {
   const cells = storedIn(sheet, { ...records, top: r, bottom: r })
@@ -256,6 +259,17 @@ export function hasTotals(book: Workbook, sheet: Sheet, records: CellRange, r: n
 function isWorkedOut(sheet: Sheet, records: CellRange, r: number): boolean {
   const cells = storedIn(sheet, { ...records, top: r, bottom: r })
   return cells.some(([, , { f }]) => f) && cells.every(([, , { f, v }]) => f || typeof v !== 'number')
+}
+
+/** Whether sums of groups stand among the records. They read the rows above them: no order but this one suits them. */
+export function hasGroupTotals(book: Workbook, sheet: Sheet, records: CellRange): boolean {
+  const tests = new Map<number, RegExp>()
+  return storedIn(sheet, records).some(([r, c, { f }]) => {
+    if (!f || r === records.top) return false
+    if (!tests.has(c)) tests.set(c, sumOfColumn(c))
+    const isSum = tests.get(c)!.test(f) && isTotal(book, sheet, { ...records, bottom: r - 1 }, r, c, f)
+    return isSum && isWorkedOut(sheet, records, r)
+  })
 }
 
 function withoutTotals(book: Workbook, sheet: Sheet, rows: CellRange): CellRange {

@@ -266,8 +266,8 @@ function joinRecords(
   }
   const { isRecord } = recordTest(book, sheet, near)
   let bottom = last
-  while (bottom < last + SHARING && isRecord(bottom + 1) && !hasTotals(book, sheet, near, bottom + 1))
-    bottom++
+  const endsAt = (r: number) => hasTotals(book, sheet, { ...near, bottom: r - 1 }, r)
+  while (bottom < last + SHARING && isRecord(bottom + 1) && !endsAt(bottom + 1)) bottom++
   continueUnknown(book, sheet, calc, { ...near, bottom }, first, last)
 }
 

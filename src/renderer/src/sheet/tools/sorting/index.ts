@@ -17,7 +17,7 @@ import {
 } from '../../commands'
 import { cellCount, colName, key, overlaps } from '../../model/address'
 import { splitSteps } from '../../model/clipboard'
-import { recordTest, wholeList } from '../../model/lists/lists'
+import { hasGroupTotals, recordTest, wholeList } from '../../model/lists/lists'
 import {
   isMergedAlike,
   placeRows,
@@ -110,9 +110,14 @@ function movesSpill({ sheet, calc }: SheetController, plan: SortPlan): boolean {
   return from.some((k, i) => k !== keys[i] && first.has(k) && !!records[i]?.f)
 }
 
+const GROUP_SUMS =
+  'بين سجلات القائمة مجاميع لمجموعات منها، ولن تصح بترتيب آخر. حدد سجلات مجموعة واحدة لفرزها، أو احذف المجاميع أولًا؛ لم يتغير شيء.'
+
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
   if (!canReorder(ctl, range, header)) return
+  const records = header ? { ...range, top: range.top + 1 } : range
+  if (hasGroupTotals(book, sheet, records)) return void ctl.dialogs.info('فرز', GROUP_SUMS)
   const read = () => readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
   const write = (plan: SortPlan) => {
     if (movesSpill(ctl, plan)) return void ctl.dialogs.info('فرز', ONE_FORMULA)
