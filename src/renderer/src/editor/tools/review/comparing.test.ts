@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { emptySource } from '../../references'
 import { resolvedDoc } from '../../review/resolve'
+import type { NodeJson } from '../../schema'
 import { comparedDocument, type Side, withPicturesOf } from './comparing'
 
 const citing = (title: string): Side => ({
@@ -86,4 +87,16 @@ test('a picture that only got the size of its place is no change, and one that w
   const compared = (width: number, height: number) =>
     withPicturesOf(original, returned, text({ width, height })).content[0].content![0].attrs!.width
   expect([compared(277, 158), compared(140, 80)]).toEqual([undefined, 140])
+})
+
+test('a line that begins a page, and comes back with a break of its own before it, is no change', () => {
+  const chapter = (attrs = {}): NodeJson => ({
+    type: 'heading',
+    attrs: { level: 1, ...attrs },
+    content: [{ type: 'text', text: 'Chapter' }],
+  })
+  const side = (...content: NodeJson[]): Side => ({ name: '', content: { type: 'doc', content }, layout: {} })
+  const original = side(chapter({ pageBreakBefore: true }))
+  const compared = comparedDocument('compare', original, side({ type: 'pageBreak' }, chapter()), 'سامي')
+  expect(JSON.stringify(compared.content)).not.toMatch(/trackBlock":"|insertion|deletion/)
 })

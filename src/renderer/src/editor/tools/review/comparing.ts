@@ -58,6 +58,20 @@ export function withPicturesOf(original: NodeJson, returned: NodeJson, text: Doc
   return drawings.size || unsized.size ? (drawn(text) as DocumentJson) : text
 }
 
+const wordsOf = ({ text = '', content = [] }: NodeJson): string => text + content.map(wordsOf).join('')
+
+/** Some programs write a break of their own in front of a line that begins a page by itself. */
+function withBreaksOf(original: DocumentJson, text: DocumentJson): DocumentJson {
+  const begun = new Set(original.content.filter(({ attrs }) => attrs?.pageBreakBefore).map(wordsOf))
+  const isOwn = (node?: NodeJson) => !!node && !node.attrs?.pageBreakBefore && begun.has(wordsOf(node))
+  const content = text.content.flatMap((node, i) => {
+    if (node.type === 'pageBreak' && isOwn(text.content[i + 1])) return []
+    const follows = text.content[i - 1]?.type === 'pageBreak' && isOwn(node)
+    return [follows ? { ...node, attrs: { ...node.attrs, pageBreakBefore: true } } : node]
+  })
+  return { ...text, content }
+}
+
 /**
  * It has the original's page layout, the sources that it cites and the comments of both sides; of a work that both sides
  * have, the revised record. It is one's own: no protection keeps its changes from being accepted.
@@ -70,7 +84,8 @@ export function comparedDocument(
 ): Omit<Side, 'name'> {
   const original = withOwnTags(first, other.layout.importedSources ?? [])
   const { revised, comments } = joinedComments(original, other)
-  const content = COMPARISONS[kind](original.content, revised.content, author)
+  const text = withBreaksOf(original.content, revised.content)
+  const content = COMPARISONS[kind](original.content, text, author)
   const cited = citedIn(content, new Set())
   const sources = new Map<string, CitationSource>()
   for (const { layout } of [original, revised])

@@ -76,8 +76,8 @@ const FIELD_READERS: Record<string, FieldReader> = {
       : null,
   XE: (instruction, word) => {
     const quoted = /^XE\s+"((?:\\.|[^"\\])*)"/i.exec(instruction)?.[1]
-    // A colon parts the entry from its sub-entry; one with a backslash belongs to the text.
-    const [main = '', sub = ''] = (quoted ?? word).split(/(?<!\\):/).map(unescaped)
+    // A colon parts the entry from its sub-entry; one with a backslash belongs to the text. LibreOffice always writes one.
+    const [main = '', sub = ''] = (quoted ?? word).split(/(?<!\\):/).map(part => unescaped(part).trim())
     return {
       type: 'indexEntry',
       attrs: {

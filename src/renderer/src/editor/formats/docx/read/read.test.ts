@@ -201,6 +201,11 @@ test.each([
   expect(await shortOf(body, { 'numbering.xml': `<w:numbering>${numbering}</w:numbering>` })).toBe(expected)
 })
 
+test('an entry for the index has no nameless entry under it', async () => {
+  const { content } = await read(p(field('XE "axe: "', '') + field('XE "axe:small"', '')))
+  expect(content.content[0].content?.map(({ attrs }) => attrs?.sub)).toEqual(['', 'small'])
+})
+
 test('a tab in the code of a field is part of the code', async () => {
   const separator = code(' INDEX \\e "') + '<w:r><w:tab/></w:r>' + code('" ')
   const { content } = await read(p(mark('begin') + separator + mark('separate') + r('axe') + mark('end')))
