@@ -67,7 +67,8 @@ export interface FileChart {
   lost: LostLook[]
 }
 
-type LostLook = 'secondAxis' | 'dashes' | 'axisFormat' | 'logAxis' | 'reversedAxis' | 'equation'
+type LostLook =
+  'secondAxis' | 'dashes' | 'axisFormat' | 'logAxis' | 'reversedAxis' | 'trendline' | 'equation' | 'errorBars'
 
 const LEGENDS: Readonly<Record<string, FileChart['legend']>> = { r: 'right', l: 'right', t: 'top' }
 
@@ -99,7 +100,7 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
     hasNames: shows('showCatName'),
     ...axisTitles(area, plots),
     ...valueAxis(area, plots),
-    ...trendOf(descendants(area, 'trendlineType')[0]),
+    ...trendOf(area),
     ...errorsOf(descendants(area, 'errBars')),
     isBackward: setting(childAt(names, 'scaling'), 'orientation') === 'maxMin',
     visibleOnly: !hidden || isSet(hidden),
@@ -210,17 +211,28 @@ function axisTitles(area: XmlElement, [plot]: readonly FilePlot[]): Pick<FileCha
   return { ...(xTitle && { xTitle }), ...(yTitle && { yTitle }) }
 }
 
+/** By its type, and the order or period that charts here know of it. */
 const TRENDS: Readonly<Record<string, FileChart['trendline']>> = {
   linear: 'linear',
   exp: 'exp',
   log: 'log',
   power: 'power',
-  poly: 'poly2',
-  movingAvg: 'movavg',
+  'poly 2': 'poly2',
+  'movingAvg 2': 'movavg',
 }
 
-function trendOf(type: XmlElement | undefined): Pick<FileChart, 'trendline'> {
-  const trendline = TRENDS[attribute(type, 'val')]
+const trendLines = (area: XmlElement) => descendants(area, 'trendline')
+
+/** Nothing for one that would run otherwise here, as through a fixed point of the axis. */
+function trendlineOf(line: XmlElement | undefined): FileChart['trendline'] {
+  if (childAt(line, 'intercept')) return undefined
+  const type = setting(line, 'trendlineType')
+  const size = { poly: 'order', movingAvg: 'period' }[type]
+  return TRENDS[size ? `${type} ${setting(line, size) || 2}` : type]
+}
+
+function trendOf(area: XmlElement): Pick<FileChart, 'trendline'> {
+  const trendline = trendlineOf(trendLines(area)[0])
   return trendline ? { trendline } : {}
 }
 
@@ -231,12 +243,15 @@ const ERRORS: Readonly<Record<string, FileChart['errorBars']>> = {
   'stdDev 1': 'stdev',
 }
 
+/** Nothing for bars of other sizes, on one side or along x. */
+function errorBarOf(bars: XmlElement): FileChart['errorBars'] {
+  if (setting(bars, 'errDir') === 'x' || setting(bars, 'errBarType') !== 'both') return undefined
+  const type = setting(bars, 'errValType')
+  return ERRORS[type === 'stdErr' ? type : `${type} ${Number(setting(bars, 'val'))}`]
+}
+
 function errorsOf(bars: readonly XmlElement[]): Pick<FileChart, 'errorBars'> {
-  const standing = bars.find(
-    each => setting(each, 'errDir') !== 'x' && setting(each, 'errBarType') === 'both',
-  )
-  const type = setting(standing, 'errValType')
-  const errorBars = ERRORS[type === 'stdErr' ? type : `${type} ${Number(setting(standing, 'val'))}`]
+  const errorBars = bars.map(errorBarOf).find(Boolean)
   return errorBars ? { errorBars } : {}
 }
 
@@ -284,7 +299,9 @@ function lostLooks(area: XmlElement, plots: readonly FilePlot[]): FileChart['los
     axisFormat: formats.some(format => attribute(format, 'formatCode') !== usual),
     logAxis: scalings.some(scaling => childAt(scaling, 'logBase')),
     reversedAxis: scalings.some(scaling => setting(scaling, 'orientation') === 'maxMin'),
+    trendline: trendLines(area).some(line => !trendlineOf(line)),
     equation: says('dispEq') || says('dispRSqr'),
+    errorBars: descendants(area, 'errBars').some(bars => !errorBarOf(bars)),
   }
   return (Object.keys(looks) as LostLook[]).filter(look => looks[look])
 }

@@ -422,14 +422,26 @@ describe('objects', () => {
             .replace(/(<c:valAx>.*<c:orientation val=")minMax/s, '$1maxMin')
             .replace(/(<c:valAx>.*<c:scaling>)/s, '$1<c:logBase val="10"/>')
             .replace(/<c:valAx>.*<\/c:valAx>/s, '$&$&')
-            .replace('<c:cat>', '<c:trendline><c:dispEq val="1"/></c:trendline>$&')
+            .replace(
+              '<c:cat>',
+              '<c:trendline><c:trendlineType val="poly"/><c:order val="3"/><c:dispEq val="1"/></c:trendline><c:errBars><c:errValType val="cust"/></c:errBars>$&',
+            )
             .replace(/formatCode="General" sourceLinked="1"/, 'formatCode="0 €" sourceLinked="0"')
             .replace('<c:invertIfNegative', '<c:spPr><a:ln><a:prstDash val="dash"/></a:ln></c:spPr>$&'),
       },
       ['picture', 'chart'],
-      (['secondAxis', 'dashes', 'axisFormat', 'logAxis', 'reversedAxis', 'equation'] as const).map(fault =>
-        chartWarning(fault, 'Chart 2'),
-      ),
+      (
+        [
+          'secondAxis',
+          'dashes',
+          'axisFormat',
+          'logAxis',
+          'reversedAxis',
+          'trendline',
+          'equation',
+          'errorBars',
+        ] as const
+      ).map(fault => chartWarning(fault, 'Chart 2')),
     ],
     ['a picture that no page shows', { 'xl/media/image1.png': () => '\x01 EMF' }, ['chart'], [somePictures]],
     ['a picture in a group', { [DRAWING]: grouped }, ['chart'], [somePictures]],

@@ -45,7 +45,9 @@ export const CHART_FAULTS = {
   axisFormat: 'تنسيق أرقام المحور في المخطط {0}',
   logAxis: 'المقياس اللوغاريتمي في المخطط {0}',
   reversedAxis: 'الترتيب العكسي لقيم المحور في المخطط {0}',
+  trendline: 'خط الاتجاه في المخطط {0}',
   equation: 'معادلة خط الاتجاه وR² في المخطط {0}',
+  errorBars: 'أشرطة الخطأ في المخطط {0}',
 } as const
 
 export type ChartFault = keyof typeof CHART_FAULTS
