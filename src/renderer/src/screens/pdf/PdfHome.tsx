@@ -6,6 +6,7 @@ import { nameInOrder, tr, trWith } from '../../i18n'
 import { APP_NAMES } from '../../lib/apps'
 import { friendlyDate, shortFolder } from '../../lib/fileWords'
 import { useRecentFiles } from '../../lib/recentFiles'
+import { searchText } from '../../lib/searchText'
 import { expectPages, findLostWork, work } from '../../pdf'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../../ui'
 import type { PdfFile } from '../registry'
@@ -34,9 +35,9 @@ const light = (file: PdfFile): WorkFile => ({ ...file, data: EMPTY, blob: new Bl
 const withoutKind = (name: string) => name.replace(/\.[^.]*$/, '')
 
 function findRecent(files: readonly RecentFile[], query: string): readonly RecentFile[] {
-  const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean)
+  const words = searchText(query).split(/\s+/).filter(Boolean)
   return files.filter(({ name, folder }) => {
-    const text = `${name} ${folder}`.toLowerCase()
+    const text = searchText(`${name} ${folder}`)
     return words.every(word => text.includes(word))
   })
 }

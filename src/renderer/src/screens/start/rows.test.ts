@@ -67,6 +67,14 @@ test('a search finds every word in title, stored title or place', () => {
   expect(matches(row, wordsOf('  '))).toBe(true)
 })
 
+test.each(['احمد 2026', 'تَقرير أحمد', 'مكتبه ٢٠٢٦'])(
+  '%s finds a name that is written with other letters',
+  query => {
+    const row = { key: 'a', title: 'تقرير أحمد عن المكتبة ٢٠٢٦', where: '', modified: 0 }
+    expect(matches(row, wordsOf(query))).toBe(true)
+  },
+)
+
 test('rows fall into the days since midnight', () => {
   const now = new Date(2026, 4, 20, 12).getTime()
   const midnight = midnightOf(now)

@@ -6,6 +6,7 @@ import { isUntitled } from '../../lib/apps'
 import type { DocEntry, DocStore } from '../../lib/docStore'
 import { titleOfFile } from '../../lib/fileLinks'
 import { DAY_MS, midnightOf, shortFolder, shownTitle } from '../../lib/fileWords'
+import { searchText } from '../../lib/searchText'
 
 export interface FileListRow {
   key: string // the document's id, or "file:" and the path; favourites go by it
@@ -92,10 +93,10 @@ export const accountRows = (docs: readonly DocEntry[], accountLabel: string): Fi
   newestFirst(docs.map(doc => docRow(doc, accountLabel)))
 
 export const wordsOf = (...texts: string[]): string[] =>
-  texts.join(' ').toLowerCase().split(/\s+/).filter(Boolean)
+  searchText(texts.join(' ')).split(/\s+/).filter(Boolean)
 
 export function matches(row: FileListRow, words: readonly string[]): boolean {
-  const text = `${row.title} ${row.doc?.title ?? ''} ${row.where} ${row.firstWords ?? ''}`.toLowerCase()
+  const text = searchText(`${row.title} ${row.doc?.title ?? ''} ${row.where} ${row.firstWords ?? ''}`)
   return words.every(word => text.includes(word))
 }
 

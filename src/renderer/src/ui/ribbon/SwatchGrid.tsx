@@ -1,7 +1,7 @@
 // Buttons that are a colour: one alone, and a grid of them.
 
 import type { ButtonHTMLAttributes } from 'react'
-import { trWith } from '../../i18n'
+import { nameInOrder, trWith } from '../../i18n'
 import { classes } from './Btn'
 
 interface SwatchProps extends ButtonHTMLAttributes<HTMLButtonElement> {
@@ -22,7 +22,7 @@ export function Swatch({ color, current, worded, round, ...button }: SwatchProps
       aria-label={name}
       aria-pressed={color.toLowerCase() === current?.toLowerCase()}
       dir={worded ? undefined : 'ltr'} // of the tooltip
-      title={name}
+      title={nameInOrder(name)}
       data-ar={worded ? `لون ${color}` : undefined}
       style={{ backgroundColor: color }}
       {...button}

@@ -2,6 +2,7 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
+import { searchText } from '../../../lib/searchText'
 import { ChoiceBox, Modal, TextBox } from '../../../ui'
 import type { RecipientRecord } from '../../mailings'
 
@@ -20,13 +21,13 @@ export function FindRecipientDialog({ columns, records, start, onFound, onClose 
   const [column, setColumn] = useState(ALL)
   const [current, setCurrent] = useState(start)
   const [message, setMessage] = useState('')
-  const wanted = text.trim().toLocaleLowerCase()
+  const wanted = searchText(text.trim())
 
   const findNext = () => {
     if (!wanted) return
     const searched = column === ALL ? columns : [columns[column]]
     const holds = (record: RecipientRecord) =>
-      searched.some(name => record[name]?.toLocaleLowerCase().includes(wanted))
+      searched.some(name => searchText(record[name] ?? '').includes(wanted))
     const later = records.findIndex((record, at) => at > current && holds(record))
     const found = later < 0 ? records.findIndex(holds) : later
     if (found < 0) return setMessage('لم يوجد مستلم بهذه القيمة.')

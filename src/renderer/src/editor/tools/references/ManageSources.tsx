@@ -2,6 +2,7 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
+import { searchText } from '../../../lib/searchText'
 import { Modal, SearchBox } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import {
@@ -70,9 +71,9 @@ export function ManageSources({ editor, actions, onClose }: PaneProps) {
   const inMaster = pick?.list === 'master' ? master.find(isPicked) : undefined
   const inDocument = pick?.list === 'document' ? sources.find(isPicked) : undefined
   const isCited = !!inDocument && cited.includes(inDocument.tag)
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchText(query.trim())
   const matches = ({ title, tag, year, authors }: CitationSource) =>
-    [title, tag, year, authorsText(authors)].join(' ').toLowerCase().includes(wanted)
+    searchText([title, tag, year, authorsText(authors)].join(' ')).includes(wanted)
 
   /** Read anew: another window may have written the list meanwhile. */
   const replaceInMaster = (...added: CitationSource[]) => {

@@ -1,6 +1,6 @@
 // The Home tab's group for shapes: adding and arranging them, their styles and effects.
 
-import { tr, trWith } from '../../../i18n'
+import { nameInOrder, tr, trWith } from '../../../i18n'
 import { Group, Icon, Popover } from '../../../ui'
 import type { PointCommands, PointProps } from '../../commands'
 import { FILLS, MenuDrop, MenuItem, ShapePicker, SwatchDrop } from '../pickers'
@@ -112,7 +112,7 @@ function Effects({ cmd, close }: MenuProps) {
             key={i}
             type="button"
             aria-label={trWith('توهج {0}', color)}
-            title={trWith('توهج {0}', color)}
+            title={nameInOrder(trWith('توهج {0}', color))}
             data-ar={`توهج ${color}`}
             style={{ boxShadow: `0 0 6px 2px ${color}` }}
             onClick={() => {

@@ -2,6 +2,7 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
+import { searchText } from '../../../lib/searchText'
 import { ChoiceInput } from '../../../ui'
 import { FUNCTION_CATEGORIES, FUNCTION_INFO, FUNCTION_NAMES } from '../../calc'
 import { type Hosted, type HostedProps, useCommands } from '../../commands'
@@ -24,7 +25,9 @@ const USED_FOR: Readonly<Record<string, string>> = { DATEDIF: 'العمر' }
 function namesFor(search: string, category: string): readonly string[] {
   const query = search.trim().toUpperCase()
   const isDescribed = (name: string) =>
-    [FUNCTION_INFO[name]?.[1], USED_FOR[name]].some(words => words && tr(words).toUpperCase().includes(query))
+    [FUNCTION_INFO[name]?.[1], USED_FOR[name]].some(
+      words => words && searchText(tr(words)).includes(searchText(query)),
+    )
   if (query) return FUNCTION_NAMES.filter(name => name.includes(query) || isDescribed(name))
   const listed = FUNCTION_CATEGORIES.find(({ id }) => id === category)?.names
   return listed?.filter(name => FUNCTION_NAMES.includes(name)) ?? FUNCTION_NAMES

@@ -3,6 +3,7 @@
 import { useState } from 'react'
 import { textOrder } from '../../../../../common/textOrder'
 import { tr, trAs } from '../../../i18n'
+import { searchText } from '../../../lib/searchText'
 import { IconButton, Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { nameOfKey, namesOf, setNames } from '../../model/names'
@@ -31,7 +32,7 @@ function NameManager({ onClose }: HostedProps<void>) {
   const [filter, setFilter] = useState('')
   const all = Object.entries(namesOf(book)).map(([key, def]) => ({ ...def, key, name: nameOfKey(key) }))
   const entries = all
-    .filter(({ name }) => name.toLowerCase().includes(filter.toLowerCase()))
+    .filter(({ name }) => searchText(name).includes(searchText(filter)))
     .sort((a, b) => compareTexts(a.name, b.name))
 
   const cells = (entry: NameEntry) => [
