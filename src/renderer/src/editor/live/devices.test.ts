@@ -167,7 +167,8 @@ const faultsIn = (acts: Acts, also: number[] = []) =>
     )
 
 test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, and none stands there twice', () => {
-  expect(faultsIn(TEXT)).toEqual([])
+  // In this one, somebody writes on where letters were put right.
+  expect(faultsIn(TEXT, [670231])).toEqual([])
 }, 3_600_000)
 
 test('so they do when they also make headings, lists and quotes', () => {

@@ -625,6 +625,49 @@ test('where one adds a row and another a column at once, the table has one more 
   }
 })
 
+const ORDERS = [
+  [0, 1],
+  [1, 0],
+]
+test.each(['paragraph', 'tableRow'])(
+  'a %s that two cut and paste to different places stands there once, also when they take it back',
+  type => {
+    for (const [seed, order] of [0, 1].flatMap(seed => ORDERS.map(order => [seed, order] as const))) {
+      const rows = ['one', 'two', 'three', 'four'].map(text => ({ type: 'tableRow', content: [cell(text)] }))
+      const lines =
+        type === 'paragraph' ? ['one', 'two', 'three', 'four'].map(p) : [{ type: 'table', content: rows }]
+      const people = openAll('AB', seed, lines)
+      const line = new Line(people, () => 3)
+      const words = () => people.map(client => textOf(client).match(/\w+/g)!.join(' '))
+      for (const [i, { editor, undoManager }] of people.entries()) {
+        const around = (word: string) => {
+          const $word = editor.state.doc.resolve(behind(people[i], word))
+          const depth = type === 'paragraph' ? 1 : 2
+          return { node: $word.node(depth), start: $word.before(depth), end: $word.after(depth) }
+        }
+        const { node, start, end } = around('two')
+        editor.view.dispatch(editor.state.tr.delete(start, end).setMeta('uiEvent', 'cut'))
+        endStep(undoManager)
+        const place = i ? around('four').end : around('one').start
+        editor.view.dispatch(editor.state.tr.insert(place, node).setMeta('uiEvent', 'paste'))
+        endStep(undoManager)
+      }
+      line.settle()
+      const [here, there] = words()
+      expect(there).toBe(here)
+      expect(['two one three four', 'one three four two']).toContain(here)
+      for (const who of order)
+        for (const isCut of [false, true]) {
+          people[who].editor.commands.undo()
+          line.settle()
+          if (isCut) for (const text of words()) expect(text.match(/two/g)).toHaveLength(1)
+        }
+      expect(words()).toEqual(Array(2).fill('one two three four'))
+      for (const { close } of people) close()
+    }
+  },
+)
+
 test('two who sort a long table at once agree on one order, and neither draws it row by row', () => {
   const numbers = Array.from({ length: 40 }, (_, i) => (i * 17) % 40)
   const table = {

@@ -147,6 +147,18 @@ export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
 /** To be asked before anything arrives, like the log. */
 export const pastedIn = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
 
+/** What two have cut at once and pasted at two places, when a change brings the second of them: then one gives way after all. */
+export function rivalsIn({ changed, doc }: Y.Transaction): Span[] {
+  if (!changed.has(doc.getMap(PASTED) as Y.AbstractType<any>)) return []
+  const spans = pastedIn(doc)
+  const sources = new Index(spans, 'from')
+  const rivals = new Set<Span>()
+  for (const span of spans)
+    for (const other of sources.at(span.from))
+      if (other.span.to.client !== span.to.client) rivals.add(span).add(other.span)
+  return [...rivals]
+}
+
 /** Whether a change tells where letters stand again that were deleted. */
 export const tellsOfReturn = (change: Y.Transaction): boolean =>
   bringsCopies(change) || change.changed.has(change.doc.getMap(PASTED) as Y.AbstractType<any>)

@@ -317,3 +317,21 @@ test.each(IDS)('undoing a sort leaves no row in a table that the other has moved
   here.editor.commands.undo()
   expect(both()[0]).toBe(`table: ${FRUIT.join('|')}`)
 })
+
+test('undoing two moves of a table keeps what the other wrote in it when he moved it between them', () => {
+  const table = { type: 'table', content: FRUIT.map(row) }
+  const { here, there, wire, both } = openTwo([...['first', 'second'].map(line), table, line('last')])
+  const move = ({ editor }: Client, isUp: boolean) => {
+    select(editor, behind({ editor } as Client, 'plum'))
+    moveOutline(editor, isUp)
+    wire.settle()
+  }
+  move(here, true)
+  move(there, false)
+  select(there.editor, behind(there, 'fig'))
+  type(there.editor, ' tree')
+  wire.settle()
+  move(here, true)
+  for (let i = 0; i < 2; i++) here.editor.commands.undo()
+  expect(both().join()).toContain('plum|fig tree|apple')
+})

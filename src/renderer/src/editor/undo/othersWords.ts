@@ -34,19 +34,6 @@ class Ranges {
   }
 }
 
-/** Words of others that this device has carried to their place, and so written itself. */
-const carried = new WeakMap<Y.Doc, Ranges>()
-
-const isOthers = (ydoc: Y.Doc, id: Y.ID): boolean =>
-  id.client !== ydoc.clientID || !!carried.get(ydoc)?.has(id)
-
-/** `copy` is what this device wrote for a letter. */
-export function noteCarried(ydoc: Y.Doc, letter: Y.ID, copy: Y.ID): void {
-  if (!isOthers(ydoc, letter)) return
-  if (!carried.has(ydoc)) carried.set(ydoc, new Ranges())
-  carried.get(ydoc)!.add(copy, 1)
-}
-
 export const typeOf = ({ content }: Y.Item) => (content instanceof Y.ContentType ? content.type : null)
 export const nodeOf = (item: Y.Item) => {
   const type = typeOf(item)
@@ -137,22 +124,23 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     else if (typeOf(item) && item.parentSub === null) added.push(item)
   }
   const isOwn = (item: Y.Item) => own.has(item.id)
-  const lineage = hasRestored ? new Lineage({ doc: ydoc, beforeState: new Map() }) : null
+  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
+  const isOthers = ({ client }: Y.ID) => client !== ydoc.clientID
   const wasHere = (id: Y.ID) => Y.isDeleted(step.insertions, id)
   const isForeignWord = (item: Y.Item): boolean => {
     if (item.deleted) return false
     if (item.content instanceof Y.ContentString) {
       for (let i = 0; i < item.length; i++) {
         const id = Y.createID(item.id.client, item.id.clock + i)
-        if (!own.has(id) && isOthers(ydoc, id)) return true
+        // This user may have copied it since, with the line or the table that it is in.
+        if (!own.has(id) && isOthers(lineage.rootOf(id))) return true
       }
       return false
     }
     const type = typeOf(item)
     if (!type || isOwn(item)) return false
     // The text of a line belongs to no step, whoever wrote the line anew: only the words in it count.
-    if (isOthers(ydoc, item.id) && !(type instanceof Y.XmlText))
-      return !!nodeOf(item)?.isLeaf || holdsWords(type)
+    if (isOthers(item.id) && !(type instanceof Y.XmlText)) return !!nodeOf(item)?.isLeaf || holdsWords(type)
     for (let child = type._start; child; child = child.right) if (isForeignWord(child)) return true
     return false
   }
@@ -161,11 +149,11 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     for (let holder = item; holder && !held.has(holder); holder = holderOf(holder))
       if (isOwn(holder)) held.add(holder)
   }
-  for (const [item, { client, clock }, length] of texts)
-    for (let i = 0; i < length; i++) if (lineage?.isLast(Y.createID(client, clock + i), wasHere)) hold(item)
+  for (const [item, { client, clock }, length] of hasRestored ? texts : [])
+    for (let i = 0; i < length; i++) if (lineage.isLast(Y.createID(client, clock + i), wasHere)) hold(item)
   for (const item of added) {
     const note = typeOf(item)!._map.get('content') // the text of a footnote is an attribute of its number
-    if (note && !note.deleted && !own.has(note.lastId) && isOthers(ydoc, note.lastId)) hold(item)
+    if (note && !note.deleted && !own.has(note.lastId) && isOthers(note.lastId)) hold(item)
   }
   for (const item of added)
     for (let child = typeOf(item)!._start; child; child = child.right) if (isForeignWord(child)) hold(child)

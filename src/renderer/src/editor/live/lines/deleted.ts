@@ -13,6 +13,19 @@ export class OwnDeletions {
     if (this.#spans.length > 2 * REMEMBERED) this.#spans.splice(0, this.#spans.length - REMEMBERED)
   }
 
+  /** He had cut these letters, and what he has pasted for them gave way: he never wanted them gone. */
+  forget({ client, clock }: Y.ID, length: number): void {
+    const end = clock + length
+    this.#spans = this.#spans.flatMap(span => {
+      if (span.client !== client || span.end <= clock || span.clock >= end) return [span]
+      const rest = [
+        { ...span, end: clock },
+        { ...span, clock: end },
+      ]
+      return rest.filter(part => part.clock < part.end)
+    })
+  }
+
   has = (id: Y.ID): boolean =>
     this.#spans.some(({ client, clock, end }) => client === id.client && id.clock >= clock && id.clock < end)
 }

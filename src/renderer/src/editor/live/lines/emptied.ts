@@ -17,7 +17,11 @@ export function dropLetters(change: Y.Transaction, ids: readonly Y.ID[]): void {
   for (const id of ids) {
     if (Y.getItem(store, id).deleted) continue
     Y.getItemCleanStart(change, id)
-    Y.getItemCleanEnd(change, store, id).delete(change)
+    const item = Y.getItemCleanEnd(change, store, id)
+    item.delete(change)
+    // Yjs remembers where letters stood that were asked for last.
+    const { _searchMarker: places } = item.parent as Y.AbstractType<unknown>
+    if (places) places.length = 0
   }
 }
 

@@ -8,9 +8,18 @@ import * as Y from 'yjs'
 import { append } from '../../../../../common/longLists'
 import { deliveryOf } from '../../../../../common/sync'
 import { rangesOf, UndoManager } from '../../../lib/undo'
-import { bringsCopies, holderOf, keyOf, Lineage, logMoves, logSpans, restoredIn } from '../../undo/copies'
+import {
+  bringsCopies,
+  holderOf,
+  keyOf,
+  Lineage,
+  logMoves,
+  logSpans,
+  restoredIn,
+  rivalsIn,
+} from '../../undo/copies'
 import { givenWayIn, noteGivenWay } from '../../undo/givenWay'
-import { leftBy, nodeOf, noteCarried, typeOf } from '../../undo/othersWords'
+import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
 import { fillShortRows } from '../contentGuard'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
@@ -41,6 +50,8 @@ export class Mending {
   private plan: Plan | null = null
   /** Copies that the plan takes away because another one stands. */
   private givingWay: readonly Y.ID[] = []
+  /** What two have cut at once and pasted. */
+  private pasted = Y.createDeleteSet()
   /** Parts of tables that have given way, and go as soon as nobody's words are left in them. */
   private leftBehind: readonly Y.ID[] = []
   /** Looks that others have taken from letters unknowingly. */
@@ -110,9 +121,15 @@ export class Mending {
     if (left) this.tellLater(change, restored)
     const unseen = left ? unseenBy(left) : unseenIn(change)
     const gaveWay = this.keptFor.size && !left ? givenWayIn(change) : null
-    if (!unseen && !bringsCopies(change) && !gaveWay && !deliveryOf(change)?.stateVector) return
-    const lineage = new Lineage(change, restored)
+    const rivals = left ? [] : rivalsIn(change)
+    const isTold = bringsCopies(change) || rivals.length > 0
+    this.pasted = rangesOf(rivals.map(({ to, length }) => ({ id: to, length })))
+    if (!unseen && !isTold && !gaveWay && !deliveryOf(change)?.stateVector) return
+    const lineage = new Lineage(change, [...restored, ...rivals])
     if (left) this.undoneLooks = looksAfter(change, this.binding, this.before.doc, this.manager!, lineage)
+    for (const { from, length, to } of rivals)
+      if (to.client === this.ydoc.clientID && lineage.heirOf(from)?.client !== to.client)
+        this.deletions.forget(from, length)
     if (!left && this.manager instanceof UndoManager) {
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
       followReturn(this.manager, lineage.broughtBack())
@@ -205,12 +222,15 @@ export class Mending {
     const { ydoc, manager, view } = this
     const { copies, lines, moves, returned, orphans, isUndo = false } = plan
     try {
-      followInHistory(manager, copies)
+      // What he had pasted is a step of its own, apart from the cut: undo leaves alone what somebody else has pasted for it.
+      followInHistory(
+        manager,
+        copies.filter(([old]) => !Y.isDeleted(this.pasted, old)),
+      )
       followChanges(plan, view.state.doc)
       const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
       const made = carryOut(plan, view, ydoc, isUndo)
       followInHistory(manager, made)
-      for (const [letter, copy] of made) noteCarried(ydoc, letter, copy)
       logMoves(ydoc, made)
       const gone = [...moves.flatMap(({ letters }) => letters), ...returned]
       this.drop(
