@@ -13,6 +13,7 @@ import { captionBox, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
 import { firstUnits } from '../../references/model/texts'
+import { liveText } from '../../schema'
 import { captionLook } from '../../styles'
 import { yesNo } from './fields'
 
@@ -47,16 +48,33 @@ function readLabels(userId: string): string[] {
 
 const allLabels = (userId: string) => [...BUILT_IN, ...readLabels(userId)]
 
+/** The labels that are counted, each with its word in the text: other programs may count "جدول 1" under "Table". */
+function usedLabels(doc: PmNode): Map<string, string> {
+  const words = new Map<string, string>()
+  for (const { node, pos, parent } of placesOf(doc, 'seqField')) {
+    const { label } = node.attrs
+    const before = liveText(parent.cut(0, doc.resolve(pos).parentOffset)).trim()
+    const isWord = parent.attrs.caption === label && /^\p{L}[\p{L}\p{M} ]*$/u.test(before)
+    if (isWord && !words.has(label)) words.set(label, before)
+  }
+  for (const { node } of placesOf(doc, 'seqField'))
+    if (!words.has(node.attrs.label)) words.set(node.attrs.label, node.attrs.label)
+  return words
+}
+
 /** A document that was written in the other language goes on with its own labels, and with their numbers. */
 export function labelField({ editor, actions }: EditorContext, kind: number): DialogField {
-  const used = placesOf(editor.state.doc, 'seqField').map(({ node }) => String(node.attrs.label))
+  const used = usedLabels(editor.state.doc)
+  const words = [...used.values()]
   const languages = [BUILT_IN, TRANSLATED]
   const language =
-    languages.find(labels => used.includes(labels[kind])) ??
-    languages.find(labels => labels.some(label => used.includes(label))) ??
+    languages.find(labels => used.has(labels[kind])) ??
+    languages.find(labels => labels.some(label => words.includes(label))) ??
     BUILT_IN
-  const labels = [...new Set([...allLabels(actions.userId), ...used])]
-  const options = labels.map(label => ({ value: label, label, own: true }))
+  const labels = [...new Set([...language, ...allLabels(actions.userId), ...used.keys()])]
+  const options = labels
+    .filter(label => used.has(label) || !words.includes(label))
+    .map(label => ({ value: label, label: used.get(label) ?? label, own: true }))
   return { name: 'label', label: 'التسمية', value: language[kind], options }
 }
 
@@ -126,8 +144,9 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     const { schema, selection, tr } = editor.state
     const isAbove = answer.position === 'above'
     const { attrs, marks } = captionLook(editor)
+    const word = usedLabels(editor.state.doc).get(label) ?? label
     const caption = schema.nodes.paragraph.create({ ...attrs, caption: label, keepNext: isAbove || null }, [
-      ...(answer.exclude === 'yes' ? [] : [schema.text(`${label} `, marks)]),
+      ...(answer.exclude === 'yes' ? [] : [schema.text(`${word} `, marks)]),
       schema.nodes.seqField.create({ label, format: answer.format }, null, marks),
       ...(title ? [schema.text(`: ${title}`, marks)] : []),
     ])

@@ -57,7 +57,17 @@ test.each([
   ['شكل', ['Figure', 'شكل']],
 ])('the next caption is a "%s" after %j', (expected, labels) => {
   const { context } = open(paragraph(...labels.map(label => ({ type: 'seqField', attrs: { label } }))))
-  expect(labelField(context, FIGURE).value).toBe(expected)
+  const { value, options } = labelField(context, FIGURE)
+  expect(value).toBe(expected)
+  expect(options!.map(({ value }) => value)).toContain(expected)
+})
+
+test('a label has the word that its captions have in the text, and no other has the same', () => {
+  const number = { type: 'seqField', attrs: { label: 'Table' } }
+  const { context } = open({ ...paragraph('جدول ', number), attrs: { caption: 'Table' } })
+  const { value, options } = labelField(context, FIGURE)
+  expect(value).toBe('شكل')
+  expect(options!.filter(({ label }) => label === 'جدول').map(({ value }) => value)).toEqual(['Table'])
 })
 
 const heading = (text: string): NodeJson => ({ type: 'heading', attrs: { level: 1 }, content: [words(text)] })
