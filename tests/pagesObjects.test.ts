@@ -643,6 +643,19 @@ test('a picture that hangs over the paper is as wide as on it', async () => {
   }
 })
 
+test.each([
+  ['words', 'left'],
+  ['كلمات', 'right'],
+])('text runs around a picture that stands where its line begins: %s', async (words, side) => {
+  await show([{ type: 'paragraph', attrs: { dir: 'auto' }, content: [picture({}), ...text(words)] }])
+  await book.source.page.locator('.doc-content').evaluate((pages: HTMLElement) => {
+    pages.style.direction = 'ltr' // as in the English interface
+  })
+  await tool('selectObject', (await pictures())[0].pos)
+  await tool('setWrap', 'square')
+  expect((await pictures())[0].attrs.wrap).toBe(side)
+})
+
 test('wrapping, order and alignment', async () => {
   await show([withPictures(picture({}), picture({}), picture({})), paragraph('x')], { gutter: 40 })
   const select = async (at: number) => tool('selectObject', (await pictures())[at].pos)

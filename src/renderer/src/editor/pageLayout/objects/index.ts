@@ -5,6 +5,7 @@ import { picturesBehind } from './behind'
 import { objectDrag } from './drag'
 import { objectKeys } from './keys'
 import { chosenObjectTold } from './list'
+import { pastedObjects } from './pasted'
 
 export { pickedPositions } from '../../input/picks'
 export { isPositioned } from '../model/spots'
@@ -45,6 +46,7 @@ export const ObjectTools = Extension.create<{ onRefused: () => void }>({
     return [
       objectKeys(),
       objectPicks(),
+      pastedObjects(this.editor),
       objectDrag(this.editor, this.options.onRefused),
       picturesBehind(),
       chosenObjectTold(),

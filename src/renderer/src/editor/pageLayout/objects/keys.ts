@@ -50,7 +50,7 @@ function goesBack(view: EditorView, event: KeyboardEvent): boolean | null {
 }
 
 /** Only directly in a paragraph of the text itself does a picture stand at its spot. */
-function isOutOfLine({ depth }: ResolvedPos, { type, attrs }: PmNode): boolean {
+export function isOutOfLine({ depth }: ResolvedPos, { type, attrs }: PmNode): boolean {
   if (type.name !== 'image') return false
   return attrs.wrap === 'left' || attrs.wrap === 'right' || (depth === 1 && isPositioned(attrs))
 }

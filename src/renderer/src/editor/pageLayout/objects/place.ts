@@ -147,9 +147,10 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
 function sideOfText(editor: Editor): 'left' | 'right' {
   const { view, state } = editor
   const frame = view.nodeDOM(state.selection.from)
-  const isRtl =
-    getComputedStyle(view.dom).direction === 'rtl' ||
-    (frame instanceof Element && frame.closest('[dir="rtl"]') !== null)
+  // Most lines run by their own letters, and bear no mark.
+  const isRtl = [view.dom, frame].some(
+    element => element instanceof Element && getComputedStyle(element).direction === 'rtl',
+  )
   return isRtl ? 'right' : 'left'
 }
 
