@@ -44,6 +44,10 @@ const WEEKDAY = /^\s*(?:الاحد|الاثنين|الثلاثاء|الاربع�
 const plainLetters = (text: string) =>
   text.replace(/[أإآ]/g, 'ا').replace(/ة/g, 'ه').replace(/ـ/g, '').replace(/\s+/g, ' ')
 
+/** Arabic data: before and after noon, as a word or its first letter. */
+const HALF_OF_DAY = /(\d)\s*([صم])(?:باحا|ساء)?$/
+const TANWEEN = /\u064b/g
+
 /** What a month's name makes of a built-in format. */
 const NAMED: Readonly<Record<string, string>> = {
   'd-mmm-yy': 'd mmmm yyyy',
@@ -132,7 +136,8 @@ function readWritten(text: string, order: DateOrder = PARSE_LOCALE): TypedDate |
   const month = MONTH.exec(plain)?.[0]
   if (!month) {
     // The letters for before and after noon are read by the Arabic locale alone.
-    const time = parseIn(text, order) ?? parseIn(text, 'ar')
+    const time =
+      parseIn(text, order) ?? parseIn(text.replace(TANWEEN, '').replace(HALF_OF_DAY, '$1 $2'), 'ar')
     return time?.fmt ? { ...time, fmt: arabicNames(time.fmt) } : time
   }
   const date = readDate(plain.replace(month, USUAL.get(month) ?? EASTERN.get(month)!), order)

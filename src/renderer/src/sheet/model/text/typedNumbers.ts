@@ -3,6 +3,7 @@
 
 import { latinNumerals } from '../../../../../common/digits'
 import { SYSTEM_LOCALE } from '../../../i18n/dateOrder'
+import { signBefore } from './formats'
 
 /** The sign before decimals. Where it is a point, commas part thousands or the items of a list, never decimals. */
 export type DecimalSign = '.' | ','
@@ -23,7 +24,7 @@ const ARAB_CURRENCIES =
   'ر\\.س|ر\\.ق|ر\\.ع|ر\\.ي|د\\.إ|د\\.ك|د\\.أ|د\\.ب|د\\.ع|د\\.ت|د\\.ج|د\\.م|د\\.ل|ج\\.م|ج\\.س|ل\\.ل|ل\\.س'
 /** Sign, currency, sign, digits, per cent, sign, currency, sign. */
 const AMOUNT = new RegExp(
-  `^([+-]?) ?(${SIGNS}?) ?([+-]?) ?(\\d[\\d., '’]*|\\.\\d+)(%?) ?([+-]?) ?(${SIGNS}|(?:${ARAB_CURRENCIES})\\.?|) ?([+-]?)$`,
+  `^([+-]?) ?(${SIGNS}|${ARAB_CURRENCIES}|) ?([+-]?) ?(\\d[\\d., '’]*|\\.\\d+)(%?) ?([+-]?) ?(${SIGNS}|(?:${ARAB_CURRENCIES})\\.?|) ?([+-]?)$`,
 )
 const BRACKETS = /^\((.+)\)$/
 const LONGEST = 40
@@ -57,7 +58,7 @@ function formatOf({ places, isGrouped }: Digits, percent: string, before: string
   const decimals = places ? '.00' : ''
   if (percent) return { fmt: `0${decimals}%` }
   const code = `#,##0${decimals}`
-  if (before) return { fmt: `"${before}"${code}` }
+  if (before) return { fmt: `"${signBefore(before)}"${code}` }
   if (after) return { fmt: `${code} "${after}"` }
   return isGrouped ? { fmt: code } : {}
 }
