@@ -378,14 +378,27 @@ export function autoSum(
     return code && isFiltered ? `=SUBTOTAL(${code},${name})` : `=${fn}(${name})`
   }
   if (top === bottom && left === right) {
-    const isBeside = left > 0 && isNumber(top, left - 1) && (!top || !isNumber(top - 1, left))
+    const above = numbersAbove(book, sheet, calc, { r: top, c: left }, fn)
+    const beside = left ? sheet.cell(top, left - 1)?.f : undefined
+    // Beside the total of another column, under an empty row, stands that of this one.
+    const isTotalBeside =
+      !!above.length &&
+      !!beside &&
+      !!top &&
+      isTotal(
+        book,
+        sheet,
+        { top: 0, bottom: top - 1, left: left - 1, right: left - 1 },
+        top,
+        left - 1,
+        beside,
+      )
+    const isBeside =
+      left > 0 && isNumber(top, left - 1) && !isTotalBeside && (!top || !isNumber(top - 1, left))
     const c = isBeside
       ? firstInRow(sheet, calc, top, left - 1, namesColumn(sheet, calc, top, left - 1))
       : left
-    const ranges =
-      c < left
-        ? [{ ...sel, left: c, right: left - 1 }]
-        : numbersAbove(book, sheet, calc, { r: top, c: left }, fn)
+    const ranges = c < left ? [{ ...sel, left: c, right: left - 1 }] : above
     const [range] = ranges
     if (ranges.length !== 1) return { r: top, c: left, formula: range ? totalOf(ranges) : `=${fn}()` }
     const name = `${cellName(range.top, range.left)}:${cellName(range.bottom, range.right)}`

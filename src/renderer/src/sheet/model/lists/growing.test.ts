@@ -357,6 +357,32 @@ test('the first record of the first group is in its sum, and an average of the l
   expect(after.slice(1, 5).map(row => row[6])).toEqual([null, null, '=AVERAGE(F3:F4)', '=AVERAGE(F4:F5)'])
 })
 
+test.each([
+  ['Mar', true],
+  ['discount', false],
+])('a new column %s before the totals of the year is in them: %s', (heading, isIn) => {
+  const { book, sheet } = bookOf([
+    ['cost', 'Jan', 'Feb', 'all', 'mean', 'plan'],
+    ['rent', 5, 5, '=SUM(B2:C2)', '=AVERAGE(B2:C2)', 9],
+    ['power', 2, 3, '=SUM(B3:C3)', '=AVERAGE(B3:C3)', 9],
+    ['all', '=SUM(B2:B3)', '=SUM(C2:C3)', '=SUM(D2:D3)'],
+  ])
+  shiftCells(book, sheet, 'cols', 3, 1)
+  for (const [r, v] of [heading, 7, 8].entries()) {
+    put(book, sheet, [[v]], r, 3)
+    joinLists(book, sheet, CALC, { top: r, left: 3, bottom: r, right: 3 })
+  }
+  expect(
+    typedIn(sheet)
+      .slice(1)
+      .map(row => row.slice(3, 6)),
+  ).toEqual([
+    [7, ...(isIn ? ['=SUM(B2:D2)', '=AVERAGE(B2:D2)'] : ['=SUM(B2:C2)', '=AVERAGE(B2:C2)'])],
+    [8, ...(isIn ? ['=SUM(B3:D3)', '=AVERAGE(B3:D3)'] : ['=SUM(B3:C3)', '=AVERAGE(B3:C3)'])],
+    [isIn ? '=SUM(D2:D3)' : null, '=SUM(E2:E3)', null],
+  ])
+})
+
 test('rows into which the formulas of a list are filled are in its total, also where nothing in it was typed', () => {
   const { book, sheet } = bookOf([
     [null, 'sum', 'tax', 'rate', 0.07],

@@ -425,6 +425,11 @@ describe('sums leave out the days and years that head the amounts', () => {
   })
 })
 
+test('beside the total of one column, under an empty row, stands that of the next', () => {
+  const { book, sheet } = bookOf([['net', 'tax'], [1, 2], [3, 4], [], ['=SUM(A2:A3)']])
+  expect(autoSum(book, sheet, calc, range('B5'))?.formula).toBe('=SUM(B2:B4)')
+})
+
 test.each<[string, Typed[][], string, string[]]>([
   [
     'goes on over the cells that its records leave empty',

@@ -6,6 +6,7 @@ import { cellIndex } from '../cellIndex'
 import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
+import { seriesOf } from '../filling'
 import {
   type CellPosition,
   type CellRange,
@@ -15,6 +16,7 @@ import {
   MAX_ROWS,
   type TableDef,
 } from '../records'
+import { moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
@@ -39,6 +41,9 @@ const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, b
 
 const rowsFrom = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
+/** Rows of a new column above its total. */
+const MOST_SUMMED = 200
 
 // What was written, and where
 
@@ -100,6 +105,7 @@ export function joinLists(
   book.transact(() => {
     growTables(book, sheet, calc, written, wasFilled)
     widenTables(book, sheet, written, wasFilled)
+    widenSums(sheet, written, wasFilled)
     let { top } = written
     while (top <= written.bottom && wasFilled(top, written)) top++
     if (top > 0 && top <= written.bottom) joinPlain(book, sheet, calc, { ...written, top }, wasFilled)
@@ -118,6 +124,58 @@ function growTables(
     const list = listOfTable(sheet, table)
     const last = lastJoined(book, sheet, list, written, wasFilled)
     if (last > list.records.bottom) addRecords(book, sheet, calc, list, last)
+  }
+}
+
+/**
+ * What was written between the amounts of a row and their sum, into a new column for the next month, is in that sum. It has
+ * a total below where the columns on both sides have one.
+ */
+function widenSums(sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
+  const { top, left, bottom, right } = written
+  if (!left || right >= MAX_COLS - 1) return
+  for (let r = top; r <= bottom; r++) {
+    const last = sheet.cell(r, right)
+    if (wasFilled(r, written) || (typeof last?.v !== 'number' && !last?.f)) continue
+    if (!sheet.cell(r, right + 1)?.f || !continuesHeadings(sheet, r, left)) continue
+    let isSummed = false
+    for (let c = right + 1; sheet.cell(r, c)?.f; c++) {
+      const cell = sheet.cell(r, c)!
+      const f = rewriteRefs(cell.f!, reference => {
+        const { context, range } = reference
+        const isRow = !context?.length && range.top === r && range.bottom === r && !range.$right
+        const isBefore = range.right === left - 1 && Number(range.left) < left - 1
+        return isRow && isBefore ? { ...reference, range: { ...range, right } } : reference
+      })
+      if (f === cell.f) continue
+      sheet.cells.set(key(r, c), { ...cell, f })
+      isSummed = true
+    }
+    if (isSummed && left === right) continueTotal(sheet, r, left)
+  }
+}
+
+/** Whether the heading over a cell goes on from those before it, as April from March. A discount or a note does not. */
+function continuesHeadings(sheet: Sheet, r: number, c: number): boolean {
+  let top = r
+  while (top > 0 && isFilled(sheet.cell(top - 1, c))) top--
+  const [own, last, other] = [c, c - 1, c - 2].map(at => sheet.cell(top, at))
+  return (
+    top < r &&
+    own?.v !== undefined &&
+    [[last], [other, last]].some(headings => seriesOf(headings)?.(1) === own.v)
+  )
+}
+
+/** Gives a new column, of which a row was written, the total that the columns beside it have below. */
+function continueTotal(sheet: Sheet, r: number, c: number): void {
+  for (let row = r + 1; row <= r + MOST_SUMMED && isFilled(sheet.cell(row, c - 1)); row++) {
+    const [before, after] = [c - 1, c + 1].map(at => sheet.cell(row, at))
+    const f = before?.f && moveFormula(before.f, 0, 1)
+    if (!f || !after?.f || moveFormula(after.f, 0, -1) !== f) continue
+    const own = sheet.cell(row, c)
+    if (!isFilled(own)) sheet.cells.set(key(row, c), { ...own, ...(before.s && { s: before.s }), f })
+    return
   }
 }
 
