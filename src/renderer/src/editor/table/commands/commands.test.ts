@@ -153,6 +153,27 @@ test('headings that repeat and totals keep their places in a sort', () => {
   ])
 })
 
+test('rows that reach over columns are no records: titles and totals stay around them', () => {
+  const editor = open(tableOf(['Offer', 'Item', 'b', 'a', 'c', 'Total'].map(text => [text, 'x'])))
+  for (const row of [0, 5]) {
+    const cells: number[] = []
+    editor.state.doc.descendants((node, pos) => void (node.type.name === 'tableCell' && cells.push(pos)))
+    const at = row ? cells.length - 2 : 0
+    editor.commands.setCellSelection({ anchorCell: cells[at], headCell: cells[at + 1] })
+    editor.commands.mergeCells()
+  }
+  editor.commands.setTextSelection(4)
+  table.sortTable(editor, [{ col: 0, desc: true }], true)
+  expect(first(editor).children.map(row => row.firstChild!.firstChild!.textContent)).toEqual([
+    'Offer',
+    'Item',
+    'c',
+    'b',
+    'a',
+    'Total',
+  ])
+})
+
 test('the result of a formula takes the place of no marked number', () => {
   const editor = open(tableOf([['7'], ['30'], ['']]))
   const mark = (rows: number) => {

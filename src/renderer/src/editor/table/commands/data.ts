@@ -50,25 +50,42 @@ export function canSort(editor: Editor): boolean {
   return !!grid && !joinsRows(grid)
 }
 
-/** How many rows at the top are headings: those that repeat on every page, or else the first. */
-function headingsOf(rows: readonly PmNode[]): number {
-  const next = rows.findIndex(row => !row.attrs.repeatHeader)
-  return Math.max(1, next)
+const spansOf = (row: PmNode): string => row.children.map(({ attrs }) => attrs.colspan).join()
+
+/** How the records of a table are divided into cells: as most of its rows are. */
+function usualSpans(rows: readonly PmNode[]): string {
+  const counts = new Map<string, number>()
+  for (const row of rows) counts.set(spansOf(row), (counts.get(spansOf(row)) ?? 0) + 1)
+  const most = Math.max(...counts.values())
+  return [...counts].find(([, count]) => count === most)![0]
 }
 
-/** It works out what stands above it, or the table's look has it as the last row. */
-const isTotal = (row: PmNode, isLast: boolean, { attrs }: PmNode): boolean =>
-  (isLast && attrs.totalRow) ||
-  row.children.some(cell => readFormula(String(cell.attrs.formula).split('|')[0])?.direction === 'ABOVE')
+/** How many rows at the top are headings: those that repeat on every page, or the first, and before it titles over columns. */
+function headingsOf(rows: readonly PmNode[], spans: string): number {
+  return Math.max(
+    rows.findIndex(row => !row.attrs.repeatHeader),
+    rows.findIndex(row => spansOf(row) === spans) + 1,
+  )
+}
+
+/** It works out what stands above it, is divided in another way, or the table's look has it as the last row. */
+function isTotal(row: PmNode, table: PmNode, spans: string): boolean {
+  const sumsUp = (cell: PmNode) =>
+    readFormula(String(cell.attrs.formula).split('|')[0])?.direction === 'ABOVE'
+  return (
+    (table.attrs.totalRow && row === table.lastChild) || spansOf(row) !== spans || row.children.some(sumsUp)
+  )
+}
 
 /** Where several rows are marked, only they are sorted. Totals at the end stay there. */
 function sortedRows({ selection }: EditorState, grid: TableRect, hasHeadings: boolean): [number, number] {
   const { table } = grid
+  const spans = usualSpans(table.children)
   const isMarked = selection instanceof CellSelection && grid.bottom - grid.top > 1
-  const top = Math.max(isMarked ? grid.top : 0, hasHeadings ? headingsOf(table.children) : 0)
+  const top = Math.max(isMarked ? grid.top : 0, hasHeadings ? headingsOf(table.children, spans) : 0)
   const bottom = isMarked ? grid.bottom : table.childCount
   let end = bottom
-  while (end > top && isTotal(table.child(end - 1), end === table.childCount, table)) end--
+  while (end > top && isTotal(table.child(end - 1), table, spans)) end--
   return [top, end > top ? end : bottom]
 }
 
