@@ -269,7 +269,9 @@ function valueAxis(
   plots: readonly FilePlot[],
 ): Pick<FileChart, 'axisMin' | 'axisMax' | 'gridlines'> {
   const axes = childrenNamed(area, 'valAx')
-  const axis = hasTwoValueAxes(plots) ? (axes.find(isStanding) ?? axes[1]) : axes[0]
+  // Where a file lets both of them stand, x is the first.
+  const [standing, other] = axes.filter(isStanding)
+  const axis = hasTwoValueAxes(plots) ? (other ? axes[1] : (standing ?? axes[1])) : axes[0]
   const bound = (local: string) => {
     const text = setting(childAt(axis, 'scaling'), local)
     return text && Number.isFinite(Number(text)) ? Number(text) : undefined

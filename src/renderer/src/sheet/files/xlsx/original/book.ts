@@ -241,7 +241,7 @@ export class BookPatch {
   }
 
   private context(planned: ReturnType<typeof planSheets>, tell: (done: number) => void): PatchContext {
-    const { file, now, pack, lost, valuesOnly } = this
+    const { file, now, pack, lost, gone, valuesOnly } = this
     const { parts, main } = file
     const workbook = parts.tree(main)
     const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
@@ -262,6 +262,7 @@ export class BookPatch {
     return {
       onRow: () => ++rows % TOLD_ROWS === 0 && tell(rows / count),
       last: this.last(),
+      gone,
       writer: pack,
       paper: this.paper(),
       styles: {

@@ -38,6 +38,8 @@ export interface PatchContext extends BookContext {
   dayShift: number
   /** For charts. */
   reading: ChartReading
+  /** Names of what a change takes from the file. */
+  gone: Set<string>
   /** Some results have to be worked out by whoever reads the file: their formulas are not calculated here. */
   isUnfinished: boolean
   /** What marks a formula that fills as many cells as it has values. */

@@ -20,6 +20,7 @@ import type { PlacedObject } from '../../snapshot'
 import { axesOf } from '../anchors'
 import { readChart } from '../charts'
 import { descendants } from '../parts'
+import { chartWarning } from '../warnings'
 import { CHART, chartXml, DRAWING } from '../write/chart'
 import { DRAWING_NAMESPACES, objectXml } from '../write/drawing'
 import type { PlannedSheet } from '../write/sheet'
@@ -227,7 +228,7 @@ function changeChart(
   { from, was, is }: { from: number; was: ChartDef; is: ChartDef },
   placed: PlacedObject | undefined,
   then: Then,
-  { fileName, reading }: PatchContext,
+  { fileName, reading, gone }: PatchContext,
 ): void {
   const id = attribute(descendants(anchor, 'chart')[0], 'id')
   const part = readRelationships(pack, drawing).get(id)?.target
@@ -236,7 +237,13 @@ function changeChart(
   const next = placed && 'chart' in placed ? chartXml(is, placed.data, fileName) : null
   if (!part || !source || !next) throw new Unpatchable('a chart that no file draws')
   const old = data && chartXml(was, data, fileName)
-  const head = headOf(source)
+  const put = (xml: string) => {
+    const [before, after] = [source, xml].map(each => readChart(parseXml(each), reading))
+    const name = before?.title || attribute(descendants(anchor, 'cNvPr')[0], 'name')
+    for (const fault of before?.faults ?? [])
+      if (!after?.faults.includes(fault)) gone.add(chartWarning(fault, name))
+    pack.put(part, headOf(source) + xml)
+  }
   if (old) {
     const isRetitled = was.title !== is.title
     const chart = withoutTypedOver(merged(parseXml(source), parseXml(old), parseXml(next)))
@@ -247,9 +254,9 @@ function changeChart(
     const changed = names.filter(name => !isSameRecord(was[name], is[name])).map(name => [name, is[name]])
     const expected = { ...first, ...Object.fromEntries(changed), ...(isRetitled && { titleCell: undefined }) }
     if (again && isSameChart(again, expected)) {
-      pack.put(part, head + xml)
+      put(xml)
       return
     }
   }
-  pack.put(part, head + next)
+  put(next)
 }

@@ -17,6 +17,7 @@ import { typedIn } from '../../../testing/books'
 import { type SavedFile, savedAfter, snapshotFor } from '../../../testing/savedFiles'
 import { readDodoGrid, writeDodoGrid } from '../../native'
 import { readXlsx } from '..'
+import { chartWarning } from '../warnings'
 import { savedXlsx } from '.'
 
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
@@ -609,6 +610,15 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     }
   })
   expect(longer.after.text('xl/charts/chart1.xml')).toMatch(/<a:ln w="9"\/>.*\$A\$3<.*/)
+  // What is not shown here stays with the kind that it belongs to, and is named when that goes.
+  const cubic = '<c:trendline><c:trendlineType val="poly"/><c:order val="3"/></c:trendline>'
+  const asColumns = (_book: Workbook, sheet: Sheet) => {
+    for (const [id, object] of sheet.objects.entries())
+      sheet.objects.set(id, { ...object, chart: { ...object.chart!, type: 'column' } })
+  }
+  const fitted = fileWith(chart('Old').replace('<c:val>', `${cubic}$&`))
+  expect((await savedAfter(fitted, retitle)).gone).toEqual([])
+  expect((await savedAfter(fitted, asColumns)).gone).toEqual([chartWarning('trendline', 'Old')])
   // Rows that a filter hides take no room under it.
   const filtered = fileWith(
     chart('Old'),
