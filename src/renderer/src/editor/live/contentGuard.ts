@@ -36,8 +36,9 @@ function fill({ doc, _item }: Y.XmlFragment, beside: Y.ID | undefined, write: ()
 }
 
 /**
- * Fills rows to which others have added a column that their writer had not heard of, or the other way round. The editor would do
- * so as well, on each device with cells of its own: then all other rows would be short.
+ * Makes rows as long as each other where somebody has added or deleted a column and others have written rows without having heard of
+ * it, such as new or sorted ones. The editor would fill them up at their ends, on each device with cells of its own: then
+ * all other rows would be short, and what stands behind the column would be in the wrong one.
  */
 export function fillShortRows({ changed, doc }: Y.Transaction, { mapping }: ProsemirrorBinding): void {
   const tables = new Set<Y.XmlElement>()
@@ -45,21 +46,58 @@ export function fillShortRows({ changed, doc }: Y.Transaction, { mapping }: Pros
     const table = type instanceof Y.XmlElement && type.nodeName === 'tableRow' ? type.parent : type
     if (keys.has(null) && table instanceof Y.XmlElement && table.nodeName === 'table') tables.add(table)
   }
-  const short: [row: Y.XmlElement, cells: number][] = []
   for (const table of tables) {
     const node = table._item?.deleted ? null : mapping.get(table)
-    for (const problem of (node instanceof PmNode && TableMap.get(node).problems) || [])
-      if (problem.type === 'missing') short.push([table.get(problem.row) as Y.XmlElement, problem.n])
-  }
-  if (!short.length) return
-  doc.transact(() => {
-    for (const [row, cells] of short)
-      for (let i = 0; i < cells; i++) {
-        const { tableCell } = documentSchema().nodes
-        const [cell] = toShared(Fragment.from(tableCell.createAndFill()))
-        fill(row, lastIn(row), () => row.push([cell]))
+    const problems = (node instanceof PmNode && TableMap.get(node).problems) || []
+    const short = problems.flatMap(each => (each.type === 'missing' ? [each] : []))
+    if (!short.length) continue
+    doc.transact(() => {
+      const { added, isLeft } = columnsApart(table, node as PmNode, short)
+      if (isLeft) {
+        for (const row of rowsOf(table))
+          if (!short.some(each => table.get(each.row) === row)) row.delete(added[0])
+        return
       }
-  }, 'contentGuard')
+      for (const { row, n } of short)
+        for (let i = 0; i < n; i++) addCell(table.get(row) as Y.XmlElement, added[i])
+    }, 'contentGuard')
+  }
+}
+
+const rowsOf = (table: Y.XmlElement) => table.toArray() as Y.XmlElement[]
+
+/** Behind the last cell, unless it is known where the others have one more. */
+function addCell(row: Y.XmlElement, at = row.length): void {
+  const { tableCell } = documentSchema().nodes
+  const [cell] = toShared(Fragment.from(tableCell.createAndFill()))
+  if (at >= row.length) fill(row, lastIn(row), () => row.push([cell]))
+  else fill(row, (row.get(at) as Y.XmlElement)._item!.id, () => row.insert(at, [cell]))
+}
+
+/** Whether a cell came into its row after that was written: then something outside of it was written right before. */
+function isAddedLater(row: Y.XmlElement, at: number): boolean {
+  const { client, clock } = (row.get(at) as Y.XmlElement)._item!.id
+  if (!clock) return true
+  let last: Y.Item | Y.GC | null = Y.getItem(row.doc!.store, Y.createID(client, clock - 1))
+  if (!(last instanceof Y.Item)) return false // long gone
+  while (last && last !== row._item) last = (last.parent as Y.AbstractType<unknown>)._item
+  return !last
+}
+
+/** The columns that short rows lack, or one that is left of what somebody has deleted. None where cells are merged. */
+function columnsApart(table: Y.XmlElement, node: PmNode, short: readonly { row: number; n: number }[]) {
+  const isPlain = node.children.every(row =>
+    row.children.every(({ attrs }) => attrs.colspan === 1 && attrs.rowspan === 1),
+  )
+  const full = rowsOf(table).flatMap((row, i) => (short.some(each => each.row === i) ? [] : [{ row, i }]))
+  const missing = short[0].n
+  if (!isPlain || !full.length || short.some(({ n }) => n !== missing)) return { added: [] }
+  const columns = Array.from(full[0].row.toArray().keys())
+  const added = columns.filter(at => full.some(({ row }) => isAddedLater(row, at)))
+  if (added.length >= missing) return { added: added.slice(-missing) }
+  const isEmpty = ({ childCount, firstChild }: PmNode) => childCount === 1 && !firstChild!.childCount
+  const left = columns.filter(at => full.every(({ i }) => isEmpty(node.child(i).child(at))))
+  return missing === 1 && left.length ? { added: left.slice(-1), isLeft: true } : { added: [] }
 }
 
 function lastIn({ _start }: Y.XmlElement): Y.ID | undefined {

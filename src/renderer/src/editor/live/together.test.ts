@@ -1019,3 +1019,41 @@ test('an item that someone begins in a numbered list stays in its place when the
     for (const { close } of [owner, other]) close()
   }
 })
+
+test('amounts stay in their column where one adds or deletes another and somebody else sorts the rows or adds one', () => {
+  const acts: Record<
+    string,
+    [(editor: Client['editor']) => unknown, (editor: Client['editor']) => unknown, string[]]
+  > = {
+    'a column beside sorted rows': [
+      ({ commands }) => commands.addColumnAfter(),
+      editor => sortTable(editor, [{ col: 0, desc: true }], false),
+      ['a2,,b2', 'a1,,b1'],
+    ],
+    'a column at the end beside a new row': [
+      editor => {
+        select(editor, editor.state.doc.content.size - 'last'.length - 6)
+        editor.commands.addColumnAfter()
+      },
+      ({ commands }) => commands.addRowAfter(),
+      ['a1,b1,', ',,', 'a2,b2,'],
+    ],
+    'a deleted column beside a new row': [
+      ({ commands }) => commands.deleteColumn(),
+      ({ commands }) => commands.addRowAfter(),
+      ['b1', '', 'b2'],
+    ],
+  }
+  for (const [name, [one, other, rows]] of Object.entries(acts)) {
+    const people = openAll('ABC', 1, [p('first'), TABLE, p('last')])
+    const line = new Line(people, () => 3)
+    for (const client of people) select(client.editor, behind(client, 'a1'))
+    one(people[0].editor)
+    other(people[1].editor)
+    line.settle()
+    for (const client of people) {
+      expect([name, ...rowsOf(client)]).toEqual([name, ...rows])
+      client.close()
+    }
+  }
+})

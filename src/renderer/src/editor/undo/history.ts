@@ -6,6 +6,7 @@ import { Lineage } from './copies'
 import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
 import { heldIn, isAllHeld } from './othersWords'
+import { joinSharedRecords } from './sharedRecords'
 
 /** The origin of changes to settings and other records that belong into undo: `ydoc.transact(change, SETTINGS_ORIGIN)`. */
 export const SETTINGS_ORIGIN = 'settings'
@@ -77,7 +78,9 @@ export function openUndo(
     manager.clear()
   }
   settings.observe(onSettings)
+  const letGo = joinSharedRecords(manager)
   const close = () => {
+    letGo()
     settings.unobserve(onSettings)
     manager.close()
   }

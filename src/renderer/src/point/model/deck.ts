@@ -7,7 +7,7 @@ import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { keptDirection, wordsDirection } from './direction'
 import { type Backings, backingsOf } from './fileDesign'
-import { joinRecords } from './joinedRecords'
+import { joinDeckRecords } from './joinedRecords'
 import {
   bodyOf,
   dropLetters,
@@ -128,7 +128,7 @@ export class Deck {
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
-      joinRecords(this.undo, this.slides, this.props),
+      joinDeckRecords(this.undo, this.slides, this.props),
     ]
     watchComments(ydoc)
   }

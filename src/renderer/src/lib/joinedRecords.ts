@@ -1,0 +1,129 @@
+// Joined records: values that are stored whole, such as an element of a slide or the named styles of a text. Of two people who change
+// one, both keep what they did: its colour beside a move, a new style beside another.
+//
+// Whoever knows what both had before them puts their records together when they meet. Both may do so: they write the same. And
+// each takes back what he did himself, whatever others have done to the record since.
+
+import * as Y from 'yjs'
+import { sameValue, withChanges } from '../../../common/bothChanges'
+import { claim, type Step } from './undo'
+import { parted } from './yjs'
+
+/** No step of undo. */
+const MERGE = 'merge'
+
+export interface RecordKind {
+  /** The record now, with what `changed` has made of `before`. */
+  join(before: any, changed: any, now: any): unknown
+  /** Whether nothing is left to take back. */
+  isSame(one: any, other: any): boolean
+  /** Two people may have begun it at once. */
+  isShared?: boolean
+}
+
+export const PLAIN: RecordKind = { join: withChanges, isSame: sameValue, isShared: true }
+
+const contentOf = ({ content }: Y.Item): unknown =>
+  content instanceof Y.ContentAny ? content.arr.at(-1) : null
+
+/** What an entry held; undefined where the document has forgotten it. */
+function valueAt({ store }: Y.Doc, id: Y.ID): unknown {
+  const item: Y.Item | Y.GC = Y.getItem(store, id)
+  if (!(item instanceof Y.Item) || !(item.content instanceof Y.ContentAny)) return undefined
+  return item.content.arr[id.clock - item.id.clock]
+}
+
+/** Versions of a record. */
+interface Versions {
+  /** What others have written over that of this user. */
+  theirs: Y.Item[]
+  own: Y.Item
+  /** The step that wrote it, and what this had replaced. */
+  step: Step
+  before: Y.Item
+}
+
+/** None where this user has changed nothing, or has added the record: to undo that would take away what others did to it. */
+function versionsOf(last: Y.Item, isNew: (item: Y.Item) => boolean, steps: readonly Step[]): Versions | null {
+  const isOf = ({ insertions }: Step, { lastId }: Y.Item) => Y.isDeleted(insertions, lastId)
+  const stepOf = (item: Y.Item) => steps.find(step => isOf(step, item))
+  const theirs: Y.Item[] = []
+  let own: Y.Item | null = last
+  for (; own && (isNew(own) || !stepOf(own)); own = own.left) theirs.push(own)
+  const step = own && stepOf(own)
+  if (!own || !step) return null
+  let before = replacedBy(own)
+  while (before && isOf(step, before)) before = replacedBy(before)
+  return before && { theirs, own, step, before }
+}
+
+/** To its left there may also be what others wrote at the same time. */
+function replacedBy({ origin, left }: Y.Item): Y.Item | null {
+  const holds = ({ id, length }: Y.Item) =>
+    origin?.client === id.client && origin.clock >= id.clock && origin.clock < id.clock + length
+  let item = left
+  while (item && !holds(item)) item = item.left
+  return item
+}
+
+/** Answers the function that stops it. */
+export function joinRecords(
+  undo: Y.UndoManager,
+  kindOf: (map: Y.AbstractType<any>, key: string) => RecordKind | null,
+): () => void {
+  const { doc } = undo
+  /** What steps had made of records, and of what: Yjs forgets the one, and the other is changed here. */
+  const made = new WeakMap<Step, Map<string, { own: unknown; before: unknown }>>()
+
+  const madeBy = ({ step, own, before }: Versions, name: string) => {
+    const known = made.get(step) ?? new Map<string, { own: unknown; before: unknown }>()
+    made.set(step, known)
+    const pair = known.get(name) ?? { own: contentOf(own), before: contentOf(before) }
+    known.set(name, pair)
+    return pair
+  }
+
+  /** What undo brings back of a record has what others have done to it. */
+  function keepOwnSteps(change: Y.Transaction, last: Y.Item, name: string, kind: RecordKind): void {
+    const steps = [...undo.undoStack, ...undo.redoStack]
+    const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
+    const all: (Versions & { was: unknown; wrote: unknown })[] = []
+    for (let item: Y.Item | null = last; item; ) {
+      const versions = versionsOf(item, isNew, steps)
+      if (!versions) break
+      const { own, before } = madeBy(versions, name)
+      all.push({ ...versions, was: before, wrote: own })
+      item = versions.before
+    }
+    let now = contentOf(last)
+    for (const { theirs, step, before, was, wrote } of all) {
+      if (!was || !wrote || !now || !(before.content instanceof Y.ContentAny)) return
+      const left = kind.join(wrote, was, now)
+      if (theirs.length && !kind.isSame(left, now)) claim(step, theirs)
+      before.content.arr = [...before.content.arr.slice(0, -1), left]
+      now = left
+    }
+  }
+
+  const meet = (change: Y.Transaction) => {
+    if (change.local) return
+    for (const [type, keys] of change.changed) {
+      const map = type as Y.AbstractType<any> as Y.Map<unknown>
+      for (const key of keys) {
+        const kind = key === null ? null : kindOf(map, key)
+        if (!kind || key === null) continue
+        for (const { fallen, standing, known } of parted(change, map, key)) {
+          const before = known ? valueAt(doc, known) : undefined
+          if (!before && (known || !kind.isShared)) continue
+          const joined = kind.join(before, fallen, standing)
+          if (!sameValue(joined, map.get(key))) doc.transact(() => map.set(key, joined), MERGE)
+        }
+        const last = map._map.get(key)
+        const name = `${map._item ? map._item.id.clock : Y.findRootTypeKey(map)} ${key}`
+        if (last && !last.deleted) keepOwnSteps(change, last, name, kind)
+      }
+    }
+  }
+  doc.on('afterTransaction', meet)
+  return () => doc.off('afterTransaction', meet)
+}
