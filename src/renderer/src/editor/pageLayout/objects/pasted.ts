@@ -5,6 +5,7 @@ import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
 import { pageAt } from '../../positions'
 import { placesOf } from '../../positions/objectPositions'
+import { isDeleted } from '../../schema/revisions'
 import { isPositioned } from '../model/spots'
 import { isOutOfLine } from './keys'
 
@@ -34,7 +35,7 @@ export const pastedObjects = (editor: Editor) =>
         if (!pasted.length) return slice
         const page = pageAt(editor, selection.from)
         const there = placesOf(doc, 'image').filter(
-          ({ node, pos }) => isPlaced(node) && pageAt(editor, pos) === page,
+          ({ node, pos }) => isPlaced(node) && !isDeleted(node) && pageAt(editor, pos) === page,
         )
         const taken = new Set(there.map(({ node }) => spotAt(node)))
         let aside = 0

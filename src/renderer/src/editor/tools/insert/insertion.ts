@@ -33,6 +33,14 @@ export const insertObject = (editor: Editor, node: NodeJson): boolean =>
 export const insertImage = (editor: Editor, attrs: NodeJson['attrs']): boolean =>
   insertObject(editor, { type: 'image', attrs })
 
+/** Of the selected picture, also where its column shows it smaller. */
+export function ownSize(editor: Editor): { width: number; height: number } {
+  const shown = shownSize(editor)
+  const { selection } = editor.state
+  const { width, height } = selection instanceof NodeSelection ? selection.node.attrs : shown
+  return { width: width || shown.width, height: height || shown.height }
+}
+
 /** A new drawing goes in after the selection, never in its place. With `replace`, the selected one is drawn anew. */
 export function placeDrawing(editor: Editor, spec: DrawingSpec, replace = false): boolean {
   return edit(editor, () => {
@@ -41,7 +49,7 @@ export function placeDrawing(editor: Editor, spec: DrawingSpec, replace = false)
     const old = selection instanceof NodeSelection && drawingOf(selection.node.attrs)
     if (replace && old) {
       const { to } = selection
-      Object.assign(attrs, changedSize(old, shownSize(editor), spec))
+      Object.assign(attrs, changedSize(old, ownSize(editor), spec))
       // An equation is part of its sentence, which is written on behind it.
       return (
         setImageAttrs(editor, attrs) && (spec.kind !== 'equation' || editor.commands.setTextSelection(to))

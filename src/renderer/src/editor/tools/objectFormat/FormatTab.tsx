@@ -8,8 +8,8 @@ import { Btn, Group, Icon, type IconName } from '../../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
 import { drawingOf } from '../../insert'
-import { shownSize } from '../../pictures'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
+import { ownSize } from '../insert/insertion'
 import { askSigner } from '../insert/signatureFields'
 import { PictureAdjust, PictureSize, PictureStyles } from '../pictures'
 import { altText, saveAttachment, sizeDialog } from './objects'
@@ -37,7 +37,7 @@ export function editDrawing({ editor, actions }: EditorContext): void {
   const attrs = selectedNode(editor.state, 'image')?.attrs
   const drawing = attrs && drawingOf(attrs)
   if (drawing && drawing.kind !== 'esign' && canEdit(drawing) && editor.isEditable)
-    actions.openDrawing(asResized(drawing, shownSize(editor)), true)
+    actions.openDrawing(asResized(drawing, ownSize(editor)), true)
 }
 
 function ContentGroup({ drawing, ...context }: EditorContext & { drawing: DrawingSpec }) {
