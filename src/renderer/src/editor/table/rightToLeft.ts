@@ -4,7 +4,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection, cellAround, columnResizingPluginKey, nextCell, TableMap } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
-import { onDragEscape } from '../../lib/dragEscape'
+import { onGivenUp } from '../../lib/givingUp'
 import { hasRowsApart, px, zoomOf } from '../pageLayout/measure/elements'
 import { FITTED } from '../pageLayout/model/fitted'
 import { styleOfTable } from '../pageLayout/model/rowsApart'
@@ -84,7 +84,7 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   const finish = (last?: MouseEvent) => {
     target.removeEventListener('mousemove', move)
     target.removeEventListener('mouseup', finish)
-    endEscape()
+    held.abort()
     if (view.isDestroyed) return
     const at = last && column()
     const { tr } = view.state
@@ -96,7 +96,8 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
     }
     view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
   }
-  const endEscape = onDragEscape(() => finish())
+  const held = new AbortController()
+  onGivenUp(held.signal, () => finish())
   target.addEventListener('mousemove', move)
   target.addEventListener('mouseup', finish)
   const startWidth = cell.offsetWidth

@@ -151,6 +151,12 @@ test('headings that repeat and totals keep their places in a sort', () => {
     '7',
     '49',
   ])
+  caretIn(0)
+  table.addRow(editor, 'above')
+  caretIn(2)
+  table.addRow(editor, 'below')
+  const repeats = first(editor).children.map(row => row.attrs.repeatHeader)
+  expect(repeats.slice(0, 5)).toEqual([true, true, true, false, false])
 })
 
 test('rows that reach over columns are no records: titles and totals stay around them', () => {

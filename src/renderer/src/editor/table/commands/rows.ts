@@ -48,7 +48,7 @@ export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: At
 
 /**
  * An empty row above the one of that number, in the looks of its neighbour `beside`. Cells of a header column go on in
- * it; a header row is not doubled.
+ * it; a header row is not doubled. Above a heading that repeats on every page it repeats too: only the first rows can.
  */
 export function insertRow(tr: Transaction, grid: TableRect, line: number, beside: number): void {
   const { map, table, tableStart } = grid
@@ -65,7 +65,10 @@ export function insertRow(tr: Transaction, grid: TableRect, line: number, beside
     return cellLike(cell, isHeader(model) ? tableCell : cell.type, look)
   })
   setAttrs(tr, across, ({ node }) => ({ rowspan: node.attrs.rowspan + 1 }))
-  tr.insert(rowsOf(grid)[line]?.pos ?? tableStart + table.content.size, tableRow.create(null, cells))
+  const { repeatHeader = false } = table.maybeChild(line)?.attrs ?? {}
+  const { noBreak } = table.child(model).attrs
+  const row = tableRow.create({ repeatHeader, noBreak }, cells)
+  tr.insert(rowsOf(grid)[line]?.pos ?? tableStart + table.content.size, row)
 }
 
 /** The selected rows, which must not be all. A cell that reaches beyond them stays, with its text. */

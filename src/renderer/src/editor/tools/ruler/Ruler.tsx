@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
-import { onDragEscape } from '../../../lib/dragEscape'
+import { onGivenUp } from '../../../lib/givingUp'
 import { type EditorActions, useFollow } from '../../actions'
 import { follow } from '../../actions/follow'
 import type { DocLayout } from '../../pageLayout'
@@ -72,7 +72,12 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
   const [drag, setDrag] = useState<Drag | null>(null)
   const press = useRef({ x: 0, start: 0 })
   const isDragged = drag !== null
-  useEffect(() => (isDragged ? onDragEscape(() => setDrag(null)) : undefined), [isDragged])
+  useEffect(() => {
+    if (!isDragged) return
+    const held = new AbortController()
+    onGivenUp(held.signal, () => setDrag(null))
+    return () => held.abort()
+  }, [isDragged])
   const scale = useRef<HTMLDivElement>(null)
   useOverPage(editor, scale)
   const rtl = useSide(editor)
