@@ -172,8 +172,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
 }, 3_600_000)
 
 test('so they do when they also make headings, lists and quotes', () => {
-  // In these, one remakes lines without connection in which another writes on.
-  expect(faultsIn({ ...TEXT, ...LINES }, [2107, 2244])).toEqual([])
+  // In these, one remakes lines without connection in which another writes on, or a list in a quote in a cell.
+  expect(faultsIn({ ...TEXT, ...LINES }, [2107, 2244, 690124])).toEqual([])
 }, 3_600_000)
 
 test('so they do when they also sort and change tables and move lines', () => {

@@ -5,7 +5,7 @@ import { UndoManager } from '../../lib/undo'
 import { Lineage } from './copies'
 import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
-import { heldIn, isAllHeld } from './othersWords'
+import { canHold, heldIn, isAllHeld } from './othersWords'
 import { joinSharedRecords } from './sharedRecords'
 
 /** The origin of changes to settings and other records that belong into undo: `ydoc.transact(change, SETTINGS_ORIGIN)`. */
@@ -56,6 +56,7 @@ export function openUndo(
       gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
       lineage: () => new Lineage({ doc: ydoc, beforeState: new Map() }),
       livesOn: step => looksLiveOn(step, ydoc),
+      fits: canHold,
       staying: step => {
         const held = heldIn(step, ydoc)
         return item => {

@@ -40,6 +40,18 @@ export const nodeOf = (item: Y.Item) => {
   return type instanceof Y.XmlElement ? documentSchema().nodes[type.nodeName] : undefined
 }
 
+/** Whether an element may be in another, at one place of it at least. */
+export function canHold(holder: Y.Item, item: Y.Item): boolean {
+  const [around, inner] = [holder, item].map(nodeOf)
+  if (!around || !inner) return true
+  const seen = new Set([around.contentMatch])
+  for (const match of seen) {
+    if (match.matchType(inner)) return true
+    for (let i = 0; i < match.edgeCount; i++) seen.add(match.edge(i).next)
+  }
+  return false
+}
+
 /** What the items of a step are by now: what was undone and done again has other numbers. */
 export function* presentItems(
   store: Y.Doc['store'],

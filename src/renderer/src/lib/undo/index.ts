@@ -34,8 +34,16 @@ export interface UndoRules extends Recording {
   lineage?(): Lineage
   /** Whether anything is to be taken back of a step of which nothing stands where it was written. */
   livesOn?(step: Step): boolean
+  /** Whether one element can be in another. */
+  fits?(holder: Y.Item, item: Y.Item): boolean
   /** What stays of all that the step added. Asked when all has come back that does. */
   staying?(step: Step): (item: Y.Item) => boolean
+}
+
+function isAround(holder: Y.Item, item: Y.Item): boolean {
+  let at = (item.parent as Y.AbstractType<unknown>)._item
+  while (at && at !== holder) at = (at.parent as Y.AbstractType<unknown>)._item
+  return !!at
 }
 
 const OTHER: Record<Way, Way> = { undo: 'redo', redo: 'undo' }
@@ -52,10 +60,10 @@ export class UndoManager extends Y.UndoManager {
 
   constructor(
     scope: Scope,
-    { before, isIdle, gone, lineage, livesOn, staying, ...recording }: UndoRules = {},
+    { before, isIdle, gone, lineage, livesOn, fits, staying, ...recording }: UndoRules = {},
   ) {
     super(scope, recording)
-    this.#rules = { before, isIdle, gone, lineage, livesOn, staying }
+    this.#rules = { before, isIdle, gone, lineage, livesOn, fits, staying }
     // Common items are no one's, and no undo takes them away.
     const letGo = ({ stackItem }: { stackItem: Step }) => {
       const { clients } = stackItem.insertions
@@ -96,8 +104,11 @@ export class UndoManager extends Y.UndoManager {
       for (let at: Y.Item | undefined = to; at; at = remade.get(at)) if (at === from) return
       remade.set(from, to)
     }
+    const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
     for (let [from, to] = [old, made]; from !== to; ) {
-      const [holder, next] = [from, to].map(({ parent }) => (parent as Y.AbstractType<unknown>)._item)
+      const holder = holderOf(from)
+      // What held it may be gone, as a list in a quote is: then it stands in what is around that.
+      const next = isAround(to, from) ? to : holderOf(to)
       if (!holder?.deleted || !next) return
       if (isNeeded(holder)) {
         note(from, to)
@@ -157,6 +168,7 @@ export class UndoManager extends Y.UndoManager {
       hasDeleted: this.#hasDeleted,
       sources: this.#sources,
       remadeAs: item => this.#remade.get(item),
+      fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,
       heirOf: id => lineage().heirOf(id),
       gaveWayOf: id =>
         this.#gaveWay.clients.size
@@ -198,6 +210,7 @@ export function takeBack(
     hasDeleted: () => false,
     sources: new Map(),
     remadeAs: () => undefined,
+    fits: () => true,
     heirOf: () => undefined,
     gaveWayOf: () => undefined,
   }

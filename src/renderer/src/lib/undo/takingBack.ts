@@ -15,6 +15,8 @@ export interface Past {
   readonly sources: Map<string, Y.ID>
   /** What others have written in place of an element that held what he had deleted, or stood beside it. */
   remadeAs(item: Y.Item): Y.Item | undefined
+  /** Whether an element can be in another. */
+  fits(holder: Y.Item, item: Y.Item): boolean
   /** Where a letter stands whose line others have written anew. */
   heirOf(id: Y.ID): Y.ID | undefined
   /** The copy that others had made of what he had deleted, where it went for that. */
@@ -155,7 +157,7 @@ export class TakingBack {
       passed.add(next)
       holder = next
     }
-    if (passed.size < 2) return null
+    if (passed.size < 2 || (item.parentSub === null && !this.past.fits(holder, item))) return null
     // Others may have deleted it long ago: then nothing is kept of it.
     return holder.content instanceof Y.ContentType ? holder.content.type : null
   }
