@@ -48,7 +48,7 @@ function figuresRows(input: TableInput, spec: SpecOf<'figures'>, gen: string): N
 }
 
 /** It may keep the hidden bookmark that cross-references hold on to. */
-const isStruckWhole = ({ children }: PmNode): boolean =>
+export const isStruckWhole = ({ children }: PmNode): boolean =>
   children.some(isDeleted) && children.every(child => isDeleted(child) || isHiddenBookmark(child))
 
 function captionText({ doc, style, sources, cited }: TableInput, caption: PmNode, pos: number): string {

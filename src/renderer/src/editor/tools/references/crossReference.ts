@@ -9,7 +9,7 @@ import { edit, insert } from '../../actions/edit'
 import { COVER_MARK } from '../../cover'
 import { findBookmark, listBookmarks } from '../../insert/bookmarks'
 import { askFollowing } from '../../positions'
-import { collectNotes, DEFAULT_NOTES } from '../../references'
+import { collectNotes, DEFAULT_NOTES, isStruckWhole } from '../../references'
 import { firstUnits } from '../../references/model/texts'
 import { isDeleted, liveText } from '../../schema'
 
@@ -37,6 +37,7 @@ function targetsOf(doc: PmNode): Target[] {
   const counts = new Map<string, number>()
   doc.descendants((node, pos) => {
     if (!node.isTextblock) return true
+    if (isStruckWhole(node)) return false
     const { caption } = node.attrs
     const text = liveText(node).trim()
     if (node.type.name === 'heading') {
@@ -53,12 +54,14 @@ function targetsOf(doc: PmNode): Target[] {
   for (const { name, pos } of listBookmarks(doc))
     if (name !== COVER_MARK && !name.startsWith(HIDDEN))
       targets.push({ kind: 'bookmark', pos, name, label: trWith('إشارة: {0}', name) })
-  for (const { kind, pos, label } of collectNotes(doc, DEFAULT_NOTES, () => 1))
+  for (const { kind, pos, label, struckBy } of collectNotes(doc, DEFAULT_NOTES, () => 1)) {
+    if (struckBy !== undefined) continue
     targets.push({
       kind: 'note',
       pos,
       label: `${tr(kind === 'endnote' ? 'حاشية ختامية' : 'حاشية سفلية')} ${label}`,
     })
+  }
   return targets
 }
 
