@@ -40,6 +40,7 @@ function optionRows({ pen, onChange }: PenProps, close: () => void): MenuRow[] {
   )
   const widths = WIDTHS.map(width => ({
     label: trWith('{0} نقطة', width),
+    name: `${width} نقطة`, // as recorded macros call it
     checked: width === pen.width,
     run: () => onChange({ ...pen, width }),
   }))

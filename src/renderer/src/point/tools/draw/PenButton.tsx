@@ -1,7 +1,7 @@
 // One pen of the gallery. A click picks it; a click on the picked one opens its thicknesses and colours.
 
 import type { MouseEvent } from 'react'
-import { COMMA, tr, trWith } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import { Icon, Popover, SwatchGrid } from '../../../ui'
 import { type InkPen, PEN_KINDS } from '../../ink'
 import { MenuItem } from '../pickers'
@@ -53,7 +53,7 @@ function PenMenu({ pen, onChange, onRemove, close }: PenButtonProps & { close: (
 export function PenButton(props: PenButtonProps) {
   const { pen, active, onPick } = props
   const { label } = PEN_KINDS[pen.kind]
-  const look = `${pen.color}${COMMA}${pen.width}`
+  const look = `${pen.color}, ${pen.width}`
   const pickFirst = (event: MouseEvent) => {
     if (active || (event.target as Element).closest('.popover')) return
     event.stopPropagation()
