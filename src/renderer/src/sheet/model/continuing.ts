@@ -48,6 +48,27 @@ function usual<V>(values: readonly V[], least: number): V | undefined {
   return values.find(value => count(value) === most)
 }
 
+/**
+ * The formula of a balance that passes over new rows: the one below them goes on from the one above. So it reads in the row
+ * `first`, however few others there are.
+ */
+function passingOver(sheet: Sheet, c: number, first: number, last: number): string | undefined {
+  const f = first > 0 ? sheet.cell(last + 1, c)?.f : undefined
+  if (!f || !isFilled(sheet.cell(first - 1, c))) return
+  let goesOn = false
+  let isOwn = false
+  rewriteRefs(f, reference => {
+    const { context, range } = reference
+    const { top, bottom, left, right, $top } = range
+    if (context?.length || $top || top !== bottom) return reference
+    goesOn ||= top === first - 1 && left === c && right === c
+    isOwn ||= top === last + 1
+    return reference
+  })
+  if (!goesOn || !isOwn) return
+  return moveFormula(withOtherRow(f, sheet.name, first - 1, last), first - last - 1, 0)
+}
+
 /** The formula that each record has for itself, as it reads in the new row `first`. */
 export function sharedFormula(
   sheet: Sheet,
@@ -57,6 +78,8 @@ export function sharedFormula(
   last: number,
   least = 1,
 ): string | undefined {
+  const passing = passingOver(sheet, c, first, last)
+  if (passing) return passing
   const rows = neighbours(records, first, last)
   const filled = rows.filter(r => isFilled(sheet.cell(r, c)))
   const withFormula = filled.filter(r => sheet.cell(r, c)!.f)

@@ -383,6 +383,61 @@ test.each([
   ])
 })
 
+test.each<[string, Typed[][], number, string[]]>([
+  [
+    'the second record',
+    [
+      ['tea', 10],
+      ['all', '=SUM(B2:B2)'],
+    ],
+    2,
+    ['=SUM(B2:B3)'],
+  ],
+  [
+    'one before the only record',
+    [
+      ['tea', 10],
+      ['all', '=SUM(B2)'],
+    ],
+    1,
+    ['=SUM(B2:B3)'],
+  ],
+  [
+    'one under prepared rows',
+    [
+      ['tea', 10, 1, '=IF(B2="","",B2*C2)'],
+      ...[3, 4].map(r => [null, null, null, `=IF(B${r}="","",B${r}*C${r})`]),
+      ['all', null, null, '=SUM(D2:D4)'],
+    ],
+    4,
+    ['=SUM(D2:D5)'],
+  ],
+])('%s of a list is in its total', (_which, rows, at, total) => {
+  const { book, sheet } = bookOf([['what', 'count', 'price', 'sum'], ...rows])
+  shiftCells(book, sheet, 'rows', at, 1)
+  for (const [c, v] of ['oil', 20].entries()) {
+    put(book, sheet, [[v]], at, c)
+    joinLists(book, sheet, CALC, { top: at, left: c, bottom: at, right: c })
+  }
+  expect(
+    typedIn(sheet)
+      .at(-1)!
+      .filter(v => String(v).startsWith('=')),
+  ).toEqual(total)
+})
+
+test('a payment between the only two of a cash book is in the balance', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'in', 'out', 'left'],
+    ['a', 100, null, '=B2-C2'],
+    ['b', null, 5, '=D2+B3-C3'],
+  ])
+  shiftCells(book, sheet, 'rows', 2, 1)
+  put(book, sheet, [['x', null, 7]], 2)
+  joinLists(book, sheet, CALC, range('A3:C3'))
+  expect(typedIn(sheet).map(row => row[3])).toEqual(['left', '=B2-C2', '=D2+B3-C3', '=D3+B4-C4'])
+})
+
 test('rows into which the formulas of a list are filled are in its total, also where nothing in it was typed', () => {
   const { book, sheet } = bookOf([
     [null, 'sum', 'tax', 'rate', 0.07],

@@ -13,6 +13,7 @@ import { finish } from '../slices'
 import { criterionTest } from './criteria'
 import { filteredRows } from './filteredRows'
 import { columnKind, conditionTest } from './filtering'
+import { listAt } from './lists'
 import { placeRows, planUnique } from './sorting'
 
 const range = (text: string) => parseRange(text)!
@@ -423,6 +424,17 @@ describe('sums leave out the days and years that head the amounts', () => {
   ])('%s', (_what, rows, sel, expected, fn) => {
     expect(summed(rows, sel, fn)).toEqual(expected)
   })
+})
+
+test('totals above the headings are no records', () => {
+  const { book, sheet } = bookOf([
+    ['all', '=SUM(B3:B4)'],
+    ['what', 'sum'],
+    ['tea', 1],
+    ['oil', 2],
+  ])
+  const { records, hasHeadings } = listAt(book, sheet, calc, 3, 1)
+  expect([rangeName(records), hasHeadings]).toEqual(['A3:B4', true])
 })
 
 test('beside the total of one column, under an empty row, stands that of the next', () => {

@@ -59,7 +59,8 @@ export function blockAt(sheet: Sheet, r: number, c: number): CellRange {
 export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, filled: CellRange): List {
   const filter = sheet.field('filter')?.range
   const isFiltered = !!filter && inRange(filled, filter.top, filter.left) && filter.top < filled.bottom
-  const block = withoutSums(book, sheet, filled, isFiltered ? filter.right : filled.left)
+  const columns = withoutSums(book, sheet, filled, isFiltered ? filter.right : filled.left)
+  const block = isFiltered ? columns : underTotals(book, sheet, columns)
   const headings = isFiltered ? { r: filter.top } : headingsIn(book, sheet, calc, block)
   const hasHeadings = headings.r !== null
   const records = headings.r === null ? block : { ...block, top: headings.r + 1 }
@@ -272,6 +273,22 @@ export function hasGroupTotals(book: Workbook, sheet: Sheet, records: CellRange)
   })
 }
 
+/** The block without the totals that stand above its headings. */
+function underTotals(book: Workbook, sheet: Sheet, block: CellRange): CellRange {
+  const sumsBelow = (r: number) =>
+    isWorkedOut(sheet, block, r) &&
+    storedIn(sheet, { ...block, top: r, bottom: r }).some(
+      ([, c, { f }]) =>
+        !!f &&
+        rangesOf(book, sheet, r, c, f).some(
+          ({ top, left, bottom, right }) => top > r && top < bottom && left <= c && right >= c,
+        ),
+    )
+  let { top } = block
+  while (top < block.bottom - 1 && top < block.top + MOST_TITLES && sumsBelow(top)) top++
+  return { ...block, top }
+}
+
 function withoutTotals(book: Workbook, sheet: Sheet, rows: CellRange): CellRange {
   const { top, bottom } = rows
   let end = bottom
@@ -280,6 +297,10 @@ function withoutTotals(book: Workbook, sheet: Sheet, rows: CellRange): CellRange
   }
   return { ...rows, bottom: end }
 }
+
+/** Whether a formula sums up a single cell: the total of a list that has one record yet. */
+export const isSumOfOne = (formula: string): boolean =>
+  /^=(?:SUM|AVERAGE|COUNTA?|MAX|MIN|SUBTOTAL)\((?:\d+,)?(\$?[A-Z]+\$?\d+)(?::\1)?\)$/i.test(formula)
 
 // Other records
 
@@ -350,6 +371,7 @@ function followRecords(
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!formula.includes(String(data.bottom + 1)) && !formula.includes(String(bottom + 1))) return formula
     if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
+    const isOne = data.top === data.bottom && isSumOfOne(formula)
     let isRead = false
     const next = rewriteRefs(formula, reference => {
       const { context = [], range } = reference
@@ -358,7 +380,7 @@ function followRecords(
         on === sheet &&
         (range.top === top || range.top === data.top || isBelow(here, at)) &&
         (range.bottom === bottom || range.bottom === data.bottom) &&
-        Number(range.top) < range.bottom
+        (Number(range.top) < range.bottom || (isOne && isBelow(here, at)))
       const isSoFar = at?.r === range.bottom && !range.$bottom
       const isFromHere = at?.r === range.top && !range.$top && range.$bottom
       const isOwn =
@@ -408,6 +430,13 @@ function isGroupTotal(
  */
 export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, first: number): void {
   const { top, left, bottom, right } = records
+  /** Whether nothing but its total stands below the first record. */
+  const isOnly = (c: number, here: Sheet | null, at?: CellPosition) =>
+    here === sheet &&
+    !!at &&
+    at.r > top &&
+    at.r <= top + MOST_TOTALS &&
+    !filledIn(sheet, { top: top + 1, left: c, bottom: at.r - 1, right: c }).length
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!formula.includes(String(top + 1))) return formula
     let isRead = false
@@ -421,7 +450,8 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
       const isSoFar = isBeside && range.$top && !range.$bottom
       const isOfGroup = isBeside && isGroupTotal(sheet, records, range.bottom, at, formula)
       const isEnd = range.bottom >= bottom || isOfGroup
-      const isWhole = range.bottom > top && isEnd && (range.$top || isOfGroup || !(isOfRecord || isRule))
+      const isLong = range.bottom > top && isEnd && (range.$top || isOfGroup || !(isOfRecord || isRule))
+      const isWhole = isLong || (isSumOfOne(formula) && isOnly(range.left ?? 0, here, at))
       if (!isSoFar && !isWhole) return reference
       isRead = true
       return { ...reference, range: { ...range, top: first } }

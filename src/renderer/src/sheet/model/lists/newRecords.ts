@@ -23,6 +23,7 @@ import type { Sheet, Workbook } from '../workbook'
 import {
   followFirst,
   hasTotals,
+  isSumOfOne,
   isTotal,
   type List,
   listAt,
@@ -293,6 +294,17 @@ function recordsBeside(
   let c = left
   while (c < right && !isFilled(sheet.cell(r, c))) c++
   let near = currentRegion(sheet, r, c, { first, last })
+  if (!isFilled(sheet.cell(r, c))) {
+    // A row that only has its formulas yet, as in a form: these lead to the list.
+    const filled = filledIn(sheet, {
+      top: r,
+      bottom: r,
+      left: Math.max(0, left - SAMPLE),
+      right: right + SAMPLE,
+    })
+    const regions = filled.map(([, at]) => currentRegion(sheet, r, at, { first, last }))
+    near = regions.find(region => region.left <= left && region.right >= right) ?? near
+  }
   if (sheet.tableAt(near.top, near.left)) return null
   // The last records may leave a column of their list empty: what was written together goes on behind it.
   while (++c <= right) {
@@ -373,13 +385,13 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
   const isBeside = isPlain && overlaps({ ...filter, bottom: first }, near)
   const filtered = isBeside ? { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom } : null
   if (endsAbove(filtered)) return { records: filtered, hasHeadings: true, isFiltered: true }
-  const readAbove = (read: readonly CellRange[], isWhole = false): List | null => {
-    const records = lastRead(read, near, first, isWhole)
+  const readAbove = (read: readonly CellRange[], isWhole = false, least = 2): List | null => {
+    const records = lastRead(read, near, first, isWhole, least)
     return endsAbove(records) ? { records, hasHeadings: records.top > 0, isFiltered: false } : null
   }
   return (
     readAbove(summarized(book, sheet), true) ??
-    readAbove(summedBelow(book, sheet, last)) ??
+    readAbove(summedBelow(book, sheet, last), false, near.top === near.bottom ? 1 : 2) ??
     readAbove(comparedAbove(book, sheet, first)) ??
     readAbove(charted(book, sheet)) ??
     readAbove(searched(book, sheet, first))
@@ -397,7 +409,9 @@ function comparedAbove(book: Workbook, sheet: Sheet, first: number): CellRange[]
 /** What the totals under a row sum up. */
 function summedBelow(book: Workbook, sheet: Sheet, r: number): CellRange[] {
   const under = { top: r + 1, bottom: r + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
-  return storedIn(sheet, under).flatMap(([row, c, { f }]) => (f ? rangesOf(book, sheet, row, c, f) : []))
+  return storedIn(sheet, under).flatMap(([row, c, { f }]) =>
+    f ? rangesOf(book, sheet, row, c, f).filter(({ top, bottom }) => top < bottom || isSumOfOne(f)) : [],
+  )
 }
 
 /** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
@@ -461,9 +475,10 @@ function lastRead(
   near: CellRange,
   first: number,
   isWhole: boolean,
+  least: number,
 ): CellRange | null {
   const ranges = read.filter(
-    range => range.top < range.bottom && range.bottom < first && overlaps(range, near),
+    range => range.bottom - range.top + 1 >= least && range.bottom < first && overlaps(range, near),
   )
   if (!ranges.length) return null
   const bottom = Math.max(...ranges.map(range => range.bottom))
