@@ -22,6 +22,7 @@ export interface FileSeries {
   sizes?: ChartSource
   /** "#rrggbb", or a colour of the theme such as "accent1". */
   color?: string
+  hasTrendline?: boolean
   /** Whether a line joins its points. */
   isJoined: boolean
   /** Of that line, where the file says it. */
@@ -130,6 +131,7 @@ function seriesOf(series: XmlElement): FileSeries {
     values: source('val', 'yVal') ?? { points: [] },
     sizes: source('bubbleSize'),
     color: colorOf(series),
+    hasTrendline: !!childAt(series, 'trendline'),
     isJoined: !childAt(series, 'spPr', 'ln', 'noFill'),
     isSmooth: childAt(series, 'smooth') && isSet(childAt(series, 'smooth')),
     points: childrenNamed(series, 'dPt').map(point => ({

@@ -70,7 +70,7 @@ function analysis(plot: Plot, series: readonly ChartSeries[], barCount: number):
     const shift = k < barCount ? ((k + 0.5) / barCount - 0.5) * room : 0
     const x = (i: number) => plot.middle(i) + shift
     return (
-      trendLine(plot, positions, values, position => x(position - 1), stroked(ON_PAGE.ink, 1.4)) +
+      trendLine(plot, k, positions, values, position => x(position - 1), stroked(ON_PAGE.ink, 1.4)) +
       errorBars(plot, values, x)
     )
   })
@@ -155,7 +155,7 @@ export const scatter: Renderer = (data, context) => {
     const stroke = stroked(mix(plot.color(k), '#000000', 0.6), 2.5)
     const isCloud = values.length * (2 * RADIUS) ** 2 > (plot.right - plot.left) * (plot.bottom - plot.top)
     const ground = isCloud ? stroked(WHITE, 6) : undefined
-    fitted += errorBars(plot, values, i => x(xs[i])) + trendLine(plot, xs, values, x, stroke, ground)
+    fitted += errorBars(plot, values, i => x(xs[i])) + trendLine(plot, k, xs, values, x, stroke, ground)
     return apart(shown)
   })
   const joined = (each: (Pair | null)[], k: number) =>

@@ -27,6 +27,8 @@ export interface ChartSettings {
   smooth?: boolean
   /** A line joins the points of a scatter chart. */
   isJoined?: boolean
+  /** The series that have a trend line, by their places; all when absent. */
+  fitted?: number[]
   trendline?: 'linear' | 'exp' | 'log' | 'power' | 'poly2' | 'movavg'
   errorBars?: 'stderr' | 'percent' | 'stdev'
 }

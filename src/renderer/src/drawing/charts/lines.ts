@@ -85,17 +85,19 @@ export function joinedPoints(points: readonly (Point | null)[], { def }: Plot, c
   return path(lines.join(''), 'none', `${stroked(color, 2.2)} stroke-linejoin="round"`)
 }
 
-/** `x` gives the pixel of one of `xs`. `ground` is the stroke that the dashes lie on. */
+/** Of the series at that place. `x` gives the pixel of one of `xs`. `ground` is the stroke that the dashes lie on. */
 export function trendLine(
   plot: Plot,
+  k: number,
   xs: readonly number[],
   values: Values,
   x: (v: number) => number,
   stroke: string,
   ground?: string,
 ): string {
-  if (!plot.def.trendline) return ''
-  const points = trendPoints(plot.def.trendline, xs, values).map((p): Point => [x(p.x), plot.level(p.y)])
+  const { trendline, fitted } = plot.def
+  if (!trendline || !(fitted?.includes(k) ?? true)) return ''
+  const points = trendPoints(trendline, xs, values).map((p): Point => [x(p.x), plot.level(p.y)])
   const d = through(points)
   const dashes = path(d, 'none', `class="trendline" ${stroke} stroke-dasharray="5 3"`)
   return (ground ? path(d, 'none', ground) : '') + dashes

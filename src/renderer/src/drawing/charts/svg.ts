@@ -73,6 +73,7 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
   const bySlice = legend === 'categories'
   const color = (i: number) => colorAt(colors, bySlice ? i : (places[i] ?? i))
   const columns = places.filter(place => place < (def.columns ?? 1)).length
+  const fitted = def.fitted && [...places.keys()].filter(i => def.fitted!.includes(places[i]))
   const unnamed = data.starts ? 1 : 0
   const names = legend ? ENTRIES[legend]({ ...data, series }).slice(unnamed) : []
   const place = legendPlace(def, bySlice, names.length)
@@ -87,7 +88,7 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
   const context = {
     ...free,
     leastLeft: style.leastLeft,
-    def: { ...def, columns },
+    def: { ...def, columns, fitted },
     unit: data.unit,
     decimals: highest(series.map(({ values }) => decimalsOf(nums(values)))),
     style,

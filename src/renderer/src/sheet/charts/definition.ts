@@ -50,6 +50,7 @@ export const cleanChart = recordWith<ChartDef>(
     gridlines: flag,
     smooth: flag,
     isJoined: flag,
+    fitted: wholeList(that(Number.isInteger)),
     trendline: among('linear', 'exp', 'log', 'power', 'poly2', 'movavg'),
     errorBars: among('stderr', 'percent', 'stdev'),
   },

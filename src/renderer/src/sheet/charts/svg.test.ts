@@ -32,6 +32,23 @@ test('numbers are short and scales round', () => {
   expect(niceScale(0, 0)).toEqual({ lo: 0, hi: 0.2, step: 0.2 })
 })
 
+test('a trend line runs through the series that it is meant for', () => {
+  const rows = [
+    ['x', null, 5, 7],
+    ['y', null, 6, 9],
+    ['z', null, 8, 9],
+  ]
+  const lines = (fitted?: number[]) =>
+    ['line', 'scatter'].map(
+      type => draw(type, rows, { trendline: 'linear', fitted }).match(/class="trendline"/g)?.length,
+    )
+  expect([lines(), lines([2]), lines([0])]).toEqual([
+    [2, 2],
+    [1, 1],
+    [undefined, undefined],
+  ])
+})
+
 // biome-ignore format: a case on a line
 test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['fixed bounds', 'column', column(120), { axisMin: 100, axisMax: 200 }, '100 120 140 160 180 200 1'],

@@ -213,6 +213,12 @@ describe('a chart', () => {
     expect(objects.map(object => object.chart!.isJoined)).toEqual([true, undefined])
   })
 
+  test('has a trend line through those series alone that have one in its file', async () => {
+    const charts = [chart({ trendline: 'linear', fitted: [1] }), chart({ trendline: 'linear' })]
+    const file = await written(charts)
+    expect((await read(file)).objects.map(object => object.chart!.fitted)).toEqual([[1], undefined])
+  })
+
   test('has smoothed lines where its file has them, in which way ever it says that', async () => {
     const file = await written([chart({ type: 'line', smooth: true }), chart({ type: 'line' })])
     const smooth = async (edits: Record<string, Edit>) =>

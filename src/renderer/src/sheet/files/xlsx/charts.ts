@@ -49,6 +49,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   // A plan's axis begins with it, also when it will begin earlier.
   const { format = '', points } = series[0].values
   const isPlan = !!kind.needs.starts && showsDate(format) && axisMin === Math.min(...points.map(Number))
+  const fitted = series.flatMap((each, i) => (each.hasTrendline ? [i] : []))
   const def = withoutGaps({
     type,
     ...place,
@@ -61,6 +62,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     labels: isRound(type) && labels === 'percent' ? undefined : labels === 'values',
     labelValues: (isRound(type) && labels === 'values') || undefined,
     ...{ xTitle, yTitle, axisMax, trendline, errorBars },
+    fitted: trendline && fitted.length < series.length ? fitted : undefined,
     axisMin: isPlan ? undefined : axisMin,
     smooth: isSmoothed(chart, isSmooth) || undefined,
     isJoined: (type === 'scatter' && series.some(each => each.isJoined)) || undefined,

@@ -64,7 +64,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       return value ? { ...rest, [field]: value } : rest
     })
   const setRange = (range: string) =>
-    setDef(({ series: _, parts: __, byRow: ___, ...rest }) => ({
+    setDef(({ series: _, parts: __, byRow: ___, fitted: ____, ...rest }) => ({
       ...rest,
       ...guessChart(book, calc, sheet, range),
     }))

@@ -40,7 +40,7 @@ function withCells(
 ): ChartDef {
   const { range = old.range } = fields
   if (range === old.range || fields.parts) return { ...old, ...fields }
-  const { series: _, parts: __, byRow: ___, ...rest } = old
+  const { series: _, parts: __, byRow: ___, fitted: ____, ...rest } = old
   return { ...rest, ...fields, ...guessChart(book, calc, sheet, range) }
 }
 
@@ -48,6 +48,8 @@ function chartChange(ctl: SheetController, fields: Partial<ChartDef>, id = selec
   const old = ctl.sheet.peek('objects')?.get(id)?.chart
   if (!old) return
   const chart = withCells(ctl, old, fields)
+  // One that is chosen here is meant for all series.
+  if ('trendline' in fields) delete chart.fitted
   for (const name of Object.keys(fields) as (keyof ChartDef)[])
     if (chart[name] === undefined) delete chart[name]
   change(ctl, id, chartFields(chart))

@@ -238,7 +238,7 @@ function seriesXml(plot: FilePlot, i: number, chart: Chart): string {
     symbol && group('marker', val('symbol', symbol), isPainted && group('spPr', fill)),
     symbol === 'none' && lonePointsXml(chart.series[i], fill),
     hasColors(def) && isRound(def.type) && slicesXml(chart),
-    trendXml(def, element),
+    trendXml(def, element, i),
     errorsXml(def, element),
     source.categories && leadingXml(isScatter, source.categories, chart),
     group(
@@ -260,8 +260,8 @@ const TRENDS = {
 /** The format has none for the others. */
 const WITH_TREND = /^(bar|line|area|scatter)Chart$/
 
-function trendXml({ trendline }: ChartDef, element: string): string {
-  if (!trendline || !WITH_TREND.test(element)) return ''
+function trendXml({ trendline, fitted }: ChartDef, element: string, i: number): string {
+  if (!trendline || !WITH_TREND.test(element) || !(fitted?.includes(i) ?? true)) return ''
   return group('trendline', TRENDS[trendline], val('dispRSqr', 0), val('dispEq', 0))
 }
 
