@@ -99,13 +99,35 @@ export function removeFromTable(
   if (rows.length >= map.height || columns.length >= map.width) removeBlock(tr, pos)
   else if (cells.some(cell => isSpanning(table.nodeAt(cell)!))) {
     const rest = withoutParts(table, map, cells, rows, columns)
-    tr.replaceWith(pos + 1, pos + 1 + table.content.size, rest)
+    let at = pos + 1 + table.content.size
+    for (const [index, row] of [...table.children.entries()].reverse()) {
+      at -= row.nodeSize
+      if (rows.includes(index)) tr.delete(at, at + row.nodeSize)
+      else reduceRow(tr, at, rest.pop()!)
+    }
   } else {
     const going = cells.filter(cell => columns.includes(map.findCell(cell).left)).map(cell => pos + 1 + cell)
     table.forEach((_row, offset, index) => {
       if (rows.includes(index)) going.push(pos + 1 + offset)
     })
     for (const at of going.sort((a, b) => b - a)) tr.delete(at, at + tr.doc.nodeAt(at)!.nodeSize)
+  }
+}
+
+/** Cells that stay keep their letters: what was done to these can then be followed, and undone. */
+function reduceRow(tr: Transform, pos: number, to: PmNode): void {
+  const row = tr.doc.nodeAt(pos)!
+  const staying = row.children.map(old => to.children.find(({ content }) => content === old.content))
+  let at = pos + row.nodeSize - 1
+  if (staying.filter(Boolean).length < to.childCount) {
+    tr.replaceWith(pos, pos + row.nodeSize, to) // a cell comes from a row that goes
+    return
+  }
+  for (const [index, old] of [...row.children.entries()].reverse()) {
+    at -= old.nodeSize
+    const cell = staying[index]
+    if (!cell) tr.delete(at, at + old.nodeSize)
+    else if (!cell.sameMarkup(old)) tr.setNodeMarkup(at, null, cell.attrs, cell.marks)
   }
 }
 
