@@ -971,6 +971,31 @@ test('undo brings back an item of a list that someone else has numbered, once or
     }
 })
 
+test('whoever numbers a list from which another deletes his item at that moment is offered all of its words', () => {
+  const item = (text: string) => ({ type: 'listItem', content: [p(text)] })
+  const list = { type: 'bulletList', content: ['one', 'two', 'three'].map(item) }
+  for (const seed of [0, 1]) {
+    const people = openAll('AB', seed, [p('above'), list, p('below')])
+    const [writer, other] = people
+    const line = new Line(people, () => 2)
+    document.body.append(writer.editor.view.dom.parentElement!)
+    writer.editor.view.focus()
+    const orphans = orphansOf(writer.ydoc)
+    const stop = orphans.subscribe(() => undefined)
+    select(writer.editor, behind(writer, 'two'))
+    type(writer.editor, ' and')
+    writer.editor.commands.toggleOrderedList()
+    const $two = other.editor.state.doc.resolve(behind(other, 'two'))
+    other.editor.commands.deleteRange({ from: $two.before(2), to: $two.after(2) })
+    type(writer.editor, ' more')
+    line.settle()
+    expect(orphans.get().map(({ text }) => text)).toEqual(['two and more'])
+    for (const client of people) expect(textOf(client)).not.toMatch(/two|and|more/)
+    stop()
+    for (const { close } of people) close()
+  }
+})
+
 test('a selected line stays selected when one types in it and another remakes it at the same moment', () => {
   for (const act of ['makes the line a heading', 'makes the line an item']) {
     const people = openAll('ABC', 1, START)

@@ -202,7 +202,12 @@ export class Mending {
   }
 
   /** In one transaction: of a long table, each cell would else be drawn anew by itself. */
-  private drop(letters: readonly Letter[], lines: readonly Y.ID[], isUndo = false): void {
+  private drop(
+    letters: readonly Letter[],
+    lines: readonly Y.ID[],
+    isUndo = false,
+    unasked: readonly Letter[] = [],
+  ): void {
     if (!letters.length && !lines.length) return
     const drop = (change: Y.Transaction) => {
       change.meta.set('addToHistory', isUndo)
@@ -212,7 +217,11 @@ export class Mending {
       )
       dropEmptied(this.ydoc, lines, this.view.state.schema)
       // Whoever has just written in them must know that this came from somebody who had not heard of it.
-      if (change.deleteSet.clients.size) tellSeen(this.ydoc, seenIn(change))
+      if (!change.deleteSet.clients.size) return
+      const record = seenIn(change)
+      for (const { id } of record ? unasked : [])
+        record!.seen[id.client] = Math.min(record!.seen[id.client] ?? id.clock, id.clock)
+      tellSeen(this.ydoc, record)
     }
     this.ydoc.transact(drop, ySyncPluginKey)
   }
@@ -220,7 +229,7 @@ export class Mending {
   /** Answers how the user is told of words that have lost their place. */
   private mend(plan: Plan): (() => void) | null {
     const { ydoc, manager, view } = this
-    const { copies, lines, moves, returned, orphans, isUndo = false } = plan
+    const { copies, lines, moves, returned, unasked, orphans, isUndo = false } = plan
     try {
       // What he had pasted is a step of its own, apart from the cut: undo leaves alone what somebody else has pasted for it.
       followInHistory(
@@ -237,6 +246,7 @@ export class Mending {
         gone.filter(({ after }) => after >= 0),
         lines,
         isUndo,
+        unasked,
       )
       return offer
     } catch (error) {

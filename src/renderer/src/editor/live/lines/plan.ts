@@ -31,6 +31,8 @@ export interface Plan {
   copies: [Y.ID, Y.ID][]
   /** Letters that must not stay, such as copies of what was deleted here. */
   returned: Letter[]
+  /** Those of them that nobody has deleted: they only go with their line. */
+  unasked?: readonly Letter[]
   /** Lines, and tables around them, that must not stay unless something is left in them. */
   lines: Y.ID[]
   orphans?: Orphans | null

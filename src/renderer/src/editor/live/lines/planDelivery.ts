@@ -4,10 +4,11 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
+import { keyOf } from '../../undo/copies'
 import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
 import type { LateWords } from './late'
 import { type Letter, LINE } from './letters'
-import { findLineMoves, type LineMove, linesInCells } from './lineMoves'
+import { filledLines, findLineMoves, type LineMove, linesInCells } from './lineMoves'
 import { type OrphanedLine, orphanedLines } from './orphaned'
 import type { Arrival, Caret, Move, Orphans, Steps } from './plan'
 import { placeOf, type Successors } from './rebase'
@@ -107,6 +108,21 @@ function orphansAt(
   return { lines, place, isBelow: !!above && !isAtStart, caret: isThere ? keyboard : null, isOthers }
 }
 
+/**
+ * This user had deleted a line, and somebody else has remade it meanwhile: it goes whole, with what its writer added. He is told then,
+ * as if it had not been remade.
+ */
+function lettersCutOff(letters: readonly Letter[], { givingWay }: Arrival): ReadonlySet<Letter> {
+  const unwanted = new Set(givingWay.flatMap(({ id, heir }) => (heir ? [] : [keyOf(id)])))
+  const isUnwanted = ({ id }: Letter) => unwanted.has(keyOf(id))
+  const cutOff = new Set<Letter>()
+  if (unwanted.size)
+    for (const [line, own] of filledLines(letters))
+      if (isUnwanted(line) && own.some(isUnwanted) && own.every(each => !each.givesWay || isUnwanted(each)))
+        for (const letter of own) cutOff.add(letter)
+  return cutOff
+}
+
 export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
   const { change, before, doc, late, lineage, isKeeper, hasKeyboard } = arrival
   markDelivered(letters, arrival, unseen)
@@ -135,6 +151,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const caretFor = caretFinder(letters, successors, moveOf)
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
   const fillers = new Set(lineMoves.map(({ filler }) => filler))
+  const cutOff = lettersCutOff(letters, arrival)
   const gone = letters.filter(letter => letter.char === LINE && (isGone(letter) || fillers.has(letter)))
   const isOffered = (letter: Letter) => letter.follows && orphaned.has(letter)
   return {
@@ -144,9 +161,13 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
     head: selection && caretFor(selection.head),
     copies: copiesIn(successors, lineage),
     returned: letters.filter(
-      letter => letter.char !== LINE && letter.after >= 0 && (isGone(letter) || isOffered(letter)),
+      letter =>
+        letter.char !== LINE &&
+        letter.after >= 0 &&
+        (isGone(letter) || isOffered(letter) || cutOff.has(letter)),
     ),
     lines: [...new Set(gone.flatMap(({ id }) => [id, lineage.wholeGivingWay(id) ?? id]))],
+    unasked: [...cutOff].filter(letter => !letter.givesWay),
     orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),
   }
 }
