@@ -1082,3 +1082,21 @@ test('amounts stay in their column where one adds or deletes another and somebod
     }
   }
 })
+
+test('words that their writer has taken back stay away when somebody else takes back the joining of their line', () => {
+  const [typist, other] = openAll('AB', 1, START)
+  const line = new Line([typist, other], () => 2)
+  select(typist.editor, behind(typist, 'OF'))
+  type(typist.editor, ' THE OLD')
+  line.settle()
+  ACTS['joins the line to the one above'](other, () => 0)
+  for (const { editor } of [typist, other]) {
+    line.settle()
+    editor.commands.undo()
+  }
+  line.settle()
+  for (const client of [typist, other]) {
+    expect(textOf(client)).toBe('FIRST LINE|STORY OF MAZRA.|LAST LINE')
+    client.close()
+  }
+})

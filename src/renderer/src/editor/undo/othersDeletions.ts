@@ -42,12 +42,10 @@ export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => 
       block.isWanted = true
       continue
     }
-    const line = holderOf(holderOf(item)!)
-    const hasLine = !!line && !!lineage.heirOf(line.id)
     for (let i = 0; i < length; i++) {
       const letter = Y.createID(id.client, id.clock + i)
       if (!isGone(letter)) block.isWanted = true
-      else if (hasLine) block.words.push(letter)
+      else block.words.push(letter)
     }
   }
   const kinds = new Set(newHolders(step, ydoc))

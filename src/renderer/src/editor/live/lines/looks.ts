@@ -223,6 +223,9 @@ function placesOf(names: readonly string[], binding: ProsemirrorBinding, doc: Pm
   return places
 }
 
+const placesAmong = (places: ReadonlyMap<string, number>, names: readonly string[]) =>
+  new Map(names.flatMap(name => (places.has(name) ? [[name, places.get(name)!] as const] : [])))
+
 function giveMarks(tr: Transaction, wanted: Wanted, places: ReadonlyMap<string, number>): void {
   const runs: { from: number; to: number; old: readonly Mark[]; marks: readonly Mark[] }[] = []
   for (const [key, pos] of [...places].sort(([, a], [, b]) => a - b)) {
@@ -323,17 +326,25 @@ export function returnLooks(
 ): void {
   const { doc: ydoc } = binding
   const { schema } = view.state
-  for (const { note, ids } of lost) {
+  const places = placesOf([...new Set(lost.flatMap(({ ids }) => ids.map(keyOf)))], binding, view.state.doc)
+  const bySteps = new Map<Step | undefined, Returning[]>()
+  for (const each of lost) {
+    const step = manager?.undoStack.find(step => looksOf(step).includes(each.note))
+    if (!bySteps.has(step)) bySteps.set(step, [])
+    bySteps.get(step)!.push(each)
+  }
+  for (const [step, all] of bySteps) {
     const { tr } = view.state
-    const places = placesOf(ids.map(keyOf), binding, tr.doc)
-    const change = (marks: readonly Mark[]) => changed(schema, note, marks)
-    if (note.mark) giveMarks(tr, new Map(ids.map(id => [keyOf(id), change])), places)
-    else giveLineLooks(tr, note, places.values())
+    for (const { note, ids } of all) {
+      const own = placesAmong(places, ids.map(keyOf))
+      const change = (marks: readonly Mark[]) => changed(schema, note, marks)
+      if (note.mark) giveMarks(tr, new Map([...own.keys()].map(name => [name, change])), own)
+      else giveLineLooks(tr, note, own.values())
+    }
     if (!tr.docChanged) continue
     const clock = Y.getState(ydoc.store, ydoc.clientID)
     send(view, tr, false)
     const length = Y.getState(ydoc.store, ydoc.clientID) - clock
-    const step = manager?.undoStack.find(step => looksOf(step).includes(note))
     if (step && length) claim(step, [{ id: Y.createID(ydoc.clientID, clock), length }])
   }
 }
@@ -360,6 +371,12 @@ export interface LooksAfter {
   own: readonly { look: Look; names: string[] }[]
 }
 
+/** Both halves of a line that was split have one of them. */
+const ends = ([client, clock, length]: Stretch): Stretch[] => [
+  [client, clock, 1],
+  [client, clock + length - 1, 1],
+]
+
 /** What was set of a line since the step had written it. */
 function setSince(line: Y.Item, { insertions }: Step, { attrs }: PmNode): Attrs {
   const { type } = line.content as Y.ContentType
@@ -381,15 +398,16 @@ export function looksAfter(
   const step = manager.currStackItem
   if (!step) return null
   const notes = looksOf(step)
-  const near = notes.flatMap(({ letters }) => lettersStanding(letters, lineage))
-  const letters = readLetters(change, binding.type, before, () => false, { near })
-  if (!letters.length || !placeIn(before, letters, 'before')) return null
+  const near = notes.flatMap(({ mark, letters }) => (mark ? lettersStanding(letters, lineage) : []))
+  const read = readLetters(change, binding.type, before, () => false, { near })
+  const letters = placeIn(before, read, 'before') ? read : []
+  if (!letters.length && !notes.length) return null
   const rootOf = (id: Y.ID) => keyOf(lineage.rootOf(id))
   const looks = new Map<string, Look[]>()
   const own: { look: Look; names: string[] }[] = []
   for (const note of manager.undoing ? notes.toReversed() : notes) {
     const look = manager.undoing ? { ...note, was: note.is, is: note.was } : note
-    if (!look.mark) own.push({ look, names: lettersStanding(look.letters, lineage).map(keyOf) })
+    if (!look.mark) own.push({ look, names: lettersStanding(look.letters.flatMap(ends), lineage).map(keyOf) })
     for (const [client, clock, length] of look.mark ? look.letters : [])
       for (let i = 0; i < length; i++) {
         const root = rootOf(Y.createID(client, clock + i))
@@ -430,7 +448,10 @@ export function settleLooks(
   for (const [key, pos] of placesOf([...lines.keys()], binding, tr.doc))
     for (const [name, value] of Object.entries(lines.get(key)!))
       if (name in tr.doc.nodeAt(pos)!.attrs) tr.setNodeAttribute(pos, name, value)
-  for (const { look, names } of own) giveLineLooks(tr, look, placesOf(names, binding, tr.doc).values())
+  const places = own.length
+    ? placesOf([...new Set(own.flatMap(({ names }) => names))], binding, tr.doc)
+    : null
+  for (const { look, names } of own) giveLineLooks(tr, look, placesAmong(places!, names).values())
   if (tr.docChanged) send(view, tr, true)
   const stack = manager.undoing ? manager.redoStack : manager.undoStack
   if (!notes.length) return
