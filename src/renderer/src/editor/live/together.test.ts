@@ -1068,6 +1068,16 @@ test('amounts stay in their column where one adds or deletes another and somebod
       ({ commands }) => commands.addRowAfter(),
       ['b1', '', 'b2'],
     ],
+    'a deleted column beside sorted rows': [
+      ({ commands }) => commands.deleteColumn(),
+      editor => sortTable(editor, [{ col: 0, desc: true }], false),
+      ['b2', 'b1'],
+    ],
+    'sorted rows beside a deleted column': [
+      editor => sortTable(editor, [{ col: 0, desc: true }], false),
+      ({ commands }) => commands.deleteColumn(),
+      ['b2', 'b1'],
+    ],
   }
   for (const [name, [one, other, rows]] of Object.entries(acts)) {
     const people = openAll('ABC', 1, [p('first'), TABLE, p('last')])

@@ -5,9 +5,12 @@ import type { Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import type { Letter } from './letters'
 
+/** Those taken back too: doing them again deletes what has come back, wherever that stands by then. */
+const stepsOf = (manager?: Y.UndoManager) => (manager ? [...manager.undoStack, ...manager.redoStack] : [])
+
 /** Pairs of a letter and what it has become. */
 export function followInHistory(manager: Y.UndoManager | undefined, copies: readonly [Y.ID, Y.ID][]): void {
-  for (const step of manager?.undoStack ?? []) {
+  for (const step of stepsOf(manager)) {
     const own = copies.filter(([old]) => Y.isDeleted(step.insertions, old))
     if (own.length)
       claim(
@@ -19,7 +22,7 @@ export function followInHistory(manager: Y.UndoManager | undefined, copies: read
 
 /** So do letters that somebody else has deleted and brought back. */
 export function followReturn(manager: Y.UndoManager, restored: readonly Span[]): void {
-  for (const step of manager.undoStack) {
+  for (const step of stepsOf(manager)) {
     const own = restored.flatMap(({ from, length, to }) =>
       (step.insertions.clients.get(from.client) ?? []).flatMap(({ clock, len }) => {
         const start = Math.max(clock, from.clock)

@@ -20,7 +20,7 @@ import {
 } from '../../undo/copies'
 import { givenWayIn, noteGivenWay } from '../../undo/givenWay'
 import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
-import { fillShortRows } from '../contentGuard'
+import { evenRows } from '../evenRows'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied, dropLetters } from './emptied'
@@ -48,6 +48,8 @@ export class Mending {
   private before: EditorState
   private hadKeyboard = false
   private plan: Plan | null = null
+  /** Copies that others have made of what this user had deleted. */
+  private unwanted = Y.createDeleteSet()
   /** Copies that the plan takes away because another one stands. */
   private givingWay: readonly Y.ID[] = []
   /** What two have cut at once and pasted. */
@@ -178,11 +180,15 @@ export class Mending {
     this.givingWay = givingWay.flatMap(({ id, heir }) => (heir ? [id] : []))
     for (const id of this.givingWay) keptFor.add(keyOf(lineage.rootOf(id)))
     const deleted = givingWay.filter(({ heir }) => !heir).map(({ id }) => ({ id, length: 1 }))
-    if (this.manager instanceof UndoManager) this.manager.noteGivingWay(rangesOf(deleted))
+    this.unwanted = rangesOf(deleted)
+    if (this.manager instanceof UndoManager) this.manager.noteGivingWay(this.unwanted)
   }
 
   private onEnd = (): void => {
-    for (const change of this.arrived.splice(0)) fillShortRows(change, this.binding)
+    const { unwanted } = this
+    this.unwanted = Y.createDeleteSet()
+    const isUnwanted = unwanted.clients.size ? (cell: Y.XmlElement) => isAllIn(unwanted, cell._item!) : null
+    for (const change of this.arrived.splice(0)) evenRows(change, this.binding, isUnwanted)
     const { tell, plan, givingWay, leftBehind, looks, stray, undoneLooks } = this
     this.tell = this.plan = null
     this.givingWay = this.leftBehind = []
@@ -257,6 +263,23 @@ export class Mending {
 }
 
 const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock
+
+/** Whether an element is among those items, with all words in it. */
+function isAllIn(items: ReturnType<typeof rangesOf>, element: Y.Item): boolean {
+  const areWords = (item: Y.Item): boolean => {
+    const type = typeOf(item)
+    if (item.deleted) return true
+    if (type && !nodeOf(item)?.isLeaf) {
+      for (let child = type._start; child; child = child.right) if (!areWords(child)) return false
+      return true
+    }
+    if (!item.countable) return true
+    for (let i = 0; i < item.length; i++)
+      if (!Y.isDeleted(items, Y.createID(item.id.client, item.id.clock + i))) return false
+    return true
+  }
+  return Y.isDeleted(items, element.id) && areWords(element)
+}
 
 /** Whether it is known of an item what it is a copy of. */
 function hasCopies(item: Y.Item): boolean {
