@@ -170,6 +170,30 @@ test.each(['word', 'sheet', 'point'] as const)(
   },
 )
 
+test('of two windows of one document only the last one asks, and for both', async () => {
+  const page = await openApp('word')
+  await button(page, APPS.word.blank).click()
+  await type(page, 'word', 'هنا')
+  const path = join(program.folder, 'في نافذتين.docx')
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('Control+s')
+  await until(() => existsSync(path), 'the file')
+  await page.getByRole('tab', { name: 'عرض', exact: true }).click()
+  const opened = page.context().waitForEvent('page')
+  await button(page, 'نافذة جديدة').click()
+  const other = await opened
+  await type(other, 'word', 'وهناك')
+  await page.locator('.doc-content').getByText('وهناك').first().waitFor()
+  await button(other, APPS.word.back).click()
+  await other.locator('.start').waitFor()
+  await page.locator('.doc-content').getByText('وهناك').first().waitFor()
+  await button(page, APPS.word.back).click()
+  await inDialog(page, 'حفظ').click()
+  await page.locator('.start').waitFor()
+  expect(holds(path, 'وهناك')).toBe(true)
+  await other.close()
+})
+
 test('a workbook that was closed leaves the memory of its window', async () => {
   const page = await openApp('sheet')
   const texts = Array.from({ length: 100_000 }, (_, row) => [`${row},0`, { v: `text ${row}` }])

@@ -22,6 +22,8 @@ export interface FileLink {
   behind?: boolean
   /** Its owner chose to leave the file as it is. */
   apart?: boolean
+  /** A window closed with such changes while another one showed the document: that one asks about them. */
+  unasked?: boolean
   /** What of the document was last written, where the file holds one part alone, as a text does of a workbook. */
   part?: string
 }
@@ -71,6 +73,7 @@ const cleanLink = inOrder<FileLink>(
     written: yes,
     behind: yes,
     apart: yes,
+    unasked: yes,
     noted: yes,
   },
   { id: NEEDED, modified: 0 },

@@ -173,12 +173,17 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
    * it a document like any other.
    */
   async isNew(): Promise<boolean> {
-    const { seed, userId, docId } = this.#request
-    if (!seed?.fresh || this.hasSaved) return false
+    if (!this.#request.seed?.fresh || this.hasSaved) return false
     const writers = [...this.ydoc.store.clients.keys()].filter(client => !isCommon(client))
     const readers = [...this.awareness.getStates().keys()]
     if ([...writers, ...readers].some(client => client !== this.ydoc.clientID)) return false
-    return !(await isHeldElsewhere(userId, docId))
+    return !(await this.isShownElsewhere())
+  }
+
+  /** Another window of this computer shows it too. */
+  isShownElsewhere(): Promise<boolean> {
+    const { userId, docId } = this.#request
+    return isHeldElsewhere(userId, docId)
   }
 
   /** Nobody made anything of it: left as it is, it goes. */

@@ -1,5 +1,5 @@
 // Leaving a document: what was changed since it was opened or its file written is kept, or taken back on the person's
-// word. Keeping offers to write the file as well.
+// word. Keeping offers to write the file as well. Of several windows that show the document, only the last one asks.
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isolate, tr, trWith } from '../../i18n'
@@ -26,6 +26,8 @@ interface Question {
   isApart: boolean
   /** The server can keep a version of how the document is now. */
   canKeep: boolean
+  /** All was changed in windows that are closed: it stays, and only the file is in question. */
+  isOthers?: boolean
   busy?: boolean // that version is being kept
   settle: (answer: Answer) => void
 }
@@ -46,6 +48,7 @@ interface LeavingOptions {
   onClose: () => void
 }
 
+const FILE_STAYS = 'إذا اخترت «عدم الحفظ» يبقى الملف كما هو، وتبقى تغييراتك محفوظة هنا.'
 const SOME_STAY = 'تعذّر التراجع عن بعض تغييراتك، فبقيت كما هي.'
 
 /** `leave` ends the screen if the person agrees; the window's own close button asks the same. */
@@ -70,18 +73,27 @@ export function useLeaving(options: LeavingOptions) {
       await remove(store, docId, document)
       return true
     }
-    if (!document.changes?.exist()) {
+    const isOwn = !!document.changes?.exist()
+    const { saveState, autoSave } = document.getState()
+    if (isOwn && autoSave && (await document.isShownElsewhere())) {
+      await store.noteFile(docId, { behind: true, unasked: true })
+      return storeEdits()
+    }
+    const target = isOwn || store.fileOf(docId)?.unasked ? await file.target() : null
+    if (!isOwn && (!target || (await document.isShownElsewhere()))) {
       await noteUnchanged()
       await document.stored() // nothing of this window's own is at stake
       return true
     }
     const isNew = await document.isNew()
-    const target = await file.target()
     const isApart = !!store.fileOf(docId)?.apart
-    const { saveState, autoSave } = document.getState()
     let canKeep = !!words.keepsVersion && autoSave && saveState !== 'offline' && saveState !== 'failed'
-    const ask = () => new Promise<Answer>(settle => setQuestion({ isNew, target, isApart, canKeep, settle }))
+    const ask = () =>
+      new Promise<Answer>(settle =>
+        setQuestion({ isNew, target, isApart, canKeep, isOthers: !isOwn, settle }),
+      )
     let answer = await ask()
+    if (answer === 'discard' && !isOwn) answer = 'save'
     if (answer === 'discard' && canKeep && !isNew) {
       setQuestion(asked => asked && { ...asked, busy: true })
       canKeep = await keepVersion(store, docId, document)
@@ -96,7 +108,7 @@ export function useLeaving(options: LeavingOptions) {
       return storeEdits()
     }
     if (answer === 'save') {
-      await store.noteFile(docId, { behind: true, apart: !!target || isApart })
+      await store.noteFile(docId, { behind: true, apart: !!target || isApart, unasked: false })
       return storeEdits()
     }
     // Asked once more: meanwhile someone else may have begun to write in it.
@@ -104,6 +116,7 @@ export function useLeaving(options: LeavingOptions) {
       await remove(store, docId, document)
       return true
     }
+    await store.noteFile(docId, { unasked: false })
     if (document.changes?.takeBack() === false) await info('عدم الحفظ', SOME_STAY)
     else await noteUnchanged()
     await document.stored()
@@ -144,14 +157,16 @@ async function keepVersion(store: DocStore, docId: string, document: OpenedDocum
 }
 
 function LeaveQuestion(props: LeavingOptions & Question) {
-  const { document, store, docId, title, words, isNew, target, isApart, canKeep, busy, settle } = props
-  const [toFile, setToFile] = useState(!isApart)
+  const { document, store, docId, title, words, isNew, target, isApart, canKeep, isOthers, busy, settle } =
+    props
+  const [toFile, setToFile] = useState(isOthers || !isApart)
   const untitled = currentApp === 'pdf' ? '' : UNTITLED_TITLES[currentApp]
   const name = isUntitled(title) ? tr(untitled) : title.trim()
   const linked = target ?? store.fileOf(docId)?.path
   const { keepsVersion = 'لا يمكن استعادة ما غيّرته بعد ذلك.' } = words
   const kept = canKeep || !words.keepsVersion ? keepsVersion : 'لا يمكن الآن حفظ نسخة من وضعه الحالي.'
   const goesBack = document.hasSaved ? words.goesBackToSaved : words.goesBack
+  const declined = isOthers ? tr(FILE_STAYS) : isNew ? tr(words.isDeleted) : `${tr(goesBack)} ${tr(kept)}`
   return (
     <Frame
       label={APP_NAMES[currentApp]}
@@ -171,7 +186,7 @@ function LeaveQuestion(props: LeavingOptions & Question) {
           {trWith(words.keptApart, isolate(nameOfPath(linked)))}
         </p>
       )}
-      <p className="hint leave-note">{isNew ? tr(words.isDeleted) : `${tr(goesBack)} ${tr(kept)}`}</p>
+      <p className="hint leave-note">{declined}</p>
       <div className="modal-actions">
         <button type="submit" className="btn primary" autoFocus disabled={busy}>
           {tr('حفظ')}

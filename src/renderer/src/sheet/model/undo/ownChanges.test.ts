@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import { CALC, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { twoWindows } from '../../testing/twoWindows'
+import { bookToData, loadBookData } from '../bookData'
 import { shiftCells } from '../positions'
-import { WorkbookChanges } from './ownChanges'
+import { RESTORING, WorkbookChanges } from './ownChanges'
 
 type Side = ReturnType<typeof twoWindows>['here']
 
@@ -247,4 +248,17 @@ test('takes back sheets and properties', () => {
   changes.takeBack()
   expect(there.book.sheets().map(typedIn)).toEqual([ROWS])
   expect(here.book.props.toJSON()).toEqual({ docProps: { title: 'his' } })
+})
+
+test('going back to a version is a change of its own, which takes nothing along that was done before', () => {
+  const { book, sheet } = twoWindows(ROWS).here
+  const version = bookToData(book)
+  const changes = new WorkbookChanges(book)
+  put(book, sheet, [['x']], 0, 0)
+  loadBookData(book, version, RESTORING)
+  expect(changes.exist()).toBe(true)
+  const [restored] = book.sheets()
+  put(book, restored, [['later']], 5, 0)
+  expect(changes.takeBack()).toBe(false) // the version stays
+  expect(typedIn(restored)).toEqual(ROWS)
 })

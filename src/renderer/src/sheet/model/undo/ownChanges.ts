@@ -14,6 +14,9 @@ interface Written {
   after: unknown
 }
 
+/** The origin of going back to a version, which replaces all sheets: nothing takes that back but another version. */
+export const RESTORING = 'restore'
+
 const reverting = new WeakSet<Workbook>()
 
 /** Whether what is written now takes this window's changes back. Its origin does not tell: undo does it. */
@@ -22,6 +25,7 @@ export const isReverting = (book: Workbook): boolean => reverting.has(book)
 export class WorkbookChanges {
   readonly #props = new Map<string, Written>()
   readonly #sheets: Timeline
+  #isRestored = false
 
   constructor(private readonly book: Workbook) {
     this.#sheets = book.undo.watch()
@@ -34,11 +38,11 @@ export class WorkbookChanges {
   }
 
   happened(): boolean {
-    return !!this.#sheets.last || this.#props.size > 0
+    return this.#isRestored || !!this.#sheets.last || this.#props.size > 0
   }
 
   exist(): boolean {
-    if (this.#standingProps().length) return true
+    if (this.#isRestored || this.#standingProps().length) return true
     if (!this.#sheets.last) return false
     const all = this.#sheets.whole()
     if (!all || all.moves.length || all.order) return true
@@ -58,7 +62,7 @@ export class WorkbookChanges {
       const isWhole = book.undo.takeAllBack(this.#sheets)
       for (const [name, { before }] of this.#standingProps())
         book.setProp(name as keyof BookProps, before as never)
-      return isWhole
+      return isWhole && !this.#isRestored
     } finally {
       book.guard = guard
       reverting.delete(book)
@@ -74,6 +78,11 @@ export class WorkbookChanges {
 
   #note = (change: Y.Transaction): void => {
     const { book } = this
+    if (change.local && change.origin === RESTORING) {
+      this.#isRestored = true
+      this.#sheets.clear() // its steps belong to sheets that are gone
+      this.#props.clear()
+    }
     if (!change.local || !book.undo.isOwn(change.origin)) return
     for (const name of changedIn(change, book.props)) {
       const { before } = this.#props.get(name) ?? { before: valueBefore(book.props, name, change) }

@@ -7,6 +7,7 @@ import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import type { OpenListener, SheetController } from '../../commands'
 import { bookToData, loadBookData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
+import { RESTORING } from '../../model/undo/ownChanges'
 
 export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
   book.needRoom(
@@ -14,7 +15,7 @@ export function replaceBook({ book, screen }: SheetController, data: BookData, v
     1,
   )
   announceRestore(book.ydoc, version)
-  loadBookData(book, data, 'restore')
+  loadBookData(book, data, RESTORING)
   // Its steps belong to sheets that are gone.
   book.undo.clear()
   screen.onRestored()
