@@ -24,6 +24,7 @@ import { CaretFlags, drawCaret, type Writer } from './caretFlags'
 import { fillEmptied } from './contentGuard'
 import { SharedLines } from './lines'
 import { FirstCaret, SoundCaret } from './steadyCaret'
+import { WrittenElsewhere } from './writtenElsewhere'
 
 export { openUndo, SETTINGS_ORIGIN } from '../undo/history'
 
@@ -123,6 +124,7 @@ export function editorExtensions({
     }),
     FirstCaret,
     SharedLines,
+    WrittenElsewhere.configure({ awareness }),
     CollaborationCaret.configure({
       provider: { awareness: othersOnly(awareness) },
       user: { ...user, id: awareness.clientID } satisfies Writer,

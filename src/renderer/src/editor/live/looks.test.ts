@@ -2,6 +2,7 @@
 // Bold words, comments, sizes and the like stay with their letters, whatever somebody else does to the line.
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
+import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema } from '../schema'
@@ -129,4 +130,32 @@ test('words that are typed in or behind others, while somebody strikes these out
       if (isAccepted) expectLooks()
       close()
     }
+})
+
+test('while changes are tracked, what the same person is just writing on another device is struck out, never gone', () => {
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), START, 'default'))
+  const devices = [1000, 1001].map(id => openClient('Sara', state, undefined, id))
+  const [one, other] = devices
+  const line = new Line(devices, () => 2)
+  for (const { awareness, editor } of devices) {
+    for (const to of devices)
+      applyAwarenessUpdate(to.awareness, encodeAwarenessUpdate(awareness, [awareness.clientID]), 'test')
+    Object.assign(editor.storage.trackChanges, { enabled: true, author: 'Sara' })
+  }
+  const struck = ({ editor }: Client) =>
+    editor.state.doc.firstChild!.children.map(
+      ({ text, marks }) => `${text}${marks.some(({ type }) => type.name === 'deletion') ? '-' : ''}`,
+    )
+  select(one.editor, FROM)
+  type(one.editor, 'new ')
+  line.settle()
+  select(other.editor, 1)
+  type(other.editor, 'own ')
+  select(other.editor, 1, other.editor.state.doc.content.size - 1)
+  other.editor.commands.deleteSelection()
+  line.settle()
+  for (const device of devices) {
+    expect(struck(device)).toEqual(['one -', 'new -', 'WORD more-'])
+    device.close()
+  }
 })

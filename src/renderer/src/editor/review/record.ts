@@ -34,16 +34,29 @@ interface Removal {
   run: () => void
 }
 
-/** Deletes a range: the author's own insertions go for good, everything else stays and is marked. */
-export function markDeleted(tr: Transaction, from: number, to: number, stamp: Stamp): void {
+/** A stretch of the document, from one place to another. */
+export type Stretch = [from: number, to: number]
+
+/**
+ * Deletes a range: the author's own insertions go for good, everything else stays and is marked. So is what he is writing
+ * `elsewhere`.
+ */
+export function markDeleted(
+  tr: Transaction,
+  from: number,
+  to: number,
+  stamp: Stamp,
+  elsewhere: readonly Stretch[] = [],
+): void {
   const { deletion } = tr.doc.type.schema.marks
-  const struck: [from: number, to: number][] = []
+  const struck: Stretch[] = []
   const revised: number[] = []
   const removals: Removal[] = []
   const isOwn = (value: unknown) => {
     const revision = readBlockRevision(value)
     return revision?.kind === 'ins' && revision.author === stamp.author
   }
+  const isElsewhere = (start: number, end: number) => elsewhere.some(([from, to]) => from < end && to > start)
   const isDeleted = (node: PmNode) => readBlockRevision(node.attrs.trackBlock)?.kind === 'del'
   const remove = (at: number, run: () => void) => removals.push({ at, run })
 
@@ -53,23 +66,25 @@ export function markDeleted(tr: Transaction, from: number, to: number, stamp: St
     if (node.isInline) {
       const start = Math.max(pos, from)
       const stop = Math.min(end, to)
-      if (markNamed(node, 'insertion')?.attrs.author === stamp.author) {
-        remove(start, () => tr.delete(start, stop))
-      } else if (!markNamed(node, 'deletion')) struck.push([start, stop])
+      const isInserted = markNamed(node, 'insertion')?.attrs.author === stamp.author
+      const [own, others] = isInserted ? parted(start, stop, elsewhere) : [[], [[start, stop] as Stretch]]
+      for (const [from, to] of own) remove(from, () => tr.delete(from, to))
+      if (!markNamed(node, 'deletion')) struck.push(...others)
       return false
     }
-    if (isWhole && keepsNoRevision(node) && isOwnWhole(node, isOwn, stamp.author)) {
+    if (isWhole && keepsNoRevision(node) && isOwnWhole(node, isOwn, stamp.author) && !isElsewhere(pos, end)) {
       remove(pos, () => removeBlock(tr, pos))
       return false
     }
     if (node.isTextblock) {
       if (end - 1 < from || end - 1 >= to || !isTracked(node)) return true
-      if (isOwn(node.attrs.trackBlock)) remove(pos, () => joinKeepingNextMark(tr, pos))
+      if (isOwn(node.attrs.trackBlock) && !isElsewhere(pos, end))
+        remove(pos, () => joinKeepingNextMark(tr, pos))
       else if (!isDeleted(node)) revised.push(pos)
       return true
     }
     if (node.type.spec.tableRole === 'row' && isWhole) {
-      if (isOwn(node.attrs.trackBlock)) {
+      if (isOwn(node.attrs.trackBlock) && !isElsewhere(pos, end)) {
         const table = tr.doc.resolve(pos).before()
         remove(pos, () => removeFromTable(tr, table, [index], []))
         return false
@@ -89,6 +104,21 @@ export function markDeleted(tr: Transaction, from: number, to: number, stamp: St
   for (const [start, stop] of struck) tr.addMark(start, stop, deletion.create(stamp))
   for (const pos of revised) tr.setNodeAttribute(pos, 'trackBlock', blockRevision('del', stamp))
   for (const { run } of removals.sort((a, b) => b.at - a.at)) run()
+}
+
+/** The parts of a stretch that lie outside of others, which are in order, and those that lie in them. */
+function parted(
+  from: number,
+  to: number,
+  others: readonly Stretch[],
+): [outside: Stretch[], inside: Stretch[]] {
+  const inside = others.flatMap(([start, end]): Stretch[] =>
+    start < to && end > from ? [[Math.max(start, from), Math.min(end, to)]] : [],
+  )
+  const ends = [from, ...inside.flat(), to]
+  const outside: Stretch[] = []
+  for (let i = 0; i < ends.length; i += 2) if (ends[i] < ends[i + 1]) outside.push([ends[i], ends[i + 1]])
+  return [outside, inside]
 }
 
 /** Boxes, controls and code blocks: they go when everything in them does. */

@@ -5,7 +5,7 @@ import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/
 import { FORMAT_MARKS, REVISION_MARKS } from '../schema'
 import { cellCommand, cellPairs, changesGrid, removesCells } from './cells'
 import { insertSlice, withoutDeleted } from './insertion'
-import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp } from './record'
+import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp, type Stretch } from './record'
 import { asReplacement, isPasted, isSameAtom, markupChange, type Replacement } from './replacement'
 import { type Inserted, insertedAlike, TrackedMapping } from './trackedMapping'
 
@@ -13,6 +13,11 @@ export interface TrackingOptions {
   author: string
   /** Changes of look are recorded too. */
   trackFormatting: boolean
+  /**
+   * What devices that are open now have written between two places, if it is known. An account may be at work on several: nobody
+   * deletes for good what he is just writing elsewhere.
+   */
+  writtenElsewhere?: (from: number, to: number) => Stretch[]
 }
 
 /** Where a step left off: in the edit's document after it, and in the tracked one. */
@@ -42,7 +47,7 @@ export function markTyping(source: Transaction, { author }: TrackingOptions): bo
 export function trackedTransaction(
   source: Transaction,
   state: EditorState,
-  { author, trackFormatting }: TrackingOptions,
+  { author, trackFormatting, writtenElsewhere }: TrackingOptions,
 ): Transaction | null {
   const command = cellCommand(source)
   if (command === 'merge') return null
@@ -59,7 +64,11 @@ export function trackedTransaction(
     const start = toTracked.map(from, -1, index)
     const stop = toTracked.map(to, 1, index)
     const first = tr.steps.length
-    if (stop > start) markDeleted(tr, start, stop, stamp)
+    const back = tr.mapping.invert()
+    const elsewhere = (writtenElsewhere?.(back.map(start, -1), back.map(stop, 1)) ?? []).map(
+      ([from, to]): Stretch => [tr.mapping.map(from, 1), tr.mapping.map(to, -1)],
+    )
+    if (stop > start) markDeleted(tr, start, stop, stamp, elsewhere)
     const deleted = tr.mapping.slice(first)
     const place = deleted.map(stop, 1)
     if (!slice.size) {

@@ -11,6 +11,7 @@ export interface Client {
   editor: Editor
   ydoc: Y.Doc
   undoManager: Y.UndoManager
+  awareness: Awareness
   close: () => void
 }
 
@@ -50,6 +51,7 @@ export function openClient(
     editor,
     ydoc,
     undoManager: manager,
+    awareness,
     close: () => {
       editor.destroy()
       awareness.destroy()

@@ -15,9 +15,9 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { claim, type Step } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
 import { keepLooks, type Look, type LookNote, lettersStanding, looksOf, type Stretch } from '../../undo/looks'
-import { nodeOf } from '../../undo/othersWords'
 import { blockOf, type Letter, LINE, placeIn, readLetters } from './letters'
 import type { LookChange } from './lookChanges'
+import { readRuns } from './runs'
 import { writtenHere } from './typed'
 
 const isNote = (note: unknown): note is LookNote =>
@@ -25,34 +25,6 @@ const isNote = (note: unknown): note is LookNote =>
 
 /** Such as the bold headings of a whole book. */
 const MOST_LETTERS = 100_000
-
-/** Reads the lines and letters of some of the topmost blocks, each run of letters with its place in the editor's document. */
-function readRuns(
-  { type }: ProsemirrorBinding,
-  doc: PmNode,
-  isRead: (block: Y.Item, from: number, to: number) => boolean,
-  onRun: (item: Y.Item, pos: number) => void,
-): void {
-  const { nodes } = doc.type.schema
-  const read = (item: Y.Item, pos: number): number => {
-    if (item.content instanceof Y.ContentString || nodeOf(item)?.isTextblock) onRun(item, pos)
-    if (!(item.content instanceof Y.ContentType)) return pos + (item.countable ? item.length : 0)
-    const inner = item.content.type
-    if (inner instanceof Y.XmlElement && nodes[inner.nodeName]?.isLeaf) return pos + 1
-    const isText = inner instanceof Y.XmlText
-    let end = pos + Number(!isText)
-    for (let child = inner._start; child; child = child.right) if (!child.deleted) end = read(child, end)
-    return end + Number(!isText)
-  }
-  let pos = 0
-  let index = 0
-  for (let block = type._start; block && index < doc.childCount; block = block.right) {
-    if (block.deleted) continue
-    const end = pos + doc.child(index++).nodeSize
-    if (isRead(block, pos, end)) read(block, pos)
-    pos = end
-  }
-}
 
 /** To be called when the edit is written; `start` is the clock before it. */
 export function noteLooks(

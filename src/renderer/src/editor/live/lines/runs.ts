@@ -1,0 +1,33 @@
+// Runs of letters, each with its place in the editor's document.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { nodeOf } from '../../undo/othersWords'
+
+/** Reads the lines and letters of some of the topmost blocks. */
+export function readRuns(
+  { type }: ProsemirrorBinding,
+  doc: PmNode,
+  isRead: (block: Y.Item, from: number, to: number) => boolean,
+  onRun: (item: Y.Item, pos: number) => void,
+): void {
+  const { nodes } = doc.type.schema
+  const read = (item: Y.Item, pos: number): number => {
+    if (item.content instanceof Y.ContentString || nodeOf(item)?.isTextblock) onRun(item, pos)
+    if (!(item.content instanceof Y.ContentType)) return pos + (item.countable ? item.length : 0)
+    const inner = item.content.type
+    if (inner instanceof Y.XmlElement && nodes[inner.nodeName]?.isLeaf) return pos + 1
+    const isText = inner instanceof Y.XmlText
+    let end = pos + Number(!isText)
+    for (let child = inner._start; child; child = child.right) if (!child.deleted) end = read(child, end)
+    return end + Number(!isText)
+  }
+  let pos = 0
+  let index = 0
+  for (let block = type._start; block && index < doc.childCount; block = block.right) {
+    if (block.deleted) continue
+    const end = pos + doc.child(index++).nodeSize
+    if (isRead(block, pos, end)) read(block, pos)
+    pos = end
+  }
+}
