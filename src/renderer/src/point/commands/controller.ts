@@ -55,6 +55,8 @@ export class Controller {
   #typing: Editor | null = null
   #version = 0
   #slides: readonly SlideData[] | null = null
+  /** The Slide Master as it is stored, and as it is drawn. */
+  #onDesign: [SlideData?, SlideData?] = []
   /** As it was before another device's change. */
   #before: { change: Y.Transaction; standing: Standing | null } | null = null
   readonly #marksKey: string
@@ -120,9 +122,19 @@ export class Controller {
   /** The slide that is edited: the Slide Master in its view. Null when the deck has lost every slide. */
   get slide(): SlideData | null {
     const { view, currentId } = this.#state
-    if (view === 'master') return this.deck.master()
+    if (view === 'master') return this.#master()
     const known = this.deck.ydoc._transaction ? undefined : this.#slides?.find(({ id }) => id === currentId)
     return known ?? this.deck.slide(currentId)
+  }
+
+  /** It stands on the design that the slide has which is gone back to. */
+  #master(): SlideData | null {
+    const master = this.deck.master()
+    const fileLayout = this.deck.slide(this.#state.currentId)?.fileLayout
+    if (!master || !fileLayout) return master
+    const [from, on] = this.#onDesign
+    if (from !== master || on?.fileLayout !== fileLayout) this.#onDesign = [master, { ...master, fileLayout }]
+    return this.#onDesign[1]!
   }
 
   /** From 0; 0 for the Slide Master too. */

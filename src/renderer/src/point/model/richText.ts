@@ -20,6 +20,14 @@ export function plainText(node?: RichText | null): string {
   return (node.content ?? []).map(plainText).join(HOLDS_LINES.includes(node.type ?? '') ? '\n' : '')
 }
 
+/** The paragraphs and headings, at any depth. */
+export function paragraphsOf(node?: RichText): RichText[] {
+  if (node?.type === 'paragraph' || node?.type === 'heading') return [node]
+  return node?.content?.flatMap(paragraphsOf) ?? []
+}
+
+export const linesOf = (text?: RichText): string[] => paragraphsOf(text).map(plainText)
+
 function firstRun(node?: RichText | null): RichText | undefined {
   if (!node || node.type === 'text') return node ?? undefined
   for (const child of node.content ?? []) {

@@ -134,7 +134,7 @@ test('the width of a video is even', () => {
 
 test('points come one by one, each in its own place', () => {
   const list = el('a', { kind: 'text', text: textOf(['one', 'two', 'three'], true) })
-  const anims = [1, 2].map(n => anim('a', 'fade', { points: [n, n] }))
+  const anims = [...[1, 2].map(n => anim('a', 'fade', { points: [n, n] })), anim('a', 'fadeOut')]
   const slide = withPoints(slideOf('s', [list], { anims }), () => undefined)
   const seenAt = (step: number) => {
     const looks = looksAfter(slide, playedAt(slide, step))
@@ -144,6 +144,6 @@ test('points come one by one, each in its own place', () => {
     )
     return items.map(item => item.replace(/.*>/, '')).join(' ')
   }
-  expect([0, 1, 2].map(seenAt)).toEqual(['one', 'one two', 'one two three'])
+  expect([0, 1, 2, 3].map(seenAt)).toEqual(['one', 'one two', 'one two three', ''])
   expect(new Set(slide.els.map(homeOf))).toEqual(new Set([list]))
 })

@@ -14,6 +14,9 @@ interface ShowKey {
 const DIGITS = [...'0123456789']
 const MODIFIERS = /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|NumLock|GroupNext|GroupPrevious)$/
 
+/** Among all the slides these choose one, as among all buttons. */
+const CHOOSING = ['ArrowRight', 'ArrowLeft', 'ArrowDown', 'ArrowUp', 'Home', 'End', 'Enter', 'Space']
+
 const toolKey = (key: string, tool: PointerTool): ShowKey => ({
   keys: [key],
   run: show => show.set({ tool }),
@@ -56,6 +59,11 @@ export function pressKey(show: Show, press: Parameters<typeof chordsOf>[0]): boo
   const { state } = show
   if (DIGITS.includes(key)) {
     show.set({ typed: state.typed + key })
+    return false
+  }
+  const isNumber = key === 'Enter' && !!state.typed
+  if (state.grid && CHOOSING.includes(key) && !isNumber) {
+    show.set({ typed: '' })
     return false
   }
   const row = SHOW_KEYS.find(({ keys, when }) => (!keys || keys.includes(key)) && (!when || when(state, key)))

@@ -74,6 +74,8 @@ test.each<[string, Partial<ShowSetup>, string, string]>([
   ['a number beyond them is dropped', {}, '9 9 Enter Enter', 'b:1'],
   ['another key drops the number', {}, '3 ArrowLeft Enter', 'b:1'],
   ['the first key after black only shows the slide', {}, 'لا/KeyB Shift n ز/Period n n', 'b:1'],
+  ['in the grid arrows and Enter choose, and the show stays', {}, 'n ل/KeyG ArrowRight Enter', 'b:1'],
+  ['a number closes the grid', {}, 'ل/KeyG 4 Enter n n', 'over'],
   ['Escape closes the grid, then drops the pen', {}, '^ح/KeyP ل/KeyG Escape Escape', 'a:0'],
   ['then ends the show', {}, '^ح/KeyP ل/KeyG Escape Escape Escape', 'over'],
 ])('%s', (_name, setup, keys, expected) => {

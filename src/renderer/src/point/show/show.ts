@@ -169,7 +169,10 @@ export class Show {
   }
 
   goToNumber(number: number): void {
-    this.goToSlide(this.setup.slides[number - 1]?.id)
+    const slide = this.setup.slides[number - 1]
+    if (!slide) return
+    this.set({ grid: false })
+    this.goToSlide(slide.id)
   }
 
   follow(address: string): void {

@@ -81,20 +81,39 @@ function reworded(box: NewElement, { field, fmt, text }: NewElement): ElementPat
 }
 
 /**
- * What these settings give a slide at that place of the deck. Where the slides beside it have such a box, there the design
- * has room for it, and its colour is seen.
+ * The box as a slide at that place of the deck has it. Where the slides beside it have such a box, there the design has
+ * room for it, and its colour is seen. Null where none has one.
  */
-export function fieldsFor(deck: Deck, settings: SlideHeaderFooter, slide: Laid, at: number): NewElement[] {
+function asBeside(deck: Deck, el: NewElement, slide: Laid, at: number): NewElement | null {
   const slides = deck.all()
   const nearest = [...slides.slice(0, at).reverse(), ...slides.slice(at)]
   const alike = nearest.filter(({ fileLayout }) => fileLayout === slide.fileLayout)
-  return fieldEls(settings, slide.layout, deck.stageW).map(el => {
-    const peer = [...alike, ...nearest].flatMap(each => fieldOn(each, el.field) ?? [])[0]
-    if (!peer) return inked([el], slide, deck.drawnTheme, deck.backings)[0]
-    const { id: _id, z: _z, ...box } = peer
-    return { ...box, ...reworded(box, el) }
-  })
+  const peer = [...alike, ...nearest].flatMap(each => fieldOn(each, el.field) ?? [])[0]
+  if (!peer) return null
+  const { id: _id, z: _z, ...box } = peer
+  return { ...box, ...reworded(box, el) }
 }
+
+/** What these settings give a slide at that place of the deck. */
+export const fieldsFor = (deck: Deck, settings: SlideHeaderFooter, slide: Laid, at: number): NewElement[] =>
+  fieldEls(settings, slide.layout, deck.stageW).map(
+    el => asBeside(deck, el, slide, at) ?? inked([el], slide, deck.drawnTheme, deck.backings)[0],
+  )
+
+/** What a new slide has: the header and footer that all slides have. */
+export function newFields(deck: Deck, slide: Laid, at: number): NewElement[] {
+  const { headerFooter } = deck
+  if (!Object.keys(headerFooter).length) return fieldsBeside(deck.all(), at, slide)
+  return headerFooter.all ? fieldsFor(deck, headerFooter, slide, at) : []
+}
+
+/** The number, the date and the footer of a slide from elsewhere go where this deck has them. */
+export const settledFields = (
+  deck: Deck,
+  els: readonly NewElement[],
+  slide: Laid,
+  at: number,
+): NewElement[] => els.map(el => (el.field && isAtEdge(el) && asBeside(deck, el, slide, at)) || el)
 
 /** What was set last; in a deck where nothing was, as in an opened file, what its slides have. */
 export function headerFooterOf(deck: Deck, slide: SlideData | null): SlideHeaderFooter {

@@ -1,9 +1,9 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
-export { applyHeaderFooter, fieldBox, headerFooterOf } from './fields'
+export { applyHeaderFooter, fieldBox, headerFooterOf, newFields, settledFields } from './fields'
 export { boxesBehind, leaveFileDesign, newSettingFor } from './fileDesign'
 export { addLayoutSlide, applyLayout, placedAnew, resetLayout } from './layout'
 export { elName, elWords } from './names'
-export { chosenDirection, linesOf, outlineParts, paragraphsOf } from './outline'
+export { chosenDirection, outlineParts } from './outline'
 export {
   moveSlide,
   nameSection,

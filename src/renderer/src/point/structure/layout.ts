@@ -16,7 +16,7 @@ import {
   withoutStyles,
 } from '../model'
 import { deckDir } from '../text/direction'
-import { fieldsBeside, fieldsFor } from './fields'
+import { newFields } from './fields'
 import { type Setting, settingOf } from './fileDesign'
 
 /** Their texts begin as lists. */
@@ -37,13 +37,10 @@ function newSetting(deck: Deck, layout: string, near?: string): Setting {
 
 /** With the header and footer that all slides have. Answers its id. */
 export function addLayoutSlide(deck: Deck, layout: string, at?: number): string {
-  const { headerFooter } = deck
   const slides = deck.all()
   const place = at ?? slides.length
   const { boxes, fileLayout } = newSetting(deck, layout, slides[place - 1]?.fileLayout)
-  const isSet = Object.keys(headerFooter).length > 0
-  const given = headerFooter.all ? fieldsFor(deck, headerFooter, { layout, fileLayout }, place) : []
-  const fields = isSet ? given : fieldsBeside(slides, place, { layout, fileLayout })
+  const fields = newFields(deck, { layout, fileLayout }, place)
   return deck.addSlide({ layout, fileLayout, els: [...boxes, ...fields] }, at)
 }
 

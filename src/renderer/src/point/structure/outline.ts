@@ -3,7 +3,7 @@
 import {
   type Direction,
   type PlaceholderRole,
-  plainText,
+  paragraphsOf,
   type RichText,
   type SlideData,
   type SlideElement,
@@ -19,14 +19,6 @@ export function outlineParts({ els }: SlideData): OutlineParts {
   const bodies = all('body')
   return { title: all('title')[0], bodies: bodies.length ? bodies : all('subtitle').slice(0, 1) }
 }
-
-/** The paragraphs and headings, at any depth. */
-export function paragraphsOf(node?: RichText): RichText[] {
-  if (node?.type === 'paragraph' || node?.type === 'heading') return [node]
-  return node?.content?.flatMap(paragraphsOf) ?? []
-}
-
-export const linesOf = (text?: RichText): string[] => paragraphsOf(text).map(plainText)
 
 /** The one that was chosen for all lines of a box, if any. */
 export function chosenDirection(text?: RichText): Direction | undefined {

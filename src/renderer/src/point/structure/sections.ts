@@ -44,11 +44,17 @@ export function removeSlide(deck: Deck, slideId: string): void {
   })
 }
 
-/** The slide ends at that place of the order. */
+/** The slide ends at that place of the order. Put before the first slide of a section, it begins that now. */
 export function moveSlide(deck: Deck, slideId: string, to: number): void {
-  if (deck.ids()[to] === slideId) return
+  const ids = deck.ids()
+  if (ids[to] === slideId) return
   deck.transact(() => {
     if (passSectionOn(deck, slideId)) deck.setSlide(slideId, { section: null })
+    const there = deck.slide(ids[to])
+    const isBefore = to < ids.indexOf(slideId) && deck.slide(slideId)?.section === undefined
     deck.move(slideId, to)
+    if (!isBefore || there?.section === undefined) return
+    deck.setSlide(slideId, { section: there.section })
+    deck.setSlide(there.id, { section: null })
   })
 }

@@ -14,6 +14,7 @@ import {
   resetLayout,
   resizeSlides,
   restaged,
+  settledFields,
   startSection,
 } from '.'
 
@@ -253,6 +254,26 @@ test('Maximize and back to the wide size leave everything where it was', () => {
   expect(deck.toData()).toEqual(before)
 })
 
+test('the number of a slide from another deck goes where this one has it, and keeps its own footer', () => {
+  const field = (id: string, more: Partial<SlideElement>) => el(id, { y: 670, h: 40, ...more })
+  const here = [
+    field('n', { field: 'slidenum', x: 1100, color: '#ffffff' }),
+    field('f', { field: 'footer', x: 60, text: textOf(['Harwell']) }),
+  ]
+  const deck = deckWith([slideOf('a', here), slideOf('b', here)])
+  const theirs = [
+    el('t', { ph: 'title', x: 7 }),
+    field('n2', { field: 'slidenum', x: 500, color: '#000000' }),
+    field('f2', { field: 'footer', x: 700, text: textOf(['Source: WHO']) }),
+  ]
+  const settled = settledFields(deck, theirs, { layout: 'blank' }, 1)
+  expect(settled.map(({ x, color, text }) => [x, color, plainText(text)])).toEqual([
+    [7, undefined, ''],
+    [1100, '#ffffff', ''],
+    [60, undefined, 'Source: WHO'],
+  ])
+})
+
 test('a footer for all slides replaces the old one, spares title slides and comes with new slides', () => {
   const deck = deckWith([slideOf('a', [], { layout: 'title' }), slideOf('b')])
   applyHeaderFooter(deck, { footer: 'old', number: true })
@@ -277,6 +298,7 @@ test('the slides before the first section get one too', () => {
 test.each<[string, (deck: Deck) => void, string]>([
   ['moved', deck => moveSlide(deck, 'a', 3), 'b:A c d:B a'],
   ['moved within its section', deck => moveSlide(deck, 'a', 1), 'b:A a c d:B'],
+  ['followed by another that goes to its place', deck => moveSlide(deck, 'c', 0), 'c:A a b d:B'],
   ['deleted', deck => removeSlide(deck, 'a'), 'b:A c d:B'],
   ['moved with nothing else in the section', deck => moveSlide(deck, 'd', 0), 'd:B a:A b c'],
 ])('a section stays where its first slide is %s', (_name, change, expected) => {

@@ -3,6 +3,8 @@
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Controller, type Host, type PointCommands } from '../commands'
+import { textOf } from '../model'
+import { newAnim } from '../motion'
 import { deckWith, el, slideOf } from '../testing/decks'
 import { LISTS } from './lists'
 
@@ -66,4 +68,35 @@ test.each([
   editor.armedTool?.press?.(editor, el(target))
   expect(listed().at(-1)).toBe(copy)
   expect(cmd.animPainterOn).toBe(false)
+})
+
+test('what is chosen for a list that comes in point by point holds for all of it', () => {
+  const points = [0, 1, 2].map(n => ({ ...newAnim('list', 'appear'), points: [n, n] }))
+  const list = (id: string, ...lines: string[]) => el(id, { kind: 'text', text: textOf(lines, true) })
+  const { ydoc } = deckWith([
+    slideOf('one', [list('list', 'a', 'b', 'c'), el('a'), list('other', 'd', 'e', 'f', 'g')], {
+      anims: [newAnim('a', 'zoom'), ...points],
+    }),
+  ])
+  editor.close()
+  editor = new Controller(ydoc, editor.host, LISTS)
+  cmd = editor.cmd
+  const told = () => cmd.anims.map(({ el, effect, points }) => [el, effect, points?.[0]].join(' ').trim())
+
+  editor.select(['list'])
+  cmd.setAnimation('fade')
+  cmd.moveAnimation(-1)
+  expect(told()).toEqual(['list fade 0', 'list fade 1', 'list fade 2', 'a zoom'])
+  for (const [target, copies] of [
+    ['a', ['a fade']],
+    ['other', ['other fade 0', 'other fade 1', 'other fade 2', 'other fade 3']],
+  ] as const) {
+    editor.select(['list'])
+    cmd.animPainter()
+    editor.armedTool?.press?.(editor, editor.slide!.els.find(({ id }) => id === target)!)
+    expect(told().slice(-copies.length)).toEqual(copies)
+  }
+  cmd.chooseAnimation(cmd.anims[1].id)
+  cmd.removeAnimation()
+  expect(told().slice(0, 3)).toEqual(['list fade 0', 'list fade 2', 'a fade'])
 })

@@ -63,7 +63,7 @@ export function Player({ cue, ...props }: PlayerProps) {
   const played = useMemo(() => {
     const ink = ({ kind, fill }: SlideElement) =>
       kind === 'shape' && fill !== 'none' ? inkOn(fill ?? theme.accent) : undefined
-    return { ...cue, slide: withPoints(cue.slide, ink), groups: pointGroups(cue.groups) }
+    return { ...cue, slide: withPoints(cue.slide, ink), groups: pointGroups(cue.slide, cue.groups) }
   }, [cue, theme])
   return <CuedPlayer {...props} cue={played} />
 }

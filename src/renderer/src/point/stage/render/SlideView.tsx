@@ -116,10 +116,10 @@ export const SlideView = memo(function SlideView(props: SlideViewProps) {
   const { stageW = WIDE_STAGE_W, master = [], backings, hideInk } = around
   const scale = width / stageW
   const isShown = (el: SlideElement) => !el.hide && !(hideInk && el.kind === 'ink')
-  const behind =
-    slide.id === MASTER_ID || slide.hideMaster
-      ? []
-      : [...(backings?.get(slide.fileLayout)?.els ?? []), ...master].filter(isShown)
+  const design = backings?.get(slide.fileLayout)?.els ?? []
+  const behind = slide.hideMaster
+    ? []
+    : [...design, ...(slide.id === MASTER_ID ? [] : master)].filter(isShown)
   const shown = slide.els.filter(isShown)
   const { bg, backdrop } = slideGround(slide, backings)
   const draw = (el: SlideElement) => (

@@ -1,14 +1,18 @@
 // All the slides of the deck, to jump to one. Those that the show passes over are pale.
 
 import { tr } from '../../../i18n'
-import { stop } from '../../../ui'
+import { gridKeys, stop } from '../../../ui'
 import { stageOf } from '../size'
 import { Thumbnail } from '../Thumbnail'
 import { ShowButton, type ShowProps } from './controls'
 
 const THUMB_WIDTH = 220
 
-const reveal = (button: HTMLElement | null) => button?.scrollIntoView({ block: 'center' })
+/** The arrow keys begin at the current slide. */
+function reveal(button: HTMLElement | null): void {
+  button?.scrollIntoView({ block: 'center' })
+  button?.focus({ preventScroll: true })
+}
 
 export function SlideGrid({ show }: ShowProps) {
   const { theme, stageW } = show.setup
@@ -20,7 +24,7 @@ export function SlideGrid({ show }: ShowProps) {
         <h2>{tr('كل الشرائح')}</h2>
         <ShowButton icon="close" label="إغلاق" onClick={close} />
       </header>
-      <div>
+      <div onKeyDownCapture={gridKeys}>
         {show.plan.order.map((slide, i) => (
           <button
             // biome-ignore lint/suspicious/noArrayIndexKey: a custom show can list a slide twice

@@ -2,13 +2,16 @@
 
 import { tr } from '../../../i18n'
 import type { PointProps } from '../../commands'
-import { layoutBoxes } from '../../model'
+import { boxesBehind } from '../../structure'
 
 export function MasterAreas({ controller }: PointProps) {
   if (controller.state.view !== 'master') return null
-  return layoutBoxes('titleContent', controller.stage.w).map(({ ph, x, y, w, h }) => (
-    <div key={ph} className="master-area" style={{ left: x, top: y, width: w, height: h }}>
-      {tr(ph === 'title' ? 'منطقة العنوان' : 'منطقة المحتوى')}
-    </div>
-  ))
+  const { deck, slide } = controller
+  return boxesBehind(deck, { layout: 'titleContent', fileLayout: slide?.fileLayout }).map(
+    ({ ph, x, y, w, h }) => (
+      <div key={ph} className="master-area" style={{ left: x, top: y, width: w, height: h }}>
+        {tr(ph === 'title' ? 'منطقة العنوان' : 'منطقة المحتوى')}
+      </div>
+    ),
+  )
 }

@@ -4,7 +4,7 @@ import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, inked, onGround } from '../../designs'
 import { layoutBoxes, type NewElement, type NewSlide } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
-import { newSettingFor, placedAnew, restaged } from '../../structure'
+import { newFields, newSettingFor, placedAnew, restaged, settledFields } from '../../structure'
 
 /** How a slide stood in the deck that it comes from. */
 export interface Origin {
@@ -15,8 +15,17 @@ export interface Origin {
   boxes?: readonly NewElement[]
 }
 
-/** As it stands in the design of this deck, beside a slide with the layout `near`, and whether that has other boxes. */
-function settled({ deck }: Controller, slide: NewSlide, near?: string, origin?: Origin): [NewSlide, boolean] {
+/**
+ * As it stands in the design of this deck, at the place `at` beside a slide with the layout `near`, and whether that has
+ * other boxes. One without an origin is made here, and gets the header and footer of a new slide.
+ */
+function settled(
+  { deck }: Controller,
+  slide: NewSlide,
+  at: number,
+  near?: string,
+  origin?: Origin,
+): [NewSlide, boolean] {
   const { drawnTheme, backings, stageW } = deck
   const { stageW: from, ground, boxes = layoutBoxes(slide.layout, from) } = origin ?? { stageW }
   const setting = newSettingFor(deck, slide, near)
@@ -25,7 +34,11 @@ function settled({ deck }: Controller, slide: NewSlide, near?: string, origin?: 
   const here = { ...slide, ...(setting && { fileLayout: setting.fileLayout }) }
   const ownGround = groundOf(here, drawnTheme, backings, deck.master()?.els)
   const standing = onGround(asGround(els, ownGround, ground), ownGround, ground)
-  return [{ ...here, els: inked(standing, here, drawnTheme, backings) }, !!placed?.size]
+  const seen = inked(standing, here, drawnTheme, backings)
+  const withFields = origin
+    ? setting && settledFields(deck, seen, here, at)
+    : [...seen, ...newFields(deck, here, at)]
+  return [{ ...here, els: withFields ?? seen }, !!placed?.size]
 }
 
 /** At the place `at`, as one step; the first of them becomes the current one. They take the design of this deck. */
@@ -39,7 +52,7 @@ export function insertSlides(
   const near = deck.slide(state.currentId)?.fileLayout
   const [first] = deck.transact(() => {
     const added = slides.map((slide, i) => {
-      const [here, hasOtherBoxes] = settled(controller, slide, near, origins[i])
+      const [here, hasOtherBoxes] = settled(controller, slide, at + i, near, origins[i])
       return { id: deck.addSlide(here, at + i), hasOtherBoxes }
     })
     const relaid = added.filter(({ hasOtherBoxes }) => hasOtherBoxes)

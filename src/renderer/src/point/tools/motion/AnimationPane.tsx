@@ -4,8 +4,8 @@ import { Fragment } from 'react'
 import { isolate, tr, trWith } from '../../../i18n'
 import { Icon, IconButton, PaneHead } from '../../../ui'
 import type { PointProps } from '../../commands'
-import type { SlideData } from '../../model'
-import { animInfo, sequence, type TimedAnimation, timing, triggers } from '../../motion'
+import type { SlideAnimation, SlideData } from '../../model'
+import { animInfo, pointWords, sequence, type TimedAnimation, timing, triggers } from '../../motion'
 import { elName } from '../../structure'
 import { canMove, StartChoice } from './controls'
 
@@ -37,11 +37,16 @@ function barOf({ anim, at }: TimedAnimation, scale: number) {
 function Rows({ slide, cmd }: { slide: SlideData } & Pick<PointProps, 'cmd'>) {
   const groups = timedGroups(slide)
   const scale = Math.max(1, ...groups.flatMap(({ timed }) => timed.map(({ end }) => end)))
-  const current = cmd.curAnim?.id
+  const current = cmd.curAnims.map(({ id }) => id)
   const nameOf = (id: string) => {
     const el = slide.els.find(el => el.id === id)
     return el ? elName(el, slide.els) : ''
   }
+  const wordsOf = (anim: SlideAnimation) =>
+    pointWords(
+      anim,
+      slide.els.find(({ id }) => id === anim.el),
+    )
   return groups.map(({ timed, step, trigger }) => (
     <Fragment key={timed[0].anim.id}>
       {trigger && <h3 className="menu-title">{trWith('المشغّل: {0}', isolate(nameOf(trigger)))}</h3>}
@@ -53,13 +58,13 @@ function Rows({ slide, cmd }: { slide: SlideData } & Pick<PointProps, 'cmd'>) {
             type="button"
             className="pane-row anim-row"
             data-type={type}
-            aria-current={id === current}
+            aria-current={current.includes(id)}
             onClick={() => cmd.chooseAnimation(id)}
           >
             <span className="anim-step">{index === 0 && step ? step : ''}</span>
             <span className="anim-dot" />
             <span className="anim-name">
-              <bdi translate="no">{nameOf(el)}</bdi>
+              <bdi translate="no">{wordsOf(entry.anim) || nameOf(el)}</bdi>
               <small>{tr(animInfo(effect)?.label ?? effect)}</small>
             </span>
             <span className="anim-track">

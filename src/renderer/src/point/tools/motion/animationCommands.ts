@@ -2,7 +2,7 @@
 
 import type { ArmedTool, Controller } from '../../commands'
 import { animsOf, newId, type SlideAnimation } from '../../model'
-import { type AnimInfo, animInfo, newAnim, sequence } from '../../motion'
+import { type AnimInfo, animInfo, forPointsOf, newAnim, sequence } from '../../motion'
 import { elName } from '../../structure'
 import { motionOf, setMotion, startPreview } from './state'
 
@@ -10,6 +10,8 @@ export interface AnimationCommands {
   readonly anims: readonly SlideAnimation[]
   /** The one that the tab and the pane show and change. */
   readonly curAnim: SlideAnimation | undefined
+  /** With it, those that let the other points of the same list come: what is chosen for a list holds for all of it. */
+  readonly curAnims: readonly SlideAnimation[]
   readonly triggerTargets: readonly { id: string; name: string; ar: string }[]
   readonly animPainterOn: boolean
   readonly autoPreview: boolean
@@ -45,6 +47,17 @@ function currentOf(controller: Controller): SlideAnimation | undefined {
   return !first || chosen?.el === first.id ? chosen : anims.find(({ el }) => el === first.id)
 }
 
+/** All that let the points of a list come in one way, unless the pane chose a single one. */
+function runOf(controller: Controller, anim?: SlideAnimation): SlideAnimation[] {
+  if (!anim) return []
+  if (!anim.points || anim.id === motionOf(controller).chosen) return [anim]
+  return listOf(controller).filter(
+    ({ el, effect, points }) => points && el === anim.el && effect === anim.effect,
+  )
+}
+
+const currentRun = (controller: Controller) => runOf(controller, currentOf(controller))
+
 function triggeredBy({ trigger: _former, ...anim }: SlideAnimation, trigger?: string | null): SlideAnimation {
   return trigger && trigger !== anim.el ? { ...anim, trigger } : anim
 }
@@ -61,10 +74,11 @@ function withEffect(
 export const ANIMATION_PAINTER: ArmedTool = {
   isArmed: controller => !!motionOf(controller).painted,
   disarm: controller => setMotion(controller, { painted: null }),
-  press(controller, { id: el }) {
+  press(controller, target) {
+    const el = target.id
     // On another slide a trigger is not there, and its copy would never be listed.
     const onSlide = (id?: string) => controller.slide?.els.find(other => other.id === id)?.id
-    const copies = (motionOf(controller).painted ?? []).map(anim =>
+    const copies = forPointsOf(target, motionOf(controller).painted ?? []).map(anim =>
       triggeredBy({ ...anim, id: newId(), el }, onSlide(anim.trigger)),
     )
     store(controller, [...listOf(controller).filter(anim => anim.el !== el), ...copies])
@@ -77,7 +91,7 @@ export function animationCommands(controller: Controller): AnimationCommands {
     if (!motionOf(controller).autoPreview) return
     startPreview(
       controller,
-      anims.map((anim, index) => ({ ...anim, start: index ? 'with' : 'click' })),
+      anims.map((anim, index) => ({ ...anim, start: !index ? 'click' : anim.points ? anim.start : 'with' })),
     )
   }
 
@@ -88,8 +102,7 @@ export function animationCommands(controller: Controller): AnimationCommands {
   }
 
   function changeCurrent(change: (anim: SlideAnimation) => SlideAnimation): SlideAnimation[] {
-    const current = currentOf(controller)
-    const changed = current ? [change(current)] : []
+    const changed = currentRun(controller).map(change)
     put(changed)
     return changed
   }
@@ -111,6 +124,9 @@ export function animationCommands(controller: Controller): AnimationCommands {
     get curAnim() {
       return currentOf(controller)
     },
+    get curAnims() {
+      return currentRun(controller)
+    },
     get triggerTargets() {
       const els = controller.slide?.els ?? []
       const animated = currentOf(controller)?.el
@@ -131,9 +147,9 @@ export function animationCommands(controller: Controller): AnimationCommands {
       const info = animInfo(effect)
       if (!info) return
       const candidates = [currentOf(controller), ...listOf(controller)]
-      const changed = selected.map(el => {
+      const changed = selected.flatMap(el => {
         const own = candidates.find(anim => anim?.el === el)
-        return own ? withEffect(own, info) : newAnim(el, info.id)
+        return own ? runOf(controller, own).map(anim => withEffect(anim, info)) : newAnim(el, info.id)
       })
       put(changed)
       if (changed.length === 1) setMotion(controller, { chosen: changed[0].id })
@@ -153,20 +169,21 @@ export function animationCommands(controller: Controller): AnimationCommands {
       controller.select([anim.el])
     },
     removeAnimation() {
-      const current = currentOf(controller)
-      remove(({ id }) => id === current?.id)
+      const current = currentRun(controller)
+      remove(({ id }) => current.some(anim => anim.id === id))
     },
     setAnimOpt: opt => previewTogether(changeCurrent(({ way: _way, ...anim }) => ({ ...anim, opt }))),
     setAnimTiming: patch => void changeCurrent(anim => ({ ...anim, ...patch })),
     setTrigger: el => void changeCurrent(anim => triggeredBy(anim, el)),
     moveAnimation(dir) {
       const anims = listOf(controller)
-      const current = currentOf(controller)
-      const index = anims.findIndex(({ id }) => id === current?.id)
-      const neighbour = anims[index + dir]
-      if (!current || !neighbour) return
-      setMotion(controller, { chosen: current.id })
-      store(controller, anims.with(index, neighbour).with(index + dir, current))
+      const moved = currentRun(controller)
+      const isMoved = ({ id }: SlideAnimation) => moved.some(anim => anim.id === id)
+      const neighbour = anims[(dir < 0 ? anims.findIndex(isMoved) : anims.findLastIndex(isMoved)) + dir]
+      if (!moved.length || !neighbour) return
+      if (moved.length === 1) setMotion(controller, { chosen: moved[0].id })
+      const others = anims.filter(anim => !isMoved(anim))
+      store(controller, others.toSpliced(others.indexOf(neighbour) + (dir < 0 ? 0 : 1), 0, ...moved))
     },
     animPainter() {
       if (ANIMATION_PAINTER.isArmed(controller)) return ANIMATION_PAINTER.disarm(controller)

@@ -28,8 +28,9 @@ export function StartChoice({ cmd }: { cmd: PointCommands }) {
 }
 
 /** Whether the current animation has a neighbour on that side. */
-export function canMove({ anims, curAnim }: PointCommands, dir: 1 | -1): boolean {
-  return !!curAnim && anims.at(dir < 0 ? 0 : -1)?.id !== curAnim.id
+export function canMove({ anims, curAnims }: PointCommands, dir: 1 | -1): boolean {
+  const end = anims.at(dir < 0 ? 0 : -1)
+  return curAnims.length > 0 && !curAnims.some(({ id }) => id === end?.id)
 }
 
 interface EffectOptionsProps {

@@ -4,9 +4,9 @@ import { type KeyboardEvent, memo, useCallback, useLayoutEffect, useRef } from '
 import { tr, trWith } from '../../../i18n'
 import { Icon } from '../../../ui'
 import type { PointProps } from '../../commands'
-import { type Deck, PROMPTS, retyped, type SlideData, type SlideElement, TYPING } from '../../model'
+import { type Deck, linesOf, PROMPTS, retyped, type SlideData, type SlideElement, TYPING } from '../../model'
 import { useSharedField } from '../../stage/sharedField'
-import { chosenDirection, linesOf, outlineParts } from '../../structure'
+import { chosenDirection, outlineParts } from '../../structure'
 import './outline.css'
 
 /** Px more than the thumbnails have: lines of text need the room. */
