@@ -23,7 +23,7 @@ interface XfStyle {
   italic: boolean
   fill?: string // "#" and six digits
   format: Format
-  code?: string // of a date
+  code?: string // of a date, or of a number with leading zeros
   decimals: number
   thousands: boolean
 }
@@ -174,7 +174,14 @@ function numberFormat(id: number, written: string): Omit<XfStyle, 'bold' | 'ital
           ? 'number'
           : 'general'
   const dates = written || LOCAL_DATES[id] || getFormatFromId(id) || ISO_DATE
-  return { format, decimals, thousands, ...(format === 'date' && { code: dates }) }
+  const shown = format === 'date' ? dates : format === 'number' && hasLeadingZeros(code) ? written : undefined
+  return { format, decimals, thousands, ...(shown && { code: shown }) }
+}
+
+/** As phone numbers and postal codes have them: the zeros are part of what the number says. */
+function hasLeadingZeros(code: string): boolean {
+  const places = code.split(/[;.e]/)[0].replace(/[^0#?]/g, '')
+  return places.includes('0') && places.length - places.indexOf('0') > 1
 }
 
 export function formatNumber(text: string, style: XfStyle | undefined, date1904 = false): string {
@@ -182,10 +189,11 @@ export function formatNumber(text: string, style: XfStyle | undefined, date1904 
   if (!text.trim() || !Number.isFinite(value)) return text
   switch (style?.format) {
     case 'date':
-      return dateText(value, style.code, date1904)
+      return textInCode(value + (date1904 ? DAYS_TO_1904 : 0), style.code)
     case 'percent':
       return `${fixed(value * 100, style.decimals)}%`
     case 'number':
+      if (style.code) return textInCode(value, style.code)
       return style.thousands
         ? fixed(value, style.decimals).replace(/^(-?\d+)/, whole => whole.replace(/\B(?=(\d{3})+$)/g, ','))
         : fixed(value, style.decimals)
@@ -201,9 +209,9 @@ function fixed(value: number, decimals: number): string {
   return /^-[0.]+$/.test(text) ? text.slice(1) : text
 }
 
-function dateText(value: number, code = ISO_DATE, date1904: boolean): string {
+function textInCode(value: number, code = ISO_DATE): string {
   try {
-    return format(code, value + (date1904 ? DAYS_TO_1904 : 0), { nbsp: false, throws: true })
+    return format(code, value, { nbsp: false, throws: true })
   } catch {
     return String(value) // a day before all days, or a code that nobody can read
   }

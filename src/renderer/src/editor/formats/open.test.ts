@@ -122,6 +122,7 @@ describe('workbooks', () => {
     expect(formatNumber(value, look)).toBe(text)
   })
 
+  const CODES = ['00000', '0##########', '000\\-0000', '#,##0.00']
   const cell = (at: string, value: string | number, more = '') =>
     typeof value === 'number'
       ? `<c r="${at}"${more}><v>${value}</v></c>`
@@ -144,7 +145,8 @@ describe('workbooks', () => {
       },
       {
         name: 'xl/styles.xml',
-        content: '<s><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="20"/></cellXfs></s>',
+        content: `<s><numFmts>${CODES.map((code, i) => `<numFmt numFmtId="${164 + i}" formatCode="${code}"/>`)}</numFmts>
+          <cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="20"/>${CODES.map((_, i) => `<xf numFmtId="${164 + i}"/>`)}</cellXfs></s>`,
       },
       ...Object.values(sheets).map((content, i) => ({ name: `xl/s${i}.xml`, content })),
     ])
@@ -156,6 +158,14 @@ describe('workbooks', () => {
     })
     expect(xlsxTables(file)).toEqual([{ name: 'a', rows: [['1/1/1904']], truncated: true }])
     expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', 'أوراق مخفية (1)'])
+  })
+
+  test('postal codes and phone numbers keep their leading zeros', () => {
+    const cells = [71, 1012345678, 551234, 1234.5].map((value, i) =>
+      cell(`${'ABCD'[i]}1`, value, ` s="${3 + i}"`),
+    )
+    const [{ rows }] = xlsxTables(workbook('', { a: sheet(cells.join('')) }))
+    expect(rows).toEqual([['00071', '01012345678', '055-1234', '1,234.50']])
   })
 
   test('a time is written as one', () => {
