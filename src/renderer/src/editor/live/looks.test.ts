@@ -108,6 +108,42 @@ test('of two who set the size and the colour of the same words, at once or one a
     }
 })
 
+test.each(Object.keys(LOOKS))('%s goes on over the words beside, with others in the document', name => {
+  const [START, END] = [1, 14]
+  for (const [from, to, shown] of [
+    [TO, END, 'WORD more'],
+    [FROM, END, 'WORD more'],
+    [START, FROM, 'one WORD'],
+  ] as const) {
+    const { clients, line, run, expectLooks, close } = openBoth()
+    run(clients[0], LOOKS[name])
+    line.settle()
+    select(clients[0].editor, from, to)
+    LOOKS[name](clients[0])
+    expectLooks(`${shown}: ${SHOWN[name]}`)
+    close()
+  }
+})
+
+test('all that one types with tracking on is tracked, with others in the document', () => {
+  const { clients, line, close } = openBoth()
+  const [{ editor }] = clients
+  editor.storage.trackChanges.enabled = true
+  select(editor, FROM - 1)
+  for (const letter of ' ab cd W') {
+    type(editor, letter)
+    line.settle()
+  }
+  for (const client of clients) {
+    const tracked: string[] = []
+    client.editor.state.doc.descendants(({ marks, text }) => {
+      if (marks.some(mark => mark.type.name === 'insertion')) tracked.push(text!)
+    })
+    expect(tracked).toEqual([' ab cd W'])
+  }
+  close()
+})
+
 const struck = { author: 'C', date: '2026-01-01' }
 
 test('words that are typed in or behind others, while somebody strikes these out or accepts that they are, stay as they are', () => {

@@ -227,7 +227,7 @@ const send = (view: EditorView, tr: Transaction, isUndo: boolean) =>
     writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', isUndo),
   )
 
-/** The kinds of looks that a change brings, whether it takes any away, and whether it strikes out what was just written here. */
+/** The kinds of looks that a change sets, whether it takes any away, and whether it strikes out what was just written here. */
 function looksIn({ doc, beforeState, afterState, deleteSet }: Y.Transaction) {
   const brought = new Set<string>()
   let isTaken = false
@@ -242,8 +242,8 @@ function looksIn({ doc, beforeState, afterState, deleteSet }: Y.Transaction) {
     for (let i = structs.length - 1; i >= 0 && structs[i].id.clock >= start; i--) {
       const item = structs[i]
       if (!(item instanceof Y.Item) || !(item.content instanceof Y.ContentFormat)) continue
-      const { key, value } = item.content as { key: string; value: unknown }
-      if (value !== null) brought.add(key.split('--')[0])
+      const { key } = item.content as { key: string }
+      brought.add(key.split('--')[0]) // an end as well: a look that goes on over more letters has its end farther on
       strikesOwn ||= key === 'deletion' && (isOwn(item.origin) || isOwn(item.rightOrigin))
     }
   }

@@ -2,7 +2,7 @@
 // would keep the letters that both have, and lose them when someone else deletes the old word meanwhile.
 import { Fragment, type Node as PmNode, type Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
-import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
+import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isFromSync } from '../../positions'
@@ -52,6 +52,7 @@ function replacementsOf(tr: Transaction): Replacement[] {
   if (!isOwn(tr)) return []
   const found: Replacement[] = []
   for (const [i, step] of tr.steps.entries()) {
+    if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) continue // tracked typing: letters and their mark
     if (!(step instanceof ReplaceStep)) return []
     const { from, to, slice } = step
     found.push({ before: tr.docs[i], from, to, slice })
