@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
+import { resolveAll } from '../review'
 import { documentSchema } from '../schema'
 import { type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -195,3 +196,29 @@ test('while changes are tracked, what the same person is just writing on another
     device.close()
   }
 })
+
+test.each([true, false])(
+  'changes of a long text that were all accepted (%s) or rejected are tracked again after the undo',
+  accept => {
+    const mark = (type: string, more = {}) => ({ type, attrs: { author: 'A', date: '', ...more } })
+    const pieces = [
+      { type: 'text', text: 'kept ' },
+      { type: 'text', text: 'gone ', marks: [mark('deletion')] },
+      { type: 'text', text: 'new ', marks: [mark('insertion'), { type: 'italic' }] },
+      { type: 'text', text: 'bold', marks: [{ type: 'bold' }, mark('formatChange', { before: '[]' })] },
+    ]
+    const content = Array.from({ length: 90 }, () => ({ type: 'paragraph', content: pieces }))
+    const ydoc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+    const client = openClient('A', Y.encodeStateAsUpdate(ydoc))
+    const { editor } = client
+    const before = editor.getJSON()
+    resolveAll(editor, accept)
+    const after = editor.getJSON()
+    expect(editor.getText()).not.toContain(accept ? 'gone' : 'new')
+    for (const state of [before, after, before]) {
+      editor.commands[state === after ? 'redo' : 'undo']()
+      expect(editor.getJSON()).toEqual(state)
+    }
+    client.close()
+  },
+)

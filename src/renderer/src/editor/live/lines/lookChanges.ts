@@ -1,5 +1,5 @@
 // What an edit has done to the looks of letters and lines, read from its steps.
-import type { Attrs, Mark, Node as PmNode } from '@tiptap/pm/model'
+import type { Attrs, Mark, MarkType, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import {
   AddMarkStep,
@@ -7,9 +7,11 @@ import {
   type Mappable,
   RemoveMarkStep,
   ReplaceAroundStep,
+  ReplaceStep,
   type Step,
 } from '@tiptap/pm/transform'
 import { sameValue } from '../../../../../common/bothChanges'
+import { mappingOf } from '../../positions'
 import type { Look } from '../../undo/looks'
 
 export interface LookChange extends Look {
@@ -22,8 +24,7 @@ const isMarkStep = (step: Step): step is MarkStep =>
   step instanceof AddMarkStep || step instanceof RemoveMarkStep
 
 /** The present letters between two places that stood there before the edit, in runs of one look each. */
-function* knownRuns(tr: Transaction, from: number, to: number) {
-  const back = tr.mapping.invert()
+function* knownRuns(tr: Transaction, from: number, to: number, back = tr.mapping.invert()) {
   for (let pos = from; pos < to; ) {
     const $now = tr.doc.resolve(pos)
     const { pos: old, deletedAfter } = back.mapResult(pos, 1)
@@ -35,23 +36,47 @@ function* knownRuns(tr: Transaction, from: number, to: number) {
   }
 }
 
-/** A mark that takes the place of another goes in several steps. Comments may lie on each other: each is a look of its own. */
+/** Comments may lie on each other: each is a look of its own. */
+const attrsOf = (mark: Mark, marks: readonly Mark[]): Attrs | null =>
+  (mark.type.excludes(mark.type) ? mark.type.isInSet(marks) : marks.find(other => other.eq(mark)))?.attrs ??
+  null
+
+/** A mark that takes the place of another goes in several steps. */
 function markChanges(tr: Transaction): LookChange[] {
   const changes = new Map<string, LookChange>()
   for (const [i, step] of tr.steps.entries()) {
     if (!isMarkStep(step)) continue
     const { mark } = step
     const later = tr.mapping.slice(i + 1)
-    const attrsIn = (marks: readonly Mark[]) =>
-      (mark.type.excludes(mark.type) ? mark.type.isInSet(marks) : marks.find(other => other.eq(mark)))
-        ?.attrs ?? null
     for (const { from, to, was, is } of knownRuns(tr, later.map(step.from, 1), later.map(step.to, -1))) {
-      const change = { from, to, mark: mark.type.name, was: attrsIn(was), is: attrsIn(is) }
+      const change = { from, to, mark: mark.type.name, was: attrsOf(mark, was), is: attrsOf(mark, is) }
       const name = mark.type.excludes(mark.type) ? '' : JSON.stringify(mark.attrs)
       if (!sameValue(change.was, change.is)) changes.set(`${from} ${to} ${change.mark} ${name}`, change)
     }
   }
   return [...changes.values()]
+}
+
+/** Of letters that stay in stretches which are replaced whole, as where all tracked changes of a long text are accepted. */
+function changesInStretches(tr: Transaction): LookChange[] {
+  const mapping = mappingOf(tr)
+  if (mapping === tr.mapping) return []
+  const back = mapping.invert()
+  return tr.steps.flatMap((step, i) => {
+    if (!(step instanceof ReplaceStep) || !step.slice.content.firstChild?.isBlock) return []
+    const later = tr.mapping.slice(i + 1)
+    const end = step.from + step.slice.size
+    const runs = [...knownRuns(tr, later.map(step.from, 1), later.map(end, -1), back)]
+    return runs.flatMap(({ from, to, was, is }) => {
+      const seen = new Set<MarkType>()
+      return [...was, ...is].flatMap(mark => {
+        if (seen.has(mark.type) && mark.type.excludes(mark.type)) return []
+        seen.add(mark.type)
+        const change = { from, to, mark: mark.type.name, was: attrsOf(mark, was), is: attrsOf(mark, is) }
+        return sameValue(change.was, change.is) ? [] : [change]
+      })
+    })
+  })
 }
 
 function lineChange(doc: PmNode, pos: number, attrs: Attrs): LookChange[] {
@@ -78,5 +103,6 @@ export const mapped = (changes: readonly LookChange[], mapping: Mappable): LookC
 
 export const looksChangedIn = (tr: Transaction): LookChange[] => [
   ...markChanges(tr),
+  ...changesInStretches(tr),
   ...tr.steps.flatMap((step, i) => mapped(lineChangesOf(step, tr.docs[i]), tr.mapping.slice(i + 1))),
 ]

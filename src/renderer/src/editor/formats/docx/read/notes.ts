@@ -7,9 +7,7 @@ import { readBlocks } from './blocks'
 import { allNamed } from './elements'
 import { WEB } from './links'
 import { inside, type NotePart, ownText, type Reading } from './reading'
-
-export const INSERTIONS = ['ins', 'moveTo']
-export const DELETIONS = ['del', 'moveFrom']
+import { DELETIONS, INSERTIONS } from './revisions'
 
 const KEPT_MARKS = 'bold italic underline strike textStyle link highlight subscript superscript'.split(' ')
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { resolvedDoc } from '../../../review'
 import { documentSchema, type NodeJson } from '../../../schema'
 import { faultOf } from '../../reading'
 import { EVERYTHING, node, PICTURE, text } from '../../testing/everything'
@@ -925,4 +926,13 @@ test('a template from the right has the look and the numbers of its styles, what
     { kind: 'h1', others },
     { kind: 'h2', others },
   ])
+})
+
+test('a moved paragraph stands at one place once the move is accepted or rejected', async () => {
+  const moved = (name: string) =>
+    p(`<w:${name} w:author="A">${r('b')}</w:${name}>`, `<w:rPr><w:${name} w:author="A"/></w:rPr>`)
+  const { content } = await read(p(r('a')) + moved('moveFrom') + p(r('c')) + moved('moveTo') + p(r('d')))
+  const lines = (accept: boolean) => resolvedDoc(content, accept).content.map(line => line.content?.[0].text)
+  expect(lines(true)).toEqual([...'acbd'])
+  expect(lines(false)).toEqual([...'abcd'])
 })

@@ -8,8 +8,13 @@ export const revisionFrom = (element: XmlElement): Stamp => ({
   date: attribute(element, 'date'),
 })
 
+/** What was moved is gone at one place and new at another. */
+export const INSERTIONS = ['ins', 'moveTo']
+export const DELETIONS = ['del', 'moveFrom']
+
 /** The revision of a paragraph mark or a table row, as the document keeps it. */
 export function blockRevision(properties: Element): string | undefined {
-  const element = child(properties, 'ins') ?? child(properties, 'del')
-  return element && JSON.stringify({ kind: element.local, ...revisionFrom(element) })
+  const element = [...INSERTIONS, ...DELETIONS].map(name => child(properties, name)).find(Boolean)
+  const kind = INSERTIONS.includes(element?.local ?? '') ? 'ins' : 'del'
+  return element && JSON.stringify({ kind, ...revisionFrom(element) })
 }
