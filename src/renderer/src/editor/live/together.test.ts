@@ -1079,13 +1079,20 @@ test('amounts stay in their column where one adds or deletes another and somebod
       ['b2', 'b1'],
     ],
   }
-  for (const [name, [one, other, rows]] of Object.entries(acts)) {
+  const cases = Object.entries(acts).flatMap(([name, act]) => [
+    { name, act, isAway: false },
+    { name: `${name}, without connection`, act, isAway: true },
+  ])
+  for (const { name, act, isAway } of cases) {
+    const [one, other, rows] = act
     const people = openAll('ABC', 1, [p('first'), TABLE, p('last')])
     const line = new Line(people, () => 3)
     for (const client of people) select(client.editor, behind(client, 'a1'))
+    if (isAway) line.disconnect(people[0])
     one(people[0].editor)
     other(people[1].editor)
     line.settle()
+    if (isAway) line.reconnect(people[0])
     for (const client of people) {
       expect([name, ...rowsOf(client)]).toEqual([name, ...rows])
       client.close()

@@ -5,6 +5,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { keyOf } from '../../undo/copies'
+import { partsAround } from './copied'
 import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
 import type { LateWords } from './late'
 import { type Letter, LINE } from './letters'
@@ -17,11 +18,18 @@ import { findWholes } from './wholes'
 
 function markDelivered(
   letters: readonly Letter[],
-  { givingWay, lineage, isKeeper, isCutOff }: Arrival,
+  { change, givingWay, lineage, isKeeper, isCutOff }: Arrival,
   { isNew }: Unseen,
 ): void {
   // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
-  const isKnown = ({ id, after }: Letter) => (after < 0 ? !!lineage.heirOf(id) : !isNew(lineage.rootOf(id)))
+  const wasKnown = (id: Y.ID) => !isNew(lineage.rootOf(id))
+  /** Somebody else has moved or sorted the rows of the column meanwhile: whoever deleted it did not want it in these either. */
+  const wentWithColumn = (id: Y.ID) => {
+    const [cell, row] = partsAround(id, change.doc.store)
+    return !!cell?.deleted && !row.deleted && wasKnown(cell.id) && wasKnown(id)
+  }
+  const isKnown = ({ id, after }: Letter) =>
+    after < 0 ? !!lineage.heirOf(id) || wentWithColumn(id) : wasKnown(id)
   const isKept = ({ id, before, after }: Letter) =>
     before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
   markLetters(
