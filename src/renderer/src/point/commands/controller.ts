@@ -13,6 +13,7 @@ import {
   Deck,
   type DeckTheme,
   type NewElement,
+  onStage,
   type SlideData,
   type SlideElement,
   textKind,
@@ -269,8 +270,9 @@ export class Controller {
   }
 
   /** Adds an element on top, and selects it where its slide is still the current one, in a view that shows it. */
-  insert(el: NewElement, slideId = this.slide?.id): string | undefined {
+  insert(wanted: NewElement, slideId = this.slide?.id): string | undefined {
     const { deck } = this
+    const el = onStage(wanted, deck.stageW)
     const there = deck.slide(slideId ?? '')?.els ?? []
     const filling = fillingOf(el, there, this.dir === 'rtl')
     const aside = filling ? 0 : asideOf([el], there)
@@ -309,9 +311,13 @@ export class Controller {
   textCommand(run: (editor: Editor, el: SlideElement) => unknown, patch?: Partial<SlideElement>): void {
     const { typing } = this
     if (!typing) {
-      this.updateSelected(el =>
-        textKind(el) ? { ...patch, text: changeAll(el.text, editor => run(editor, el)) } : undefined,
-      )
+      this.updateSelected(el => {
+        if (!textKind(el)) return undefined
+        const text = changeAll(el.text, editor => run(editor, el))
+        // A mark finds no letters in an empty box, and an empty paragraph would be all that is left of it.
+        const isNone = !el.text && JSON.stringify(text) === JSON.stringify(changeAll(undefined, () => null))
+        return isNone ? patch : { ...patch, text }
+      })
       return
     }
     const [el] = this.selection

@@ -49,6 +49,7 @@ import {
   type StageGuides,
 } from './records'
 import { color, embedded, fontList } from './safeValues'
+import { WIDE_STAGE_W } from './stage'
 import { themeOf } from './themes'
 
 const FAR = 100_000 // px
@@ -301,7 +302,8 @@ const FILE_PROPERTIES: Cleaners<Omit<DeckProperties, 'hf'>> = {
     fonts: word,
     effects: word,
     bgStyle: index,
-    size: among('4:3'),
+    size: among('4:3', '16:9'),
+    stageW: within(300, WIDE_STAGE_W),
     resized: among('fit', 'max'),
   }),
   show: recordWith<ShowSettings>({

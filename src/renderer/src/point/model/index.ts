@@ -15,11 +15,13 @@ export * from './records'
 export { retyped } from './retyped'
 export * from './richText'
 export {
+  ownShift,
   type Resizing,
   resizedAnims,
   resizedArtwork,
   resizedEl,
   SHIFT,
+  shifted,
   sizedDesign,
   stageMove,
   withType,

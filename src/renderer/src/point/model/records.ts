@@ -251,7 +251,8 @@ export interface DeckLook {
   fonts?: string
   effects?: string
   bgStyle?: number
-  size?: '4:3'
+  size?: SlideSize // as chosen: without one, 16:9 or the shape of `stageW`
+  stageW?: number // of the stage, in an opened file whose slides have neither usual shape
   resized?: 'fit' | 'max' // how the slides came from the size that they were made in
 }
 

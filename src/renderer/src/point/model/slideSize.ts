@@ -19,6 +19,9 @@ import { NARROW_STAGE_W, STAGE_H, stageWidth, WIDE_STAGE_W } from './stage'
 /** "max": the content keeps its size and stays in the middle. "fit": it is made smaller. */
 export type Resizing = NonNullable<DeckLook['resized']>
 
+/** "stay": only the slide around it becomes larger. */
+type Change = Resizing | 'stay'
+
 export const SHIFT = (WIDE_STAGE_W - NARROW_STAGE_W) / 2
 const SCALE = NARROW_STAGE_W / WIDE_STAGE_W
 const DROP = (STAGE_H * (1 - SCALE)) / 2
@@ -82,15 +85,17 @@ function widened(el: NewElement, isFooter: boolean): ElementPatch {
 }
 
 /** A number, a date or a footer stands on the design's foot. */
-export function resizedEl(
-  el: NewElement,
-  size: SlideSize,
-  how: Resizing,
-  isFooter = !!el.field,
-): ElementPatch {
+export function resizedEl(el: NewElement, size: SlideSize, how: Change, isFooter = !!el.field): ElementPatch {
+  if (how === 'stay') return {}
   if (size === '16:9') return widened(el, isFooter)
   return how === 'fit' ? narrowed(el, isFooter) : { x: aside(el.x, -SHIFT) }
 }
+
+/** Slides in a shape of their own become slides of a usual one by way of the middle of the wide stage: this far from its side. */
+export const ownShift = (stageW = WIDE_STAGE_W): number => (WIDE_STAGE_W - stageW) / 2
+
+export const shifted = <El extends NewElement>(el: El, by: number): El =>
+  by ? { ...el, x: aside(el.x, by) } : el
 
 /** Ways lead as far as the element that they move has become larger. */
 export function resizedAnims(
@@ -110,7 +115,8 @@ export function resizedAnims(
 }
 
 /** How places and lengths on the stage change, as an author's own measures do. */
-export function stageMove(size: SlideSize, how: Resizing): { by: number; x: number; y: number } {
+export function stageMove(size: SlideSize, how: Change): { by: number; x: number; y: number } {
+  if (how === 'stay') return { by: 1, x: 0, y: 0 }
   if (size === '16:9') return { by: 1, x: SHIFT, y: 0 }
   return how === 'fit' ? { by: SCALE, x: 0, y: DROP } : { by: 1, x: -SHIFT, y: 0 }
 }
@@ -120,7 +126,8 @@ const EDGE = 1
 const LONG = 0.8
 
 /** Bands go on reaching the edges that they reached. */
-export function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Resizing): El {
+export function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Change): El {
+  if (how === 'stay') return el
   const [from, to] = size === '16:9' ? [NARROW_STAGE_W, WIDE_STAGE_W] : [WIDE_STAGE_W, NARROW_STAGE_W]
   const moved = { ...el, ...resizedEl(el, size, how, true) }
   const lowerEdge = el.y + el.h
@@ -146,22 +153,26 @@ const known = new WeakMap<FileDesign, Map<string, FileDesign>>()
 
 /** What a file brought along to stand behind its slides, for the size that they have now. The same until that changes. */
 export function sizedDesign(design: FileDesign, look?: DeckLook): FileDesign {
-  const how = look?.resized
-  if (!how) return design
+  const shift = look?.size ? ownShift(look.stageW) : 0
+  const how = look?.resized ?? 'stay'
+  if (how === 'stay' && !shift) return design
   const size = stageWidth(look) === WIDE_STAGE_W ? '16:9' : '4:3'
   const sized = known.get(design) ?? new Map<string, FileDesign>()
   known.set(design, sized)
   const key = `${size} ${how}`
   const behind = <Layer extends FileBacking>(layer: Layer): Layer => ({
     ...layer,
-    els: layer.els.map(el => resizedArtwork(el, size, how)),
+    els: layer.els.map(el => resizedArtwork(shifted(el, shift), size, how)),
   })
   if (!sized.has(key))
     sized.set(key, {
       masters: design.masters.map(behind),
       layouts: design.layouts.map(layout => ({
         ...behind(layout),
-        boxes: layout.boxes.map(box => ({ ...box, ...resizedEl(box, size, how) })),
+        boxes: layout.boxes.map(each => {
+          const box = shifted(each, shift)
+          return { ...box, ...resizedEl(box, size, how) }
+        }),
       })),
     })
   return sized.get(key)!

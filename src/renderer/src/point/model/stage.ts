@@ -7,12 +7,22 @@ export const WIDE_STAGE_W = 1280
 export const NARROW_STAGE_W = 960
 export const PX_PER_POINT = 96 / 72
 
-export const stageWidth = (look?: DeckLook): number => (look?.size === '4:3' ? NARROW_STAGE_W : WIDE_STAGE_W)
+export function stageWidth({ size, stageW }: DeckLook = {}): number {
+  if (size) return size === '4:3' ? NARROW_STAGE_W : WIDE_STAGE_W
+  return stageW ?? WIDE_STAGE_W
+}
 
 /** A box that was laid out for the wide stage, narrowed to this one. */
 export function fitToStage<B extends Box>(box: B, stageW: number): B {
   const share = stageW / WIDE_STAGE_W
   return { ...box, x: Math.round(box.x * share), w: Math.round(box.w * share) }
+}
+
+/** What would stand over the side of a narrow stage, such as that of an upright page, goes to its middle. */
+export function onStage<B extends Box>(box: B, stageW: number): B {
+  if (box.x + box.w <= stageW) return box
+  const w = Math.min(box.w, stageW - 2 * ASIDE)
+  return { ...box, x: Math.round((stageW - w) / 2), w }
 }
 
 /** In the middle of the stage, made smaller where it is larger than the limits. */

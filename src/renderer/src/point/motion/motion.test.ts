@@ -129,7 +129,7 @@ test.each([
 })
 
 test('the width of a video is even', () => {
-  expect([videoSize('480', false).width, videoSize('720', true).width]).toEqual([854, 960])
+  expect([videoSize('480', 1280).width, videoSize('720', 960).width]).toEqual([854, 960])
 })
 
 test('points come one by one, each in its own place', () => {

@@ -1,6 +1,6 @@
 // What a video of a presentation holds: its slides, their times and sounds, and its size.
 
-import type { DeckData, SlideData } from '../model'
+import { type DeckData, type SlideData, STAGE_H, WIDE_STAGE_W } from '../model'
 import { transitionSeconds } from '../motion'
 
 export type VideoQuality = '1080' | '720' | '480'
@@ -38,9 +38,9 @@ export function slideSeconds(
 export const videoSeconds = (payload: VideoPayload): number =>
   Math.round(videoSlides(payload.deck).reduce((sum, slide) => sum + slideSeconds(slide, payload), 0))
 
-export function videoSize(quality: VideoQuality, narrow: boolean): { width: number; height: number } {
+export function videoSize(quality: VideoQuality, stageW = WIDE_STAGE_W): { width: number; height: number } {
   const height = Number(quality)
-  return { width: 2 * Math.round((height * (narrow ? 4 / 3 : 16 / 9)) / 2), height }
+  return { width: 2 * Math.round((height * stageW) / STAGE_H / 2), height }
 }
 
 /** A camera's clip runs from the moment its slide is drawn; a narration waits for the transition. */

@@ -12,6 +12,7 @@ import {
   WebMOutputFormat,
 } from 'mediabunny'
 import type { Bridge } from '../../../../bridge'
+import { stageWidth } from '../model'
 import { FRAME_RATE, PictureTrack } from './pictureTrack'
 import { BITRATE, soundsOf, type VideoPayload, type VideoQuality, videoSize, videoSlides } from './plan'
 import { Soundtrack } from './soundtrack'
@@ -49,7 +50,7 @@ interface Tracks {
 
 /** Settled before the file is named, since the host writes only to the path that its dialog approved. */
 export async function chooseContainer(quality: VideoQuality): Promise<Container> {
-  if (!(await canEncodeVideo('avc', { ...videoSize(quality, false), bitrate: BITRATE[quality] }))) return WEBM
+  if (!(await canEncodeVideo('avc', { ...videoSize(quality), bitrate: BITRATE[quality] }))) return WEBM
   if (!(await canEncodeAudio('aac'))) registerAacEncoder()
   return MP4
 }
@@ -103,7 +104,7 @@ async function film(host: Bridge['video'], size: OffscreenCanvas, tracks: Tracks
 /** The file's bytes; null when it was cancelled. */
 export async function recordVideo(host: Bridge['video'], recording: Recording): Promise<Uint8Array | null> {
   const { payload, quality, container, signal } = recording
-  const { width, height } = videoSize(quality, payload.deck.look?.size === '4:3')
+  const { width, height } = videoSize(quality, stageWidth(payload.deck.look))
   const canvas = new OffscreenCanvas(width, height)
   const video = new CanvasSource(canvas, { codec: container.video, bitrate: BITRATE[quality] })
   const audio = new AudioBufferSource({ codec: container.audio, bitrate: SOUND_BITRATE })

@@ -53,6 +53,17 @@ beforeEach(() => {
 })
 afterEach(() => editor.close())
 
+test('bold finds no letters in empty boxes, and leaves nothing there', () => {
+  editor.deck.updateEl('one', 'd', { text: undefined })
+  editor.deck.updateEl('one', 'c', { text: undefined })
+  const before = editor.deck.toData()
+  editor.select(['c', 'd'])
+  editor.cmd.bold()
+  expect(editor.deck.toData()).toEqual(before)
+  editor.cmd.bullets()
+  expect(el('d')?.text?.content?.[0].type).toBe('bulletList')
+})
+
 test.each([
   ['ab', 'forward', 'cabd'],
   ['cd', 'forward', 'abcd'],

@@ -17,7 +17,7 @@ export interface SizeChange {
   /** Of the file's slides. */
   before: SlideSize
   now: Shape
-  how: Resizing
+  how: Resizing | 'stay'
 }
 
 const PLACE = /<a:(?:off|chOff|ext|chExt) [^<>]*/g

@@ -27,8 +27,21 @@ export const areaOf = ({ stageW, mapping: { x, y } }: Fit): { w: number; h: numb
 export const areaFor = ({ fit, stageW }: { fit?: Fit; stageW: number }): { w: number; h: number } =>
   fit ? areaOf(fit) : { w: stageW, h: STAGE_H }
 
-export function fitOf({ cx, cy }: SlideSize): Fit {
-  const stageW = Math.abs(cx / cy - 4 / 3) < 0.03 ? NARROW_STAGE_W : WIDE_STAGE_W
+const MOST_OWN_W = 1260
+const LEAST_OWN_W = 300
+
+/** Of the usual stages, the one for slides of that shape. */
+const usualWidth = ({ cx, cy }: SlideSize) =>
+  Math.abs(cx / cy - 4 / 3) < 0.03 ? NARROW_STAGE_W : WIDE_STAGE_W
+
+/** Slides in another shape, such as an A4 page, have a stage of their own. Wider ones lie on the wide stage. */
+export function ownWidth(size: SlideSize): number | undefined {
+  const width = Math.round((STAGE_H * size.cx) / size.cy)
+  const isOwn = usualWidth(size) === WIDE_STAGE_W && width <= MOST_OWN_W && width >= LEAST_OWN_W
+  return isOwn ? width : undefined
+}
+
+export function fitOf({ cx, cy }: SlideSize, stageW = usualWidth({ cx, cy })): Fit {
   const perEmu = Math.min(stageW / cx, STAGE_H / cy)
   const mapping = { x: (stageW - cx * perEmu) / 2, y: (STAGE_H - cy * perEmu) / 2, sx: perEmu, sy: perEmu }
   return { stageW, scale: perEmu * EMU_PER_PX, mapping }

@@ -7,6 +7,7 @@ import {
   type DeckLook,
   type DeckTheme,
   MASTER_ID,
+  NARROW_STAGE_W,
   type SlidePatch,
   type SlideSize,
   variantsOf,
@@ -63,7 +64,8 @@ export function designCommands(controller: Controller): DesignCommands {
       }),
     setLook: patch => restyle(deck, () => deck.setLook(patch)),
     slideSize(size) {
-      if (size === '16:9') resizeSlides(deck, size, 'max')
+      const isWider = deck.stageW < NARROW_STAGE_W // as an upright page is
+      if (size === '16:9' || isWider) resizeSlides(deck, size, 'max')
       else if (deck.look.size !== size) controller.openDialog(SLIDE_SIZE_QUESTION)
     },
     resetBackgrounds: () => paint({ bg: null, backdrop: null }),

@@ -104,7 +104,7 @@ export function DesignSlidesGroup({ cmd }: PointProps) {
         icon={<Icon name="resize" />}
         label="حجم الشريحة"
         options={SIZES}
-        current={cmd.look.size ?? '16:9'}
+        current={cmd.look.size ?? (cmd.look.stageW ? undefined : '16:9')}
         onPick={cmd.slideSize}
       />
     </Group>

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
+import { flushSync } from 'react-dom'
 import type { Controller, KeyEntry } from '../../commands'
 import {
   firstMarks,
@@ -128,7 +129,15 @@ export function fontCommands(controller: Controller): FontCommands {
     controller.selection
       .filter(({ text }) => !isEmptyText(text))
       .every(({ text, bold }) => (mark === 'bold' && bold) || isAllMarked(text, mark))
+  /** An empty box has no letters that could keep a mark: it opens, and the next ones have it. */
+  const openEmpty = () => {
+    const { typing, selection } = controller
+    const [el] = selection
+    if (!typing && selection.length === 1 && el.kind === 'text' && isEmptyText(el.text))
+      flushSync(() => controller.edit(el.id))
+  }
   const toggle = (mark: string) => () => {
+    openEmpty()
     const isOn = allHave(mark)
     controller.textCommand(({ commands }) => {
       if (controller.typing) return commands.toggleMark(mark)
@@ -149,7 +158,8 @@ export function fontCommands(controller: Controller): FontCommands {
       return selection.length > 0 && selection.every(el => isWhole(el) || holds(el.text, type))
     },
     // A title is bold as a whole box. Its letters take that over, or no press could take it from them.
-    bold: () =>
+    bold() {
+      openEmpty()
       controller.deck.transact(() => {
         const isTaken = !!controller.typing || allHave('bold')
         controller.textCommand((editor, el) => {
@@ -159,7 +169,8 @@ export function fontCommands(controller: Controller): FontCommands {
         controller.updateSelected(el =>
           isTaken && el.bold && textKind(el) ? { bold: undefined } : undefined,
         )
-      }),
+      })
+    },
     italic: toggle('italic'),
     underline: toggle('underline'),
     strike: toggle('strike'),

@@ -5,10 +5,13 @@ import {
   type DeckData,
   holdsDesign,
   inkOn,
+  type NewElement,
+  ownShift,
   resizedAnims,
   resizedEl,
   resolveTheme,
   type SlideElement,
+  shifted,
   stageWidth,
 } from '../../../model'
 import type { CarriedDeck } from '../carried'
@@ -85,28 +88,31 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
       hasTheme: true,
     }
   }
-  const { size = '16:9' as const, resized = 'max' as const } = deck.look ?? {}
-  if (size === (read.deck.look?.size ?? '16:9')) return now
-  const change = { before: anchors.size ?? USUAL_SIZE, now: size, how: resized }
+  const { size = '16:9' as const, resized = 'max' as const, stageW } = deck.look ?? {}
+  const isOwn = !!stageW && !deck.look?.size
+  if (isOwn || (!stageW && size === (read.deck.look?.size ?? '16:9'))) return now
+  const how = stageW && size === '16:9' ? ('stay' as const) : resized
+  const change = { before: anchors.size ?? USUAL_SIZE, now: size, how }
+  const resize = <El extends NewElement>(each: El): El => {
+    const el = shifted(each, ownShift(stageW))
+    return { ...el, ...resizedEl(el, size, how) }
+  }
   return {
     ...now,
     archive: withTexts(now.archive, withSize(now.archive, MAIN, change)),
     anchors: { ...now.anchors, size: sizeAfter(change) },
-    read: mapped(
-      withMaster(now.read, el => ({ ...el, ...resizedEl(el, size, resized) })),
-      slide => ({
-        ...withWays(
-          withEls(slide, el => settled({ ...el, ...resizedEl(el, size, resized) })),
-          slide.slide.els,
-        ),
-        frames: Object.fromEntries(
-          Object.entries(slide.frames).map(([id, box]) => {
-            const field = slide.slide.els.find(el => el.id === id)?.field
-            const { x, y, w, h } = { ...box, ...resizedEl({ kind: 'text', ...box, field }, size, resized) }
-            return [id, { x, y, w, h }]
-          }),
-        ),
-      }),
-    ),
+    read: mapped(withMaster(now.read, resize), slide => ({
+      ...withWays(
+        withEls(slide, el => settled(resize(el))),
+        slide.slide.els,
+      ),
+      frames: Object.fromEntries(
+        Object.entries(slide.frames).map(([id, box]) => {
+          const field = slide.slide.els.find(el => el.id === id)?.field
+          const { x, y, w, h } = resize({ kind: 'text', ...box, field })
+          return [id, { x, y, w, h }]
+        }),
+      ),
+    })),
   }
 }

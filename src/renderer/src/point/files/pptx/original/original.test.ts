@@ -346,6 +346,27 @@ describe('another design goes into the parts that say it', () => {
     expect(places(deck)).toEqual(places(data))
   })
 
+  test.each([
+    ['an A4 page keeps its own shape', undefined, 'cx="6858000" cy="9906000"'],
+    ['and can become 4:3', '4:3', `cx="${960 * 13_758}" cy="${720 * 13_758}"`],
+    ['or 16:9', '16:9', `cx="${1280 * 13_758}" cy="${720 * 13_758}"`],
+  ] as const)('%s', async (_name, size, written) => {
+    const main = before.text('ppt/presentation.xml')!
+    const upright = main.replace(/<p:sldSz[^>]*>/, '<p:sldSz cx="6858000" cy="9906000"/>')
+    const file = withParts({ 'ppt/presentation.xml': upright })
+    const { archive, bytes, data, isOriginal } = await changed(file, deck => {
+      if (size) resizeSlides(deck, size, 'max')
+      else type(deck, 'Oval', 'Round')
+    })
+    const numbers = (xml: string) => (xml.match(/\d+/g) ?? []).map(Number)
+    const sldSz = /<p:sldSz ([^>]*)\/>/.exec(part(archive, 'ppt/presentation.xml'))![1]
+    for (const [i, length] of numbers(written).entries()) expect(numbers(sldSz)[i] / length).toBeCloseTo(1, 3)
+    expect(isOriginal).toBe(true)
+    const { deck } = await unpackPptx(bytes, async src => src)
+    const places = ({ slides }: DeckData) => slides.flatMap(({ els }) => els.flatMap(({ x, y }) => [x, y]))
+    expect(places(deck).every((at, i) => Math.abs(at - places(data)[i]) < 1)).toBe(true)
+  })
+
   test('what is shown on all slides, in their master', async () => {
     const add = (words: string) => (deck: Deck) => deck.putMaster([{ ...box, text: textOf([words]) }])
     const box = { kind: 'text', x: 10, y: 600, w: 300, h: 60 } as const

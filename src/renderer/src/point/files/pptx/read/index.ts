@@ -13,7 +13,7 @@ import {
 } from '../../../model'
 import { OWN_DESIGN, PROGRAM_NAME } from '../names'
 import { type ReadFile, recordOfFile } from '../original/record'
-import { fitOf, type SlideSize, USUAL_SIZE } from '../slideSize'
+import { fitOf, ownWidth, type SlideSize, USUAL_SIZE } from '../slideSize'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
 import { colorNames, Designs, ownThemeOf } from './design'
@@ -122,7 +122,7 @@ function begin(data: Uint8Array | Archive) {
     isLibreOffice: program.startsWith('LibreOffice'),
     theme: resolveTheme(),
     presentation,
-    fit: fitOf(size),
+    fit: fitOf(size, ownWidth(size)),
     slideIds,
     idByPart: new Map(names.flatMap((name, i) => (name ? [[name, slideIds[i]]] : []))),
     templates: new Map(),
@@ -188,7 +188,11 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
     dir: flag(presentation.root, 'rtl') ? 'rtl' : undefined,
     ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides, design),
     ...readShows(source, presentation, idByRelationship),
-    look: { ...look, size: scope.fit.stageW === NARROW_STAGE_W ? '4:3' : undefined },
+    look: {
+      ...look,
+      size: scope.fit.stageW === NARROW_STAGE_W ? '4:3' : undefined,
+      stageW: ownWidth(size),
+    },
     sensitivity:
       properties && (await readSensitivity({ [PROPERTIES]: properties as Uint8Array<ArrayBuffer> })),
   })!

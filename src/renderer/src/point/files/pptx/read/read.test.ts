@@ -42,7 +42,8 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
 
 // biome-ignore format: one case, one line
 test.each<[string, PptxSketch, object]>([
-  ['a 16:10 slide is fitted and centred, with its type', { size: [9_144_000, 5_715_000], objects: shape(RECT, WORDS) }, { x: 184, y: 120, w: 480, size: 21.6 }],
+  ['a 16:10 slide has a stage of its shape, and its type fits that', { size: [9_144_000, 5_715_000], objects: shape(RECT, WORDS) }, { x: 120, y: 120, w: 480, size: 21.6 }],
+  ['a very wide slide is fitted and centred', { size: [18_288_000, 6_858_000], objects: shape(RECT, WORDS) }, { x: 66.67, y: 186.67 }],
   ['groups scale their members', { objects: group(group(shape(RECT, WORDS), HALF), HALF) }, { x: 40, y: 25, w: 100, h: 50 }],
   ['a turned group takes its members round', { objects: group(shape(xfrm(0, 0, 100, 50), WORDS), whole('rot="5400000"')) }, { x: 125, y: 25, rot: 90 }],
   ['a flipped group mirrors them, inside a turned one too', { objects: group(group(shape(xfrm(0, 0, 100, 50, 'rot="600000"'), WORDS), whole('flipH="1"')), whole('rot="10800000"')) }, { x: 0, y: 150, rot: 170, flipH: true }],

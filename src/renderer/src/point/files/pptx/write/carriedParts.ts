@@ -18,7 +18,7 @@ import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carri
 import { all, child } from '../read/nodes'
 import { roleOf } from '../read/shapes'
 import { movedBacking, type SizeChange, sizeAfter } from '../resizing'
-import { type Fit, fitOf } from '../slideSize'
+import { type Fit, fitOf, ownWidth } from '../slideSize'
 
 /** Earlier documents have the parts beside the file. */
 function openKept(carried: Carried | undefined): Archive | null {
@@ -55,9 +55,10 @@ export class CarriedParts {
     const anchors = cleanCarriedDeck(carried)
     const parts = file ?? openKept(carried)
     if (!anchors || !parts) return undefined
-    const { size: now = '16:9' as const, resized: how = 'max' as const } = deck.look ?? {}
+    const { size: now = '16:9' as const, resized = 'max' as const, stageW } = deck.look ?? {}
     const { size } = anchors
-    const isOther = size && fitOf(size).stageW !== stageWidth(deck.look)
+    const isOther = size && (stageW ? deck.look?.size : fitOf(size).stageW !== stageWidth(deck.look))
+    const how = stageW && now === '16:9' ? ('stay' as const) : resized
     if (!isOther) return new CarriedParts(anchors, parts, holdsDesign(deck))
     const change = { before: size, now, how }
     const today = { ...anchors, size: sizeAfter(change) }
@@ -123,7 +124,8 @@ export class CarriedParts {
 
   /** How the slides that the masters are made for lie on the stage; nothing where both have the same measures. */
   fit(stageW: number): Fit | undefined {
-    const fit = this.holdsDesign && this.deck.masters.length && this.deck.size && fitOf(this.deck.size)
+    const size = this.holdsDesign && this.deck.masters.length && this.deck.size
+    const fit = size && (stageW === ownWidth(size) ? fitOf(size, stageW) : fitOf(size))
     const isStage = fit && fit.scale === 1 && !fit.mapping.x && !fit.mapping.y
     return fit && fit.stageW === stageW && !isStage ? fit : undefined
   }
