@@ -22,7 +22,10 @@ export interface FileLink {
   behind?: boolean
   /** Its owner chose to leave the file as it is. */
   apart?: boolean
-  /** A window closed with such changes while another one showed the document: that one asks about them. */
+  /**
+   * Nobody was asked about such changes: another window still showed the document, or another document took its place.
+   * Whoever leaves it next is.
+   */
   unasked?: boolean
   /** What of the document was last written, where the file holds one part alone, as a text does of a workbook. */
   part?: string

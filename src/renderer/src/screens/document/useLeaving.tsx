@@ -26,7 +26,7 @@ interface Question {
   isApart: boolean
   /** The server can keep a version of how the document is now. */
   canKeep: boolean
-  /** All was changed in windows that are closed: it stays, and only the file is in question. */
+  /** All was changed earlier, or in another window: it stays, and only the file is in question. */
   isOthers?: boolean
   busy?: boolean // that version is being kept
   settle: (answer: Answer) => void
@@ -129,6 +129,7 @@ export function useLeaving(options: LeavingOptions) {
       setGiveWay(async () => {
         const { document, store, docId, title } = latest.current
         if (await document.isUntouched(title)) await remove(store, docId, document)
+        else if (document.changes?.happened()) await store.noteFile(docId, { unasked: true })
       }),
     [],
   )

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { CALC, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { twoWindows } from '../../testing/twoWindows'
-import { bookToData, loadBookData } from '../bookData'
+import { bookToData } from '../bookData'
 import { shiftCells } from '../positions'
-import { RESTORING, WorkbookChanges } from './ownChanges'
+import { replaceContent, WorkbookChanges } from './ownChanges'
 
 type Side = ReturnType<typeof twoWindows>['here']
 
@@ -250,15 +250,22 @@ test('takes back sheets and properties', () => {
   expect(here.book.props.toJSON()).toEqual({ docProps: { title: 'his' } })
 })
 
-test('going back to a version is a change of its own, which takes nothing along that was done before', () => {
-  const { book, sheet } = twoWindows(ROWS).here
-  const version = bookToData(book)
-  const changes = new WorkbookChanges(book)
-  put(book, sheet, [['x']], 0, 0)
-  loadBookData(book, version, RESTORING)
-  expect(changes.exist()).toBe(true)
-  const [restored] = book.sheets()
-  put(book, restored, [['later']], 5, 0)
-  expect(changes.takeBack()).toBe(false) // the version stays
-  expect(typedIn(restored)).toEqual(ROWS)
-})
+test.each([false, true])(
+  'takes back that all was replaced by a version; others have written since: %s',
+  isShared => {
+    const { here, there } = twoWindows(ROWS)
+    const version = bookToData(here.book)
+    type(1, 1, 'before')(here)
+    const changes = new WorkbookChanges(here.book)
+    type(0, 0, 'x')(here)
+    replaceContent(here.book, version)
+    expect(changes.exist()).toBe(true)
+    const put5 = ({ book }: Side, text: string) => put(book, book.sheets()[0], [[text]], 5, 0)
+    put5(here, 'later')
+    if (isShared) put5(there, 'his')
+    expect(changes.takeBack()).toBe(!isShared)
+    const [c, , b] = ROWS
+    const expected = isShared ? [...ROWS, [null, null], [null, null], ['his', null]] : [c, ['a', 'before'], b]
+    expect(typedIn(there.book.sheets()[0])).toEqual(expected)
+  },
+)

@@ -3,8 +3,9 @@
 // which it does not cover, are noted here.
 
 import type * as Y from 'yjs'
+import { bookToData, loadBookData } from '../bookData'
 import { sameValue } from '../plain'
-import type { BookProps } from '../records'
+import type { BookData, BookProps } from '../records'
 import type { Workbook } from '../workbook'
 import { changedIn, isAsLeft, mapAt, valueBefore } from './edits'
 import type { Timeline } from './timeline'
@@ -14,8 +15,17 @@ interface Written {
   after: unknown
 }
 
-/** The origin of going back to a version, which replaces all sheets: nothing takes that back but another version. */
-export const RESTORING = 'restore'
+const watching = new WeakMap<Workbook, Set<WorkbookChanges>>()
+
+/** Replaces all sheets by those of a version. It is a change like any other, though no step of undo. */
+export function replaceContent(book: Workbook, data: BookData): void {
+  // The newest first: an older one knows of all that it did.
+  for (const changes of [...(watching.get(book) ?? [])].reverse()) changes.keepFirst()
+  loadBookData(book, data, RESTORING)
+  book.undo.clear() // its steps belong to sheets that are gone
+}
+
+const RESTORING = 'restore'
 
 const reverting = new WeakSet<Workbook>()
 
@@ -25,24 +35,30 @@ export const isReverting = (book: Workbook): boolean => reverting.has(book)
 export class WorkbookChanges {
   readonly #props = new Map<string, Written>()
   readonly #sheets: Timeline
-  #isRestored = false
+  /** The workbook without this window's changes, from before all of it was replaced. */
+  #first: BookData | null = null
+  #isFirstWhole = true
+  #othersWrote = false // since then
 
   constructor(private readonly book: Workbook) {
     this.#sheets = book.undo.watch()
     book.ydoc.on('afterTransaction', this.#note)
+    if (!watching.has(book)) watching.set(book, new Set())
+    watching.get(book)!.add(this)
   }
 
   close(): void {
     this.book.undo.unwatch(this.#sheets)
     this.book.ydoc.off('afterTransaction', this.#note)
+    watching.get(this.book)?.delete(this)
   }
 
   happened(): boolean {
-    return this.#isRestored || !!this.#sheets.last || this.#props.size > 0
+    return !!this.#first || !!this.#sheets.last || this.#props.size > 0
   }
 
   exist(): boolean {
-    if (this.#isRestored || this.#standingProps().length) return true
+    if (this.#first || this.#standingProps().length) return true
     if (!this.#sheets.last) return false
     const all = this.#sheets.whole()
     if (!all || all.moves.length || all.order) return true
@@ -52,9 +68,20 @@ export class WorkbookChanges {
     })
   }
 
+  /** Called right before all sheets are replaced. */
+  keepFirst(): void {
+    if (this.#first) return
+    this.#isFirstWhole = this.takeBack()
+    this.#first = bookToData(this.book)
+  }
+
   /** False when some of it had to stay. */
   takeBack(): boolean {
     const { book } = this
+    if (this.#first && !this.#othersWrote) {
+      loadBookData(book, this.#first, RESTORING)
+      return this.#isFirstWhole
+    }
     const { guard } = book
     book.guard = null
     reverting.add(book)
@@ -62,7 +89,7 @@ export class WorkbookChanges {
       const isWhole = book.undo.takeAllBack(this.#sheets)
       for (const [name, { before }] of this.#standingProps())
         book.setProp(name as keyof BookProps, before as never)
-      return isWhole && !this.#isRestored
+      return isWhole && !this.#first
     } finally {
       book.guard = guard
       reverting.delete(book)
@@ -79,10 +106,11 @@ export class WorkbookChanges {
   #note = (change: Y.Transaction): void => {
     const { book } = this
     if (change.local && change.origin === RESTORING) {
-      this.#isRestored = true
-      this.#sheets.clear() // its steps belong to sheets that are gone
+      this.#sheets.clear()
       this.#props.clear()
     }
+    if (!change.local && this.#first)
+      this.#othersWrote ||= change.changedParentTypes.has(book.sheetsMap as never)
     if (!change.local || !book.undo.isOwn(change.origin)) return
     for (const name of changedIn(change, book.props)) {
       const { before } = this.#props.get(name) ?? { before: valueBefore(book.props, name, change) }

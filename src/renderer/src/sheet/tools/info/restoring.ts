@@ -5,9 +5,9 @@ import { tr } from '../../../i18n'
 import { announceRestore, holdTyping, type VersionName, watchRestores } from '../../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import type { OpenListener, SheetController } from '../../commands'
-import { bookToData, loadBookData } from '../../model/bookData'
+import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
-import { RESTORING } from '../../model/undo/ownChanges'
+import { replaceContent } from '../../model/undo/ownChanges'
 
 export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
   book.needRoom(
@@ -15,9 +15,7 @@ export function replaceBook({ book, screen }: SheetController, data: BookData, v
     1,
   )
   announceRestore(book.ydoc, version)
-  loadBookData(book, data, RESTORING)
-  // Its steps belong to sheets that are gone.
-  book.undo.clear()
+  replaceContent(book, data)
   screen.onRestored()
 }
 
