@@ -93,6 +93,31 @@ test('a corrected line keeps its place in its column, and single words keep thei
   }
 })
 
+test('a slanted name is corrected again, narrow titles stay together, and page numbers below each other', async () => {
+  const path = join(bench.folder, 'contents.pdf')
+  await bench.print(
+    `<body style="margin: 0 40px; font: 12px Vazirmatn">
+      <h1 style="font: 24px Arimo; letter-spacing: -.5px">Travel and Expenses</h1>
+      <p style="font-family: Arimo">Purpose${'.'.repeat(60)}2</p>
+      <p>Signed by <i>Nadia Rahman</i> on 12 March</p>`,
+    path,
+  )
+  await bench.open(path)
+  const [title, entry] = await textsOf()
+  const number = entry!.text.replace(/2$/, '3')
+  await bench.call('editWords', { Travel: 'Trips', [entry!.text]: number, '12 March': '9 May' })
+  await bench.open((await bench.save('contents-saved.pdf')).path)
+  const [, other, signed] = await textsOf()
+  expect(title!.isJustified).toBe(false) // else its blanks would be widened
+  expect(Math.abs(entry!.x + entry!.w - other!.x - other!.w)).toBeLessThan(1)
+  expect(signed!.text).toBe('Signed by Nadia Rahman on 9 May')
+  expect(signed!.parts.filter(({ italic }) => italic)).toHaveLength(1)
+  await bench.call('editWord', 'Mona Haddad', 'Nadia Rahman')
+  expect(readingOrder((await bench.save('contents-again.pdf')).path)).toContain(
+    'Signed by Mona Haddad on 9 May',
+  )
+})
+
 /** Each is written into a line; a reader must find all its words, letter by letter. */
 const CORRECTIONS = [
   'لا',

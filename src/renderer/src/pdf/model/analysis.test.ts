@@ -16,6 +16,14 @@ test.each([
   expect(describeFont({ name })).toMatchObject({ family, bold })
 })
 
+test('fonts are italic by any of the names for it', () => {
+  const isItalic = (name: string) => describeFont({ name }).italic
+  expect(
+    ['Arial-BoldItalicMT', 'NimbusRomNo9L-ReguItal', 'MinionPro-It', 'CMTI10'].map(isItalic),
+  ).not.toContain(false)
+  expect(['Digital-7', 'Italiana-Regular', 'CMR10', 'Times-Roman'].map(isItalic)).not.toContain(true)
+})
+
 test('letters drawn under the name of a font that the page has are its bold', () => {
   const drawn = (name: string) => ({ name, isType3Font: true })
   const isBold = boldByDrawing([{ name: 'ABCDEF+Caveat-Regular' }, drawn('GHIJKL+Caveat-Regular')])

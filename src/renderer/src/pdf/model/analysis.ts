@@ -155,6 +155,7 @@ const FONT_FAMILIES: readonly [RegExp, string][] = [
   [/^(cmtt|sftt|lmmono|nimbusmon)/i, 'Courier New'],
   [/^(cm(r|b|ti|sl|csc)|sf(rm|b|ti|sl|cc))x?\d|^(lmroman|nimbusrom)/i, 'Times New Roman'],
 ]
+const ITALIC = /[Ii]talic|ITALIC|[Oo]blique|OBLIQUE|Ital\b|-\w*It\b|^(?:CM|SF)(?:BX)?(?:TI|SL)\d/
 const BOLD = /bold|black|heavy|^(cm|sf)bx|^nimbus.*-medi/i
 
 /** The page must have been drawn once. `actualTexts` is asked only when the page may have some. */
@@ -307,7 +308,11 @@ function blockOf(
     }),
   )
   const first = (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) || letters[0]!
-  const look = looks.get(first.font)!
+  const lookOf = ({ font, isSlanted }: Cluster) => {
+    const own = looks.get(font)
+    return own && isSlanted ? { ...own, italic: true } : own
+  }
+  const look = lookOf(first)!
   const color = letters.every(letter => letter.color) ? first.color : undefined
   const mixed = RTL_LETTER.test(reading.text) ? letters : []
   const families = familiesOf(
@@ -318,7 +323,7 @@ function blockOf(
   const parts = partsIn(
     reading.order.map((place, i) => {
       const letter = clusters[place]!
-      const own = looks.get(letter.font) ?? look
+      const own = lookOf(letter) ?? look
       const isOther = own.family !== familyOf(letter.text, families, look.family)
       return {
         text: reading.letters[i]!,
@@ -363,15 +368,19 @@ const MOST = 0.6
 
 /** Programs fill a line by widening its blanks, all alike, or by strokes between Arabic letters. */
 function isSpread(clusters: readonly Cluster[], size: number): boolean {
-  const more = clusters.flatMap((blank, i) => {
-    if (!isBlank(blank) || !blank.glyphs.length) return []
-    return (clusters[i + 1]!.x - endOf(clusters[i - 1]!) - blank.w) / size
-  })
-  const middle = more.toSorted((a, b) => a - b)[more.length >> 1] ?? 0
+  const gaps = clusters.slice(1).map((next, i) => next.x - endOf(clusters[i]!))
+  const isBeside = (i: number) => isBlank(clusters[i]!) || isBlank(clusters[i + 1]!)
+  const spacing = median(gaps.filter((_gap, i) => !isBeside(i))) // a title's letters may all stand closer
+  const more = clusters.flatMap((blank, i) =>
+    isBlank(blank) && blank.glyphs.length ? (gaps[i - 1]! + gaps[i]! - 2 * spacing) / size : [],
+  )
+  const middle = median(more)
   const even = more.filter(one => Math.abs(one - middle) < EVEN)
   const isWidened = more.length > 1 && Math.abs(middle) > SPREAD && even.length >= MOST * more.length
   return isWidened || clusters.some(cluster => cluster.isStretched)
 }
+
+const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
 
 function wordsOf(read: readonly Cluster[]): Word[] {
   const words: Cluster[][] = []
@@ -400,6 +409,6 @@ export function describeFont(font: PageFont) {
   return {
     family: known ?? (name.split(/[-,]/)[0]!.replace(/[^\w ]/g, '') || 'Arial'),
     bold: !!font.bold || !!font.black || BOLD.test(name),
-    italic: !!font.italic || /italic|oblique/i.test(name),
+    italic: !!font.italic || ITALIC.test(name),
   }
 }

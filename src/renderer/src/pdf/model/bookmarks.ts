@@ -56,6 +56,18 @@ interface Bookmark {
   dict: PDFDict
 }
 
+/** The bookmarks right under one, or under the root of all. */
+function childrenOf(context: PDFContext, parent: PDFDict): Bookmark[] {
+  const children = new Map<PDFRef, Bookmark>()
+  for (let ref = parent.get(key('First')); ref instanceof PDFRef && !children.has(ref); ) {
+    const dict = asDict(context, ref)
+    if (!dict) break
+    children.set(ref, { ref, dict })
+    ref = dict.get(key('Next'))
+  }
+  return [...children.values()]
+}
+
 /** Answers the bookmarks that stay under this one, chained anew. A cut one stays, and leads nowhere, for those under it. */
 export function cutBookmarks(
   context: PDFContext,
@@ -141,14 +153,40 @@ export function copyBookmarks(
   if (root !== given) context.assign(root, context.obj({ Type: 'Outlines', Count: 0 }))
   target.catalog.set(key('Outlines'), root)
   const outlines = asDict(context, root)!
-  const own: Bookmark[] = []
-  for (let ref = outlines.get(key('First')); ref instanceof PDFRef && own.every(one => one.ref !== ref); ) {
-    const dict = asDict(context, ref)
-    if (!dict) break
-    own.push({ ref, dict })
-    ref = dict.get(key('Next'))
+  chain(context, outlines, [...childrenOf(context, outlines), ...copies])
+}
+
+/**
+ * Bookmarks that stood in the order of their pages do so again once these have another order, or new ones among them.
+ * One that leads nowhere goes with the one before it.
+ */
+export function orderBookmarks(doc: PDFDocument, before: readonly Leaf[], after: readonly Leaf[]): void {
+  const { context, catalog } = doc
+  const outlines = dictIn(context, catalog, 'Outlines')
+  if (!outlines) return
+  const places = new Places(doc)
+  const [old, present] = [before, after].map(pages => new Map(pages.map(({ ref }, i) => [ref, i])))
+  const isRising = (numbers: readonly number[]) =>
+    numbers.every((number, i) => !i || numbers[i - 1]! <= number)
+  const seen = new Set<PDFDict>()
+  const orderUnder = (parent: PDFDict) => {
+    if (seen.has(parent)) return
+    seen.add(parent)
+    const marks = childrenOf(context, parent)
+    for (const { dict } of marks) orderUnder(dict)
+    const pages = marks.map(({ dict }) => places.leadsTo(dict))
+    if (!isRising(pages.flatMap(page => (page && old!.get(page)) ?? []))) return
+    const now: number[] = []
+    for (const page of pages) now.push((page && present!.get(page)) ?? now.at(-1) ?? -1)
+    if (isRising(now)) return
+    const order = [...marks.keys()].sort((a, b) => now[a]! - now[b]!)
+    chain(
+      context,
+      parent,
+      order.map(i => marks[i]!),
+    )
   }
-  chain(context, outlines, [...own, ...copies])
+  orderUnder(outlines)
 }
 
 const openCount = (context: PDFContext, bookmarks: readonly Bookmark[]): number =>

@@ -17,11 +17,6 @@ import {
 import { type SaveHelp, savePdf } from './save'
 import { isSigned } from './signed'
 
-export interface NamedPicture {
-  name: string
-  data: Blob
-}
-
 export interface Examined {
   pages: number // that can be rewritten; 0 for files that are only read
   isSigned: boolean // by a certificate
@@ -30,7 +25,7 @@ export interface Examined {
 
 export interface JobHelp extends SaveHelp {
   /** Fails with "bad_image" for what is no picture. */
-  embeddable: (picture: NamedPicture) => Promise<PictureBytes>
+  embeddable: (picture: Blob) => Promise<PictureBytes>
 }
 
 const read = async (blob: Blob) => new Uint8Array(await blob.arrayBuffer())
@@ -70,7 +65,7 @@ export const JOBS = {
     bytes: await extractPages(await read(data), pages),
   }),
   mergeFiles: async (_help: JobHelp, files: readonly Blob[]) => mergeFiles(readAll(files, read)),
-  picturesToPdf: async (help: JobHelp, pictures: readonly NamedPicture[]) => ({
+  picturesToPdf: async (help: JobHelp, pictures: readonly Blob[]) => ({
     bytes: await picturesToPdf(readAll(pictures, help.embeddable)),
   }),
 }

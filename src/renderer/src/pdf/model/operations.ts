@@ -70,6 +70,7 @@ export interface Glyph {
   object: number // counts the text objects of the page
   span?: number // the innermost marked content with properties around it
   isUnseen?: boolean // under a scan, as what was read there
+  isSlanted?: boolean // by the program that wrote it, as an italic that its font lacks
 }
 
 /** An upright stroke of a table's border, or of anything else. */
@@ -134,6 +135,7 @@ const UNSEEN_MODES = [3, 7]
 const FILLED_MODES = [0, 4]
 const WITH_ANNOTATIONS = 1
 const MAX_SLANT = 0.01
+const MOST_LEAN = 0.4 // of its height, an italic leans to the right
 const GLYPH_UNIT = 0.001
 const MAX_TRACKING = 0.2 // of the font size; wider character spacing parts words
 const MAX_RULE_WIDTH = 4
@@ -367,9 +369,11 @@ export class Walk {
     const { ctm, font, alpha, mode, size, charSpacing, wordSpacing, stretch, rise } = this.state
     const [a, b, c, d, left, top] = multiply(this.line, ctm)
     const em = font.isType3Font ? emOf(size, font.fontMatrix, font.bbox) : size
-    // Turned, slanted, mirrored and downward text is not edited as a line.
-    const isLevel = Math.abs(b * em * stretch) <= MAX_SLANT && Math.abs(c * em) <= MAX_SLANT
-    const isUpright = isLevel && a * size * stretch > 0 && -d * em >= 1 && !font.vertical
+    // Turned, mirrored and downward text is not edited as a line.
+    const isLevel = Math.abs(b * em * stretch) <= MAX_SLANT
+    const isSlanted = Math.abs(c * em) > MAX_SLANT
+    const isStanding = !isSlanted || (c * em > 0 && c <= -MOST_LEAN * d)
+    const isUpright = isLevel && isStanding && a * size * stretch > 0 && -d * em >= 1 && !font.vertical
     const unit = (font.fontMatrix?.[0] ?? GLYPH_UNIT) * size
     const tracking = Math.abs(charSpacing / em) < MAX_TRACKING ? charSpacing : 0
     const color = alpha === 1 && mode === 0 && !font.isType3Font ? this.state.color : undefined
@@ -380,6 +384,7 @@ export class Walk {
       color,
       object: this.object,
       ...(isUnseen(this.state) && { isUnseen: true }),
+      ...(isSlanted && { isSlanted }),
     }
     for (const item of font.isInvalidPDFjsFont ? inDrawnOrder(items) : items) {
       if (typeof item === 'number') this.offset -= item * GLYPH_UNIT * size * stretch

@@ -118,6 +118,13 @@ test('pages in a new order keep their own boxes', async () => {
   await expect(reorderPages(bytes, [0, 1])).rejects.toThrow('bad_order')
 })
 
+test('bookmarks stand in the order of their pages, also of moved and inserted ones', async () => {
+  const { bytes } = await insertFiles(await ABC(), 1, [await book('Dan')])
+  expect(await marksIn(bytes)).toEqual(['mark Ada: 0', 'mark Dan: 1', 'mark Bob: 2', 'mark Cid: 3'])
+  const moved = await reorderPages(bytes, [3, 0, 2, 1])
+  expect(await marksIn(moved.bytes)).toEqual(['mark Cid: 0', 'mark Ada: 1', 'mark Bob: 2', 'mark Dan: 3'])
+})
+
 test('copied pages come without those that their links point to', async () => {
   const one = await extractPages(await ABC(), [1])
   expect(await look(one)).toEqual(['Bob 201'])

@@ -1,6 +1,7 @@
 // Page tools: each takes the bytes of a PDF and answers new ones.
 
 import { PDFArray, type PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib'
+import { orderBookmarks } from './bookmarks'
 import { copyPages } from './copying'
 import { boxOf, INHERITED, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import { labelsOf, setLabels } from './labels'
@@ -29,6 +30,7 @@ const MARGIN = 24
 function setPages(doc: PDFDocument, pages: readonly Leaf[]): void {
   const { context, catalog } = doc
   const old = pagesOf(doc)
+  orderBookmarks(doc, old, pages)
   const labels = new Map(labelsOf(doc, old.length).map((label, index) => [old[index]!.ref, label]))
   setLabels(
     doc,

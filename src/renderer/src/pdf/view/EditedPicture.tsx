@@ -1,19 +1,24 @@
 // What the unsaved edits of a page look like on its thumbnail.
 
-import type { PdfEdit } from '../model/edits'
+import type { ImageEdit, PdfEdit } from '../model/edits'
 import { coverOf } from '../model/overlay'
 import { boxStyle, textStyle } from './boxStyle'
 import { TextRuns } from './TextRuns'
 
 interface EditedPictureProps {
   edits: readonly PdfEdit[]
+  gone: ReadonlySet<string> // the edits whose old lines and pictures the drawing leaves out
+  moved: ReadonlyMap<string, string> // by the keys of their edits, pictures as their new places show them
   width: number // of the page
   scale: number
 }
 
-export function EditedPicture({ edits, width, scale }: EditedPictureProps) {
+const pictureOf = ({ key, deleted, src, preview }: ImageEdit, moved: ReadonlyMap<string, string>) =>
+  deleted ? null : (src ?? moved.get(key) ?? preview)
+
+export function EditedPicture({ edits, gone, moved, width, scale }: EditedPictureProps) {
   const covers = edits.flatMap(edit => {
-    const cover = coverOf(edit)
+    const cover = gone.has(edit.key) ? null : coverOf(edit)
     return cover ? [{ key: edit.key, ...cover }] : []
   })
   return (
@@ -37,7 +42,7 @@ export function EditedPicture({ edits, width, scale }: EditedPictureProps) {
               <TextRuns line={edit} />
             </span>
           )
-        const src = edit.kind === 'stamp' ? edit.src : edit.deleted ? null : (edit.src ?? edit.preview)
+        const src = edit.kind === 'stamp' ? edit.src : pictureOf(edit, moved)
         return src && <img key={edit.key} src={src} alt="" style={boxStyle(edit)} />
       })}
     </span>

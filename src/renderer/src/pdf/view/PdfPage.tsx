@@ -1,16 +1,16 @@
 // One page in the workspace: its drawing, its text to select, and what can be edited on it.
 
-import type { PDFDocumentProxy, PDFPageProxy, RenderTask } from 'pdfjs-dist'
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { Icon } from '../../ui'
 import { analyzePage, type PageContent } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
-import { LeavingOut, oldLinesOf, oldPicturesOf } from '../model/leavingOut'
 import { actualTextsOf } from '../work/actualTexts'
-import { isOpaque, movedPicture, shownBox } from './draw'
+import { shownBox } from './draw'
 import { EditLayer } from './EditLayer'
 import { useNearView } from './nearView'
+import { drawPage, useOldThings } from './pageDrawing'
 import { ReadableText } from './ReadableText'
 
 export type PdfMode = 'edit' | 'read' | 'add-text' | 'place'
@@ -77,48 +77,26 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
 
   const box = useMemo(() => page && shownBox(page), [page])
   const known = useRef(false)
-  const old = { lines: oldLinesOf(props.edits), pictures: oldPicturesOf(props.edits) }
-  const latest = useRef(old)
-  latest.current = old
-  const places = old.pictures.flatMap(({ to }) => (to ? [to.x, to.y, to.w, to.h] : []))
-  const oldKeys = [...[...old.lines, ...old.pictures].map(({ key }) => key), ...places].join()
+  const old = useOldThings(props.edits)
   useEffect(() => {
     if (!page || !isNear) return
     let isWanted = true
-    const { lines, pictures } = oldKeys ? latest.current : { lines: [], pictures: [] }
-    const ratio = (window.devicePixelRatio || 1) * zoom
-    const viewport = page.getViewport({ scale: ratio })
-    const canvas = document.createElement('canvas')
-    canvas.width = Math.ceil(viewport.width)
-    canvas.height = Math.ceil(viewport.height)
-    let [task, leaving]: [RenderTask?, LeavingOut?] = []
+    const { drawing, cancel } = drawPage(pdf, page, (window.devicePixelRatio || 1) * zoom, old)
     const draw = async () => {
-      try {
-        if (oldKeys) {
-          const layers = await pdf.getOptionalContentConfig()
-          leaving = new LeavingOut(page, layers, lines, picture => isOpaque(page, picture), pictures)
-        }
-        if (!isWanted) return
-        task = page.render({ canvas, viewport, operationsFilter: leaving?.draws })
-        await task.promise
-      } catch (error) {
-        if (!isWanted) return // cancelled
+      const drawn = await drawing.catch(error => {
+        if (!isWanted) return null
         setFailed(true)
         throw error
-      }
-      if (!isWanted) return
+      })
+      if (!isWanted || !drawn) return
+      const { canvas, gone } = drawn
       canvas.setAttribute('role', 'img')
       canvas.setAttribute('aria-label', tr(`الصفحة ${index + 1}`))
       holder.current?.replaceChildren(canvas) // the old drawing stood in until now
-      setGone(leaving?.gone() ?? NONE)
+      setGone(gone)
       setDrawn(true)
       setFailed(lostPicture(page))
-      const moved = new Map<string, string>()
-      for (const old of leaving ? pictures : []) {
-        const layers = await pdf.getOptionalContentConfig()
-        const picture = await movedPicture(page, layers, old, ratio, leaving!.draws)
-        if (picture) moved.set(old.key, picture)
-      }
+      const moved = await drawn.moved()
       if (!isWanted) return
       setMoved(moved)
       if (known.current) return
@@ -131,9 +109,9 @@ export const PdfPage = memo(function PdfPage(props: PdfPageProps) {
     draw().catch(error => console.warn('[pdf] page', index + 1, error))
     return () => {
       isWanted = false
-      task?.cancel()
+      cancel()
     }
-  }, [pdf, page, data, isNear, zoom, index, onContent, oldKeys])
+  }, [pdf, page, data, isNear, zoom, index, onContent, old])
 
   useEffect(() => {
     if (isNear) return

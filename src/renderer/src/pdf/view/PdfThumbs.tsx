@@ -16,6 +16,7 @@ import { type DropMark, dropPlace, pickPage } from '../model/choosing'
 import type { PdfEdit } from '../model/edits'
 import { EditedPicture } from './EditedPicture'
 import { useNearView } from './nearView'
+import { drawPage, useOldThings } from './pageDrawing'
 
 export interface PageSize {
   key: string // unlike that of any page of another version of the file
@@ -38,6 +39,11 @@ interface PdfThumbsProps {
 const THUMB_WIDTH = 120
 const RENDER_MARGIN = 400
 const KEEP_MARGIN = 6000
+
+const NOTHING_OLD = {
+  gone: new Set<string>() as ReadonlySet<string>,
+  moved: new Map() as ReadonlyMap<string, string>,
+}
 
 export function PdfThumbs(props: PdfThumbsProps) {
   const { pdf, sizes, editsOf, selected, canChange, onSelect, onShow, onMove, onDelete } = props
@@ -159,30 +165,37 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
   const picture = useRef<HTMLSpanElement>(null)
   const isNear = useNearView(root, RENDER_MARGIN, KEEP_MARGIN)
 
+  const [shown, setShown] = useState(NOTHING_OLD)
+  const old = useOldThings(edits)
+
   useEffect(() => {
-    const holder = picture.current
-    if (!isNear || !holder) return
+    if (!isNear) return
     let stop: () => void = () => undefined
     let isWanted = true
     const draw = async () => {
       const page = await pdf.getPage(index + 1)
       if (!isWanted) return
-      const viewport = page.getViewport({ scale: (THUMB_WIDTH / width) * (window.devicePixelRatio || 1) })
-      const canvas = document.createElement('canvas')
-      canvas.width = Math.ceil(viewport.width)
-      canvas.height = Math.ceil(viewport.height)
-      const task = page.render({ canvas, viewport })
-      stop = () => task.cancel()
-      await task.promise
-      if (isWanted) holder.replaceChildren(canvas)
+      const scale = (THUMB_WIDTH / width) * (window.devicePixelRatio || 1)
+      const { drawing, cancel } = drawPage(pdf, page, scale, old)
+      stop = cancel
+      const drawn = await drawing
+      const moved = await drawn?.moved()
+      if (!isWanted || !drawn || !moved) return
+      picture.current?.replaceChildren(drawn.canvas) // the old drawing stood in until now
+      setShown({ gone: drawn.gone, moved })
     }
     draw().catch(() => undefined) // cancelled, or a page that cannot be drawn: it stays blank
     return () => {
       isWanted = false
       stop()
-      holder.replaceChildren()
     }
-  }, [pdf, index, width, isNear])
+  }, [pdf, index, width, isNear, old])
+
+  useEffect(() => {
+    if (isNear) return
+    picture.current?.replaceChildren()
+    setShown(NOTHING_OLD)
+  }, [isNear])
 
   const onDragStart = (event: DragEvent) => {
     event.dataTransfer.effectAllowed = 'move'
@@ -217,7 +230,7 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
       <span style={{ width: THUMB_WIDTH, height: Math.round((THUMB_WIDTH * height) / width) }}>
         <span ref={picture} />
         {isNear && edits.length > 0 && (
-          <EditedPicture edits={edits} width={width} scale={THUMB_WIDTH / width} />
+          <EditedPicture edits={edits} {...shown} width={width} scale={THUMB_WIDTH / width} />
         )}
       </span>
       <small>{index + 1}</small>

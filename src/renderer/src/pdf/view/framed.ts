@@ -52,6 +52,8 @@ function fromEndToEnd(typed: TextEdit, { from, to, size }: LineFrame): TextEdit 
   const line = withLeaders(typed, room)
   const blanks = line.text.trim().split(/ +/).length - 1
   const width = widthOf(line)
+  // Less than a dot is missing: the letters are that little larger.
+  if (line !== typed && width <= room) return { ...scaled(line, (room * size) / width), x: from, w: room }
   if (width + blanks * WIDEST_BLANKS * size < room) return undefined
   const narrowest = width - blanks * NARROWEST_BLANKS * size
   const fitting = narrowest > room ? scaled(line, (WIDEST * room * size) / narrowest) : line

@@ -9,7 +9,7 @@ const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'bmp', 'webp']
 export async function pickImage(): Promise<string | null> {
   const file = await bridge?.openFile([{ name: 'صورة', extensions: PICTURES }])
   if (!file) return null
-  const { bytes, png } = await embeddable({ name: file.name, data: new Blob([file.data as BlobPart]) })
+  const { bytes, png } = await embeddable(new Blob([file.data as BlobPart]))
   return readAddress(new Blob([bytes as BlobPart], { type: png ? 'image/png' : 'image/jpeg' }))
 }
 

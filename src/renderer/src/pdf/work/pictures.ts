@@ -1,15 +1,18 @@
 // Pictures as a PDF can hold them: PNG and JPEG as they are, everything else turned into one of them.
 
-import type { NamedPicture } from '../model/jobs'
 import type { PictureBytes } from '../model/pages'
 
 const QUALITY = 0.92
 
-export async function embeddable({ name, data }: NamedPicture): Promise<PictureBytes> {
-  const kind = name.split('.').at(-1)!.toLowerCase()
+const PNG = [0x89, 0x50, 0x4e, 0x47]
+const JPEG = [0xff, 0xd8, 0xff]
+
+/** What it is, its bytes tell: many a program gives a picture the name of another kind. */
+export async function embeddable(data: Blob): Promise<PictureBytes> {
   const bytes = new Uint8Array(await data.arrayBuffer())
-  if (kind === 'png') return { bytes, png: true }
-  const isJpeg = kind === 'jpg' || kind === 'jpeg'
+  const startsWith = (sign: readonly number[]) => sign.every((byte, i) => bytes[i] === byte)
+  if (startsWith(PNG)) return { bytes, png: true }
+  const isJpeg = startsWith(JPEG)
   if (isJpeg && !isTurned(bytes)) return { bytes, png: false }
   return { bytes: await drawn(data, isJpeg), png: !isJpeg }
 }

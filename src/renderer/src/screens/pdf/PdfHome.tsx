@@ -218,8 +218,7 @@ const FROM_PICTURES: MakeWish = {
   failed: ['تعذّر التحويل', 'لم نتمكن من قراءة إحدى الصور.'],
   busy: 'جارٍ تحويل الصور…',
   name: ([first, ...others]) => (others.length ? tr('صور.pdf') : `${withoutKind(first!.name)}.pdf`),
-  make: async files =>
-    (await work('picturesToPdf', [files.map(file => ({ name: file.name, data: blobOf(file) }))])).bytes,
+  make: async files => (await work('picturesToPdf', [files.map(blobOf)])).bytes,
 }
 
 interface RecentRowProps {
