@@ -47,6 +47,17 @@ test('a comment on struck-out words stays on the word beside them', () => {
   expect(commented.map(({ text }) => text)).toEqual(['old'])
 })
 
+test('a list of figures is taken over, whatever page numbers it had', () => {
+  const rows = (id: string, ...lines: string[]) => {
+    const gen = JSON.stringify({ id, kind: 'figures', label: 'Figure' })
+    return lines.map(line => ({ ...p(line), attrs: { gen } }))
+  }
+  const second = [p('a'), ...rows('y', 'Figure 1: New 4', 'Figure 2: Map 7'), p('c')]
+  const result = compareDocuments(doc(p('a'), ...rows('x', 'Figure 1: Map 6'), p('b')), doc(...second), 'A')
+  expect(listed(result)).toEqual(['del b', 'ins c'])
+  expect(linesOf(result).slice(0, 3)).toEqual(['a', 'Figure 1: New 4', 'Figure 2: Map 7'])
+})
+
 test.each<[string, NodeJson[], NodeJson[], string[]]>([
   ['a word', [p('the cat sat')], [p('the dog sat')], ['del cat', 'ins dog']],
   ['a tie', [p('A B')], [p('B A')], ['del A ', 'ins  A']],

@@ -1,4 +1,5 @@
 // Comparing two documents: the second one, with every difference from the first as a revision.
+import { tableSpecOf } from '../../references/model/tables'
 import { type DocumentJson, documentSchema, KEPT_IN, type NodeJson } from '../../schema'
 import { revisionDate } from '../record'
 import { acceptedDoc } from '../resolve'
@@ -20,12 +21,42 @@ function withoutCopies(node: NodeJson): NodeJson {
 const blocksOf = (doc: DocumentJson): NodeJson[] =>
   withoutCopies(documentSchema().nodeFromJSON(doc).toJSON()).content ?? []
 
+/** Page numbers change with every word before them, and such a list is made anew from its text. */
+function pagedList({ attrs = {} }: NodeJson): string | null {
+  const spec = tableSpecOf(attrs)
+  if (spec?.kind === 'figures') return `figures ${spec.label}`
+  if (spec?.kind === 'authorities') return `authorities ${spec.category}`
+  return spec?.kind === 'index' ? spec.kind : null
+}
+
+/** Like a table of contents, these lists are taken over as the second document has them. */
+function withListsOf(next: readonly NodeJson[], old: readonly NodeJson[]): NodeJson[] {
+  const rows = new Map<string, NodeJson[]>()
+  for (const block of next) {
+    const list = pagedList(block)
+    if (list)
+      rows
+        .set(list, rows.get(list) ?? [])
+        .get(list)!
+        .push(block)
+  }
+  const placed = new Set<string>()
+  return old.flatMap(block => {
+    const list = pagedList(block)
+    if (!list || !rows.has(list)) return [block]
+    const isFirst = !placed.has(list)
+    placed.add(list)
+    return isFirst ? rows.get(list)! : []
+  })
+}
+
 const accepted = (doc: DocumentJson): DocumentJson => acceptedDoc(withStandingComments(doc))
 
 /** The first document keeps the revisions that it has. */
 export function combineDocuments(first: DocumentJson, second: DocumentJson, author: string): DocumentJson {
   const who = { author, date: revisionDate() }
-  const [old, next] = [blocksOf(first), blocksOf(accepted(second))]
+  const next = blocksOf(accepted(second))
+  const old = withListsOf(next, blocksOf(first))
   noteTargets([old, next])
   return { type: 'doc', content: compareBlocks(old, next, who) }
 }

@@ -6,8 +6,10 @@ import { tr, trWith } from '../../../i18n'
 import { Icon, stop } from '../../../ui'
 import { useFollow } from '../../actions'
 import { edit } from '../../actions/edit'
+import type { DocLayout } from '../../pageLayout'
 import { type FollowedNodes, followNodes, onMoves } from '../../positions'
 import { goTo, headingsOf, moveSection } from '../../view'
+import { keepingColumns } from '../pageLayout/sections'
 
 const INDENT = 14 // px for each level
 /** No text: dropped on the page, it would be typed there. */
@@ -98,10 +100,11 @@ export function useFolded(editor: Editor) {
 
 interface HeadingsProps extends ReturnType<typeof useFolded> {
   editor: Editor
+  layout: DocLayout
   canMove: boolean
 }
 
-export function Headings({ editor, canMove, folded, setFolded }: HeadingsProps) {
+export function Headings({ editor, layout, canMove, folded, setFolded }: HeadingsProps) {
   const { doc, caret } = useFollow(editor, ({ state }) => ({ doc: state.doc, caret: state.selection.from }))
   const headings = useMemo(() => headingsOf(doc), [doc])
   const dragged = useRef<{ pos: number; nodes: FollowedNodes } | null>(null)
@@ -135,11 +138,12 @@ export function Headings({ editor, canMove, folded, setFolded }: HeadingsProps) 
         const from = dragged.current?.nodes.find(dragged.current.pos)
         end()
         const heading = headingsOf(editor.state.doc).find(({ pos }) => pos === from)
-        if (heading) edit(editor, () => moveSection(editor, heading, target))
+        const move = () => moveSection(editor, heading!, target)
+        if (heading) edit(editor, () => keepingColumns(editor, layout, move))
       }),
       end,
     }
-  }, [editor, setFolded])
+  }, [editor, layout, setFolded])
   useEffect(() => on.end, [on])
 
   if (!headings.length)

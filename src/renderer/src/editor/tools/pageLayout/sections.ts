@@ -32,6 +32,33 @@ export function columnsAt(doc: PmNode, pos: number, layout: DocLayout): ColumnSe
 export const columnsHere = ({ state }: Editor, layout: DocLayout): ColumnSettings =>
   columnsAt(state.doc, state.selection.from, layout)
 
+/** A break tells the columns of what stands before it: where `change` moves breaks or text past others, every block keeps its own. */
+export function keepingColumns(editor: Editor, { columns }: DocLayout, change: () => void): void {
+  const last = JSON.stringify(cleanColumns(columns))
+  const isBreak = (node: PmNode) => node.type.name === 'sectionBreak'
+  const endingWith = (node: PmNode) => JSON.stringify(cleanColumns(node.attrs.columns))
+  const own = new Map<PmNode, string>()
+  let present = last
+  for (const node of editor.state.doc.children.toReversed()) {
+    if (isBreak(node)) present = endingWith(node)
+    else own.set(node, present)
+  }
+  asOneStep(editor, () => {
+    change()
+    const { tr, doc, schema } = editor.state
+    let wanted = last
+    let end = doc.content.size
+    for (const node of doc.children.toReversed()) {
+      const had = isBreak(node) ? endingWith(node) : (own.get(node) ?? wanted)
+      if (!isBreak(node) && had !== wanted)
+        tr.insert(end, schema.nodes.sectionBreak.create({ kind: 'continuous', columns: had }))
+      wanted = had
+      end -= node.nodeSize
+    }
+    if (tr.docChanged) editor.view.dispatch(tr)
+  })
+}
+
 const blockStart = ($pos: ResolvedPos) => ($pos.depth ? $pos.before(1) : $pos.pos)
 const blockEnd = ($pos: ResolvedPos) => ($pos.depth ? $pos.after(1) : $pos.pos)
 
