@@ -88,6 +88,7 @@ test('zooms and albums are laid out in rows', () => {
     '130 400',
   ])
   expect(places(zoomEls([...'ab'], 1280))).toEqual(['305 480', '655 480'])
+  expect(places(zoomEls([...'ab'], 1280, 'rtl'))).toEqual(['655 480', '305 480'])
   expect(album(2, 1280).map(({ els }) => els.length)).toEqual([2, 4, 4, 2])
 })
 

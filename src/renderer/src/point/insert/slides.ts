@@ -3,6 +3,7 @@
 import { tr } from '../../i18n'
 import {
   type Box,
+  type Direction,
   type FileDesign,
   fitToStage,
   layoutBoxes,
@@ -48,6 +49,10 @@ const ALBUM_CELLS: Record<AlbumOptions['perSlide'], Box[]> = {
 
 const ZOOM = { w: 320, h: 180, gap: 30, perRow: 3 }
 
+/** Rows run from the side where the deck begins. */
+const inRow = <B extends Box>(box: B, stageW: number, dir?: Direction): B =>
+  dir === 'rtl' ? { ...box, x: stageW - box.x - box.w } : box
+
 const filled = (layout: string, stageW: number, lines: string[]) =>
   layoutBoxes(layout, stageW).map((box, i) => ({ ...box, text: textOf([lines[i]]) }))
 
@@ -66,6 +71,7 @@ export function albumSlides(
   pictures: readonly AlbumPicture[],
   options: AlbumOptions,
   stageW: number,
+  dir?: Direction,
 ): NewSlide[] {
   const { perSlide, captions, titleSlide, title } = options
   const slides: NewSlide[] = []
@@ -78,27 +84,34 @@ export function albumSlides(
   for (let at = 0; at < pictures.length; at += perSlide) {
     const els = pictures
       .slice(at, at + perSlide)
-      .flatMap((picture, i) => albumEls(picture, fitToStage(ALBUM_CELLS[perSlide][i], stageW), captions))
+      .flatMap((picture, i) =>
+        albumEls(picture, inRow(fitToStage(ALBUM_CELLS[perSlide][i], stageW), stageW, dir), captions),
+      )
     slides.push({ layout: 'blank', els })
   }
   return slides
 }
 
 /** In rows of three. Without a `top`, the last row stands near the bottom. */
-export function zoomEls(targets: readonly string[], stageW: number, top?: number): NewElement[] {
+export function zoomEls(
+  targets: readonly string[],
+  stageW: number,
+  dir?: Direction,
+  top?: number,
+): NewElement[] {
   const { w, h, gap, perRow } = ZOOM
   const left = (WIDE_STAGE_W - (Math.min(perRow, targets.length) * (w + gap) - gap)) / 2
   const first = top ?? STAGE_H - h - 60 - Math.floor((targets.length - 1) / perRow) * (h + gap)
   return targets.map((target, i) => {
     const box = { x: left + (i % perRow) * (w + gap), y: first + Math.floor(i / perRow) * (h + gap), w, h }
-    return { kind: 'zoom', target, ...fitToStage(box, stageW) }
+    return { kind: 'zoom', target, ...inRow(fitToStage(box, stageW), stageW, dir) }
   })
 }
 
-export function summarySlide(targets: readonly string[], stageW: number): NewSlide {
+export function summarySlide(targets: readonly string[], stageW: number, dir?: Direction): NewSlide {
   return {
     layout: 'titleOnly',
-    els: [...filled('titleOnly', stageW, [tr('ملخص')]), ...zoomEls(targets, stageW, 190)],
+    els: [...filled('titleOnly', stageW, [tr('ملخص')]), ...zoomEls(targets, stageW, dir, 190)],
   }
 }
 

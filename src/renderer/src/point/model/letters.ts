@@ -13,6 +13,7 @@ import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { numberLines, withNumbers } from './lineNumbers'
 import { type RichText, type TextMark, textKind } from './records'
+import { emptyText } from './richText'
 
 type Stored = Record<string, unknown>
 type SlideMap = Y.Map<unknown>
@@ -225,11 +226,15 @@ function readLetters(letters: Y.Text, isTable: boolean): unknown {
   return body
 }
 
+const isBlank = (body: unknown) => JSON.stringify(body) === JSON.stringify(emptyText())
+
 /** The record with the text that its letters give: the same object until one of the two changes. */
 export function withLetters(map: SlideMap | null, id: string, stored: unknown): unknown {
   const letters = lettersOf(map, id, stored)
   if (!letters || !holdsText(stored)) return stored
   const body = readLetters(letters, stored.kind === 'table')
+  // Undo leaves the letters of a box that had no text, as empty as they were begun.
+  if (!bodyOf(stored) && letters.length === 1 && isBlank(body)) return stored
   const known = joined.get(stored)
   if (known && bodyOf(known) === body) return known
   const whole = withBody(stored, body)

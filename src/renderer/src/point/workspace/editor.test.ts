@@ -62,6 +62,8 @@ test('bold finds no letters in empty boxes, and leaves nothing there', () => {
   expect(editor.deck.toData()).toEqual(before)
   editor.cmd.bullets()
   expect(el('d')?.text?.content?.[0].type).toBe('bulletList')
+  editor.cmd.undo()
+  expect(editor.deck.toData()).toEqual(before)
 })
 
 test.each([

@@ -19,13 +19,13 @@ export const ZOOM_TITLES: Record<ZoomMode, string> = {
 const startsSection = (slide: SlideData) => slide.section !== undefined
 
 function insertZooms(controller: Controller, mode: ZoomMode, ids: readonly string[]): void {
-  const { deck, slide } = controller
+  const { deck, slide, dir } = controller
   if (!slide) return
   if (mode === 'summary') {
-    insertSlides(controller, [summarySlide(ids, deck.stageW)], [], deck.ids().indexOf(ids[0]))
+    insertSlides(controller, [summarySlide(ids, deck.stageW, dir)], [], deck.ids().indexOf(ids[0]))
     return
   }
-  controller.select(deck.transact(() => zoomEls(ids, deck.stageW).map(el => deck.addEl(slide.id, el))))
+  controller.select(deck.transact(() => zoomEls(ids, deck.stageW, dir).map(el => deck.addEl(slide.id, el))))
 }
 
 export const ZOOM_DIALOG: DialogEntry<ZoomMode> = {

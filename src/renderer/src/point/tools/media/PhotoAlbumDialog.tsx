@@ -20,7 +20,7 @@ export const ALBUM_DIALOG: DialogEntry<readonly AlbumPicture[]> = {
     const change = (patch: Partial<AlbumOptions>) => setOptions({ ...options, ...patch })
     const makeAlbum = () => {
       onClose()
-      insertSlides(controller, albumSlides(pictures, options, controller.deck.stageW))
+      insertSlides(controller, albumSlides(pictures, options, controller.deck.stageW, controller.dir))
     }
 
     return (
