@@ -26,6 +26,13 @@ import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lis
 import { offerDeleted, type Standing, standingOf } from './orphaned'
 import { CANVAS_VIEWS, type EditorState, firstState } from './state'
 
+function usualLayout(slides: readonly SlideData[]): string | undefined {
+  const counts = new Map<string, number>()
+  for (const { fileLayout } of slides)
+    if (fileLayout) counts.set(fileLayout, (counts.get(fileLayout) ?? 0) + 1)
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0]
+}
+
 /** What the screen around the editor does for it. */
 export interface Host {
   session: Session
@@ -128,10 +135,10 @@ export class Controller {
     return known ?? this.deck.slide(currentId)
   }
 
-  /** It stands on the design that the slide has which is gone back to. */
+  /** It stands on the design that most slides have. */
   #master(): SlideData | null {
     const master = this.deck.master()
-    const fileLayout = this.deck.slide(this.#state.currentId)?.fileLayout
+    const fileLayout = usualLayout(this.slides)
     if (!master || !fileLayout) return master
     const [from, on] = this.#onDesign
     if (from !== master || on?.fileLayout !== fileLayout) this.#onDesign = [master, { ...master, fileLayout }]
@@ -278,7 +285,7 @@ export class Controller {
     const aside = filling ? 0 : asideOf([el], there)
     const [placed] = inked(
       [filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }],
-      deck.slide(slideId ?? '') ?? {},
+      (slideId === this.slide?.id ? this.slide : deck.slide(slideId ?? '')) ?? {},
       deck.drawnTheme,
       deck.backings,
     )

@@ -171,6 +171,12 @@ test('on a dark layout words without a colour are light, and boxes that hid thin
   const plain = themeOf('plain')
   expect(inked([BODY], slide, plain, backings)).toMatchObject([{ color: WHITE }])
   expect(inked([BODY], {}, plain, backings)).toEqual([BODY])
+  const band = el('band', { kind: 'shape', y: 650, w: 1280, h: 70, fill: '#1f4e79' })
+  const date = { ...BODY, y: 660, h: 40 }
+  expect(inked([BODY, date], slide, plain, new Map([['dark', { els: [band] }]]))).toEqual([
+    BODY,
+    { ...date, color: WHITE },
+  ])
   const [on, off] = ['#000000', WHITE].map(color => ({ color, areas: [] }))
   const box = { ...BODY, fill: '#000000cc', color: WHITE }
   expect(asGround([box], off, on)).toMatchObject([{ fill: '#ffffffcc', color: undefined }])

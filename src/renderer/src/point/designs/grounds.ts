@@ -79,23 +79,24 @@ export function asGround<El extends NewElement>(els: readonly El[], ground?: Gro
 
 const LEAST_CONTRAST = 4.5 // by WCAG
 
-/** The theme's colour is for its own ground: a layout of a file may be as dark as its letters. */
+/** The theme's colour is for its own ground: a layout of a file, or a band on it, may be as dark as its letters. */
 export function inked<El extends NewElement>(
   els: readonly El[],
-  slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout'>,
+  slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout' | 'hideMaster'>,
   theme: DeckTheme,
   backings: Backings,
 ): El[] {
-  const { bg } = slideGround(slide, backings)
-  if (!bg) return [...els]
-  const ink = inkOn(bg)
-  const isPale = (usual: string) => contrast(usual, bg) < Math.min(LEAST_CONTRAST, contrast(ink, bg))
-  const fades = ({ kind, table, fill = 'none', color, ph }: NewElement) =>
-    (kind === 'text' || table?.bare) &&
-    fill === 'none' &&
-    !color &&
-    isPale(ph === 'title' ? theme.title : theme.text)
-  return els.map(el => (fades(el) ? { ...el, color: ink } : el))
+  const { areas } = groundOf(slide, theme, backings)
+  const { bg: color } = slideGround(slide, backings)
+  return els.map(el => {
+    const { kind, table, fill = 'none', ph } = el
+    const bg = colorUnder(el, { color, areas })
+    if (!bg || el.color || fill !== 'none' || (kind !== 'text' && !table?.bare)) return el
+    const ink = inkOn(bg)
+    const usual = ph === 'title' ? theme.title : theme.text
+    const isPale = contrast(usual, bg) < Math.min(LEAST_CONTRAST, contrast(ink, bg))
+    return isPale ? { ...el, color: ink } : el
+  })
 }
 
 /** One step of undo. */
