@@ -1100,6 +1100,28 @@ test('amounts stay in their column where one adds or deletes another and somebod
   }
 })
 
+test.each([
+  ['the same place', 'LAST', 'LAST'],
+  ['different places', 'FIRST', 'LAST'],
+])('a word that two cut and paste to %s stands there once', (_name, ...places) => {
+  const people = openAll('AB', 1, START)
+  const line = new Line(people, () => 3)
+  for (const [i, client] of people.entries()) {
+    const { editor, undoManager } = client
+    const end = behind(client, 'STORY ')
+    const word = editor.state.doc.slice(end - 6, end)
+    editor.view.dispatch(editor.state.tr.delete(end - 6, end).setMeta('uiEvent', 'cut'))
+    endStep(undoManager)
+    const place = behind(client, places[i])
+    editor.view.dispatch(editor.state.tr.replaceRange(place, place, word).setMeta('uiEvent', 'paste'))
+  }
+  line.settle()
+  for (const client of people) {
+    expect(textOf(client).match(/STORY/g)).toEqual(['STORY'])
+    client.close()
+  }
+})
+
 test('words that their writer has taken back stay away when somebody else takes back the joining of their line', () => {
   const [typist, other] = openAll('AB', 1, START)
   const line = new Line([typist, other], () => 2)

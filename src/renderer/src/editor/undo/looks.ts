@@ -1,6 +1,7 @@
 // Looks that a step has given to letters. They are kept by letter, since these may stand elsewhere by the time of the undo.
 import type { Attrs } from '@tiptap/pm/model'
 import * as Y from 'yjs'
+import { append } from '../../../../common/longLists'
 import type { Step } from '../../lib/undo'
 import { Lineage } from './copies'
 
@@ -37,9 +38,23 @@ export const lettersStanding = (letters: readonly Stretch[], lineage: Lineage): 
     }),
   )
 
+/** The same, with one letter for all that stand together. */
+export function itemsStanding(letters: readonly Stretch[], lineage: Lineage, { store }: Y.Doc): Y.ID[] {
+  const found: Y.ID[] = []
+  for (const [client, clock, length] of letters)
+    for (let at = clock; at < clock + length; ) {
+      const { id, deleted, length: size } = Y.getItem(store, Y.createID(client, at))
+      const end = Math.min(id.clock + size, clock + length)
+      if (deleted) append(found, lettersStanding([[client, at, end - at]], lineage))
+      else found.push(Y.createID(client, at))
+      at = end
+    }
+  return found
+}
+
 /** Whether letters stand to which the step has given a look. */
 export function looksLiveOn(step: Step, doc: Y.Doc): boolean {
   const notes = looksOf(step)
   const lineage = notes.length && new Lineage({ doc, beforeState: new Map() })
-  return !!lineage && notes.some(({ letters }) => lettersStanding(letters, lineage).length > 0)
+  return !!lineage && notes.some(({ letters }) => itemsStanding(letters, lineage, doc).length > 0)
 }

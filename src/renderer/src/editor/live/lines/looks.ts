@@ -14,7 +14,15 @@ import { type Delivery, deletedThere, deliveryOf, unsentTest } from '../../../..
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { claim, type Step } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
-import { keepLooks, type Look, type LookNote, lettersStanding, looksOf, type Stretch } from '../../undo/looks'
+import {
+  itemsStanding,
+  keepLooks,
+  type Look,
+  type LookNote,
+  lettersStanding,
+  looksOf,
+  type Stretch,
+} from '../../undo/looks'
 import { blockOf, type Letter, LINE, placeIn, readLetters } from './letters'
 import type { LookChange } from './lookChanges'
 import { readRuns } from './runs'
@@ -259,6 +267,7 @@ export function strayLooks(
   change: Y.Transaction,
   binding: ProsemirrorBinding,
   before: PmNode,
+  now: PmNode,
 ): Wanted | null {
   const { doc } = change
   if (!deliveryOf(change)) return null
@@ -268,17 +277,22 @@ export function strayLooks(
   const unconfirmed = unconfirmedOf(doc)
   const letters = readLetters(change, binding.type, before, () => false)
   if (!letters.length || !placeIn(before, letters, 'before')) return null
+  const isPlaced = placeIn(now, letters, 'after')
+  const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
   const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>()
   for (const { id, before: pos, after } of letters) {
-    const letter = pos >= 0 && after >= 0 ? before.nodeAt(pos) : null
+    const letter = pos >= 0 && after >= 0 ? nodeBefore(pos) : null
     if (!letter?.isText) continue
+    const shown = isPlaced ? nodeNow(after) : null
+    if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
     const isUnseen = isStriking && id.client === doc.clientID && unconfirmed.has(id)
     const mayGain = (mark: Mark) =>
       brought.has(mark.type.name) && !(isUnseen && mark.type.name === 'deletion')
-    wanted.set(keyOf(id), marks => {
+    const change = (marks: readonly Mark[]) => {
       const rest = marks.filter(mark => mayGain(mark) || letter.marks.some(({ type }) => type === mark.type))
       return rest.length < marks.length ? rest : marks
-    })
+    }
+    if (!shown || change(shown.marks) !== shown.marks) wanted.set(keyOf(id), change)
   }
   return wanted
 }
@@ -349,6 +363,48 @@ const ends = ([client, clock, length]: Stretch): Stretch[] => [
   [client, clock + length - 1, 1],
 ]
 
+/** The nodes at places that mostly follow each other: all letters of a run are in one. */
+function nodeFinder(doc: PmNode): (pos: number) => PmNode | null {
+  let node: PmNode | null = null
+  let [start, end] = [0, 0]
+  return pos => {
+    if (node && pos >= start && pos < end) return node
+    const $pos = doc.resolve(pos)
+    node = $pos.nodeAfter && $pos.parent.child($pos.index())
+    start = pos - $pos.textOffset
+    end = node?.isText ? start + node.nodeSize : start + 1
+    return node
+  }
+}
+
+/** What is known of a letter holds for its copies. Names made of both numbers would take most of the time in a long text. */
+class ByRoot<T> {
+  readonly #known = new Map<number, Map<number, T>>()
+
+  constructor(private readonly lineage: Lineage) {}
+
+  get(id: Y.ID): T | undefined {
+    const { client, clock } = this.lineage.rootOf(id)
+    return this.#known.get(client)?.get(clock)
+  }
+
+  set(id: Y.ID, value: T): void {
+    const { client, clock } = this.lineage.rootOf(id)
+    if (!this.#known.has(client)) this.#known.set(client, new Map())
+    this.#known.get(client)!.set(clock, value)
+  }
+}
+
+/** Letters that follow each other mostly look alike. */
+function lastAnswer<T extends unknown[], R>(ask: (...asked: T) => R): (...asked: T) => R {
+  let last: { asked: T; answer: R } | undefined
+  return (...asked) => {
+    const isSame = last?.asked.length === asked.length && asked.every((each, i) => each === last!.asked[i])
+    if (!isSame) last = { asked, answer: ask(...asked) }
+    return last!.answer
+  }
+}
+
 /** What was set of a line since the step had written it. */
 function setSince(line: Y.Item, { insertions }: Step, { attrs }: PmNode): Attrs {
   const { type } = line.content as Y.ContentType
@@ -364,45 +420,53 @@ export function looksAfter(
   change: Y.Transaction,
   binding: ProsemirrorBinding,
   before: PmNode,
+  now: PmNode,
   manager: Y.UndoManager,
   lineage: Lineage,
 ): LooksAfter | null {
   const step = manager.currStackItem
   if (!step) return null
   const notes = looksOf(step)
-  const near = notes.flatMap(({ mark, letters }) => (mark ? lettersStanding(letters, lineage) : []))
+  const near = notes.flatMap(({ mark, letters }) => (mark ? itemsStanding(letters, lineage, change.doc) : []))
   const read = readLetters(change, binding.type, before, () => false, { near })
   const letters = placeIn(before, read, 'before') ? read : []
+  const isPlaced = placeIn(now, letters, 'after')
   if (!letters.length && !notes.length) return null
-  const rootOf = (id: Y.ID) => keyOf(lineage.rootOf(id))
-  const looks = new Map<string, Look[]>()
+  const looks = new ByRoot<Look[]>(lineage)
   const own: { look: Look; names: string[] }[] = []
   for (const note of manager.undoing ? notes.toReversed() : notes) {
     const look = manager.undoing ? { ...note, was: note.is, is: note.was } : note
     if (!look.mark) own.push({ look, names: lettersStanding(look.letters.flatMap(ends), lineage).map(keyOf) })
     for (const [client, clock, length] of look.mark ? look.letters : [])
       for (let i = 0; i < length; i++) {
-        const root = rootOf(Y.createID(client, clock + i))
-        looks.set(root, [...(looks.get(root) ?? []), look])
+        const id = Y.createID(client, clock + i)
+        const known = looks.get(id)
+        if (known) known.push(look)
+        else looks.set(id, [look])
       }
   }
-  const former = new Map<string, Letter>()
-  for (const letter of letters) if (letter.before >= 0) former.set(rootOf(letter.id), letter)
+  const former = new ByRoot<Letter>(lineage)
+  if (letters.some(({ before, after }) => before < 0 && after >= 0))
+    for (const letter of letters) if (letter.before >= 0) former.set(letter.id, letter)
   const { schema } = before.type
+  const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
+  const wantedOf = lastAnswer((old: readonly Mark[], ...looks: Look[]) =>
+    looks.reduce((marks, look) => changed(schema, look, marks), old),
+  )
   const marks = new Map<string, () => readonly Mark[]>()
   const lines = new Map<string, Attrs>()
   for (const letter of letters) {
-    const old = letter.before >= 0 ? letter : former.get(rootOf(letter.id))
-    const node = old && letter.after >= 0 ? before.nodeAt(old.before) : null
+    const old = letter.before >= 0 ? letter : former.get(letter.id)
+    const node = old && letter.after >= 0 ? nodeBefore(old.before) : null
     if (!old || !node) continue
     if (letter.char === LINE && old !== letter) {
       const attrs = setSince(Y.getItem(change.doc.store, old.id) as Y.Item, step, node)
       if (Object.keys(attrs).length) lines.set(keyOf(letter.id), attrs)
     }
     if (!node.isText) continue
-    const changes = looks.get(rootOf(letter.id)) ?? []
-    const wanted = changes.reduce((marks, look) => changed(schema, look, marks), node.marks)
-    marks.set(keyOf(letter.id), () => wanted)
+    const wanted = wantedOf(node.marks, ...(looks.get(letter.id) ?? []))
+    const isSo = isPlaced && PmMark.sameSet(wanted, nodeNow(letter.after)?.marks ?? [])
+    if (!isSo) marks.set(keyOf(letter.id), () => wanted)
   }
   return { marks, lines, own }
 }

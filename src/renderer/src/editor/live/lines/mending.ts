@@ -116,7 +116,7 @@ export class Mending {
     if (!change.local) this.arrived.push(change)
     if (!this.isUndo(change)) {
       append(this.looks, lostLooks(change))
-      this.stray = strayLooks(change, this.binding, this.before.doc)
+      this.stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
     }
     const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
     const restored = restoredIn(change, hasCopies, left)
@@ -128,7 +128,15 @@ export class Mending {
     this.pasted = rangesOf(rivals.map(({ to, length }) => ({ id: to, length })))
     if (!unseen && !isTold && !gaveWay && !deliveryOf(change)?.stateVector) return
     const lineage = new Lineage(change, [...restored, ...rivals])
-    if (left) this.undoneLooks = looksAfter(change, this.binding, this.before.doc, this.manager!, lineage)
+    if (left)
+      this.undoneLooks = looksAfter(
+        change,
+        this.binding,
+        this.before.doc,
+        this.view.state.doc,
+        this.manager!,
+        lineage,
+      )
     for (const { from, length, to } of rivals)
       if (to.client === this.ydoc.clientID && lineage.heirOf(from)?.client !== to.client)
         this.deletions.forget(from, length)
