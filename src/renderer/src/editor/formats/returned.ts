@@ -21,7 +21,7 @@ function withSizes(doc: DocumentJson, layout: DocLayout): DocumentJson {
     const { type, attrs, content } = node
     if (type === 'table' || type === 'textBox') return node
     if (content) return { ...node, content: content.map(child => sized(child, room)) }
-    if (type !== 'image' || !attrs || attrs.width <= room) return node
+    if (type !== 'image' || !attrs || (attrs.width && attrs.width <= room)) return node
     const picture = loadImage(attrs, known, room)
     if (!picture) return node
     const { width, height } = fittedSize(picture, attrs, room, heights)

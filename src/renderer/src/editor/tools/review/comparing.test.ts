@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest'
+import { asReturned } from '../../formats/returned'
+import { PICTURE } from '../../formats/testing/everything'
+import { DEFAULT_LAYOUT } from '../../pageLayout/model'
 import { emptySource } from '../../references'
 import { resolvedDoc } from '../../review/resolve'
 import type { NodeJson } from '../../schema'
@@ -87,6 +90,16 @@ test('a picture that only got the size of its place is no change, and one that w
   const compared = (width: number, height: number) =>
     withPicturesOf(original, returned, text({ width, height })).content[0].content![0].attrs!.width
   expect([compared(277, 158), compared(140, 80)]).toEqual([undefined, 140])
+})
+
+test('a picture has the size of its place in a file, whether its own is empty or absent', async () => {
+  const sizeOf = async (own: object) => {
+    const content = [{ type: 'paragraph', content: [{ type: 'image', attrs: { src: PICTURE, ...own } }] }]
+    const { width, height } = (await asReturned({ type: 'doc', content }, DEFAULT_LAYOUT)).content[0]
+      .content![0].attrs!
+    return [width, height]
+  }
+  for (const own of [{}, { width: null, height: null }]) expect(await sizeOf(own)).toEqual([2, 2])
 })
 
 test('a line that begins a page, and comes back with a break of its own before it, is no change', () => {

@@ -59,7 +59,8 @@ export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], re
   const { pPr, para, styleName, level } = styled
   const text = readInline(p, reading, styled.run, para)
   const section = reading.place.depth ? undefined : child(pPr, 'sectPr')
-  if (!section && isHidden(text, styled, reading)) return { nodes: [], indent: 0 }
+  if (!section && (isHidden(text, styled, reading) || isLeftHolder(text, styled, neighbours)))
+    return { nodes: [], indent: 0 }
   const numbers = numbersOf(p, styled, reading)
   const lines = linesOf(text.parts, styled, numbers, neighbours, reading)
   // Boxes and the end of a section need no line of their own.
@@ -117,6 +118,12 @@ const hasText = ({ before, content }: Part) => Boolean(before) || content.length
 function isHidden({ parts, boxes }: InlineText, { pPr, run }: Styled, { dialect, theme }: Reading): boolean {
   if (!dialect.hidesText || boxes.length || parts.some(hasText)) return false
   return Boolean(layOver({ ...run }, readRunProps(child(pPr, 'rPr'), theme)).vanish)
+}
+
+/** The end of a section behind a table stands in a line of 1 pt. LibreOffice gives it another one, and leaves that. */
+function isLeftHolder({ parts, boxes }: InlineText, { para }: Styled, [, next]: readonly Element[]): boolean {
+  if (para.exact !== 1 || boxes.length || parts.some(hasText)) return false
+  return Boolean(child(child(next, 'pPr'), 'sectPr')) && !child(next, 'r')
 }
 
 interface Numbers {

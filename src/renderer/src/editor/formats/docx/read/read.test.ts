@@ -70,6 +70,13 @@ test.each([
     'table rtl(tableRow(tableCell(paragraph(a)))) | table ltr(tableRow(tableCell(paragraph(b))))',
   ],
   [
+    'the line in which a section ended behind a table is none',
+    tableOf('a') +
+      p('', '<w:spacing w:line="20" w:lineRule="exact"/>') +
+      `<w:p><w:pPr>${SECTION}</w:pPr></w:p>`,
+    'table ltr(tableRow(tableCell(paragraph(a)))) | sectionBreak',
+  ],
+  [
     'fields without a result show the words and signs of their code',
     p(mark('begin') + code(' MACROBUTTON NoMacro [Your address] ') + mark('end') + r(', a')) +
       p(

@@ -60,7 +60,8 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', s
         isApart: nodes[i - 1]?.type === node.type,
       }),
     )
-    if (needsSpacer(node, nodes[i + 1])) out.push(spacer(node))
+    const isSectionEnd = isLast && sectPr
+    if (needsSpacer(node, nodes[i + 1]) && !isSectionEnd) out.push(spacer(node))
   })
   const last = nodes.at(-1)
   if (sectPr && !(last && isText(last) && last.content?.length)) out.push(sectionEnd(sectPr))

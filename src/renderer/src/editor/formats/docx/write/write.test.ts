@@ -324,6 +324,13 @@ test('sections: kinds, columns, numbering and bands of the first alone', () => {
   expect(second).not.toMatch(/Reference|titlePg|w:start=|<w:cols/)
 })
 
+test('a section that ends with a table has no empty line behind it', async () => {
+  const content = [node('table', {}, node('tableRow', {}, cell('a'))), node('sectionBreak', {}), p('b')]
+  const doc = { type: 'doc', content } as DocumentJson
+  const read = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(read.content.content.map(({ type }) => type)).toEqual(['table', 'sectionBreak', 'paragraph'])
+})
+
 test('the right of a header is where the text ends beside a binding margin', () => {
   const header = (layout: Partial<DocLayout>) =>
     archiveOf([p('a')], { headerRight: 'x', gutter: 60, ...layout }).text('word/header1.xml')
