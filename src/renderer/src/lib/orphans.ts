@@ -14,8 +14,8 @@ export interface Orphan {
   caret?: number
   /** Told of what is typed on. */
   onType?: (text: string) => void
-  /** Puts back what was deleted, with these words. Without it they can be copied. */
-  putBack?: (text: string) => void
+  /** Puts back what was deleted, with these words, and the caret where it is in them. Without it they can be copied. */
+  putBack?: (text: string, caret?: number) => void
   /** Calls when what was deleted stands again, as after it was pasted elsewhere. Answers the function that ends it. */
   whenBack?: (onBack: () => void) => () => void
   /** The user leaves it deleted. */

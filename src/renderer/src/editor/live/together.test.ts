@@ -338,6 +338,35 @@ test('undo takes back words that someone else has deleted and brought back', () 
   for (const { close } of [typist, other]) close()
 })
 
+test('whoever writes in the middle of a line that someone cuts and pastes goes on at that place', () => {
+  const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), p('ONE TWO THREE'), p('LAST LINE')])
+  const orphans = orphansOf(typist.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([typist, other], () => 2)
+  select(typist.editor, behind(typist, 'TWO'))
+  type(typist.editor, ' AND')
+  const { editor } = other
+  const [first, cut] = editor.state.doc.children
+  const at = first.nodeSize
+  editor.view.dispatch(editor.state.tr.delete(at, at + cut.nodeSize).setMeta('uiEvent', 'cut'))
+  line.settle()
+  const [{ text = '', putBack, whenBack }] = orphans.get()
+  const typed = text.replace('AND', 'AND A')
+  const end = whenBack!(() => putBack!(typed, typed.indexOf(' THREE')))
+  vi.useFakeTimers()
+  editor.view.dispatch(editor.state.tr.insert(editor.state.doc.content.size, cut).setMeta('uiEvent', 'paste'))
+  line.settle()
+  vi.runAllTimers()
+  vi.useRealTimers()
+  for (const letter of ' HALF') type(typist.editor, letter)
+  line.settle()
+  for (const client of [typist, other])
+    expect(textOf(client)).toBe('FIRST LINE|LAST LINE|ONE TWO AND A HALF THREE')
+  end()
+  stop()
+  for (const { close } of [typist, other]) close()
+})
+
 test('whoever writes in a table that someone cuts and pastes goes on there, and it stands once', () => {
   const cell = (text: string) => ({ type: 'tableCell', content: [p(text)] })
   const rows = ['ONE', 'TWO'].map(text => ({ type: 'tableRow', content: [cell(text), cell('SAME')] }))

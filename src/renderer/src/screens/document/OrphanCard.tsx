@@ -45,8 +45,9 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     letGo?.()
   }
   const bringBack = () => {
+    const { selectionEnd } = field.current ?? {}
     onEnd()
-    putBack?.(text)
+    putBack?.(text, selectionEnd)
   }
   const goOn = useRef(bringBack)
   goOn.current = bringBack

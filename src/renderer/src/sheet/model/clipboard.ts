@@ -20,6 +20,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
+import type { BlockMove } from './references'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { parseDelimited } from './text/delimited'
@@ -306,19 +307,16 @@ export function* pasteSteps(
   const isBlock = rows.length === target.bottom - target.top + 1
   const isWhole = isBlock && (mode === 'all' || mode === 'transpose')
   const isMove = clip.cut && mode !== 'transpose' && (isSpread || isOnce)
-  const { range } = clip
-  const move = isMove &&
-    source.sheet &&
-    !clip.isApart &&
-    isStillThere(clip, source.sheet) && {
-      from: source.sheet.name,
-      to: sheet.name,
-      block: range,
-      rows: target.top - range.top,
-      cols: target.left - range.left,
-    }
-
   const on = source.sheet ?? sheet
+  const moves = isMove && source.sheet && isStillThere(clip, on) ? blockMoves(clip, on, sheet, target) : []
+  const isFollowed = moves.length === 1 || areApart(moves, on === sheet ? target : null)
+  /** What a cell of the clip says in its new place. */
+  const moved = (cell: CellRecord, r: number) =>
+    (isFollowed ? moves : moves.filter(({ block }) => r >= block.top && r <= block.bottom)).reduce(
+      (each, move, i) => blockMoved(each, [on, sheet], move, i ? sheet : on, sheet),
+      cell,
+    )
+
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
     if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
@@ -326,7 +324,7 @@ export function* pasteSteps(
       const from = source.at(i % height, (c - target.left) % width)
       const record = pasted(from, sheet.cell(r, c), mode, cell => {
         if (!clip.cut) return copied(cell, on, r - from.r, c - from.c, sheet)
-        return move ? blockMoved(cell, [on, sheet], move, on, sheet) : cell
+        return moved(cell, from.r)
       })
       const isCovered = isSpread && (r > target.top || c > target.left)
       writes.keys.push(key(r, c))
@@ -348,9 +346,9 @@ export function* pasteSteps(
   return () =>
     book.transact(() => {
       if (!book.setCells(...cleared, writes)) return null
-      if (move) {
-        followBlock(book, on, sheet, target, move)
-        if (!isSpread) tellCutBlock(book, on, range, sheet, move)
+      if (isFollowed) {
+        for (const move of moves) followBlock(book, on, sheet, target, move)
+        if (!isSpread) tellCutBlock(book, on, sheet, moves)
       }
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
       if (isBlock && mode === 'all') pasteColours(book, source, clip, sheet, target)
@@ -383,8 +381,35 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
 }
 
 /** Else other cells stand in its place by now, and formulas that name those must not follow it. */
-const isStillThere = ({ range, cells }: Clip, sheet: Sheet): boolean =>
-  cells.every((row, i) => row.every((cell, j) => sameValue(sheet.cell(range.top + i, range.left + j), cell)))
+const isStillThere = ({ range, rows, cells }: Clip, sheet: Sheet): boolean =>
+  cells.every((row, i) => row.every((cell, j) => sameValue(sheet.cell(rows[i], range.left + j), cell)))
+
+/** How a cut goes to its place: as one block, or as several when somebody has sorted its rows apart. */
+function blockMoves({ range, rows }: Clip, from: Sheet, to: Sheet, target: CellRange): BlockMove[] {
+  const moves: BlockMove[] = []
+  for (const [i, r] of rows.entries()) {
+    const last = moves.at(-1)
+    if (last?.block.bottom === r - 1) last.block.bottom = r
+    else
+      moves.push({
+        from: from.name,
+        to: to.name,
+        block: { ...range, top: r, bottom: r },
+        rows: target.top + i - r,
+        cols: target.left - range.left,
+      })
+  }
+  return moves
+}
+
+/** With more parts, each formula would be looked through too often. */
+const MOST_PARTS = 200
+
+/** Whether blocks can go one after the other, none of them to where the next one still stands. */
+const areApart = (moves: readonly BlockMove[], target: CellRange | null): boolean =>
+  moves.length > 0 &&
+  moves.length <= MOST_PARTS &&
+  !(target && moves.some(({ block }) => overlaps(block, target)))
 
 /**
  * The clip after cells of a sheet have moved: each of its rows stays with its record. One that lost a row, or whose columns

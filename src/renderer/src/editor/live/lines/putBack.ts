@@ -1,7 +1,7 @@
 // Lines that someone else deleted under this user's hands: offered to him, and put back with what he typed on.
 
 import type { Editor } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
@@ -131,16 +131,7 @@ function fillAgain(tr: Transaction, start: number, { line, from, to }: Lost, blo
   const { content: present } = tr.doc.resolve(start).parent
   const content = line.content.cut(0, from).append(block.content).append(line.content.cut(to))
   if (!content.eq(present)) tr.replaceWith(start, start + present.size, content)
-  tr.setSelection(TextSelection.create(tr.doc, start + from + block.content.size))
   return start + content.size + 1
-}
-
-/** Answers the place behind the new line. */
-function insertLine(tr: Transaction, at: number, block: PmNode): number {
-  tr.insert(at, block)
-  const behind = at + block.nodeSize
-  tr.setSelection(TextSelection.create(tr.doc, behind - 1))
-  return behind
 }
 
 /** Behind the line at a place, or before it; an empty one there gives way. */
@@ -152,33 +143,51 @@ function roomAt(doc: PmNode, place: number, isBelow: boolean): { from: number; s
   return { from: $place.before(), size: isTextblock && !content.size ? nodeSize : 0 }
 }
 
-/** Puts the lines where each belongs by now, with the words of the text. Those without a place of their own go to `room`. */
+/**
+ * Puts the lines where each belongs by now, with the words of the text, and the caret where it is in them. Those without a
+ * place of their own go to `room`.
+ */
 function putLines(
   tr: Transaction,
   lost: readonly Lost[],
   text: string,
+  caret: number,
   find: ReturnType<typeof standingLines>,
   room: ReturnType<typeof roomAt>,
 ): void {
   const blocks = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
-  const missing: PmNode[] = []
+  let missing = Fragment.empty
   /** The place beside the last line that stands: what was typed on follows it. */
   let behind: number | null = null
+  /** Where the caret belongs in the document as it is after so many steps, or else in those that are missing. */
+  let head = { at: 0, steps: -1 }
+  let start = 0
   for (const [i, block] of blocksWith(blocks, text).entries()) {
     const line = lost.at(i) // none for what was typed on
     const standing = line && find(line.orphan)
     const $start = standing && tr.doc.resolve(tr.mapping.map(standing.start))
     if (line) behind = $start ? (standing.side === 'below' ? $start.before() : $start.after()) : null
-    if ($start && !standing.side && isSameLine(line, $start.parent))
+    let first: number
+    if ($start && !standing.side && isSameLine(line, $start.parent)) {
+      first = $start.pos + line.from
       behind = fillAgain(tr, $start.pos, line, block)
-    else if (behind !== null) behind = insertLine(tr, behind, block)
-    else missing.push(block)
+    } else if (behind !== null) {
+      first = behind + 1
+      tr.insert(behind, block)
+      behind += block.nodeSize
+    } else {
+      first = missing.size + 1
+      missing = missing.addToEnd(block)
+    }
+    const { length } = wordsOf(block)
+    if (caret >= start && caret <= start + length)
+      head = { at: first + caret - start, steps: behind === null ? -1 : tr.steps.length }
+    start += length + 1
   }
-  if (!missing.length) return
   const from = tr.mapping.map(room.from)
-  tr.replaceWith(from, from + room.size, missing)
-  const end = from + missing.reduce((sum, { nodeSize }) => sum + nodeSize, 0) - 1
-  tr.setSelection(TextSelection.near(tr.doc.resolve(end), -1))
+  if (missing.size) tr.replaceWith(from, from + room.size, missing)
+  const place = head.steps < 0 ? from + head.at : tr.mapping.slice(head.steps).map(head.at)
+  tr.setSelection(TextSelection.near(tr.doc.resolve(place), -1))
 }
 
 /**
@@ -191,13 +200,13 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   const lost = lines.map(line => lostLine(before, line))
   const place = keepPosition(view.state, orphans.place)
 
-  const putBack = (text: string) => {
+  const putBack = (text: string, caret = text.length) => {
     if (view.isDestroyed) return
     bringWholesBack(lines, ydoc, editor)
     const { state } = view
     const { tr } = state
     const room = roomAt(state.doc, findPosition(state, place) ?? 0, isBelow)
-    putLines(tr, lost, text, standingLines(state, ydoc), room)
+    putLines(tr, lost, text, caret, standingLines(state, ydoc), room)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
     writeWhereItStood(ydoc, starts, () => view.dispatch(tr.scrollIntoView()))
@@ -214,7 +223,7 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   }
   const text = lost.map(({ line, from, to }) => wordsOf(line.cut(from, to))).join('\n')
   const at = caret === null ? undefined : offsetOf(lines, caret)
-  const asked = (text: string) => asOneStep(editor, () => putBack(text))
+  const asked = (text: string, caret?: number) => asOneStep(editor, () => putBack(text, caret))
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
     const find = standingLines(view.state, ydoc)
@@ -234,7 +243,7 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   return () => {
     const isMoved = at !== undefined && isBack()
     const orphan = { message, text, caret: at, putBack: asked, whenBack }
-    if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text)
+    if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
 }
 

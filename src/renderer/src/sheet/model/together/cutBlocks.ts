@@ -25,6 +25,8 @@ interface CutBlock {
   to: SheetThen
   rows: number
   cols: number
+  /** The other parts of a cut whose rows stood apart when it was pasted. */
+  rest?: CutBlock[]
 }
 
 /** The latest blocks of each window, by its client. */
@@ -72,6 +74,9 @@ function wayOf(book: Workbook, { from, range, to, rows, cols }: CutBlock): Way |
   }
 }
 
+const waysOf = (book: Workbook, block: CutBlock): Way[] =>
+  [block, ...(block.rest ?? [])].flatMap(each => wayOf(book, each) ?? [])
+
 /** Puts what others wrote in the old place of a block over what went with it. */
 function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (born: Birth) => boolean): void {
   const { ydoc } = book
@@ -107,36 +112,41 @@ function carryFormulas(book: Workbook, { source, sheet, move }: Way, isLate: (id
   }, MERGE)
 }
 
-/** Called within the step that pastes a block that was cut. */
+/** Called within the step that pastes a cut, with the blocks that it went in. */
 export function tellCutBlock(
   book: Workbook,
   source: Sheet,
-  range: CellRange,
   sheet: Sheet,
-  { rows, cols }: { rows: number; cols: number },
+  moves: readonly Pick<BlockMove, 'block' | 'rows' | 'cols'>[],
 ): void {
   const { ydoc, undo } = book
-  const block: CutBlock = { from: sheetNow(book, source), range, to: sheetNow(book, sheet), rows, cols }
-  const back: CutBlock = {
-    from: block.to,
-    range: {
-      top: range.top + rows,
-      left: range.left + cols,
-      bottom: range.bottom + rows,
-      right: range.right + cols,
-    },
-    to: block.from,
-    rows: -rows,
-    cols: -cols,
-  }
-  const tell = (each: CutBlock) => blocksIn(ydoc).set(String(ydoc.clientID), each)
-  const again = (each: CutBlock) => () => {
+  const [from, to] = [sheetNow(book, source), sheetNow(book, sheet)]
+  const blocks = moves.map(({ block, rows, cols }): CutBlock => ({ from, range: block, to, rows, cols }))
+  const backs = blocks.map(
+    ({ range, rows, cols }): CutBlock => ({
+      from: to,
+      range: {
+        top: range.top + rows,
+        left: range.left + cols,
+        bottom: range.bottom + rows,
+        right: range.right + cols,
+      },
+      to: from,
+      rows: -rows,
+      cols: -cols,
+    }),
+  )
+  const tell = ([first, ...rest]: readonly CutBlock[]) =>
+    blocksIn(ydoc).set(String(ydoc.clientID), { ...first, ...(rest.length && { rest }) })
+  const again = (each: readonly CutBlock[]) => () => {
     tell(each)
-    const way = wayOf(book, each)
-    if (way) carryLate(book, way, ({ client }) => client !== ydoc.clientID)
+    for (const block of each) {
+      const way = wayOf(book, block)
+      if (way) carryLate(book, way, ({ client }) => client !== ydoc.clientID)
+    }
   }
-  tell(block)
-  undo.along({ undo: again(back), redo: again(block) })
+  tell(blocks)
+  undo.along({ undo: again(backs), redo: again(blocks) })
 }
 
 type Follow = (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | null
@@ -152,15 +162,15 @@ export function onCutBlock(
     if (local) return
     for (const client of keysChanged) {
       const block = blocks.get(client)
-      const way = block && wayOf(book, block)
-      if (!way) continue
-      const follow: Follow = (sheet, { r, c }) => {
-        const place = sheet === way.source ? way.to(key(r, c)) : null
-        if (place === null) return null
-        const [row, col] = unkey(place)
-        return { sheet: way.sheet, at: { r: row, c: col } }
+      for (const way of block ? waysOf(book, block) : []) {
+        const follow: Follow = (sheet, { r, c }) => {
+          const place = sheet === way.source ? way.to(key(r, c)) : null
+          if (place === null) return null
+          const [row, col] = unkey(place)
+          return { sheet: way.sheet, at: { r: row, c: col } }
+        }
+        tell(follow, (formula, { name }) => (way.move ? followMove(formula, name, name, way.move) : formula))
       }
-      tell(follow, (formula, { name }) => (way.move ? followMove(formula, name, name, way.move) : formula))
     }
   }
   blocks.observe(observer)
@@ -179,11 +189,11 @@ export function watchCutBlocks(book: Workbook): void {
       client === ydoc.clientID || isUnsent(Y.createID(client, clock))
     for (const client of clients) {
       const block = client && blocks.get(client)
-      const way = block && wayOf(book, block)
-      if (!way) continue
-      carryLate(book, way, isOwn)
-      // One that the other knew was written anew with the block.
-      carryFormulas(book, way, isOwn)
+      for (const way of block ? waysOf(book, block) : []) {
+        carryLate(book, way, isOwn)
+        // One that the other knew was written anew with the block.
+        carryFormulas(book, way, isOwn)
+      }
     }
   })
 }

@@ -40,6 +40,11 @@ export class Earlier {
     return !!earlier && this.there.has(earlier.by)
   }
 
+  /** What stood in a cell that went with a row or column which this device deleted. */
+  deleted(cell: Cell): CellRecord | undefined {
+    return deletedHere(this.ydoc)?.(cell)
+  }
+
   /**
    * Of the others' new cells, those of records that this device has deleted and they have only given another look. Who typed
    * something of his own beside them has them all.

@@ -114,13 +114,15 @@ const step = (book: Workbook, change: (sheet: Sheet) => unknown) => {
   book.undo.stopCapturing()
   change(book.sheets()[0])
 }
-const turnOver = (book: Workbook, rows: number) => (sheet: Sheet) =>
-  reorderRows(
-    book,
-    sheet,
-    { top: 0, left: 0, bottom: rows - 1, right: 1 },
-    Array.from({ length: rows }, (_, i) => rows - 1 - i),
-  )
+const turnOver =
+  (book: Workbook, rows: number, right = 1) =>
+  (sheet: Sheet) =>
+    reorderRows(
+      book,
+      sheet,
+      { top: 0, left: 0, bottom: rows - 1, right },
+      Array.from({ length: rows }, (_, i) => rows - 1 - i),
+    )
 
 type Change = (book: Workbook) => (sheet: Sheet) => unknown
 const DELETE: Change = book => sheet => shiftCells(book, sheet, 'rows', 2, -1)
@@ -183,6 +185,51 @@ test('a row in which someone wrote while it was deleted stays so, he is told, an
   for (const book of [one, other])
     expect([column(book, 0), column(book, 1)]).toEqual(['row 0,row 1,row 2,row 3,row 4,,', ',,old,,,,'])
 })
+
+test.each([
+  ['rows', ''],
+  ['rows', 'sorted'],
+  ['cols', ''],
+] as const)(
+  'a record that one deletes without knowing what somebody writes in it stays whole: %s %s',
+  (axis, isSorted) => {
+    const formula = (row: number) => (axis === 'rows' ? `=B${row}*2` : `=A${row}`)
+    const [writer, deleter] = openTwo()
+    step(writer, sheet => {
+      writer.setCell(sheet, 2, 1, { v: 4 })
+      writer.setCell(sheet, 2, 2, { f: formula(3) })
+    })
+    exchange(writer, deleter)
+    step(deleter, sheet => shiftCells(deleter, sheet, axis, axis === 'rows' ? 2 : 1, -1))
+    if (isSorted) step(deleter, turnOver(deleter, 4, 2))
+    step(writer, sheet => writer.setCell(sheet, 2, 1, { v: 5 }))
+    exchange(writer, deleter)
+    const records = (book: Workbook) => {
+      const [sheet] = book.sheets()
+      const rows = Array.from({ length: 7 }, (_, r) => [0, 1, 2].map(c => sheet.cell(r, c)))
+      return rows.filter(cells => cells.some(Boolean))
+    }
+    const number = (book: Workbook) => records(book).findIndex(([name]) => name?.v === 'row 2') + 1
+    for (const book of [writer, deleter]) {
+      expect(records(book)).toHaveLength(5)
+      expect(records(book)[number(book) - 1]).toEqual([
+        { v: 'row 2' },
+        { v: 5 },
+        { f: formula(number(book)) },
+      ])
+    }
+    // It stays so when both put the list in order at once.
+    step(writer, turnOver(writer, 5, 2))
+    step(deleter, turnOver(deleter, 4, 2))
+    exchange(writer, deleter)
+    for (const book of [writer, deleter]) expect(records(book)[number(book) - 1]).toHaveLength(3)
+    for (const book of [writer, deleter])
+      expect(records(book)[number(book) - 1][2]?.f).toBe(formula(number(book)))
+    for (let i = 0; i < 3; i++) deleter.undo.undo()
+    exchange(writer, deleter)
+    for (const book of [writer, deleter]) expect(records(book)).toHaveLength(5)
+  },
+)
 
 /** Without a connection, out of its own copy. */
 function startAgain({ ydoc }: Workbook): Workbook {
@@ -251,7 +298,7 @@ test('whoever is told of a lost value finds its cell, though rows came in above 
   step(other, sheet => other.setCell(sheet, 3, 1, { v: 'mine' }))
   step(other, sheet => shiftCells(other, sheet, 'rows', 1, -1))
   exchange(one, other)
-  expect(column(other, 0)).toBe('row 0,,,row 2,row 3,row 4,')
+  expect(column(other, 0)).toBe('row 0,,row 1,row 2,row 3,row 4,')
   expect(column(other, 1)).toBe(',,unseen,,his,,')
   expect(told).toEqual([['4,1', 'mine']])
 })

@@ -4,6 +4,7 @@
 import { key, unkey } from '../address'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
+import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import type { Birth } from './births'
 import { carried } from './carried'
@@ -11,7 +12,7 @@ import { type Overruled, settleCell } from './contested'
 import type { Cell } from './copies'
 import type { Earlier } from './earlier'
 import type { MadeAgain } from './makingAgain'
-import { followAll, MERGE, type Move, movingOthers, traceAll } from './moves'
+import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
 import { recordRows } from './recordRows'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
@@ -83,6 +84,36 @@ class Plan {
       else fresh.set(r, [[k, cell]])
     }
     for (const [r, cells] of fresh) this.#addRecord(r, cells, known.has(r))
+    if (news.isOwnStanding && this.homeless.size) this.#bringBackWhole()
+  }
+
+  /** Whoever wrote in a row or column that this device had deleted has all of it back: a figure alone would say nothing. */
+  #bringBackWhole(): void {
+    const { earlier, made, other, isFresh } = this.news
+    const path = made.path ?? []
+    const deletionOf = (k: CellKey) => {
+      let at = k
+      for (const [i, move] of path.entries()) {
+        const next = forward(move, at)
+        if (next === null) return move.kind === 'shift' ? { axis: move.axis, at, since: path.slice(i) } : null
+        at = next
+      }
+      return null
+    }
+    const lineOf = (axis: Axis, k: CellKey) => unkey(k)[axis === 'rows' ? 0 : 1]
+    const back = { rows: new Set<number>(), cols: new Set<number>() }
+    for (const k of this.homeless.keys()) {
+      const axis = deletionOf(k)?.axis
+      if (axis) back[axis].add(lineOf(axis, k))
+    }
+    for (const [k, cell] of other) {
+      if (isFresh(cell) || !(back.rows.has(lineOf('rows', k)) || back.cols.has(lineOf('cols', k)))) continue
+      const deletion = deletionOf(k)
+      if (!deletion || !back[deletion.axis].has(lineOf(deletion.axis, k))) continue
+      const deleted = earlier.deleted(cell)
+      const record = deleted && carried(deleted, deletion.since, this.sheet, this.sheet, deletion.at)
+      if (record) this.homeless.set(k, { record, birth: null, isBack: true })
+    }
   }
 
   #addRecord(r: number, cells: readonly [CellKey, Cell][], isKnown: boolean): void {

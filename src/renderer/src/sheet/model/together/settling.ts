@@ -7,6 +7,7 @@ import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
+import { carried } from './carried'
 import { linesOf, numberOf, numbersOf, partOf, placed } from './lines'
 import {
   followAll,
@@ -29,6 +30,8 @@ import { transpose } from './transpose'
 export interface Placed {
   record: CellRecord
   birth: Birth | null
+  /** It had been deleted, and comes back: it is new, but nobody's news. */
+  isBack?: boolean
 }
 
 export type Writes = Map<CellKey, Placed | null>
@@ -40,11 +43,12 @@ export function writeCells({ ydoc }: Workbook, { id, cells }: Sheet, writes: Wri
     const list = new BirthList()
     for (const [k, placed] of writes) {
       if (placed) {
-        list.add(placed.birth ?? { client: ydoc.clientID, clock: ownClock(ydoc) })
+        const { birth, isBack } = placed
+        list.add(birth ?? { client: ydoc.clientID, clock: ownClock(ydoc), isBack })
         cells.set(k, placed.record)
       } else if (cells.has(k)) cells.delete(k)
     }
-    if ([...writes.values()].some(placed => placed?.birth)) list.write(ydoc, id, start)
+    if ([...writes.values()].some(placed => placed?.birth || placed?.isBack)) list.write(ydoc, id, start)
   }, MERGE)
 }
 
@@ -101,10 +105,12 @@ export function rehome(
       linesOf(inserted)[numbers.indexOf(back ? numberOf(move as Shift, line) : line)]
     const place = () => {
       if (!shiftLines(book, sheet, inserted)) return
-      const writes = lost.map(([k, placed]): [CellKey, Placed] => {
+      const writes = lost.map(([k, lost]): [CellKey, Placed] => {
         const line = placeOf(indexOf(k))
         const [r, c] = unkey(k)
-        return [axis === 'rows' ? `${line},${c}` : `${r},${line}`, placed]
+        // A formula names again what comes back with it.
+        const record = back ? carried(lost.record, [...since, back], sheet, sheet, k)! : lost.record
+        return [axis === 'rows' ? `${line},${c}` : `${r},${line}`, { ...lost, record }]
       })
       writeCells(book, sheet, new Map(writes))
     }

@@ -9,7 +9,7 @@ import { bookOf, TYPED_VALUES } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
-import { followMoves, followRecords } from './following'
+import { followCutBlocks, followMoves, followRecords } from './following'
 
 const NAMES = ['Ann', 'Ben']
 
@@ -124,6 +124,36 @@ test.each([
         cut[r]?.[0],
         cut[r]?.[1],
       ])
+})
+
+test('records that another device sorts apart while they are cut keep their amounts, and so does whoever writes in them', () => {
+  const { here, there } = twoWindows(FRUIT)
+  for (const r of FRUIT.keys()) here.book.setCell(here.sheet, r, 2, { f: `=B${r + 1}*2` })
+  here.book.setCell(here.sheet, 0, 5, { f: '=B5' })
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  const other = screenOf(there.book, { onOpen: [followMoves, followRecords, followCutBlocks] })
+  select('A2:C3')
+  ctl.set({ clip: copyRange(here.sheet, ctl.calc, ctl.sel.range, true) })
+  sorted(0, false)(there.book, there.sheet)
+  other.select('A5')
+  other.ctl.editing.start('plums', 'edit')
+  pasteClip(here.book, ctl.calc, ctl.state.clip!, here.sheet, parseRange('A9')!)
+  other.ctl.editing.commit('none')
+  const row = (sheet: Sheet, r: number) => [0, 1, 2].map(c => sheet.cell(r, c)?.f ?? sheet.cell(r, c)?.v)
+  for (const { sheet } of [here, there]) {
+    expect([8, 9].map(r => row(sheet, r))).toEqual([
+      ['fig', 2, '=B9*2'],
+      ['plums', 5, '=B10*2'],
+    ])
+    expect(sheet.cell(0, 5)?.f).toBe('=B10')
+    expect([1, 4].flatMap(r => row(sheet, r))).toEqual(Array(6).fill(undefined))
+  }
+  here.book.undo.undo()
+  for (const { sheet } of [here, there])
+    expect([1, 4].map(r => row(sheet, r))).toEqual([
+      ['fig', 2, '=B2*2'],
+      ['plums', 5, '=B5*2'],
+    ])
 })
 
 test.each<[string, Act, string]>([
