@@ -345,12 +345,20 @@ test('damaged records leave the program running', async () => {
   expect(await page.evaluate(() => globalThis.quorvel!.session.load())).toBeNull()
 })
 
-test('whoever has a window that hangs is asked, and may close it', async () => {
+test('whoever has a window that hangs is asked, and may close it; one that prints does not hang', async () => {
   await start()
   const page = await program.window()
   await page.evaluate(() => globalThis.quorvel!.openApp('sheet'))
   const hanging = await program.window('sheet')
   program.answer({ kind: 'message', answer: 0 })
+  await page.evaluate(() => {
+    const layOut = () => {
+      const end = Date.now() + 40_000
+      while (Date.now() < end);
+    }
+    addEventListener('beforeprint', layOut, { once: true })
+    setTimeout(() => void globalThis.quorvel!.print())
+  })
   void hanging
     .evaluate(() => {
       const end = Date.now() + 200_000

@@ -23,7 +23,7 @@ export function hangingService(host: Host): void {
   const watched = new Set<AppWindow>()
 
   async function watch(window: AppWindow): Promise<void> {
-    if (await answers(window, SILENT_MS)) return
+    if ((await answers(window, SILENT_MS)) || window.desk.isPrinting) return
     const button = await host.dialogs(window).message({
       kind: 'question',
       title: tr('النافذة لا تستجيب'),

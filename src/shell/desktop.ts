@@ -130,7 +130,7 @@ export class Desktop {
   /** Shows the system's print dialog; answers whether something was printed. */
   async print(window: DesktopWindow): Promise<boolean> {
     const before = await this.printJobs()
-    await window.evaluate('print()')
+    await window.whilePrinting(() => window.evaluate('print()'))
     // A page hears the same after printing and after cancelling. The browser counts its jobs a moment later.
     for (let waited = 0; waited < PRINTED_MS; waited += 100) {
       if ((await this.printJobs()) > before) return true

@@ -60,6 +60,7 @@ export class DesktopWindow {
   private windowId = 0
   /** The window manager was asked for its full screen. */
   private isFilled = false
+  private prints = 0
 
   constructor(
     readonly id: number,
@@ -194,14 +195,29 @@ export class DesktopWindow {
     }`)
   }
 
+  /** Meanwhile the page answers nothing: the browser lays out its pages, or its user reads the print dialog. */
+  get isPrinting(): boolean {
+    return this.prints > 0
+  }
+
+  async whilePrinting<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.prints++
+    try {
+      return await work()
+    } finally {
+      this.prints--
+    }
+  }
+
   /** The page as PDF, in the paper size that its print styles set, with its headings as bookmarks. */
-  async pdf(): Promise<Buffer> {
-    return readPdf(this, {
+  pdf(): Promise<Buffer> {
+    const options = {
       preferCSSPageSize: true,
       printBackground: true,
       generateTaggedPDF: true,
       generateDocumentOutline: true,
-    })
+    }
+    return this.whilePrinting(() => readPdf(this, options))
   }
 
   /** The visible part of the page in Base64, at most as large as asked. */

@@ -136,9 +136,10 @@ const type = ({ ctl, select }: Screen, cell: string, text: string) => {
   ctl.editing.commit('none')
 }
 
-const move = ({ ctl, cmd, sheet, calc, select }: Screen, from: string, to: string) => {
-  ctl.set({ clip: copyRange(sheet, calc, parseRange(from)!, true) })
-  select(to)
+const move = (screen: Screen, from: string, to: string, cut = true) => {
+  const { ctl, cmd, sheet, calc } = screen
+  ctl.set({ clip: copyRange(sheet, calc, parseRange(from)!, cut) })
+  cmd.goToText(to)
   cmd.pasteData(ctl.state.clip!.text, '')
 }
 
@@ -185,6 +186,37 @@ test.each<[string, string, (screen: Screen) => unknown]>([
     before.sheets.map(({ cells, tables }) => [cells, tables]),
   )
   expect(sheet.tables.size).toBe(1)
+})
+
+test.each<[string, string, string, boolean, string, string[]]>([
+  [
+    'whole rows go to another sheet',
+    'A1:E3',
+    'Other!B4',
+    false,
+    'E5:F6',
+    ['=$D5*2', '=$D5/SUM(Table1[Sum])', '=$D6*2', '=$D6/SUM(Table1[Sum])'],
+  ],
+  ['the results go alone', 'D2:D3', 'Other!A1', false, 'A1:A2', ['=Sheet1!$C2*2', '=Sheet1!$C3*2']],
+  ['they are cut', 'D2:D3', 'Other!A1', true, 'A1:A2', ['=Sheet1!$C2*2', '=Sheet1!$C3*2']],
+  ['they go below, apart from it', 'C2:D3', 'Sheet1!C9', false, 'D9:D10', ['=$C9*2', '=$C10*2']],
+  ['they join the table', 'A2:D2', 'Sheet1!A6', false, 'D6', ['=[@Sum]*2']],
+])('formulas by titles go on calculating when %s', async (_case, from, to, cut, written, formulas) => {
+  const screen = await sales()
+  const { cmd, book, sheet, calc } = screen
+  put(book, sheet, [['Part'], ['=[@Sum]/SUM([Sum])'], ['=[@Sum]/SUM([Sum])']], 0, 4)
+  sheet.tables.forEach((table, id) => void sheet.tables.set(id, { ...table, range: parseRange('A1:E5')! }))
+  const before = calc.value(sheet, 1, 3)
+  book.addSheet('Other', 1)
+  cmd.goToText('Sheet1!A1')
+  move(screen, from, to, cut)
+  const on = to.startsWith('Other') ? book.sheetByName('Other')! : sheet
+  const { top, left, bottom, right } = parseRange(written)!
+  const found: unknown[] = []
+  for (let r = top; r <= bottom; r++) for (let c = left; c <= right; c++) found.push(on.cell(r, c)?.f)
+  expect([found, calc.value(on, top, left)]).toEqual([formulas, before])
+  cmd.undo()
+  expect([on.cell(top, left), sheet.cell(1, 3)?.f]).toEqual([undefined, '=[@Sum]*2'])
 })
 
 test('formulas that name a deleted column or table say so, and undo brings them back', async () => {

@@ -116,7 +116,8 @@ function placeArray(
   // One error stands in every cell of the block, whatever size the values would have.
   const isFailed = ERROR_CODES.has(String(record.v))
   delete record.v
-  record.f = isDynamic ? formula : filling(formula, rows, cols, isFailed)
+  const isFree = isDynamic || findsItsValues(fixedExpression(formula))
+  record.f = isFree ? formula : filling(formula, rows, cols, isFailed)
   for (let row = range.top; row <= range.bottom; row++) {
     for (let col = range.left; col <= range.right; col++) {
       if (row === r && col === c) continue
@@ -124,6 +125,24 @@ function placeArray(
       if (Object.keys(rest).length) cells[key(row, col)] = rest
       else delete cells[key(row, col)]
     }
+  }
+}
+
+/** These give as many values as they find, and came with the formulas that fill as many cells. */
+const FINDING = new Set(['FILTER', 'UNIQUE', 'TOCOL', 'TOROW', 'TEXTSPLIT', 'GROUPBY', 'PIVOTBY'])
+
+/** Such a formula had no fixed block, whatever a program wrote that dropped the mark for it. */
+function findsItsValues(expr: Expr | null): boolean {
+  if (!expr || !mayGiveMany(expr)) return false
+  switch (expr.type) {
+    case 'unary':
+      return findsItsValues(expr.arg)
+    case 'binary':
+      return findsItsValues(expr.a) || findsItsValues(expr.b)
+    case 'call':
+      return FINDING.has(expr.name) || expr.args.some(findsItsValues)
+    default:
+      return false
   }
 }
 

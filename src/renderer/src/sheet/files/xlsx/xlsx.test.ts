@@ -196,6 +196,22 @@ describe('formulas', () => {
     expect(results).toEqual([6, 4, '#N/A', 2, null, 3])
   })
 
+  test('that find their values go on growing after a program dropped the mark for it', async () => {
+    const [found, sorted] = ['_xlfn._xlws.SORT(_xlfn.UNIQUE(A1:A9))', '_xlfn._xlws.SORT(A1:A9)']
+    const sheet = data(
+      row(
+        1,
+        '<c r="A1"><v>3</v></c>',
+        `<c r="B1"><f t="array" ref="B1:B2">${found}</f><v>1</v></c>`,
+        `<c r="C1"><f t="array" ref="C1:C2">${sorted}</f><v>1</v></c>`,
+      ),
+      row(2, '<c r="A2"><v>1</v></c><c r="B2"><v>3</v></c><c r="C2"><v>3</v></c>'),
+      row(3, '<c r="A3"><v>2</v></c>'),
+    )
+    const cells = ['B1', 'B2', 'B3', 'C1', 'C2', 'C3']
+    expect(await resultsOf({ sheet }, ...cells)).toEqual([1, 2, 3, 1, 2, null])
+  })
+
   test('that were filled down, that name another workbook, or that are none', async () => {
     const file = fileOf({
       sheet: data(

@@ -8,7 +8,7 @@ import { formulaParams, formulaRefs, sheetPrefix } from '../references'
 import type { Sheet, Workbook } from '../workbook'
 import { ownsFilter, structuredRange } from './tables'
 
-const THIS_ROW = /\[\s*@|\[#this row\]/i
+export const THIS_ROW = /\[\s*@|\[#this row\]/i
 
 export function removeTable(book: Workbook, sheet: Sheet, id: string): void {
   const table = sheet.peek('tables')?.get(id)
@@ -55,7 +55,7 @@ function withoutTable(
 }
 
 /** Fixed like the reference that it stands for; "this row" moves with a copy, and has no `rowMark`. */
-function fixedRange({ top, left, bottom, right }: CellRange, rowMark: '$' | ''): string {
+export function fixedRange({ top, left, bottom, right }: CellRange, rowMark: '$' | ''): string {
   const corner = (r: number, c: number) => `$${colName(c)}${rowMark}${r + 1}`
   const [first, last] = [corner(top, left), corner(bottom, right)]
   return first === last ? first : `${first}:${last}`

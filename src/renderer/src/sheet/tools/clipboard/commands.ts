@@ -22,6 +22,7 @@ import {
   rowsReached,
   textSteps,
 } from '../../model/clipboard'
+import { keepingColumns } from '../../model/lists/copiedOut'
 import { holdsList } from '../../model/lists/movedLists'
 import { filledBefore, joinLists } from '../../model/lists/newRecords'
 import { actionAllowed } from '../../model/protection'
@@ -78,12 +79,14 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   return ctl.applyPlanned('cells', read, write => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
-    const rows = rowsReached(clip, range, ctl.filteredOf())
-    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rows)
+    const hidden = ctl.filteredOf()
+    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range, hidden))
+    const keepColumns = keepingColumns(book, clip)
     const written = write()
     if (written) {
       if (mode !== 'formats' && !(clip.cut && holdsList(sheet, written)))
         joinLists(book, sheet, calc, written, wasFilled)
+      if (mode !== 'formats' && mode !== 'values') keepColumns(sheet, written, hidden, mode === 'transpose')
       fitWrapped(ctl, written)
       if (clip.cut) ctl.set({ clip: null })
       ctl.selectRange(written)

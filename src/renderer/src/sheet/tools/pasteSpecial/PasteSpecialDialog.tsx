@@ -6,6 +6,7 @@ import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
 import { type PasteOptions, rowsReached, specialSteps } from '../../model/clipboard'
+import { keepingColumns } from '../../model/lists/copiedOut'
 import { filledBefore, joinLists } from '../../model/lists/newRecords'
 import { OkDialog } from '../parts'
 
@@ -45,6 +46,7 @@ const withLetters = <Value extends string>(options: readonly LetteredChoice<Valu
 /** These two write no cells, so the cells' guard would let them through. */
 const NEEDS: Partial<Record<PasteOptions['what'], Need>> = { widths: 'formatColumns', validation: 'never' }
 
+const WITH_FORMULAS = new Set<PasteOptions['what']>(['all', 'noBorders', 'formulas', 'formulasNumbers'])
 const FILLS_NOTHING: readonly PasteOptions['what'][] = ['formats', 'notes', 'validation', 'widths']
 
 function paste(ctl: SheetController, options: PasteOptions): void {
@@ -56,12 +58,15 @@ function paste(ctl: SheetController, options: PasteOptions): void {
   void ctl.applyPlanned((!options.link && NEEDS[options.what]) || 'cells', read, write => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
-    const rows = rowsReached(clip, range, ctl.filteredOf())
-    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rows)
+    const hidden = ctl.filteredOf()
+    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range, hidden))
+    const keepColumns = keepingColumns(book, clip)
     const covered = write()
     if (protection.refusals !== refusals) return
     if (options.link || !FILLS_NOTHING.includes(options.what))
       joinLists(book, sheet, calc, covered, wasFilled)
+    if (!options.link && WITH_FORMULAS.has(options.what))
+      keepColumns(sheet, covered, hidden, options.transpose)
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(covered)
   })

@@ -1,0 +1,128 @@
+// Formulas pasted outside their table: there its columns have no names, so they name the cells.
+
+import { key } from '../address'
+import type { Clip } from '../clipboard'
+import type { CellPosition, CellRange } from '../records'
+import { formulaRefs, sheetPrefix } from '../references'
+import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
+import { fixedRange, THIS_ROW } from './tableRemoval'
+import { dataRows, structuredRange } from './tables'
+
+/** What a reference by titles means where it was copied: columns of its own row, or the same with its table's name. */
+type Meaning = { left: number; right: number } | string
+type Meanings = ReadonlyMap<string, Meaning>
+
+interface CopiedFormula {
+  /** Its place in the clip. */
+  row: number
+  col: number
+  meanings: Meanings
+}
+
+type Keeping = (sheet: Sheet, pasted: CellRange, hidden: ReadonlySet<number>, isTransposed: boolean) => void
+
+/**
+ * Reads the clip before it is pasted. What it hands out is called after the cells have joined the lists around them, since
+ * in a table the titles go on naming its columns.
+ */
+export function keepingColumns(book: Workbook, clip: Clip): Keeping {
+  const from = book.sheet(clip.sheetId)
+  const formulas = from ? copiedFormulas(book, clip, from) : []
+  return (sheet, pasted, hidden, isTransposed) => {
+    if (!from || !formulas.length) return
+    const sizes = [clip.cells.length, clip.cells[0].length]
+    const [height, width] = isTransposed ? sizes.reverse() : sizes
+    const rows: number[] = []
+    for (let r = pasted.top; r <= pasted.bottom; r++) if (clip.cut || !hidden.has(r)) rows.push(r)
+    const isNamed = namedAt(book, sheet)
+    const prefix = from === sheet ? '' : sheetPrefix(from.name)
+    const { range } = clip
+
+    const cellsOf = (
+      { left, right }: Exclude<Meaning, string>,
+      { row, col }: CopiedFormula,
+      to: CellPosition,
+    ) => {
+      const isPastedToo = !isTransposed && left >= range.left && right <= range.right
+      const shift = isPastedToo ? to.c - range.left - col : 0
+      const r = isPastedToo ? to.r : clip.rows[row]
+      const cells = fixedRange({ top: r, left: left + shift, bottom: r, right: right + shift }, '')
+      return isPastedToo ? cells : prefix + cells
+    }
+
+    const writes: CellWrites = { sheet, keys: [], records: [] }
+    for (const copied of formulas) {
+      const [down, across] = isTransposed ? [copied.col, copied.row] : [copied.row, copied.col]
+      for (let i = down; i < rows.length; i += height) {
+        for (let c = pasted.left + across; c <= pasted.right; c += width) {
+          const to = { r: rows[i], c }
+          const cell = sheet.cell(to.r, c)
+          if (!cell?.f?.includes('[')) continue
+          const f = renamed(cell.f, text => {
+            const meaning = copied.meanings.get(text)
+            if (!meaning || isNamed(text, to)) return text
+            return typeof meaning === 'string' ? meaning : cellsOf(meaning, copied, to)
+          })
+          if (f === cell.f) continue
+          writes.keys.push(key(to.r, c))
+          writes.records.push(clean({ ...cell, f }))
+        }
+      }
+    }
+    if (writes.keys.length) book.setAllowedCells(writes)
+  }
+}
+
+function copiedFormulas(book: Workbook, clip: Clip, sheet: Sheet): CopiedFormula[] {
+  const found: CopiedFormula[] = []
+  // A column of a table has one formula.
+  const known = new Map<string, Meanings>()
+  for (const [row, cells] of clip.cells.entries()) {
+    for (const [col, cell] of cells.entries()) {
+      if (!cell?.f?.includes('[')) continue
+      const place = { sheet, r: clip.rows[row], c: clip.range.left + col }
+      const own = sheet.tableAt(place.r, place.c)
+      const id = `${own?.[0]} ${cell.f}`
+      const meanings = known.get(id) ?? meaningsOf(book, cell.f, place, own?.[1].name)
+      known.set(id, meanings)
+      if (meanings.size) found.push({ row, col, meanings })
+    }
+  }
+  return found
+}
+
+function meaningsOf(
+  book: Workbook,
+  formula: string,
+  place: CellPosition & { sheet: Sheet },
+  table: string | undefined,
+): Meanings {
+  const meanings = new Map<string, Meaning>()
+  for (const { text, named } of formulaRefs(formula, true)) {
+    const range = named && text.includes('[') && structuredRange(book, text, place)?.range
+    if (!range) continue
+    if (THIS_ROW.test(text)) meanings.set(text, { left: range.left, right: range.right })
+    else if (table && text.startsWith('[')) meanings.set(text, table + text)
+  }
+  return meanings
+}
+
+/** Whether a reference by titles names cells at a place, which is so for whole stretches of rows. */
+function namedAt(book: Workbook, sheet: Sheet): (text: string, at: CellPosition) => boolean {
+  const records = [...(sheet.peek('tables')?.values() ?? [])].map(dataRows)
+  const known = new Map<string, boolean>()
+  return (text, { r, c }) => {
+    const around = records.map(({ top, bottom }) => (r >= top && r <= bottom ? 1 : 0)).join('')
+    const id = `${sheet.tableAt(r, c)?.[0]} ${around} ${text}`
+    const answer = known.get(id) ?? !!structuredRange(book, text, { sheet, r, c })
+    known.set(id, answer)
+    return answer
+  }
+}
+
+function renamed(formula: string, written: (text: string) => string): string {
+  let result = formula
+  for (const { text, start, end, named } of formulaRefs(formula, true).reverse())
+    if (named) result = result.slice(0, start) + written(text) + result.slice(end)
+  return result
+}
