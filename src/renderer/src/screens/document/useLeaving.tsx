@@ -79,14 +79,15 @@ export function useLeaving(options: LeavingOptions) {
       await store.noteFile(docId, { behind: true, unasked: true })
       return storeEdits()
     }
-    const target = isOwn || store.fileOf(docId)?.unasked ? await file.target() : null
+    const { unasked, apart } = store.fileOf(docId) ?? {}
+    const target = isOwn || (unasked && !apart) ? await file.target() : null
     if (!isOwn && (!target || (await document.isShownElsewhere()))) {
       await noteUnchanged()
       await document.stored() // nothing of this window's own is at stake
       return true
     }
     const isNew = await document.isNew()
-    const isApart = !!store.fileOf(docId)?.apart
+    const isApart = !!apart
     let canKeep = !!words.keepsVersion && autoSave && saveState !== 'offline' && saveState !== 'failed'
     const ask = () =>
       new Promise<Answer>(settle =>
@@ -160,7 +161,7 @@ async function keepVersion(store: DocStore, docId: string, document: OpenedDocum
 function LeaveQuestion(props: LeavingOptions & Question) {
   const { document, store, docId, title, words, isNew, target, isApart, canKeep, isOthers, busy, settle } =
     props
-  const [toFile, setToFile] = useState(isOthers || !isApart)
+  const [toFile, setToFile] = useState(!isApart)
   const untitled = currentApp === 'pdf' ? '' : UNTITLED_TITLES[currentApp]
   const name = isUntitled(title) ? tr(untitled) : title.trim()
   const linked = target ?? store.fileOf(docId)?.path

@@ -21,3 +21,10 @@ test('leaving without saving takes back the own letters in a box and in the note
     expect(deck.slide('a')!.notes).toBe('His. Greet.')
   }
 })
+
+test('a macro that is kept in a presentation is a change of it', () => {
+  const { ydoc } = deckWith([slideOf('a', [])])
+  const changes = CONTENT.watchChanges(ydoc)
+  ydoc.getMap('macros').set('m', { name: 'Sign' })
+  expect(changes.exist()).toBe(true)
+})

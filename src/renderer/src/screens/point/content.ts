@@ -12,6 +12,7 @@ const readDeck = (ydoc: Y.Doc) => [
   ydoc.getArray('slideOrder').toJSON(),
   ydoc.getMap('slides').toJSON(),
   ydoc.getMap('deck').toJSON(),
+  ydoc.getMap('macros').toJSON(),
 ]
 
 function othersWroteIn(type: unknown, owner: number): boolean {
