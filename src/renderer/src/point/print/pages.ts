@@ -43,12 +43,16 @@ export function pageSize(width: number, landscape?: boolean): PageSize & { scale
 
 /** `x` is measured from the page's start side. `more` is for notes that go on on another page. */
 export function notesBoxes({ w, h }: PageSize, stageW: number): Record<'slide' | 'notes' | 'more', Box> {
-  const slideAt = (x: number, width: number) => ({ x, y: 0.08 * h, w: width, h: (width * STAGE_H) / stageW })
+  /** In the middle of a column. An upright slide is no higher than its room. */
+  const slideAt = (x: number, column: number, room: number) => {
+    const width = Math.min(column, (room * stageW) / STAGE_H)
+    return { x: x + (column - width) / 2, y: 0.08 * h, w: width, h: (width * STAGE_H) / stageW }
+  }
   if (w > h) {
     const notes = { x: 0.58 * w, y: 0.08 * h, w: 0.36 * w, h: 0.82 * h }
-    return { slide: slideAt(0.06 * w, 0.5 * w), notes, more: notes }
+    return { slide: slideAt(0.06 * w, 0.5 * w, 0.82 * h), notes, more: notes }
   }
-  const slide = slideAt(0.12 * w, 0.76 * w)
+  const slide = slideAt(0.12 * w, 0.76 * w, 0.5 * h)
   const y = 0.17 * h + slide.h
   const column = { x: 0.11 * w, w: 0.78 * w }
   return {

@@ -21,6 +21,8 @@ test.each([
   [WIDE_STAGE_W, true],
   [NARROW_STAGE_W, false],
   [NARROW_STAGE_W, true],
+  [508, false],
+  [508, true],
 ])(
   'with slides %i wide and landscape %s, all stands on the page and nothing on another',
   (stageW, landscape) => {

@@ -36,7 +36,7 @@ const usualWidth = ({ cx, cy }: SlideSize) =>
 
 /** Slides in another shape, such as an A4 page, have a stage of their own. Wider ones lie on the wide stage. */
 export function ownWidth(size: SlideSize): number | undefined {
-  const width = Math.round((STAGE_H * size.cx) / size.cy)
+  const width = 4 * Math.round((STAGE_H * size.cx) / size.cy / 4) // whole points, as paper is measured
   const isOwn = usualWidth(size) === WIDE_STAGE_W && width <= MOST_OWN_W && width >= LEAST_OWN_W
   return isOwn ? width : undefined
 }
