@@ -728,7 +728,7 @@ test('a table as wide as its contents is no wider than the page in a file', asyn
   const drawn = await book.source.page
     .locator('.doc-content table')
     .evaluateAll(tables => tables.map(one => one.getBoundingClientRect().width))
-  expect(Math.abs(fromPage - drawn[0])).toBeLessThan(6)
+  expect(Math.abs(fromPage - drawn[0])).toBeLessThan(1)
   expect(fromWords).toBeGreaterThan(drawn[1] * 1.15) // other programs may have wider letters
 })
 

@@ -97,7 +97,39 @@ export function fittedWidths({ view }: Editor, { attrs }: PmNode, pos: number): 
   const drawn = wrapper instanceof Element ? drawnWidths(view, wrapper) : []
   const room = (blockAround(wrapper)?.clientWidth ?? 0) - (Number(attrs.tableIndent) || 0)
   const spare = Math.min(SPARE, Math.max(1, room / sum(drawn)))
-  return drawn.map(width => Math.ceil(width * spare))
+  const widths = drawn.map(width => Math.ceil(width * spare))
+  let excess = room ? sum(widths) - Math.max(room, Math.floor(sum(drawn))) : 0
+  if (excess <= 0) return widths
+  // A pixel less would break a date or a number that just fits, so those give way that have room beside their words.
+  const free = roomBesideWords(wrapper as Element, drawn.length, zoomOf(view))
+  for (; excess > 0; excess--) {
+    const widest = free.indexOf(Math.max(...free))
+    if (free[widest] < 1) break
+    widths[widest]--
+    free[widest]--
+  }
+  return widths
+}
+
+/** In px, for each column, beside its longest line. */
+function roomBesideWords(wrapper: Element, columns: number, zoom: number): number[] {
+  const free = new Array<number>(columns).fill(Number.POSITIVE_INFINITY)
+  const range = document.createRange()
+  for (const { cells } of wrapper.querySelector('table')?.rows ?? []) {
+    if (cells.length !== columns) continue
+    for (const [column, cell] of [...cells].entries())
+      for (const line of cell.children) {
+        const texts = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
+        const sides: number[] = []
+        while (texts.nextNode()) {
+          range.selectNodeContents(texts.currentNode)
+          for (const { left, right } of range.getClientRects()) sides.push(left, right)
+        }
+        const words = sides.length ? Math.max(...sides) - Math.min(...sides) : 0
+        free[column] = Math.min(free[column], (line.getBoundingClientRect().width - words) / zoom)
+      }
+  }
+  return free.map(width => (Number.isFinite(width) ? width : 0))
 }
 
 /** The block of the text that holds a table, as wide as the page or its column allows. */
