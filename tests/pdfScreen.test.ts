@@ -181,6 +181,9 @@ test('page tools work on the page on the screen, say which it was, and take it b
   await page.getByLabel('تعديل: Second page').waitFor({ state: 'detached' })
   await page.locator('.toast').getByRole('button', { name: 'تراجع' }).click()
   await page.locator('[data-page="2"]').getByLabel('تعديل: Second page').waitFor()
+  const onTop = { targetPosition: { x: 60, y: 5 } }
+  await page.locator('[data-thumb="3"]').dragTo(page.locator('[data-thumb="1"]'), onTop)
+  await page.locator('[data-page="1"]').getByLabel('تعديل: Third page').waitFor()
 })
 
 test('keys alone go to a line and change it, write a text, and put a signature where it belongs', async () => {

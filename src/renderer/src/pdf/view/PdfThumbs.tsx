@@ -78,10 +78,13 @@ export function PdfThumbs(props: PdfThumbsProps) {
   }, [])
   const onDragStart = useCallback((index: number) => {
     const { selected } = latest.current
-    setMoving(selected.includes(index) ? selected : [index])
+    // Noted here too: a quick drop comes before the next drawing.
+    latest.current.moving = selected.includes(index) ? selected : [index]
+    setMoving(latest.current.moving)
   }, [])
   const onDragOver = useCallback((index: number, after: boolean) => {
     if (!latest.current.moving) return
+    latest.current.mark = { index, after }
     setMark(before => (before?.index === index && before.after === after ? before : { index, after }))
   }, [])
   const onDragEnd = useCallback(() => {
