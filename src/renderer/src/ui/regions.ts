@@ -101,6 +101,12 @@ function onKeyUp(event: KeyboardEvent): void {
   altAlone = false
   if (document.querySelector(OVER_ALL)) return
   event.preventDefault()
+  if ([...waits].some(isWaiting => isWaiting())) {
+    // It has no place among the keys that wait; the other key to the tabs has.
+    const f10 = { key: 'F10', code: 'F10', bubbles: true, cancelable: true }
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', f10))
+    return
+  }
   closePopovers()
   toTabs()
 }

@@ -60,6 +60,9 @@ const TEXT = ['\t', ';', ',']
 export const readCsv = (bytes: Uint8Array): BookData => readRows(bytes, CSV)
 export const readDelimitedText = (bytes: Uint8Array): BookData => readRows(bytes, TEXT)
 
+/** Such a file says nothing of its direction: its first letter does. */
+const ARABIC_FIRST = /^\P{L}*(?=\p{L})\p{Script=Arabic}/u
+
 function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const text = decodeText(bytes).replace(/\r?\n$/, '')
   const separator = separatorOf(text, separators)
@@ -87,7 +90,8 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
     separator: separator as TextFileManner['separator'],
     decimal: hasSign(',') && !hasSign('.') ? ',' : '.',
   }
-  return { sheets: [{ name: 'Sheet1', cells, cols }], props: { textFile } }
+  const rtl = ARABIC_FIRST.test(text)
+  return { sheets: [{ name: 'Sheet1', cells, cols, ...(rtl && { rtl }) }], props: { textFile } }
 }
 
 function fittingRows(rows: readonly (readonly string[])[]): number {

@@ -187,6 +187,14 @@ describe('delimited texts', () => {
     expect(cellsIn(read(typeof text === 'string' ? utf8(text) : text))).toEqual(cells)
   })
 
+  test.each([
+    ['2025,التاريخ,VAT', true],
+    ['Name;المدينة', undefined],
+    ['1;2', undefined],
+  ])('%s runs as its first letter does', (text, rtl) => {
+    expect(readCsv(utf8(text)).sheets[0].rtl).toBe(rtl)
+  })
+
   test('get columns in which dates and telephone numbers are whole', () => {
     const [{ cols }] = readCsv(utf8('name,date,tel\nsomebody and others,10/10/26,0501234567')).sheets
     expect(cols).toEqual({ 1: { w: 88, auto: true }, 2: { w: 88, auto: true } })
