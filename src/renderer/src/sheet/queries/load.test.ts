@@ -59,6 +59,16 @@ test('a first load covers its place; a refresh writes only what differs and keep
   expect(queryOf(book, 'q')!.target).toMatchObject({ rows: 4, cols: 2 })
 })
 
+test('new records take the formats of their columns, though the reader writes dates otherwise now', async () => {
+  const { sheet, load, refresh } = screen()
+  const rows = ['day,sum', '2026-10-25,1', '2026-10-26,2']
+  await load()
+  await refresh(rows.join('\n'))
+  for (const r of [1, 2]) sheet.cells.set(`${r},0`, { ...sheet.cell(r, 0), s: { fmt: 'd/m/yyyy' } })
+  await refresh([...rows, '2026-11-04,3'].join('\n'))
+  expect([1, 2, 3].map(r => sheet.cell(r, 0)?.s?.fmt)).toEqual(['d/m/yyyy', 'd/m/yyyy', 'd/m/yyyy'])
+})
+
 test('the remembered block follows inserted rows and undo', async () => {
   const { book, sheet, step, load, refresh, column } = screen()
   await load()

@@ -83,8 +83,8 @@ function likenesses({
   last,
   places,
 }: Output): (r: number, c: number) => CellRecord | undefined {
-  if (!last || !places) return (r, c) => sheet.cell(r, c)
-  const from = new Map([...places].map(([old, r]) => [r, old]))
+  if (!last) return (r, c) => sheet.cell(r, c)
+  const from = places && new Map([...places].map(([old, r]) => [r, old]))
   const records = { ...last, top: last.top + 1 }
   const shared = new Map<number, CellRecord>()
   for (let c = block.left; c <= block.right; c++) {
@@ -92,8 +92,10 @@ function likenesses({
     if (s) shared.set(c, { s })
   }
   return (r, c) => {
-    const old = r === block.top ? r : from.get(r)
-    return old === undefined ? shared.get(c) : sheet.cell(old, c)
+    const old = r === block.top || !from ? r : from.get(r)
+    const own = old === undefined ? undefined : sheet.cell(old, c)
+    const isNew = old === undefined || old > last.bottom
+    return own ?? (isNew ? shared.get(c) : undefined)
   }
 }
 

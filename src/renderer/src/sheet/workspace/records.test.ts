@@ -99,6 +99,15 @@ test.each(Array.from({ length: 30 }, (_, seed) => seed))('records stay whole (%i
   const neighbours = (on: Sheet) =>
     beside.map((_, i) => on.cell(list.top + i, list.left + (isTable ? 5 : 6))?.v)
   const besideBefore = neighbours(sheet)
+  /** A table and a filter end with their last record, also after one went, and so do the sums over them. */
+  const reach = (): CellRange => [...sheet.tables.values()][0]?.range ?? sheet.field('filter')?.range ?? list
+  const withinReach = (data: unknown) =>
+    JSON.parse(
+      JSON.stringify(data).replace(
+        /(:[A-Z])(\d+)\)/g,
+        (_, start, end) => `${start}${Math.min(end, reach().bottom + 1)})`,
+      ),
+    )
 
   const expectWhole = (did: string) => {
     const records = ids()
@@ -132,14 +141,14 @@ test.each(Array.from({ length: 30 }, (_, seed) => seed))('records stay whole (%i
     }
     expect(sheet.peek('comments')?.size).toBe(records.length)
     expect(neighbours(sheet), did).toEqual(besideBefore)
-    expect(bookToData(book).sheets[1], did).toEqual(outside)
+    expect(bookToData(book).sheets[1], did).toEqual(withinReach(outside))
   }
 
-  const cell = () => ctl.selectCell(int(list.top, list.bottom), int(list.left, list.right))
+  const cell = () => ctl.selectCell(int(list.top, reach().bottom), int(list.left, list.right))
   const columns = () => {
     const [a, b] = [int(0, 4), int(0, 4)]
     const bounds = { left: list.left + Math.min(a, b), right: list.left + Math.max(a, b) }
-    ctl.selectRange({ ...list, ...bounds })
+    ctl.selectRange({ ...reach(), ...bounds })
   }
   const commands: Record<string, () => unknown> = {
     sort: () => {
@@ -178,7 +187,7 @@ test.each(Array.from({ length: 30 }, (_, seed) => seed))('records stay whole (%i
     'the data form': () => {
       const records = ids()
       if (records.length < 4) return
-      const cursor = new RecordCursor(ctl, sheet, list)
+      const cursor = new RecordCursor(ctl, sheet, reach())
       cursor.row = pick(records)[0]
       cursor.remove()
     },
@@ -187,7 +196,7 @@ test.each(Array.from({ length: 30 }, (_, seed) => seed))('records stay whole (%i
       cmd.data.group('rows')
     },
     'a new row': () => {
-      const r = int(list.top + 1, list.bottom)
+      const r = int(list.top + 1, reach().bottom)
       ctl.selectCell(r, list.left)
       cmd.insert('rows')
       const made = [
@@ -198,10 +207,11 @@ test.each(Array.from({ length: 30 }, (_, seed) => seed))('records stay whole (%i
       cmd.undo()
     },
     'a total under the list': () => {
-      ctl.selectCell(list.bottom + 1, list.left + 1)
+      const before = reach()
+      ctl.selectCell(before.bottom + 1, list.left + 1)
       cmd.autoSum()
       ctl.editing.commit('none')
-      expect(sheet.tables.size ? [...sheet.tables.values()][0].range : list).toEqual(list)
+      expect(reach()).toEqual(before)
       cmd.clear('all')
     },
     'flash fill': () => {

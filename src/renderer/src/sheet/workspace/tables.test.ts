@@ -3,7 +3,7 @@ import { moveActive } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { copyRange } from '../model/clipboard'
-import { createTable } from '../model/lists/tableEdits'
+import { createTable, setTotals } from '../model/lists/tableEdits'
 import { namesOf } from '../model/names'
 import { addSheetCopy } from '../model/sheetCopy'
 import { finish, nextTurn } from '../model/slices'
@@ -505,4 +505,40 @@ test('a record that Tab begins above the totals leaves the table beside it as it
   expect(seen()).toEqual(['A1:D7', 'F1:G7', 300, 5])
   for (let i = 0; i < 3; i++) cmd.undo()
   expect(seen()).toEqual(['A1:D6', 'F1:G7', 200, 5])
+})
+
+test.each([false, true])(
+  'a table ends with its last record after repeats were removed (totals %s)',
+  async totals => {
+    const { book, sheet, cmd, ctl, select, type, reach } = shop()
+    type('A4', 'pen')
+    put(book, sheet, [['pen', 2, '=B4*1.15', 9]], 3)
+    put(book, sheet, [['=COUNTBLANK(Table1[Item])'], ['=SUM(B2:B4)']], 0, 6)
+    if (totals) setTotals(book, sheet, [...sheet.tables.keys()][0], true)
+    book.undo.stopCapturing()
+    select('A2')
+    await cmd.removeDuplicates()
+    const results = () => [reach(), ctl.calc.value(sheet, 0, 6), ctl.calc.value(sheet, 1, 6)]
+    await expect.poll(results).toEqual([totals ? 'A1:D4' : 'A1:D3', 0, 6])
+    expect(ctl.calc.value(sheet, 3, 1)).toBe(totals ? 6 : null)
+    if (!totals) {
+      type('B4', '10')
+      expect([reach(), ctl.calc.value(sheet, 3, 2), ctl.calc.value(sheet, 1, 6)]).toEqual(['A1:D4', 11.5, 16])
+      cmd.undo()
+    }
+    cmd.undo()
+    expect(results()).toEqual([totals ? 'A1:D5' : 'A1:D4', 0, 8])
+  },
+)
+
+test('repeats taken from the middle of a filtered list leave its last records in it', async () => {
+  const { book, sheet, cmd, select } = shop()
+  sheet.tables.clear()
+  put(book, sheet, [['new'], ['new'], ['last']], 3)
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:D6')!, criteria: {} } })
+  select('A4:D5')
+  await cmd.removeDuplicates()
+  await expect.poll(() => sheet.cell(4, 0)?.v).not.toBe('new')
+  const { bottom } = sheet.field('filter')!.range
+  expect([sheet.cell(bottom, 0)?.v, sheet.cell(bottom + 1, 0)?.v]).toEqual(['last', undefined])
 })

@@ -19,7 +19,7 @@ import {
   STAGE_H,
   textOf,
 } from '../../model'
-import { wordsHeights } from '../../stage/render'
+import { tableHeights, wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
 import { addCopies } from '../editing'
@@ -46,6 +46,8 @@ declare module '../../commands/contract' {
 const TEXT_SIZES = [20, 18, 16, 14, 12]
 const TEXT_MARGINS = 12 // px, above and below together
 const TEXT_ROOM = STAGE_H - 220
+const TABLE_SIZES = [18, 16, 14, 12, 10]
+const MOST_FITTING = 30 // rows
 
 function write(controller: Controller, copied: Copied): void {
   const { deck, slide } = controller
@@ -75,6 +77,17 @@ function emptyBox({ selection: [el, ...others] }: Controller): SlideElement | un
   return el?.ph && !others.length && isEmptyText(el.text) ? el : undefined
 }
 
+/** With letters as large as the room allows. One that has it keeps its own. */
+function fitTable({ deck }: Controller, el: SlideElement, room: number): SlideElement {
+  const { size: own = 18 } = el
+  const all = [own, ...TABLE_SIZES.filter(size => size < own)]
+  const isHopeless = el.table!.rows.length > MOST_FITTING // measuring them holds up the page
+  const sizes = (isHopeless ? all.slice(-1) : all).map(size => ({ ...el, size }))
+  const heights = tableHeights(sizes, deck.drawnTheme)
+  const fitting = heights.findIndex(height => height <= room)
+  return { ...sizes.at(fitting)!, h: Math.max(heights.at(fitting)!, Math.min(el.h, room)) }
+}
+
 function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideId: string): void {
   const { deck } = controller
   const blank = tableEl(cells.length, highest(cells.map(row => row.length)), deck.stageW)
@@ -84,13 +97,21 @@ function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideI
   )
   const table = { ...patch.table!, ...(looks.flat().some(({ align }) => align) && { looks }) }
   const box = emptyBox(controller)
-  deck.transact(() => {
+  const { id: _id, ...el } = fitTable(
+    controller,
+    { ...blank, ...patch, id: '', table, ...(box && { x: box.x, w: box.w }) },
+    TEXT_ROOM,
+  )
+  const placed = deck.transact(() => {
     if (box) deck.removeEls(slideId, [box.id])
-    controller.insert({ ...blank, ...patch, table, ...(box && { x: box.x, y: box.y, w: box.w }) }, slideId)
+    return controller.insert({ ...el, y: box?.y ?? Math.max(40, Math.round((STAGE_H - el.h) / 2)) }, slideId)
   })
+  const { y = 0 } = deck.slide(slideId)?.els.find(({ id }) => id === placed) ?? {}
   if (!isWhole) tellCut(controller)
+  else if (y + el.h > STAGE_H) tellLong(controller)
 }
 
+const tellLong = ({ host }: Controller) => host.toast('النص الملصق أطول من الشريحة')
 const tellCut = ({ host }: Controller) => host.toast('الخلايا المنسوخة أكثر مما يتسع له جدول، فلُصق أولها')
 
 /** A drawing of another app, which can be changed here as there. Any page can have written its record. */
@@ -121,7 +142,7 @@ function pasteText(controller: Controller, text: string, slideId: string): void 
   const fitting = heights.findIndex(height => height <= TEXT_ROOM)
   const { id: _id, ...el } = boxes.at(fitting)!
   controller.insert({ ...el, h: Math.min(TEXT_ROOM, heights.at(fitting)!) }, slideId)
-  if (fitting < 0) controller.host.toast('النص الملصق أطول من الشريحة')
+  if (fitting < 0) tellLong(controller)
 }
 
 async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
@@ -162,8 +183,11 @@ function pasteIntoTable(controller: Controller, cells: readonly ClipCell[][]): b
   if (!slide || !el?.table) return false
   const at = state.tableCell?.el === el.id ? state.tableCell : { row: 0, col: 0 }
   const { patch, isWhole } = fillTable(el, cells, at)
-  deck.updateEl(slide.id, el.id, patch)
+  const isGrown = patch.table!.rows.length > el.table.rows.length
+  const { size, h } = isGrown ? fitTable(controller, { ...el, ...patch }, STAGE_H - el.y) : el
+  deck.updateEl(slide.id, el.id, { ...patch, ...(isGrown && { size, h }) })
   if (!isWhole) tellCut(controller)
+  else if (isGrown && el.y + h > STAGE_H) tellLong(controller)
   return true
 }
 

@@ -521,6 +521,28 @@ export function lowerTotals(
   })
 }
 
+/**
+ * After `count` of these records went and the rest closed up: where their list ends with them, it now ends with the last
+ * one that is left, and a table's totals stand right below.
+ */
+export function shortenList(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  count: number,
+): void {
+  const list = count > 0 ? listHolding(sheet, range.top, range.left) : null
+  if (list?.records.bottom !== range.bottom || sheet.field('protect')) return
+  const { records, table } = list
+  const last = Math.max(records.top, records.bottom - count)
+  if (table?.[1].totals && last < records.bottom) {
+    const totals = rowOf(records, records.bottom + 1)
+    pasteClip(book, calc, copyRange(sheet, calc, totals, true), sheet, rowOf(records, last + 1))
+  }
+  setRecords(book, sheet, list, last)
+}
+
 type Cells = readonly StoredCell[]
 
 /**

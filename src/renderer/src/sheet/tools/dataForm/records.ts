@@ -3,7 +3,7 @@
 import { type SheetController, span } from '../../commands'
 import { key, unkey } from '../../model/address'
 import { followInserted } from '../../model/continuing'
-import { joinRecord } from '../../model/lists/newRecords'
+import { joinRecord, shortenList } from '../../model/lists/newRecords'
 import { keepRows } from '../../model/lists/sorting'
 import { refreshTotals } from '../../model/lists/tables'
 import { shiftCells } from '../../model/positions'
@@ -123,7 +123,12 @@ export class RecordCursor {
     const { ctl, sheet, row, range } = this
     const later = span(row + 1, range.bottom)
     if (!canReorder(ctl, { ...range, top: row }, false)) return
-    if (!ctl.apply('cells', () => keepRows(ctl.book, sheet, { ...range, top: row }, later))) return
+    const drop = () => {
+      if (!keepRows(ctl.book, sheet, { ...range, top: row }, later)) return false
+      shortenList(ctl.book, sheet, ctl.calc, range, 1)
+      return true
+    }
+    if (!ctl.apply('cells', drop)) return
     this.#typed.clear()
     this.range = { ...range, bottom: range.bottom - 1 }
     this.row = Math.max(range.top + 1, Math.min(row, this.range.bottom))

@@ -18,6 +18,7 @@ import {
 import { cellCount, colName, key, overlaps } from '../../model/address'
 import { splitSteps } from '../../model/clipboard'
 import { hasGroupTotals, recordTest, wholeList } from '../../model/lists/lists'
+import { shortenList } from '../../model/lists/newRecords'
 import {
   isMergedAlike,
   placeRows,
@@ -208,7 +209,12 @@ function dropRepeats(ctl: SheetController): unknown {
       )
     return ctl.afterReading(find, ({ removed, plan }) => {
       const told = removed ? toldOfGap(sheet, whole) : null
-      if (!ctl.apply('never', () => placeRows(book, plan), sheet)) return // the user was told why
+      const drop = () => {
+        if (!placeRows(book, plan)) return false
+        shortenList(book, sheet, calc, whole, removed)
+        return true
+      }
+      if (!ctl.apply('never', drop, sheet)) return // the user was told why
       if (told) ctl.toast(told)
       void ctl.dialogs.info(
         title,
