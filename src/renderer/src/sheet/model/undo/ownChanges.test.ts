@@ -250,6 +250,20 @@ test('takes back sheets and properties', () => {
   expect(here.book.props.toJSON()).toEqual({ docProps: { title: 'his' } })
 })
 
+test('a new title is a change also after a print, which is none', () => {
+  const { book } = twoWindows(ROWS).here
+  const changes = new WorkbookChanges(book)
+  const print = () =>
+    book.ydoc.transact(() => book.setProp('docProps', { ...book.prop('docProps'), lastPrinted: 1 }), 'seed')
+  print()
+  expect(changes.exist()).toBe(false)
+  book.setProp('docProps', { ...book.prop('docProps'), title: 'mine' })
+  print()
+  expect(changes.exist()).toBe(true)
+  changes.takeBack()
+  expect(book.prop('docProps')).toEqual({ lastPrinted: 1 })
+})
+
 test.each([false, true])(
   'takes back that all was replaced by a version; others have written since: %s',
   isShared => {

@@ -111,8 +111,10 @@ export class WorkbookChanges {
     }
     if (!change.local && this.#first)
       this.#othersWrote ||= change.changedParentTypes.has(book.sheetsMap as never)
-    if (!change.local || !book.undo.isOwn(change.origin)) return
+    if (!change.local) return
     for (const name of changedIn(change, book.props)) {
+      // What the program adds by itself, such as the time of a print, is none, but goes with one.
+      if (!this.#props.has(name) && !book.undo.isOwn(change.origin)) continue
       const { before } = this.#props.get(name) ?? { before: valueBefore(book.props, name, change) }
       this.#props.set(name, { before, after: book.props.get(name) ?? null })
     }
