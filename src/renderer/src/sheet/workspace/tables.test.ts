@@ -219,6 +219,17 @@ test.each<[string, string, string, boolean, string, string[]]>([
   expect([on.cell(top, left), sheet.cell(1, 3)?.f]).toEqual([undefined, '=[@Sum]*2'])
 })
 
+test('formulas by titles that are filled down past their table go on with the cells of each row', async () => {
+  const { cmd, book, sheet, calc, select } = await sales()
+  put(book, sheet, [[50], [60]], 6, 2)
+  select('D2:D8')
+  cmd.fill('down')
+  expect([5, 6, 7].map(r => sheet.cell(r, 3)?.f)).toEqual(['=[@Sum]*2', '=$C7*2', '=$C8*2'])
+  expect(calc.value(sheet, 7, 3)).toBe(120)
+  cmd.undo()
+  expect(sheet.cell(7, 3)).toBeUndefined()
+})
+
 test('formulas that name a deleted column or table say so, and undo brings them back', async () => {
   const { cmd, book, sheet, select } = await sales()
   cmd.addSheet()

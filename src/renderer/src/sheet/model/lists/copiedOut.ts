@@ -1,9 +1,10 @@
 // Formulas pasted outside their table: there its columns have no names, so they name the cells.
 
-import { key } from '../address'
+import { inRange, key } from '../address'
 import type { Clip } from '../clipboard'
 import type { CellPosition, CellRange } from '../records'
 import { formulaRefs, sheetPrefix } from '../references'
+import { storedIn } from '../regions'
 import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { fixedRange, THIS_ROW } from './tableRemoval'
 import { dataRows, structuredRange } from './tables'
@@ -68,6 +69,37 @@ export function keepingColumns(book: Workbook, clip: Clip): Keeping {
           writes.records.push(clean({ ...cell, f }))
         }
       }
+    }
+    if (writes.keys.length) book.setAllowedCells(writes)
+  }
+}
+
+/** The same for cells that are filled from others: every row goes on with its own cells. */
+export function continuingColumns(
+  book: Workbook,
+  sheet: Sheet,
+  from: CellRange,
+): (filled: CellRange) => void {
+  const meanings = new Map<string, Meaning>()
+  for (const [r, c, { f }] of storedIn(sheet, from)) {
+    if (!f?.includes('[')) continue
+    const table = sheet.tableAt(r, c)?.[1].name
+    for (const [text, meaning] of meaningsOf(book, f, { sheet, r, c }, table)) meanings.set(text, meaning)
+  }
+  return filled => {
+    if (!meanings.size) return
+    const isNamed = namedAt(book, sheet)
+    const writes: CellWrites = { sheet, keys: [], records: [] }
+    for (const [r, c, cell] of storedIn(sheet, filled)) {
+      if (!cell.f?.includes('[') || inRange(from, r, c)) continue
+      const f = renamed(cell.f, text => {
+        const meaning = meanings.get(text)
+        if (!meaning || isNamed(text, { r, c })) return text
+        return typeof meaning === 'string' ? meaning : fixedRange({ top: r, bottom: r, ...meaning }, '')
+      })
+      if (f === cell.f) continue
+      writes.keys.push(key(r, c))
+      writes.records.push(clean({ ...cell, f }))
     }
     if (writes.keys.length) book.setAllowedCells(writes)
   }

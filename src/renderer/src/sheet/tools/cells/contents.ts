@@ -14,6 +14,7 @@ import { CLEARED, clearingSteps } from '../../model/clearing'
 import { copyRange, pasteClip } from '../../model/clipboard'
 import { fillSteps } from '../../model/filling'
 import { formatLines } from '../../model/lineFormats'
+import { continuingColumns } from '../../model/lists/copiedOut'
 import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
 import { storedIn, writtenPart } from '../../model/regions'
@@ -63,12 +64,14 @@ function copyBefore(ctl: SheetController, direction: FillDirection, range: CellR
   const { top, left } = range
   const { r, c } = step(ctl, { r: top, c: left }, BEFORE[direction])
   if (r === top && c === left) return
+  const goOn = continuingColumns(book, sheet, shifted(range, r - top, c - left))
   writingRecords(ctl, sheet, range, () => {
     for (const part of shownParts(ctl, range)) {
       const from = shifted(part, r - top, c - left)
       pasteClip(book, calc, copyRange(sheet, calc, from, false), sheet, part)
     }
   })
+  goOn(range)
 }
 
 const shifted = ({ top, left, bottom, right }: CellRange, rows: number, cols: number): CellRange => ({
@@ -88,12 +91,14 @@ export function fillRange(ctl: SheetController, from: CellRange, to: CellRange):
     right: to.right === from.right ? source.right : to.right,
   }
   const read = () => fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf())
-  return ctl.applyPlanned('cells', read, writes =>
+  return ctl.applyPlanned('cells', read, writes => {
+    const goOn = continuingColumns(book, sheet, source)
     writingRecords(ctl, sheet, target, () => {
       book.setAllowedCells(writes)
       repeatMerges(ctl, source, target)
-    }),
-  )
+    })
+    goOn(target)
+  })
 }
 
 /** Merged areas of the source come again in each copy of it that is whole. */
