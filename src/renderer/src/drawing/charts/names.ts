@@ -94,6 +94,8 @@ export function nameStrip(
     const widest = Math.max(...longest(names).map(widthOf))
     return levelStrip(levelNames(Math.max(stride, labelStride(names.length, width, widest + 6))))
   }
+  const fits = longest(names).every(name => widthOf(name) <= band - 6)
+  if (fits) return levelStrip(names)
   if (!hasRoom) return levelStrip(level)
   const upright = names.map(name => cut(name, most))
   const turned = (name: string, x: number, y: number) =>

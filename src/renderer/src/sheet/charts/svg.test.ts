@@ -336,6 +336,12 @@ test('names that follow from each other may be left out, others stand upright', 
   const towns = drawn(i => `${'ABCDEFGHIJKL'[i]}burg`)
   expect(texts(towns).filter(text => text.endsWith('burg'))).toHaveLength(12)
   expect(towns.match(/rotate\(-90/g)).toHaveLength(12)
+  // A year's end among weeks; each of them has room.
+  const weeks = drawn(i => `W${(i + 45) % 52}`)
+  expect([texts(weeks).filter(text => /W/.test(text)).length, weeks.includes('rotate(-90')]).toEqual([
+    12,
+    false,
+  ])
 })
 
 test('a name that is wider than the ring of a sunburst runs along it, others stay level', () => {
