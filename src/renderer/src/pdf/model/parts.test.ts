@@ -40,3 +40,11 @@ test('letters typed into a line look like those that they replace or follow', ()
   expect(retyped(line, 'Rent: 900 (net) now').parts).toEqual([line.parts[0], { from: 9, to: 19, scale: 0.7 }])
   expect(retyped(line, 'Rents: 900 (net)').parts?.[0]).toEqual({ from: 7, to: 10, bold: true })
 })
+
+test('of a line that is pasted anew, each word that changes keeps its look, and those between keep theirs', () => {
+  const bold = (text: string, words: readonly string[]) =>
+    words.map(word => ({ from: text.indexOf(word), to: text.indexOf(word) + word.length, bold: true }))
+  const [old, text] = ['On 12 March the firm Mona Ltd pays', 'On 9 June the firm Samira Ltd pays']
+  const line = { text: old, parts: bold(old, ['12 March', 'Mona']) }
+  expect(retyped(line, text)).toEqual({ text, parts: bold(text, ['9 June', 'Samira']) })
+})

@@ -1,6 +1,6 @@
 // The parts of a line that look otherwise than the rest: raised, smaller, bold, slanted or coloured letters.
 
-import { sameEnds } from '../../../../common/matches'
+import { matches, sameEnds } from '../../../../common/matches'
 import type { Glyph } from './operations'
 
 export interface Look {
@@ -75,13 +75,33 @@ function partTyped(parts: readonly Part[], start: number, end: number): Part | u
   return isWithin ? part : undefined
 }
 
-/** The line with another text. Its parts go along with what stands around them. */
-export function retyped<Line extends { text: string; parts?: readonly Part[] }>(
-  line: Line,
-  text: string,
-): Line {
+interface PartedLine {
+  text: string
+  parts?: readonly Part[]
+}
+
+/** The line with another text. Its parts go along with what stands around them, and with words that stay as they are. */
+export function retyped<Line extends PartedLine>(line: Line, text: string): Line {
+  if (!line.parts?.length) return { ...line, text }
+  const [old, typed] = [piecesOf(line.text), piecesOf(text)]
+  const staying = matches(old, typed).filter(([place]) => old[place]!.trim())
+  // From the end, so that the places before it hold.
+  let [changed, end, typedEnd] = [line, old.length, typed.length]
+  for (const [place, typedPlace] of [[-1, -1] as const, ...staying].reverse()) {
+    const [from, to] = [place + 1, end].map(count => old.slice(0, count).join('').length)
+    const between = typed.slice(typedPlace + 1, typedEnd).join('')
+    changed = withOneChange(changed, changed.text.slice(0, from) + between + changed.text.slice(to))
+    ;[end, typedEnd] = [place, typedPlace]
+  }
+  return changed
+}
+
+/** Words and the blanks between them. */
+const piecesOf = (text: string): readonly string[] => text.match(/\s+|\S+/g) ?? []
+
+function withOneChange<Line extends PartedLine>(line: Line, text: string): Line {
   const { text: old, parts = [] } = line
-  if (!parts.length) return { ...line, text }
+  if (old === text) return line
   const { head: start, tail: rest } = sameEnds(old, text)
   const [end, moved] = [old.length - rest, text.length - old.length]
   const typed = partTyped(parts, start, end)
