@@ -222,3 +222,24 @@ test.each([true, false])(
     client.close()
   },
 )
+
+test('a line that is pasted over itself without its looks has them again after the undo', () => {
+  const bold = [{ type: 'bold' }]
+  const content = ['one', 'two'].map(text => ({
+    type: 'paragraph',
+    content: [
+      { type: 'text', text: `${text} ` },
+      { type: 'text', text: 'more', marks: bold },
+    ],
+  }))
+  const ydoc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+  const client = openClient('A', Y.encodeStateAsUpdate(ydoc))
+  const { editor } = client
+  const { state, view } = editor
+  const plain = state.doc.children.map(line => line.type.create(null, state.schema.text(line.textContent)))
+  view.dispatch(state.tr.replaceWith(0, state.doc.content.size, plain))
+  expect(looksIn(client)).toEqual([])
+  editor.commands.undo()
+  expect(looksIn(client)).toEqual(['more: bold', 'more: bold'])
+  client.close()
+})

@@ -5,13 +5,14 @@ import {
   AddMarkStep,
   AttrStep,
   type Mappable,
+  Mapping,
   RemoveMarkStep,
   ReplaceAroundStep,
   ReplaceStep,
   type Step,
 } from '@tiptap/pm/transform'
 import { sameValue } from '../../../../../common/bothChanges'
-import { mappingOf } from '../../positions'
+import { mappingBetween, mappingOf } from '../../positions'
 import type { Look } from '../../undo/looks'
 
 export interface LookChange extends Look {
@@ -57,16 +58,33 @@ function markChanges(tr: Transaction): LookChange[] {
   return [...changes.values()]
 }
 
-/** Of letters that stay in stretches which are replaced whole, as where all tracked changes of a long text are accepted. */
+/** Where a step puts whole lines in place of others. */
+const isStretch = (step: Step): step is ReplaceStep =>
+  step instanceof ReplaceStep && step.from < step.to && !!step.slice.content.firstChild?.isBlock
+
+/**
+ * Of letters that stay where whole lines are replaced: a line is pasted over itself without its looks, or all tracked changes of
+ * a long text are accepted.
+ */
 function changesInStretches(tr: Transaction): LookChange[] {
+  if (!tr.steps.some(isStretch)) return []
   const mapping = mappingOf(tr)
-  if (mapping === tr.mapping) return []
-  const back = mapping.invert()
+  const { maps } = mapping === tr.mapping ? mappingBetween(tr.before, tr.doc) : mapping
+  const back = new Mapping(maps).invert()
+  const kept: { from: number; to: number }[] = []
+  let start = 0
+  maps[0]?.forEach((_from, _to, from, to) => {
+    kept.push({ from: start, to: from })
+    start = to
+  })
+  kept.push({ from: start, to: tr.doc.content.size })
   return tr.steps.flatMap((step, i) => {
-    if (!(step instanceof ReplaceStep) || !step.slice.content.firstChild?.isBlock) return []
+    if (!isStretch(step)) return []
     const later = tr.mapping.slice(i + 1)
-    const end = step.from + step.slice.size
-    const runs = [...knownRuns(tr, later.map(step.from, 1), later.map(end, -1), back)]
+    const [first, last] = [later.map(step.from, 1), later.map(step.from + step.slice.size, -1)]
+    const runs = kept.flatMap(({ from, to }) => [
+      ...knownRuns(tr, Math.max(from, first), Math.min(to, last), back),
+    ])
     return runs.flatMap(({ from, to, was, is }) => {
       const seen = new Set<MarkType>()
       return [...was, ...is].flatMap(mark => {
