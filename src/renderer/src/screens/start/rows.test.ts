@@ -22,6 +22,7 @@ test('a document and its file are one row, named by the file as long as that has
       'report.docx': { id: 'report', modified: 30 },
       'named.docx': { id: 'Own name' },
       'late.docx': { id: 'late', modified: 7, behind: true },
+      'other.txt': { id: 'other', modified: 4 }, // which it was read from
       'other.docx': { id: 'other', modified: 8 }, // and changed since
       'book.xlsx': { id: 'book' },
       'old.docx': { id: 'gone' },
@@ -37,6 +38,7 @@ test('a document and its file are one row, named by the file as long as that has
     file('report.docx', 30),
     file('named.docx', 3),
     file('late.docx', 7),
+    file('other.txt', 4),
     file('other.docx', 9),
     file('book.xlsx', 50),
     file('old.docx', 2),
