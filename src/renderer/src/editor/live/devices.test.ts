@@ -157,26 +157,29 @@ function play(seed: number, acts: Acts) {
   return { isEqual, lost, doubled, taken, moreRows, log: `${seed}: ${log.join('; ')}` }
 }
 
-/** What went wrong, seed by seed. */
-const faultsIn = (acts: Acts, also: number[] = []) =>
-  [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
-    .map(seed => play(seed, acts))
-    .filter(
-      ({ isEqual, lost, doubled, taken, moreRows }) =>
-        !isEqual || lost.length || doubled.length || taken.length || moreRows,
-    )
+/** What went wrong, seed by seed. In between, timers run: closed editors would stay in memory until these are over. */
+async function faultsIn(acts: Acts, also: number[] = []) {
+  const faults: ReturnType<typeof play>[] = []
+  for (const seed of [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]) {
+    const played = play(seed, acts)
+    const { isEqual, lost, doubled, taken, moreRows } = played
+    if (!isEqual || lost.length || doubled.length || taken.length || moreRows) faults.push(played)
+    await new Promise(done => setTimeout(done))
+  }
+  return faults
+}
 
-test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, and none stands there twice', () => {
+test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, and none stands there twice', async () => {
   // In this one, somebody writes on where letters were put right.
-  expect(faultsIn(TEXT, [670231])).toEqual([])
+  expect(await faultsIn(TEXT, [670231])).toEqual([])
 }, 3_600_000)
 
-test('so they do when they also make headings, lists and quotes', () => {
+test('so they do when they also make headings, lists and quotes', async () => {
   // In these, one remakes lines without connection in which another writes on, or a list in a quote in a cell.
-  expect(faultsIn({ ...TEXT, ...LINES }, [2107, 2244, 690124])).toEqual([])
+  expect(await faultsIn({ ...TEXT, ...LINES }, [2107, 2244, 690124])).toEqual([])
 }, 3_600_000)
 
-test('so they do when they also sort and change tables and move lines', () => {
+test('so they do when they also sort and change tables and move lines', async () => {
   const seeds = [
     // Two move a table in which one of them has just written, one comes back to a table that came and went, joins a line to a
     // list, or writes in a table whose rows are of different lengths.
@@ -187,5 +190,5 @@ test('so they do when they also sort and change tables and move lines', () => {
     // Three give way to each other's copies of a word. Lines go to and fro between blocks that are gone.
     ...[97167, 98174, 930008],
   ]
-  expect(faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
+  expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)

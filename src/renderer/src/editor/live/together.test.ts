@@ -1151,6 +1151,49 @@ test.each([
   }
 })
 
+test('a deletion is done again though somebody else has undone and redone a heading around it meanwhile', () => {
+  const people = openAll('AB', 1, START)
+  const line = new Line(people, () => 2)
+  const [one, other] = people
+  const steps = [
+    () => {
+      const end = behind(one, 'STORY ')
+      select(one.editor, end - 6, end)
+      one.editor.commands.deleteSelection()
+    },
+    () => other.editor.commands.toggleHeading({ level: 3 }),
+    () => one.editor.commands.undo(),
+    () => other.editor.commands.undo(),
+    () => other.editor.commands.redo(),
+    () => one.editor.commands.redo(),
+  ]
+  select(other.editor, behind(other, 'STORY'))
+  for (const step of steps) {
+    step()
+    line.settle()
+  }
+  for (const client of people) expect(textOf(client)).toBe('FIRST LINE|OF MAZRA.|LAST LINE')
+  for (const { close } of people) close()
+})
+
+test('a cell that one deletes with its column and another with its row is there again when both take that back', () => {
+  const people = openAll('AB', 1, [p('first'), TABLE, p('last')])
+  const line = new Line(people, () => 3)
+  const [one, other] = people
+  for (const client of people) select(client.editor, behind(client, 'a2'))
+  one.editor.commands.deleteColumn()
+  other.editor.commands.deleteRow()
+  for (const { editor } of people) {
+    line.settle()
+    editor.commands.undo()
+  }
+  line.settle()
+  for (const client of people) {
+    expect(rowsOf(client)).toEqual(['a1,b1', 'a2,b2'])
+    client.close()
+  }
+})
+
 test('words that their writer has taken back stay away when somebody else takes back the joining of their line', () => {
   const [typist, other] = openAll('AB', 1, START)
   const line = new Line([typist, other], () => 2)

@@ -387,7 +387,18 @@ export class Lineage {
       if (back && (root.client === this.#own || !Y.compareIDs(back, id) || this.#isOnlyCopy(id, root)))
         return false
     }
-    return !back && !isOwn(root) && this.#copiesOf(root).length < 2
+    return !back && !isOwn(root) && this.#copiesOf(root).length < 2 && !this.#wasOnlyDeleted(root, isOwn)
+  }
+
+  /** Whether a redo deletes again what this user had deleted, and had written nowhere else. */
+  #wasOnlyDeleted(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
+    if (id.clock >= Y.getState(this.#store, id.client)) return false
+    const item = Y.getItem(this.#store, id)
+    if (!(item instanceof Y.Item) || !item.redone || !isOwn(shifted(item.redone, id.clock - item.id.clock)))
+      return false
+    return this.#copies
+      .at(id)
+      .every(({ span }) => span.rank === RANKS.restored || span.to.client !== this.#own)
   }
 
   #isOnlyCopy(id: Y.ID, of: Y.ID): boolean {

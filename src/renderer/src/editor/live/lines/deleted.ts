@@ -26,6 +26,11 @@ export class OwnDeletions {
     })
   }
 
+  forgetAll(deletions: Y.Transaction['deleteSet'] | undefined): void {
+    for (const [client, spans] of deletions?.clients ?? [])
+      for (const { clock, len } of spans) this.forget({ client, clock }, len)
+  }
+
   has = (id: Y.ID): boolean =>
     this.#spans.some(({ client, clock, end }) => client === id.client && id.clock >= clock && id.clock < end)
 }

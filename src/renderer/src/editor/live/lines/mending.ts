@@ -111,6 +111,8 @@ export class Mending {
 
   private onAfter = (change: Y.Transaction): void => {
     if (change.local && !this.isMending) this.deletions.note(change)
+    // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.
+    if (this.isUndo(change)) this.deletions.forgetAll(this.manager!.currStackItem?.deletions)
     if (change.local && !this.isUndo(change)) keepInStep(change, this.manager)
     if ((change.local && !this.isUndo(change)) || !this.isActing) return
     if (!change.local) this.arrived.push(change)
