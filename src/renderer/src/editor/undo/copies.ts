@@ -133,8 +133,9 @@ const PASTED = 'pasted'
 const MOST_PASTED = 20
 
 /**
- * These are no copies that give way, or that undo has to leave: they are pasted in a step of its own. Who was writing in the
- * lines that were cut finds them again by this.
+ * These are no copies that give way, or that undo has to leave: they are pasted in a step of its own. Only a line in which
+ * others have written since stays, and what an undo of the cut brings back gives way to it. Who was writing in the lines that
+ * were cut finds them again by this.
  */
 export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
   if (!spans.length || spans.length * SPAN > MOST_NUMBERS) return
@@ -146,6 +147,9 @@ export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
 
 /** To be asked before anything arrives, like the log. */
 export const pastedIn = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
+
+/** Those of this device. */
+export const pastedHere = (ydoc: Y.Doc): Span[] => spansOf(ydoc.getMap(PASTED).get(String(ydoc.clientID)))
 
 /** What two have cut at once and pasted at two places, when a change brings the second of them: then one gives way after all. */
 export function rivalsIn({ changed, doc }: Y.Transaction): Span[] {

@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import type { Step } from '../../lib/undo'
 import { documentSchema } from '../schema'
-import { holderOf, Lineage } from './copies'
+import { holderOf, Lineage, pastedHere } from './copies'
 
 /** Ranges of one client's items, in order. */
 class Ranges {
@@ -169,7 +169,17 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
   }
   for (const item of added)
     for (let child = typeOf(item)!._start; child; child = child.right) if (isForeignWord(child)) hold(child)
-  if (held.size) holdWhole(held, added, hold)
+  if (held.size) {
+    // A line that this user had cut and pasted stays whole with what others wrote in it: it stands nowhere else.
+    const pasted = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedHere(ydoc))
+    const isMoved = (id: Y.ID) => !Y.compareIDs(pasted.rootOf(id), lineage.rootOf(id))
+    for (const [item, id] of texts) {
+      const text = holderOf(item)
+      const line = text && holderOf(text)
+      if (line && held.has(line) && isMoved(id) && pasted.isLast(id, wasHere)) hold(item)
+    }
+    holdWhole(held, added, hold)
+  }
   return held
 }
 

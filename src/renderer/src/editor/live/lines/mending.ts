@@ -15,6 +15,7 @@ import {
   Lineage,
   logMoves,
   logSpans,
+  pastedHere,
   restoredIn,
   rivalsIn,
 } from '../../undo/copies'
@@ -125,7 +126,7 @@ export class Mending {
     if (left) this.tellLater(change, restored)
     const unseen = left ? unseenBy(left) : unseenIn(change)
     const gaveWay = this.keptFor.size && !left ? givenWayIn(change) : null
-    const rivals = left ? [] : rivalsIn(change)
+    const rivals = left ? pastedHere(this.ydoc) : rivalsIn(change)
     const isTold = bringsCopies(change) || rivals.length > 0
     this.pasted = rangesOf(rivals.map(({ to, length }) => ({ id: to, length })))
     if (!unseen && !isTold && !gaveWay && !deliveryOf(change)?.stateVector) return

@@ -2,9 +2,10 @@
 // would write over each other.
 //
 // The law: each value stands once, in the record in which its writer saw it, unless somebody deleted that record after seeing
-// it. The server takes moves in turn: whoever has not seen the last of them gets it first, and puts what both have into one
-// order before anything of his goes out. So one device alone decides, and it has both copies whole. By the births of their
-// cells it tells what is new on each side and what was dropped.
+// it. A record that one deletes while another writes in it stands whole, or else its writer is asked. The server takes moves in
+// turn: whoever has not seen the last of them gets it first, and puts what both have into one order before anything of his goes
+// out. So one device alone decides, and it has both copies whole. By the births of their cells it tells what is new on each side
+// and what was dropped.
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
 // `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
