@@ -312,6 +312,28 @@ test('a footnote or comment that one writes while the other deletes its line goe
   await card(there).getByRole('button', { name: 'إغلاق' }).click()
 })
 
+test('a reply that one sends while the other deletes the comment is offered to him', async () => {
+  const [here, there] = await openText()
+  await here.locator('.ProseMirror').click()
+  await here.keyboard.press('Control+End')
+  await here.keyboard.type('\nthe budget')
+  await here.keyboard.press('Control+Shift+ArrowLeft')
+  await here.getByRole('tab', { name: 'مراجعة' }).click()
+  await here.getByRole('button', { name: 'تعليق جديد' }).first().click()
+  await here.keyboard.type('Is this final?')
+  await here.getByRole('dialog').getByRole('button', { name: 'إضافة' }).click()
+  await there.getByRole('tab', { name: 'مراجعة' }).click()
+  const thread = (page: Page) => page.locator('.comment-card').filter({ hasText: 'Is this final?' }).first()
+  await thread(there).getByRole('textbox').click()
+  await there.keyboard.type('Yes, it is')
+  await Promise.all([
+    there.keyboard.press('Enter'),
+    thread(here).getByRole('button', { name: 'حذف التعليق' }).click(),
+  ])
+  await expect.poll(() => card(there).getByRole('textbox').inputValue()).toContain('Yes, it is')
+  await card(there).getByRole('button', { name: 'إغلاق' }).click()
+})
+
 test('a line that one deletes and the other has written in, and closed the document, is offered when he opens it again', async () => {
   const [here, there] = await openText()
   const last = (page: Page) => page.locator('.ProseMirror > p').filter({ hasText: 'the last words' })

@@ -72,12 +72,12 @@ type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /**
  * For a field that goes away when others delete what it belongs to. `orphaned` answers nothing where it went for another
- * reason, such as a closed pane.
+ * reason, such as a closed pane. Its `text` is what was sent already, and goes with it: that is offered wherever the keyboard is.
  */
 export function useOrphaned(
   field: RefObject<TextField | null>,
   ydoc: Y.Doc,
-  orphaned: () => Pick<Orphan, 'message' | 'onType'> | null,
+  orphaned: () => Pick<Orphan, 'message' | 'onType' | 'text'> | null,
 ): void {
   const latest = useRef(orphaned)
   latest.current = orphaned
@@ -85,10 +85,13 @@ export function useOrphaned(
     () => () => {
       // React calls this before it takes the field out of the page.
       const element = field.current
-      const orphan = element && element === document.activeElement && latest.current()
-      if (!orphan) return
+      const orphan = element && latest.current()
+      const hasKeyboard = element === document.activeElement
+      if (!orphan || !(hasKeyboard || orphan.text)) return
       const { value, selectionEnd } = element
-      offerOrphan(ydoc, { ...orphan, text: value, caret: selectionEnd ?? value.length })
+      const sent = orphan.text ? `${orphan.text}\n` : ''
+      const caret = hasKeyboard ? sent.length + (selectionEnd ?? value.length) : undefined
+      offerOrphan(ydoc, { ...orphan, text: sent + value, caret })
     },
     [field, ydoc],
   )

@@ -1,9 +1,11 @@
 // One comment thread as a card, in the pane and beside the page.
 
 import { memo, useRef } from 'react'
+import * as Y from 'yjs'
 import { tr, whenOf } from '../../../i18n'
 import { useDraft } from '../../../lib/drafts'
 import { useOrphaned } from '../../../lib/orphans'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { CommentRemark, IconButton, stop } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
@@ -28,9 +30,14 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
   const { id, resolved, replies } = thread
   const [reply, setReply] = useDraft(`reply:${id}`)
   const field = useRef<HTMLInputElement>(null)
-  useOrphaned(field, actions.ydoc, () =>
-    locateComment(editor, id) ? null : { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setReply },
-  )
+  const sent = useRef<{ text: string; id: Y.ID }>(null)
+  useOrphaned(field, actions.ydoc, () => {
+    if (locateComment(editor, id)) return null
+    // Whoever deleted the comment may not have seen the last reply.
+    const isUnseen = !!sent.current && unconfirmedOf(actions.ydoc).has(sent.current.id)
+    const text = isUnseen ? sent.current!.text : undefined
+    return { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setReply, text }
+  })
   const editable = useEditable(editor)
   const show = () => {
     const place = locateComment(editor, id)
@@ -41,6 +48,8 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
   const send = () => {
     const text = reply.trim()
     if (!text) return
+    const { clientID, store } = actions.ydoc
+    sent.current = { text, id: Y.createID(clientID, Y.getState(store, clientID)) }
     write({ replies: [...replies, { author, text, createdAt: Date.now() }] })
     setReply('')
   }
