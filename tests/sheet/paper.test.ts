@@ -182,6 +182,34 @@ test('Print hands the pages to the printer, and is no change that could be undon
   expect(await page.locator('.sheet-quick button:disabled').count()).toBe(2)
 })
 
+test('a long print says so until it is over, can be given up, and comes once however often it is asked for', async () => {
+  const cells = Object.fromEntries(count(3000).flatMap(r => count(13).map(c => [`${r},${c}`, { v: r * c }])))
+  await openBook(program, page, 'Long', { sheets: [{ name: 'S', cells }] })
+  const sign = page.locator('.sheet-waiting')
+  const jobs = () => program.log().filter(({ kind }) => kind === 'print').length
+  const before = jobs()
+  await page.evaluate(() => {
+    const tell = () =>
+      console.log(`printing: ${document.querySelector('.sheet-waiting [role="status"]')?.textContent}`)
+    addEventListener('beforeprint', tell)
+  })
+  const told: string[] = []
+  page.on('console', message => message.text().startsWith('printing') && told.push(message.text()))
+
+  await page.keyboard.press('Control+P')
+  await sign.getByRole('button').click()
+  await sign.waitFor({ state: 'detached' })
+  expect(told).toEqual([])
+
+  await page.keyboard.press('Control+P')
+  await page.keyboard.press('Control+P')
+  await poll(() => told.length).toBe(1)
+  await page.keyboard.press('Control+P') // the window hears of it when it goes on
+  await sign.waitFor({ state: 'detached' })
+  await poll(jobs).toBe(before + 1)
+  expect(told).toEqual(['printing: Working…'])
+})
+
 test('icons of conditional formats and sparklines stand on paper, also where no cell is filled', async () => {
   const cells = { '0,0': { v: 1 }, '1,0': { v: 5 }, '2,0': { v: 9 } }
   const cond: CondRule[] = [

@@ -4,13 +4,6 @@
 import { holdMoves } from '../../../../common/sync'
 import type { SheetController } from './controller'
 
-/** Once the page has been drawn with what changed now. */
-export const painted = () =>
-  new Promise<void>(resolve => {
-    requestAnimationFrame(() => requestAnimationFrame(() => resolve()))
-    setTimeout(resolve, 100) // a hidden window has no frames
-  })
-
 export class PendingSteps {
   #count = 0
   #areDone = true

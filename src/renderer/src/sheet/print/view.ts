@@ -1,5 +1,6 @@
 // The print view: the pages of a sheet, unseen on screen, which take the window's place while it is printed.
 
+import { GivenUp, type Watch } from '../../lib/warmWorker'
 import type { Calc } from '../calc'
 import { pageCount, pagesOf } from '../model/pages'
 import { paperMillimetres } from '../model/paper'
@@ -46,7 +47,7 @@ function* draw(source: PrintSource): Steps<Drawn> {
   const job = printJob(sheet, calc, pages, file)
   for (let index = 0; index < pageCount(pages); index++) {
     root.append(drawPage(job, planOf(job, index)))
-    yield
+    yield (index + 1) / pageCount(pages)
   }
   return { source, root, fonts: job.fonts }
 }
@@ -58,14 +59,20 @@ export class PrintView {
   constructor(private readonly source: () => PrintSource) {}
 
   /** Resolves when the pages stand ready, with their fonts and pictures. */
-  async prepare(): Promise<void> {
+  async prepare(watch?: Watch): Promise<void> {
+    const drawInSlices = async () => {
+      const drawn = await inSlices(draw(this.source()), watch?.signal, watch?.tell)
+      if (!drawn) throw new GivenUp()
+      return drawn
+    }
     await picturesReady([this.source().sheet])
-    let drawn = (await inSlices(draw(this.source())))!
+    let drawn = await drawInSlices()
     const missing = [...drawn.fonts].filter(font => !document.fonts.check(font, SAMPLE))
     await Promise.allSettled(missing.map(font => document.fonts.load(font, SAMPLE)))
-    // Texts were measured in other fonts, or the pages show more than one moment.
-    if (missing.length || !this.#isCurrent(drawn)) drawn = finish(draw(this.source()))
+    if (missing.length) drawn = await drawInSlices() // texts were measured in other fonts
+    if (!this.#isCurrent(drawn)) drawn = finish(draw(this.source())) // the pages show more than one moment
     await Promise.allSettled([...drawn.root.querySelectorAll('img')].map(image => image.decode()))
+    if (watch?.signal.aborted) throw new GivenUp()
     this.#show(drawn)
   }
 

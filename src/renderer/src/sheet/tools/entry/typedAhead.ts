@@ -2,9 +2,10 @@
 // they belong: at once it would write over what stood there before.
 
 import { chordsOf } from '../../../lib/chords'
+import { painted } from '../../../lib/painted'
 import { focusables, holdsWords } from '../../../ui/focus'
 import { keepInOrder } from '../../../ui/regions'
-import { type OpenListener, painted, type SheetController } from '../../commands'
+import type { OpenListener, SheetController } from '../../commands'
 
 /** Here a press would choose other cells, or change them, before the step does. */
 const HELD_PLACES = '.sheet-area, .formula-bar, .ribbon, .sheet-tabs'

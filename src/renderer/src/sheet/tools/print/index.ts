@@ -2,6 +2,8 @@
 
 import { bridge } from '../../../../../bridge'
 import { trWith } from '../../../i18n'
+import { printOnce, printWindow } from '../../../lib/printing'
+import { GivenUp } from '../../../lib/warmWorker'
 import {
   commandGroup,
   type KeyBinding,
@@ -57,26 +59,32 @@ async function mayPrint({ sheet, calc, dialogs }: SheetController): Promise<bool
   return false
 }
 
-export const preparePrint = (ctl: SheetController): Promise<void> => printing.get(ctl).view.prepare()
+const preparePrint = (ctl: SheetController): Promise<void> =>
+  ctl.whileWatched(watch => printing.get(ctl).view.prepare(watch))
 
 async function print(ctl: SheetController): Promise<void> {
   if (!(await mayPrint(ctl))) return
   const { book } = ctl
-  // As a seed: printing is no change that leaving would ask about.
-  book.ydoc.transact(
-    () => book.setProp('docProps', { ...book.prop('docProps'), lastPrinted: Date.now() }),
-    'seed',
-  )
+  const send = () => {
+    // As a seed: printing is no change that leaving would ask about.
+    book.ydoc.transact(
+      () => book.setProp('docProps', { ...book.prop('docProps'), lastPrinted: Date.now() }),
+      'seed',
+    )
+    return printWindow()
+  }
   try {
-    await ctl.whileBusy(preparePrint(ctl))
-    await bridge?.print()
+    await ctl.whileBusy(preparePrint(ctl).then(send))
   } catch (error) {
+    if (error instanceof GivenUp) return
     console.error('[print]', error)
     await ctl.dialogs.info('طباعة', 'حدث خطأ غير متوقع. حاول مرة أخرى.')
   }
 }
 
-export const PRINT = commandGroup<PrintCommands>({ print: { needs: 'cells', commits: true, run: print } })
+export const PRINT = commandGroup<PrintCommands>({
+  print: { needs: 'cells', commits: true, run: ctl => printOnce(() => print(ctl)) },
+})
 
 export const PRINT_KEY: KeyBinding = { keys: ['Ctrl+P'], ignores: ['Shift'], run: ({ cmd }) => cmd.print() }
 
