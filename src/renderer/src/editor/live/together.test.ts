@@ -386,7 +386,7 @@ test.each(['while it is cut', 'afterwards'])(
     line.settle()
     endStep(other.undoManager)
     const [orphan] = orphans.get()
-    const end = orphan?.whenBack?.(() => orphan.putBack!(orphan.text!))
+    const end = orphan?.whenBack?.(() => orphan.putBack!(orphan.text!.replace('AND', 'AND A HALF')))
     vi.useFakeTimers()
     editor.view.dispatch(
       editor.state.tr.insert(editor.state.doc.content.size, cut).setMeta('uiEvent', 'paste'),
@@ -400,7 +400,7 @@ test.each(['while it is cut', 'afterwards'])(
       editor.commands[way]()
       line.settle()
       for (const client of [typist, other])
-        expect(textOf(client)).toBe('FIRST LINE|LAST LINE|ONE TWO AND THREE')
+        expect(textOf(client)).toBe(`FIRST LINE|LAST LINE|ONE TWO ${orphan ? 'AND A HALF' : 'AND'} THREE`)
     }
     end?.()
     stop()

@@ -130,7 +130,13 @@ function isSameLine({ line, known }: Lost, standing: PmNode): boolean {
 function fillAgain(tr: Transaction, start: number, { line, from, to }: Lost, block: PmNode): number {
   const { content: present } = tr.doc.resolve(start).parent
   const content = line.content.cut(0, from).append(block.content).append(line.content.cut(to))
-  if (!content.eq(present)) tr.replaceWith(start, start + present.size, content)
+  // What stands there keeps its letters: they are known for copies of those that were deleted.
+  const first = content.findDiffStart(present)
+  if (first !== null) {
+    const { a, b } = content.findDiffEnd(present)!
+    const shared = Math.max(0, first - Math.min(a, b))
+    tr.replaceWith(start + first, start + b + shared, content.cut(first, a + shared))
+  }
   return start + content.size + 1
 }
 
@@ -211,10 +217,11 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     const starts = lines.map(({ start }) => start.id)
     writeWhereItStood(ydoc, starts, () => view.dispatch(tr.scrollIntoView()))
     const written = new Written(ydoc, start)
+    const lineage = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedIn(ydoc))
     logReturned(
       ydoc,
       lines.flatMap(line => {
-        const pairs = returnedOf(line, written)
+        const pairs = returnedOf(line, written).filter(([old]) => !lineage.heirOf(old))
         const made = pairs.length ? newLineOf(ydoc, pairs[0][1], start) : null
         return made ? [[line.start.id, made], ...pairs] : pairs
       }),
