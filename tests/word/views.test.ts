@@ -102,6 +102,25 @@ test('a PDF has the same pages from every view, and the view returns', async () 
   await press('تحرير المستند', 'عريض') // on the tab that was open before
 })
 
+test('a print is told before it holds the window up, and comes once however often it is asked for', async () => {
+  await open('ورق', LONG)
+  await page.evaluate(() =>
+    addEventListener('beforeprint', () =>
+      console.log(`printing: ${document.querySelector('.toast [role="status"]')?.textContent}`),
+    ),
+  )
+  const told: string[] = []
+  page.on('console', message => message.text().startsWith('printing') && told.push(message.text()))
+  const jobs = () => program.log().filter(({ kind }) => kind === 'print').length
+  await page.keyboard.press('Control+P')
+  await page.keyboard.press('Control+P')
+  await poll(() => told.length).toBe(1)
+  await page.keyboard.press('Control+P') // the window hears of it when it goes on
+  await page.locator('.toast').waitFor({ state: 'detached' })
+  await poll(jobs).toBe(1)
+  expect(told).toEqual(['printing: جارٍ تجهيز الصفحات…'])
+})
+
 test.each([
   ['قراءة', 'كلمات للقراءة ', 'ArrowLeft'],
   ['Reading', 'words to read ', 'ArrowRight'],

@@ -5,6 +5,7 @@ import { bridge, type KnownAccount, type Session } from '../../bridge'
 import { watchWindowClose } from './lib/closeGuard'
 import { logoutRemote } from './lib/serverClient'
 import { AuthScreen, type SignInFor } from './screens/AuthScreen'
+import { PagesSign } from './screens/PagesSign'
 import { ReadingSign } from './screens/ReadingSign'
 import { SignedIn } from './screens/SignedIn'
 import { DialogProvider, UpdateNotice } from './ui'
@@ -130,6 +131,7 @@ export function App() {
   return (
     <DialogProvider>
       <ReadingSign />
+      <PagesSign />
       {session ? (
         <SignedIn
           key={session.user.id}

@@ -4,6 +4,33 @@
 import { bridge } from '../../../bridge'
 import { painted } from './painted'
 
+/** How many texts and decks are being laid out for paper or a PDF file. */
+let count = 0
+const listeners = new Set<() => void>()
+
+function change(by: 1 | -1): void {
+  count += by
+  for (const listener of listeners) listener()
+}
+
+/** The window says that its pages are being made, and does so before the work begins. */
+export async function whileMakingPages<T>(work: () => Promise<T>): Promise<T> {
+  change(1)
+  try {
+    await painted()
+    return await work()
+  } finally {
+    change(-1)
+  }
+}
+
+export const isMakingPages = (): boolean => count > 0
+
+export function onMakingPages(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
 let isPrinting = false
 
 /** Does the work unless another print is under way: pressed again for want of an answer, it asks for no second copy. */

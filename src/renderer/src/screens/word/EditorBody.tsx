@@ -29,6 +29,7 @@ import {
 import { COMMANDS, DIALOGS, PANES } from '../../editor/workspace/lists'
 import { Ribbon } from '../../editor/workspace/Ribbon'
 import { tr } from '../../i18n'
+import { printOnce, printWindow, whileMakingPages } from '../../lib/printing'
 import { Icon, PrintMarking, useDialogs, useToast, useWindowChrome } from '../../ui'
 import {
   type BodyProps,
@@ -317,7 +318,7 @@ function usePrintSeed(seed: WordSeed | undefined, editor: Editor | null): void {
     void whenLaidOut(editor).then(isOpen => {
       if (!isOpen || !wanted.current) return
       wanted.current = false
-      return bridge?.print()
+      return printOnce(() => whileMakingPages(printWindow))
     })
   }, [editor])
 }

@@ -14,6 +14,7 @@ import { bringUpToDate } from '../../editor/tools/references/tables'
 import { trWith } from '../../i18n'
 import { extensionOf } from '../../lib/fileNames'
 import { isWrongPlace, saveFault } from '../../lib/fileWords'
+import { printOnce, printWindow, whileMakingPages } from '../../lib/printing'
 import type { Dialogs } from '../../ui'
 import {
   type DocumentFile,
@@ -91,9 +92,8 @@ export function useSaving(options: SavingOptions): Saving {
         return null
       }
       if (format.write === 'pdf') {
-        await inPrintLayout(() =>
-          withPrintLinks(latest.current.editor(), async () => bridge?.writeSavedPdf(path)),
-        )
+        const writePdf = async () => bridge?.writeSavedPdf(path)
+        await whileMakingPages(() => inPrintLayout(() => withPrintLinks(latest.current.editor(), writePdf)))
         return { bytes: null }
       }
       const told: Partial<WrittenFile> = {}
@@ -133,9 +133,12 @@ export function useSaving(options: SavingOptions): Saving {
     }
   }, [file, write, fault, finish])
 
-  const printNow = useCallback(async () => {
-    finish()
-    await inPrintLayout(async () => bridge?.print())
+  const printNow = useCallback(() => {
+    const print = () => {
+      finish()
+      return inPrintLayout(printWindow)
+    }
+    return printOnce(() => whileMakingPages(print))
   }, [inPrintLayout, finish])
 
   const shareByEmail = useCallback(async () => {

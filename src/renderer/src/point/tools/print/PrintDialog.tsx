@@ -1,8 +1,8 @@
 // The question before a print: what each page holds, and in which colours.
 
 import { useState } from 'react'
-import { bridge } from '../../../../../bridge'
 import { tr } from '../../../i18n'
+import { printWindow } from '../../../lib/printing'
 import { CheckBox, ChoiceBox, Modal, RadioGroup } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import { defaultJob, type PrintJob, SLIDES_PER_PAGE } from '../../print'
@@ -33,7 +33,7 @@ export const PRINT_DIALOG: DialogEntry = {
       onClose()
       controller
         .slice(printSlice)
-        .run(job, async () => bridge?.print())
+        .run(job, printWindow)
         .catch(error => console.error('[print]', error))
     }
     return (

@@ -5,7 +5,7 @@ import { Btn, Icon } from '../../../ui'
 import type { Controller, KeyEntry, PointProps, SaveFormat } from '../../commands'
 import { defaultJob } from '../../print'
 import { PRINT_DIALOG } from './PrintDialog'
-import { printSlice, withNotice } from './printing'
+import { printSlice } from './printing'
 
 export interface PrintCommands {
   /** Opens the print dialog. */
@@ -31,9 +31,7 @@ export const PDF_FORMAT: SaveFormat = {
   name: 'PDF',
   async write(controller, path) {
     const write = async () => bridge?.writeSavedPdf(path)
-    await controller
-      .slice(printSlice)
-      .run(defaultJob(controller.deck.handout), () => withNotice(controller, write()))
+    await controller.slice(printSlice).run(defaultJob(controller.deck.handout), write)
     return { bytes: null }
   },
 }

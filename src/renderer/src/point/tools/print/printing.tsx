@@ -2,6 +2,7 @@
 
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
+import { whileMakingPages } from '../../../lib/printing'
 import type { Controller, Slice } from '../../commands'
 import { defaultJob, type PrintJob } from '../../print'
 import { PrintPages } from './PrintPages'
@@ -10,13 +11,6 @@ import { deckFontsReady, pagesReady } from './readiness'
 export interface Printing {
   /** Calls `output` while the job's pages stand ready. One job waits for another: the window has one set of pages. */
   run(job: PrintJob, output: () => Promise<unknown>): Promise<void>
-}
-
-const QUIET_MS = 300
-
-export async function withNotice({ host }: Controller, work: Promise<unknown>): Promise<void> {
-  const notice = setTimeout(() => host.toast('جارٍ تجهيز الصفحات…'), QUIET_MS)
-  await work.finally(() => clearTimeout(notice))
 }
 
 function openPages(controller: Controller) {
@@ -59,7 +53,7 @@ export const printSlice: Slice<Printing> = controller => {
 
   async function print(job: PrintJob, output: () => Promise<unknown>): Promise<void> {
     try {
-      await withNotice(controller, prepare(job))
+      await prepare(job)
       signal.throwIfAborted() // the window shows something else by now
       await output()
     } finally {
@@ -78,7 +72,7 @@ export const printSlice: Slice<Printing> = controller => {
 
   return {
     run(job, output) {
-      const done = last.then(() => print(job, output))
+      const done = last.then(() => whileMakingPages(() => print(job, output)))
       last = done.catch(() => undefined) // its own caller hears of it
       return done
     },
