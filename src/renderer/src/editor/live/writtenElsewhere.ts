@@ -4,10 +4,9 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import type { Stretch } from '../review/record'
 import { Lineage } from '../undo/copies'
 import { readRuns } from './lines/runs'
-
-type Stretch = [from: number, to: number]
 
 function stretchesOf(
   binding: ProsemirrorBinding,

@@ -6,7 +6,7 @@ import type { Step } from '../../lib/undo'
 import { Lineage } from './copies'
 
 /** Letters that follow each other. */
-export type Stretch = [client: number, clock: number, length: number]
+export type IdRange = [client: number, clock: number, length: number]
 
 /** The attributes of a mark, or null for none; of a line, those that have changed. */
 export interface Look {
@@ -17,9 +17,9 @@ export interface Look {
 }
 
 export interface LookNote extends Look {
-  letters: Stretch[]
+  letters: IdRange[]
   /** What the edit wrote: whoever has deleted any of it had seen the look. */
-  written: Stretch
+  written: IdRange
   /** Others have changed it since, and so have seen it, or its user has taken it back. */
   isPast?: boolean
 }
@@ -30,7 +30,7 @@ export const looksOf = (step: Step | null): readonly LookNote[] => step?.meta.ge
 
 export const keepLooks = (step: Step, notes: readonly LookNote[]): void => void step.meta.set(LOOKS, notes)
 
-export const lettersStanding = (letters: readonly Stretch[], lineage: Lineage): Y.ID[] =>
+export const lettersStanding = (letters: readonly IdRange[], lineage: Lineage): Y.ID[] =>
   letters.flatMap(([client, clock, length]) =>
     Array.from({ length }, (_, i) => Y.createID(client, clock + i)).flatMap(id => {
       const standing = lineage.isLive(id) ? id : lineage.heirOf(id)
@@ -39,7 +39,7 @@ export const lettersStanding = (letters: readonly Stretch[], lineage: Lineage): 
   )
 
 /** The same, with one letter for all that stand together. */
-export function itemsStanding(letters: readonly Stretch[], lineage: Lineage, { store }: Y.Doc): Y.ID[] {
+export function itemsStanding(letters: readonly IdRange[], lineage: Lineage, { store }: Y.Doc): Y.ID[] {
   const found: Y.ID[] = []
   for (const [client, clock, length] of letters)
     for (let at = clock; at < clock + length; ) {

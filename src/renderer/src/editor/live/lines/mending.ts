@@ -28,10 +28,12 @@ import { dropEmptied, dropLetters } from './emptied'
 import { followInHistory, followReturn } from './history'
 import { lateWords } from './late'
 import type { Letter } from './letters'
-import { dropStray, keepInStep, looksAfter, lostLooks, returnLooks, settleLooks, strayLooks } from './looks'
+import { keepInStep, lostLooks, returnLooks } from './looks'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { seenIn, tellSeen, type Unseen, unseenIn } from './seen'
+import { dropStray, strayLooks } from './strayLooks'
+import { looksAfter, settleLooks } from './undoneLooks'
 
 /** The origin of what only tells others of an edit. */
 const TELLING = 'telling'

@@ -31,3 +31,17 @@ export function readRuns(
     pos = end
   }
 }
+
+/** The nodes at places that mostly follow each other: all letters of a run are in one. */
+export function nodeFinder(doc: PmNode): (pos: number) => PmNode | null {
+  let node: PmNode | null = null
+  let [start, end] = [0, 0]
+  return pos => {
+    if (node && pos >= start && pos < end) return node
+    const $pos = doc.resolve(pos)
+    node = $pos.nodeAfter && $pos.parent.child($pos.index())
+    start = pos - $pos.textOffset
+    end = node?.isText ? start + node.nodeSize : start + 1
+    return node
+  }
+}

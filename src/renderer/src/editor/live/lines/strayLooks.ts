@@ -1,0 +1,79 @@
+// Looks that letters have by accident: nobody gave them to these.
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
+import { keyOf } from '../../undo/copies'
+import { giveMarks, placesOf, send, type Wanted } from './givingLooks'
+import { placeIn, readLetters } from './letters'
+import { nodeFinder } from './runs'
+
+/** The kinds of looks that a change sets, whether it takes any away, and whether it strikes out what was just written here. */
+function looksIn({ doc, beforeState, afterState, deleteSet }: Y.Transaction) {
+  const brought = new Set<string>()
+  let isTaken = false
+  let strikesOwn = false
+  const isOwn = (id: Y.ID | null) => id?.client === doc.clientID && unconfirmedOf(doc).has(id)
+  Y.iterateDeletedStructs({ doc } as Y.Transaction, deleteSet, item => {
+    isTaken ||= item instanceof Y.Item && item.content instanceof Y.ContentFormat
+  })
+  for (const [client, end] of afterState) {
+    const start = beforeState.get(client) ?? 0
+    const structs = end > start ? doc.store.clients.get(client)! : []
+    for (let i = structs.length - 1; i >= 0 && structs[i].id.clock >= start; i--) {
+      const item = structs[i]
+      if (!(item instanceof Y.Item) || !(item.content instanceof Y.ContentFormat)) continue
+      const { key } = item.content as { key: string }
+      brought.add(key.split('--')[0]) // an end as well: a look that goes on over more letters has its end farther on
+      strikesOwn ||= key === 'deletion' && (isOwn(item.origin) || isOwn(item.rightOrigin))
+    }
+  }
+  return { brought, isTaken, strikesOwn }
+}
+
+/**
+ * Yjs marks where a look begins and where it ends. Where a word was typed in struck letters, and somebody else takes these away with
+ * their marks, those around the word are left, and the rest of the line would be struck. And nobody strikes out words that
+ * he had not seen. Ask in `afterTransaction`.
+ */
+export function strayLooks(
+  change: Y.Transaction,
+  binding: ProsemirrorBinding,
+  before: PmNode,
+  now: PmNode,
+): Wanted | null {
+  const { doc } = change
+  if (!deliveryOf(change)) return null
+  const { brought, isTaken, strikesOwn } = looksIn(change)
+  const isStriking = brought.has('deletion') && !strikesOwn
+  if (!isTaken && !isStriking) return null
+  const unconfirmed = unconfirmedOf(doc)
+  const letters = readLetters(change, binding.type, before, () => false)
+  if (!letters.length || !placeIn(before, letters, 'before')) return null
+  const isPlaced = placeIn(now, letters, 'after')
+  const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
+  const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>()
+  for (const { id, before: pos, after } of letters) {
+    const letter = pos >= 0 && after >= 0 ? nodeBefore(pos) : null
+    if (!letter?.isText) continue
+    const shown = isPlaced ? nodeNow(after) : null
+    if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
+    const isUnseen = isStriking && id.client === doc.clientID && unconfirmed.has(id)
+    const mayGain = (mark: Mark) =>
+      brought.has(mark.type.name) && !(isUnseen && mark.type.name === 'deletion')
+    const change = (marks: readonly Mark[]) => {
+      const rest = marks.filter(mark => mayGain(mark) || letter.marks.some(({ type }) => type === mark.type))
+      return rest.length < marks.length ? rest : marks
+    }
+    if (!shown || change(shown.marks) !== shown.marks) wanted.set(keyOf(id), change)
+  }
+  return wanted
+}
+
+export function dropStray(wanted: Wanted, binding: ProsemirrorBinding, view: EditorView): void {
+  const { tr } = view.state
+  giveMarks(tr, wanted, placesOf([...wanted.keys()], binding, tr.doc))
+  if (tr.docChanged) send(view, tr, false)
+}

@@ -1,0 +1,147 @@
+// Looks after an undo or redo. Yjs marks where a look begins and where it ends, and of two looks that end at one place both may use
+// one mark. Taken back by these, a look would go on to the end of the line, or take that of somebody else along.
+import { type Attrs, type Mark, Mark as PmMark, type Node as PmNode } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
+import type { Step } from '../../../lib/undo'
+import { keyOf, type Lineage } from '../../undo/copies'
+import { type IdRange, itemsStanding, keepLooks, type Look, lettersStanding, looksOf } from '../../undo/looks'
+import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send, type Wanted } from './givingLooks'
+import { type Letter, LINE, placeIn, readLetters } from './letters'
+import { nodeFinder } from './runs'
+
+export interface LooksAfter {
+  marks: Wanted
+  /** What others have set of lines, by the names of the lines. */
+  lines: ReadonlyMap<string, Attrs>
+  /** What the step had changed of lines, each with the letters that stood in them. */
+  own: readonly { look: Look; names: string[] }[]
+}
+
+/** Both halves of a line that was split have one of them. */
+const ends = ([client, clock, length]: IdRange): IdRange[] => [
+  [client, clock, 1],
+  [client, clock + length - 1, 1],
+]
+
+/** What is known of a letter holds for its copies. Names made of both numbers would take most of the time in a long text. */
+class ByRoot<T> {
+  readonly #known = new Map<number, Map<number, T>>()
+
+  constructor(private readonly lineage: Lineage) {}
+
+  get(id: Y.ID): T | undefined {
+    const { client, clock } = this.lineage.rootOf(id)
+    return this.#known.get(client)?.get(clock)
+  }
+
+  set(id: Y.ID, value: T): void {
+    const { client, clock } = this.lineage.rootOf(id)
+    if (!this.#known.has(client)) this.#known.set(client, new Map())
+    this.#known.get(client)!.set(clock, value)
+  }
+}
+
+/** Letters that follow each other mostly look alike. */
+function lastAnswer<T extends unknown[], R>(ask: (...asked: T) => R): (...asked: T) => R {
+  let last: { asked: T; answer: R } | undefined
+  return (...asked) => {
+    const isSame = last?.asked.length === asked.length && asked.every((each, i) => each === last!.asked[i])
+    if (!isSame) last = { asked, answer: ask(...asked) }
+    return last!.answer
+  }
+}
+
+/** What was set of a line since the step had written it. */
+function setSince(line: Y.Item, { insertions }: Step, { attrs }: PmNode): Attrs {
+  const { type } = line.content as Y.ContentType
+  const names = [...type._map].flatMap(([name, item]) => (Y.isDeleted(insertions, item.lastId) ? [] : [name]))
+  return Object.fromEntries(names.filter(name => name !== 'trackBlock').map(name => [name, attrs[name]]))
+}
+
+/**
+ * How letters have to look after an undo or redo: as they did, less what the step had changed. Where it has brought back a line,
+ * that one looks as what stood in its place. Ask in `afterTransaction`.
+ */
+export function looksAfter(
+  change: Y.Transaction,
+  binding: ProsemirrorBinding,
+  before: PmNode,
+  now: PmNode,
+  manager: Y.UndoManager,
+  lineage: Lineage,
+): LooksAfter | null {
+  const step = manager.currStackItem
+  if (!step) return null
+  const notes = looksOf(step)
+  const near = notes.flatMap(({ mark, letters }) => (mark ? itemsStanding(letters, lineage, change.doc) : []))
+  const read = readLetters(change, binding.type, before, () => false, { near })
+  const letters = placeIn(before, read, 'before') ? read : []
+  const isPlaced = placeIn(now, letters, 'after')
+  if (!letters.length && !notes.length) return null
+  const looks = new ByRoot<Look[]>(lineage)
+  const own: { look: Look; names: string[] }[] = []
+  for (const note of manager.undoing ? notes.toReversed() : notes) {
+    const look = manager.undoing ? { ...note, was: note.is, is: note.was } : note
+    if (!look.mark) own.push({ look, names: lettersStanding(look.letters.flatMap(ends), lineage).map(keyOf) })
+    for (const [client, clock, length] of look.mark ? look.letters : [])
+      for (let i = 0; i < length; i++) {
+        const id = Y.createID(client, clock + i)
+        const known = looks.get(id)
+        if (known) known.push(look)
+        else looks.set(id, [look])
+      }
+  }
+  const former = new ByRoot<Letter>(lineage)
+  if (letters.some(({ before, after }) => before < 0 && after >= 0))
+    for (const letter of letters) if (letter.before >= 0) former.set(letter.id, letter)
+  const { schema } = before.type
+  const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
+  const wantedOf = lastAnswer((old: readonly Mark[], ...looks: Look[]) =>
+    looks.reduce((marks, look) => changed(schema, look, marks), old),
+  )
+  const marks = new Map<string, () => readonly Mark[]>()
+  const lines = new Map<string, Attrs>()
+  for (const letter of letters) {
+    const old = letter.before >= 0 ? letter : former.get(letter.id)
+    const node = old && letter.after >= 0 ? nodeBefore(old.before) : null
+    if (!old || !node) continue
+    if (letter.char === LINE && old !== letter) {
+      const attrs = setSince(Y.getItem(change.doc.store, old.id) as Y.Item, step, node)
+      if (Object.keys(attrs).length) lines.set(keyOf(letter.id), attrs)
+    }
+    if (!node.isText) continue
+    const wanted = wantedOf(node.marks, ...(looks.get(letter.id) ?? []))
+    const isSo = isPlaced && PmMark.sameSet(wanted, nodeNow(letter.after)?.marks ?? [])
+    if (!isSo) marks.set(keyOf(letter.id), () => wanted)
+  }
+  return { marks, lines, own }
+}
+
+/** To be called while the step is taken back. */
+export function settleLooks(
+  { marks, lines, own }: LooksAfter,
+  binding: ProsemirrorBinding,
+  view: EditorView,
+  manager: Y.UndoManager,
+): void {
+  const notes = looksOf(manager.currStackItem)
+  const { tr } = view.state
+  giveMarks(tr, marks, placesOf([...marks.keys()], binding, tr.doc))
+  for (const [key, pos] of placesOf([...lines.keys()], binding, tr.doc))
+    for (const [name, value] of Object.entries(lines.get(key)!))
+      if (name in tr.doc.nodeAt(pos)!.attrs) tr.setNodeAttribute(pos, name, value)
+  const places = own.length
+    ? placesOf([...new Set(own.flatMap(({ names }) => names))], binding, tr.doc)
+    : null
+  for (const { look, names } of own) giveLineLooks(tr, look, placesAmong(places!, names).values())
+  if (tr.docChanged) send(view, tr, true)
+  const stack = manager.undoing ? manager.redoStack : manager.undoStack
+  if (!notes.length) return
+  for (const note of notes) note.isPast = manager.undoing
+  unconfirmedOf(binding.doc).onChange?.()
+  const step = stack.at(-1)
+  if (step) keepLooks(step, notes)
+}
