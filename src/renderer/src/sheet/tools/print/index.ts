@@ -2,6 +2,7 @@
 
 import { bridge } from '../../../../../bridge'
 import { trWith } from '../../../i18n'
+import { painted } from '../../../lib/painted'
 import { printOnce, printWindow } from '../../../lib/printing'
 import { GivenUp } from '../../../lib/warmWorker'
 import {
@@ -100,7 +101,10 @@ export const PDF_WRITER: WorkbookWriter = {
   extensions: ['pdf'],
   accepts: mayPrint,
   async write(ctl, path) {
-    const written = preparePrint(ctl).then(() => bridge?.writeSavedPdf(path))
+    // Once the bar is gone: the browser holds the page up, and Cancel would do nothing.
+    const written = preparePrint(ctl)
+      .then(painted)
+      .then(() => bridge?.writeSavedPdf(path))
     await ctl.whileBusy(written).finally(printing.get(ctl).view.clear)
     return null
   },
