@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { textOrder } from './textOrder'
+import { cellOrder } from './textOrder'
 
-test('numbers come first, then Latin words, then Arabic ones by their letters whatever their hamzas', () => {
+test('in cells numbers come first, then Latin words, then Arabic ones by their letters whatever their hamzas', () => {
   const inOrder = [
     '',
     '(x',
@@ -17,5 +17,5 @@ test('numbers come first, then Latin words, then Arabic ones by their letters wh
     'ـكتاب',
   ]
   for (const texts of [inOrder.toReversed(), inOrder.toSorted()])
-    expect(texts.sort(textOrder())).toEqual(inOrder)
+    expect(texts.sort(cellOrder())).toEqual(inOrder)
 })

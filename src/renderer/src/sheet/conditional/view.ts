@@ -1,6 +1,6 @@
 // Conditional looks: what the rules of a sheet give its cells, worked out once for one drawing.
 
-import { textOrder } from '../../../../common/textOrder'
+import { cellOrder } from '../../../../common/textOrder'
 import { inRange } from '../model/address'
 import { provideCondLooks } from '../model/cellLook'
 import type { Evaluator } from '../model/evaluator'
@@ -26,7 +26,7 @@ export interface CondHit {
 
 type Test = (view: CondView, rule: CondRule, value: CellValue, r: number, c: number) => boolean
 
-const compareTexts = textOrder()
+const compareTexts = cellOrder()
 
 /**
  * Numbers come before words, and other values compare as their texts. What holds no number is neither above nor below one,

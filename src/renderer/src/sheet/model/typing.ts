@@ -1,6 +1,6 @@
 // Typing aids: what was typed around a cell before, and where the caret stands in a formula.
 
-import { textOrder } from '../../../../common/textOrder'
+import { cellOrder } from '../../../../common/textOrder'
 import { MAX_ROWS } from './records'
 import { isSignedFormula } from './references'
 import { isFilled } from './regions'
@@ -20,7 +20,7 @@ export function entriesAround(sheet: Sheet, r: number, c: number): string[] {
       if (typeof cell!.v === 'string' && cell!.v) texts.set(cell!.v.toLowerCase(), cell!.v)
     }
   }
-  return [...texts.values()].sort(textOrder())
+  return [...texts.values()].sort(cellOrder())
 }
 
 export interface CaretCall {

@@ -1,6 +1,6 @@
 // Cell values: errors, the text of a value, and the order of values.
 
-import { textOrder } from '../../../../common/textOrder'
+import { cellOrder } from '../../../../common/textOrder'
 import type { CellError, CellValue } from './records'
 import { textKey } from './text/sameText'
 
@@ -32,7 +32,7 @@ function numberText(value: number): string {
 }
 
 /** Letters and accents count, their case does not. */
-const inOrder = textOrder({ sensitivity: 'accent' })
+const inOrder = cellOrder({ sensitivity: 'accent' })
 
 function compareTexts(a: string, b: string): number {
   const order = a === b ? 0 : inOrder(a, b)

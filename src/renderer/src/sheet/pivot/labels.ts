@@ -1,6 +1,6 @@
 // Labels: what a value is grouped under, and the order in which the labels of a field stand.
 
-import { textOrder } from '../../../../common/textOrder'
+import { cellOrder } from '../../../../common/textOrder'
 import { tr } from '../../i18n'
 import { ARABIC_MONTHS, calendarDate, dateSerial } from '../model/dates'
 import type { CellValue, PivotGroup } from '../model/records'
@@ -58,7 +58,7 @@ function numberOf({ label, value }: Item): number | undefined {
   return readNumber(label) ?? dateSerial(label) ?? readNumber(label.split('-', 1)[0])
 }
 
-const compareTexts = textOrder()
+const compareTexts = cellOrder()
 
 /** The places of the items in their order: the empty label, numbers, then texts. Ties stay as they came. */
 export function itemOrder(items: readonly Item[]): number[] {

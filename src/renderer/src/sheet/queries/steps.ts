@@ -1,6 +1,6 @@
 // Steps: rows are filtered, sorted, freed of duplicates and cut to the chosen columns, in that order.
 
-import { textOrder } from '../../../../common/textOrder'
+import { cellOrder } from '../../../../common/textOrder'
 import { tr } from '../../i18n/words'
 import type { QuerySteps } from '../model/records'
 import { latinNumber } from '../model/text/entry'
@@ -47,7 +47,7 @@ function filtered(rows: TextRows, { col, op, value }: QueryFilter): TextRows {
 }
 
 function sorted(rows: TextRows, { col, desc }: NonNullable<QuerySteps['sort']>): TextRows {
-  const compare = textOrder()
+  const compare = cellOrder()
   const keyed = rows.map(row => ({ row, text: row[col] ?? '', number: numberOf(row[col] ?? '') }))
   keyed.sort((a, b) => {
     const difference = a.number - b.number

@@ -1,6 +1,6 @@
 // Arrays: filtering, sorting, stacking and cutting blocks of values, and functions that are applied to each of them.
 
-import { textOrder } from '../../../../../common/textOrder'
+import { cellOrder } from '../../../../../common/textOrder'
 import type { CellValue } from '../../model/records'
 import { textKey } from '../../model/text/sameText'
 import type { Call } from '../call'
@@ -32,7 +32,7 @@ const rowsLeft = (rows: Rows): CellValue | Rows =>
 
 const RANKS: Readonly<Record<string, number>> = { number: 0, string: 1, boolean: 2 }
 const rankOf = (value: CellValue) => (value === null ? 4 : (RANKS[typeof value] ?? 3))
-const compareTexts = textOrder({ sensitivity: 'base' })
+const compareTexts = cellOrder({ sensitivity: 'base' })
 
 function cmp(a: CellValue, b: CellValue): number {
   const ranks = rankOf(a) - rankOf(b)

@@ -1,6 +1,6 @@
 // Filtering: the rows that a sheet's filters hide, and what the list of a filter column offers.
 
-import { textOrder } from '../../../../../common/textOrder'
+import { cellOrder } from '../../../../../common/textOrder'
 import { union } from '../address'
 import { cellLooks } from '../cellLook'
 import { dateSerial } from '../dates'
@@ -129,7 +129,7 @@ export function* columnValueSteps(
     else numbers.push({ text, number })
   })
   const all = yield* numberTexts(plain, yield* sortSteps(numbers, (a, b) => a.number - b.number), seen)
-  const sorted = yield* sortSteps(texts, textOrder())
+  const sorted = yield* sortSteps(texts, cellOrder())
   // A copy of all texts at once would hold the page up.
   for (let i = 0; i < sorted.length; i++) {
     all.push(sorted[i])

@@ -78,7 +78,7 @@ function noteReplaced(book: Workbook, { maps }: Edit, change: Y.Transaction): vo
   const lastBefore = (cells: Cells, k: CellKey, clock: number): Y.ID | null => {
     let item = cells._map.get(k) ?? null
     while (item && item.id.client === client && item.id.clock >= clock) item = item.left
-    return item && item.lastId
+    return item?.lastId ?? null
   }
   const notes = emptyNotes(client)
   const gone: Gone = { clients: [], clocks: [], records: [] }

@@ -1,7 +1,7 @@
 // The Name Manager: lists, filters, makes, changes and deletes the workbook's defined names.
 
 import { useState } from 'react'
-import { textOrder } from '../../../../../common/textOrder'
+import { cellOrder } from '../../../../../common/textOrder'
 import { tr, trAs } from '../../../i18n'
 import { searchText } from '../../../lib/searchText'
 import { IconButton, Modal } from '../../../ui'
@@ -23,7 +23,7 @@ const COLUMNS: readonly ListColumn[] = [
   { label: '', width: '76px' },
 ]
 
-const compareTexts = textOrder()
+const compareTexts = cellOrder()
 
 function NameManager({ onClose }: HostedProps<void>) {
   const ctl = useController()

@@ -1,7 +1,7 @@
 // Slicing: what a slicer or a timeline reads of a table's column, and what a pick writes into the sheet's filter.
 
 import { dateFromSerial } from 'numfmt'
-import { textOrder } from '../../../../../common/textOrder'
+import { cellOrder } from '../../../../../common/textOrder'
 import type { Evaluator } from '../../model/evaluator'
 import { dataRows, ownsFilter } from '../../model/lists/tables'
 import type { CellRange, SheetObject, TableDef } from '../../model/records'
@@ -65,7 +65,7 @@ export const distinctTexts: ColumnReader<string[]> = function* (sheet, calc, { t
     texts.add(shownText(sheet, calc, r, left))
     if (r % FORMULA_STEP === 0) yield
   }
-  return yield* sortSteps([...texts], textOrder({ numeric: true }))
+  return yield* sortSteps([...texts], cellOrder({ numeric: true }))
 }
 
 /** The shown texts of a column's dates by month, counted as year × 12 + month from 0. */

@@ -215,7 +215,7 @@ test('an entry for the index has no nameless entry under it', async () => {
 })
 
 test('a tab in the code of a field is part of the code', async () => {
-  const separator = code(' INDEX \\e "') + '<w:r><w:tab/></w:r>' + code('" ')
+  const separator = `${code(' INDEX \\e "')}<w:r><w:tab/></w:r>${code('" ')}`
   const { content } = await read(p(mark('begin') + separator + mark('separate') + r('axe') + mark('end')))
   expect(content.content[0].content).toEqual([{ type: 'text', text: 'axe' }])
 })
