@@ -20,6 +20,7 @@ export type {
   SmartArtSpec,
   WordArtSpec,
 } from './spec'
+export { drawingOf } from './spec'
 export { svgDataUrl } from './svg'
 export { type DrawingTheme, seriesColors, setDrawingTheme, themeColorNow } from './theme'
 export { WORDART_STYLES } from './wordart'

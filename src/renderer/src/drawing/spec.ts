@@ -141,6 +141,17 @@ export type DrawingSpec =
   | EquationSpec
   | GroupSpec
 
+/** The drawing that a picture shows; none for a plain picture, or where the record is damaged. */
+export function drawingOf({ drawing }: { drawing?: unknown }): DrawingSpec | undefined {
+  if (typeof drawing !== 'string') return undefined
+  try {
+    const spec = JSON.parse(drawing)
+    return typeof spec?.kind === 'string' ? spec : undefined
+  } catch {
+    return undefined
+  }
+}
+
 export interface RenderedDrawing {
   src: string // SVG data address
   width: number

@@ -1,5 +1,5 @@
 // Formulas in their line: as large as the text around them, and as low as their signs reach.
-import { drawingOf } from './pictures'
+import { drawingOf } from '../../drawing/spec'
 
 /** The size of the text, in px, beside which a formula's picture has its own size. */
 const FORMULA_TEXT = 18.55

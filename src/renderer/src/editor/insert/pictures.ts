@@ -1,20 +1,8 @@
-// Pictures: reading what one was drawn from, changing the selected one, and how it is turned and mirrored.
+// Pictures: changing the selected one, and how it is turned and mirrored.
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
-import type { DrawingSpec } from '../../drawing'
 
 type Attrs = Record<string, any>
-
-/** The drawing that a picture shows; none for a plain picture. */
-export function drawingOf(attrs: Attrs): DrawingSpec | null {
-  if (typeof attrs.drawing !== 'string') return null
-  try {
-    const drawing = JSON.parse(attrs.drawing)
-    return typeof drawing?.kind === 'string' ? drawing : null
-  } catch {
-    return null // damaged: a plain picture
-  }
-}
 
 /** Changes the selected picture and leaves it selected; false when none is. */
 export function setImageAttrs(editor: Editor, attrs: Attrs): boolean {

@@ -40,9 +40,11 @@ export interface UndoRules extends Recording {
   staying?(step: Step): (item: Y.Item) => boolean
 }
 
+const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
+
 function isAround(holder: Y.Item, item: Y.Item): boolean {
-  let at = (item.parent as Y.AbstractType<unknown>)._item
-  while (at && at !== holder) at = (at.parent as Y.AbstractType<unknown>)._item
+  let at = holderOf(item)
+  while (at && at !== holder) at = holderOf(at)
   return !!at
 }
 
@@ -104,7 +106,6 @@ export class UndoManager extends Y.UndoManager {
       for (let at: Y.Item | undefined = to; at; at = remade.get(at)) if (at === from) return
       remade.set(from, to)
     }
-    const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
     for (let [from, to] = [old, made]; from !== to; ) {
       const holder = holderOf(from)
       // What held it may be gone, as a list in a quote is: then it stands in what is around that.

@@ -1,6 +1,6 @@
 // Charts, diagrams, equations and icons on slides: pictures that keep the record they were drawn from.
 
-import { changedSize, type DrawingSpec, type DrawingTheme, renderDrawing } from '../../drawing'
+import { changedSize, type DrawingSpec, type DrawingTheme, drawingOf, renderDrawing } from '../../drawing'
 import {
   BLACK,
   type DeckTheme,
@@ -18,16 +18,6 @@ export function drawingThemeOf(theme: DeckTheme, bg = theme.bg): DrawingTheme {
   const font = theme.font.split(',')[0].replace(/['"]/g, '')
   const { accent, accents } = theme
   return { accent, accents, font, effect: 'none', isDefault: false, dark: isDark(bg), ground: hexOf(bg) }
-}
-
-export function drawingOf({ drawing }: Pick<SlideElement, 'drawing'>): DrawingSpec | undefined {
-  if (!drawing) return undefined
-  try {
-    const spec = JSON.parse(drawing)
-    return typeof spec?.kind === 'string' ? spec : undefined
-  } catch {
-    return undefined // it stays a plain picture
-  }
 }
 
 export function drawingEl(spec: DrawingSpec, theme: DeckTheme, stageW: number): NewElement {

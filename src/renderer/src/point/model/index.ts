@@ -22,6 +22,7 @@ export {
   resizedEl,
   SHIFT,
   shifted,
+  sizeChosen,
   sizedDesign,
   stageMove,
   withType,

@@ -97,6 +97,14 @@ export const ownShift = (stageW = WIDE_STAGE_W): number => (WIDE_STAGE_W - stage
 export const shifted = <El extends NewElement>(el: El, by: number): El =>
   by ? { ...el, x: aside(el.x, by) } : el
 
+/** The usual size that slides have by now, and how they came to it from that of their file. */
+export function sizeChosen({ size = '16:9', resized = 'max', stageW }: DeckLook = {}): {
+  now: SlideSize
+  how: Change
+} {
+  return { now: size, how: stageW && size === '16:9' ? 'stay' : resized }
+}
+
 /** Ways lead as far as the element that they move has become larger. */
 export function resizedAnims(
   anims: readonly SlideAnimation[] | undefined,

@@ -1,8 +1,7 @@
 // The name under which an element is shown to the user.
 
-import type { DrawingSpec } from '../../drawing'
+import { type DrawingSpec, drawingOf } from '../../drawing'
 import { COMMA, tr, trAs } from '../../i18n'
-import { drawingOf } from '../insert'
 import { type ElementKind, type PlaceholderRole, plainText, type SlideElement } from '../model'
 
 const ROLE_LABELS: Record<PlaceholderRole, string> = {

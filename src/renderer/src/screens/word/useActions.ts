@@ -2,9 +2,9 @@
 
 import type { Editor } from '@tiptap/core'
 import { type RefObject, useMemo } from 'react'
+import { drawingOf } from '../../drawing'
 import type { EditorActions } from '../../editor/actions'
 import type { WordSeed } from '../../editor/formats/seed'
-import { drawingOf } from '../../editor/insert'
 import { SETTINGS_ORIGIN } from '../../editor/live/extensions'
 import { type DocLayout, keepOnPaper, readLayout, writeLayout } from '../../editor/pageLayout'
 import { selectedImage } from '../../editor/pictures'

@@ -398,6 +398,9 @@ function guess(table: Table): Guess {
   }
 }
 
+/** The chart without what it says of its cells, when it gets others. */
+export const withoutCells = ({ series: _, parts: __, byRow: ___, fitted: ____, ...rest }: ChartDef) => rest
+
 /** The fields of a chart over that range. One that names no cells is kept as it is typed. */
 export function guessChart(
   book: Workbook,

@@ -1,10 +1,9 @@
 // Groups: several pictures become one drawing, and come out of it as they went in.
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
-import { type GroupItem, type GroupSpec, renderDrawing, svgDataUrl } from '../../../drawing'
+import { drawingOf, type GroupItem, type GroupSpec, renderDrawing, svgDataUrl } from '../../../drawing'
 import { bakePicture, hasLook } from '../../../pictures'
 import { clearPicks, pickedPositions } from '../../input/picks'
-import { drawingOf } from '../../insert'
 import { findPosition, keepPosition } from '../../positions'
 import { isPositioned } from '../model/spots'
 import { boundsOf, chosenPictures } from './align'

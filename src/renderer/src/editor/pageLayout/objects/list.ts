@@ -1,8 +1,8 @@
 // The list of all pictures and text boxes of a document: named, chosen and hidden there.
 import type { Editor } from '@tiptap/core'
 import { type EditorState, NodeSelection, Plugin } from '@tiptap/pm/state'
+import { drawingOf } from '../../../drawing'
 import { tr as translate } from '../../../i18n'
-import { drawingOf } from '../../insert'
 import { placesOf } from '../../positions/objectPositions'
 import { isPositioned } from '../model/spots'
 import { selectPicture } from './order'

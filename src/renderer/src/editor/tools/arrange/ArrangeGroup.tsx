@@ -2,11 +2,11 @@
 
 import type { Editor } from '@tiptap/core'
 import { useState } from 'react'
+import { drawingOf } from '../../../drawing'
 import { trAs, trWith } from '../../../i18n'
 import { Btn, CommandMenu, Group, Icon, type IconName, type MenuRow, Popover } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
-import { drawingOf } from '../../insert'
 import {
   type Alignment,
   alignObjects,

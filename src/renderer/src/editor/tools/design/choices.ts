@@ -2,11 +2,10 @@
 
 import type { Editor } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
-import { type DrawingSpec, renderDrawing, setDrawingTheme } from '../../../drawing'
+import { type DrawingSpec, drawingOf, renderDrawing, setDrawingTheme } from '../../../drawing'
 import { COLOR_SCHEMES, FONT_SCHEMES } from '../../../themes'
 import type { EditorActions } from '../../actions'
 import { type DesignTheme, designOf, drawingThemeOf, type StyleSet } from '../../design'
-import { drawingOf } from '../../insert'
 import { type DocLayout, readLayout } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { asOneStep } from '../../undo/steps'

@@ -2,9 +2,9 @@
 
 import type { Editor } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
-import { changedSize, type DrawingSpec, renderDrawing } from '../../../drawing'
+import { changedSize, type DrawingSpec, drawingOf, renderDrawing } from '../../../drawing'
 import { edit, insert, inTextLook, lineEdge } from '../../actions/edit'
-import { drawingOf, setImageAttrs } from '../../insert'
+import { setImageAttrs } from '../../insert'
 import { shownSize } from '../../pictures'
 import { LETTER_OR_DIGIT, wordAtCursor } from '../../review/words'
 import type { NodeJson } from '../../schema'

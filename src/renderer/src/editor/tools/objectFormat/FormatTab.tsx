@@ -1,13 +1,12 @@
 // The contextual Format tab: the groups that fit the selected picture, drawing, attachment or text box.
 
 import { useMemo } from 'react'
-import { asResized, type DrawingSpec } from '../../../drawing'
+import { asResized, type DrawingSpec, drawingOf } from '../../../drawing'
 import { hasDialog } from '../../../insertDialogs'
 import type { PictureAttrs } from '../../../pictures'
 import { Btn, Group, Icon, type IconName } from '../../../ui'
 import { type EditorContext, type RibbonTab, useFollow } from '../../actions'
 import { ActionMenu } from '../../actions/ActionMenu'
-import { drawingOf } from '../../insert'
 import { ArrangeGroup } from '../arrange/ArrangeGroup'
 import { ownSize } from '../insert/insertion'
 import { askSigner } from '../insert/signatureFields'

@@ -3,12 +3,12 @@
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../../../bridge'
 import { highest } from '../../../../../common/longLists'
-import { renderDrawing } from '../../../drawing'
+import { drawingOf, renderDrawing } from '../../../drawing'
 import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../../lib/clipboard'
 import { type ClippedPicture, holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, onGround } from '../../designs'
-import { drawingEl, drawingOf, fillTable, tableEl } from '../../insert'
+import { drawingEl, fillTable, tableEl } from '../../insert'
 import {
   type CellLook,
   cleanDeck,

@@ -1,7 +1,7 @@
 // Charts, diagrams, equations, icons, models and screenshots: made in the shared dialogs, placed as pictures.
 
 import { bridge, type OpenedFile } from '../../../../../bridge'
-import { type DrawingSpec, setDrawingTheme } from '../../../drawing'
+import { type DrawingSpec, drawingOf, setDrawingTheme } from '../../../drawing'
 import {
   DrawingDialog,
   hasDialog,
@@ -11,7 +11,7 @@ import {
   ScreenshotDialog,
 } from '../../../insertDialogs'
 import type { Controller, DialogEntry, ElementOpener } from '../../commands'
-import { drawingEl, drawingOf, drawingThemeOf, redrawn } from '../../insert'
+import { drawingEl, drawingThemeOf, redrawn } from '../../insert'
 import { fromHost } from './files'
 import { placeImage } from './pictures'
 

@@ -11,7 +11,7 @@ import {
   takesLabels,
 } from '../../../drawing/charts'
 import { CheckBox, type Choice, ChoiceBox } from '../../../ui'
-import { guessChart, shownTitle } from '../../charts'
+import { guessChart, shownTitle, withoutCells } from '../../charts'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { shiftChart } from '../../model/positions'
 import type { ChartDef } from '../../model/records'
@@ -64,10 +64,7 @@ function SheetChartDialog({ args: { def: start, id }, onClose }: HostedProps<Cha
       return value ? { ...rest, [field]: value } : rest
     })
   const setRange = (range: string) =>
-    setDef(({ series: _, parts: __, byRow: ___, fitted: ____, ...rest }) => ({
-      ...rest,
-      ...guessChart(book, calc, sheet, range),
-    }))
+    setDef(now => ({ ...withoutCells(now), ...guessChart(book, calc, sheet, range) }))
   const family = familyOf(def.type)
   const choose = (type: string) => setDef(now => asKind(now, type))
   const chooseFamily = ({ kinds }: Family) => choose(kinds[0])

@@ -1,6 +1,6 @@
 // Pictures that were copied in other apps and programs. Drawings of this program can be changed here too.
 
-import { type DrawingSpec, renderDrawing } from '../../../drawing'
+import { drawingOf, renderDrawing } from '../../../drawing'
 import { hasDialog } from '../../../insertDialogs'
 import type { Clip } from '../../../lib/clipboard'
 import { type ClippedPicture, loadPicture, picturesIn } from '../../../pictures'
@@ -9,9 +9,9 @@ import { fitSize, place } from '../objects'
 
 /** Any page can have written the record. */
 function drawingIn({ drawing, width, height }: ClippedPicture) {
+  const spec = drawingOf({ drawing })
+  if (!spec || !hasDialog(spec)) return undefined
   try {
-    const spec: DrawingSpec = JSON.parse(drawing ?? '{}')
-    if (!hasDialog(spec)) return undefined
     const size = renderDrawing(spec)
     return { kind: 'drawing', spec, ...fitSize(width ?? size.width, height ?? size.height) } as const
   } catch (error) {

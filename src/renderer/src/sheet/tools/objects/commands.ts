@@ -1,6 +1,6 @@
 // The commands and keys that act on the selected floating object.
 
-import { guessChart } from '../../charts'
+import { guessChart, withoutCells } from '../../charts'
 import { commandGroup, type KeyBinding, type SheetController } from '../../commands'
 import { layoutOf } from '../../model/layout'
 import type { ChartDef, SheetObject } from '../../model/records'
@@ -40,8 +40,7 @@ function withCells(
 ): ChartDef {
   const { range = old.range } = fields
   if (range === old.range || fields.parts) return { ...old, ...fields }
-  const { series: _, parts: __, byRow: ___, fitted: ____, ...rest } = old
-  return { ...rest, ...fields, ...guessChart(book, calc, sheet, range) }
+  return { ...withoutCells(old), ...fields, ...guessChart(book, calc, sheet, range) }
 }
 
 function chartChange(ctl: SheetController, fields: Partial<ChartDef>, id = selectedId(ctl)): void {

@@ -12,6 +12,7 @@ import {
   resolveTheme,
   type SlideElement,
   shifted,
+  sizeChosen,
   stageWidth,
 } from '../../../model'
 import type { CarriedDeck } from '../carried'
@@ -88,10 +89,10 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
       hasTheme: true,
     }
   }
-  const { size = '16:9' as const, resized = 'max' as const, stageW } = deck.look ?? {}
+  const { stageW } = deck.look ?? {}
+  const { now: size, how } = sizeChosen(deck.look)
   const isOwn = !!stageW && !deck.look?.size
   if (isOwn || (!stageW && size === (read.deck.look?.size ?? '16:9'))) return now
-  const how = stageW && size === '16:9' ? ('stay' as const) : resized
   const change = { before: anchors.size ?? USUAL_SIZE, now: size, how }
   const resize = <El extends NewElement>(each: El): El => {
     const el = shifted(each, ownShift(stageW))

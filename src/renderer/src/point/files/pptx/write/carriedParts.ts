@@ -13,7 +13,14 @@ import {
   readRelationships,
   withTexts,
 } from '../../../../office'
-import { type DeckData, holdsDesign, type PlaceholderRole, type SlideData, stageWidth } from '../../../model'
+import {
+  type DeckData,
+  holdsDesign,
+  type PlaceholderRole,
+  type SlideData,
+  sizeChosen,
+  stageWidth,
+} from '../../../model'
 import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carried'
 import { all, child } from '../read/nodes'
 import { roleOf } from '../read/shapes'
@@ -55,12 +62,11 @@ export class CarriedParts {
     const anchors = cleanCarriedDeck(carried)
     const parts = file ?? openKept(carried)
     if (!anchors || !parts) return undefined
-    const { size: now = '16:9' as const, resized = 'max' as const, stageW } = deck.look ?? {}
     const { size } = anchors
-    const isOther = size && (stageW ? deck.look?.size : fitOf(size).stageW !== stageWidth(deck.look))
-    const how = stageW && now === '16:9' ? ('stay' as const) : resized
+    const isOther =
+      size && (deck.look?.stageW ? deck.look.size : fitOf(size).stageW !== stageWidth(deck.look))
     if (!isOther) return new CarriedParts(anchors, parts, holdsDesign(deck))
-    const change = { before: size, now, how }
+    const change = { before: size, ...sizeChosen(deck.look) }
     const today = { ...anchors, size: sizeAfter(change) }
     return new CarriedParts(today, withMovedBacking(parts, change), holdsDesign(deck))
   }

@@ -1,9 +1,8 @@
 // The values of a chart, and the small workbook in which other programs edit them.
 
 import { heldBounds, isRound, pageKind, readChartLook } from '../../../../drawing/charts'
-import { type ChartSpec, listOf, numberOf, textOf } from '../../../../drawing/spec'
+import { type ChartSpec, drawingOf, listOf, numberOf, textOf } from '../../../../drawing/spec'
 import { escapeXml, PACKAGE_ROOT, PackageWriter, RELATIONSHIP_TYPES, tag } from '../../../../office'
-import { drawingOf } from '../../../insert/drawings'
 import type { SlideElement } from '../../../model'
 import { OFFICE_TYPE } from './namespaces'
 
