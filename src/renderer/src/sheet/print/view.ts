@@ -60,17 +60,19 @@ export class PrintView {
 
   /** Resolves when the pages stand ready, with their fonts and pictures. */
   async prepare(watch?: Watch): Promise<void> {
+    const { sheet } = this.source() // another one may be shown by the time it is drawn
+    const source = () => ({ ...this.source(), sheet })
     const drawInSlices = async () => {
-      const drawn = await inSlices(draw(this.source()), watch?.signal, watch?.tell)
+      const drawn = await inSlices(draw(source()), watch?.signal, watch?.tell)
       if (!drawn) throw new GivenUp()
       return drawn
     }
-    await picturesReady([this.source().sheet])
+    await picturesReady([sheet])
     let drawn = await drawInSlices()
     const missing = [...drawn.fonts].filter(font => !document.fonts.check(font, SAMPLE))
     await Promise.allSettled(missing.map(font => document.fonts.load(font, SAMPLE)))
     if (missing.length) drawn = await drawInSlices() // texts were measured in other fonts
-    if (!this.#isCurrent(drawn)) drawn = finish(draw(this.source())) // the pages show more than one moment
+    if (drawn.source.version !== source().version) drawn = finish(draw(source())) // the pages show more than one moment
     await Promise.allSettled([...drawn.root.querySelectorAll('img')].map(image => image.decode()))
     if (watch?.signal.aborted) throw new GivenUp()
     this.#show(drawn)
@@ -85,11 +87,6 @@ export class PrintView {
     clearTimeout(this.#timer)
     this.#drawn?.root.remove()
     this.#drawn = null
-  }
-
-  #isCurrent({ source }: Drawn): boolean {
-    const { sheet, version } = this.source()
-    return sheet === source.sheet && version === source.version
   }
 
   #show(drawn: Drawn): void {
