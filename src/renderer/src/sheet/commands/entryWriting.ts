@@ -2,7 +2,8 @@
 
 import { resultFormatOf } from '../calc'
 import { cellCount, union } from '../model/address'
-import { filledBefore, joinLists, leaveList, newRecordStyle } from '../model/lists/newRecords'
+import { filledBefore } from '../model/lists/filledBefore'
+import { joinLists, leaveList, newRecordStyle } from '../model/lists/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'

@@ -90,7 +90,7 @@ async function startOn(locale: string, language: string) {
     return { ...resolvedOptions.call(this), locale }
   })
   const { bookOf, CALC, typedIn } = await import('../testing/books')
-  const { pasteText, textToColumns } = await import('../model/clipboard')
+  const { pasteText, textToColumns } = await import('../model/textToCells')
   const { commitEntry } = await import('../model/text/entry')
   const { loadBookData } = await import('../model/bookData')
   const { readCsv } = await import('./delimitedText')

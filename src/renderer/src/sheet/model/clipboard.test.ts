@@ -2,19 +2,13 @@ import { describe, expect, test } from 'vitest'
 import { bookOf, CALC as calc, type Typed, typedIn } from '../testing/books'
 import { parseRange, rangeName } from './address'
 import { provideCondLooks } from './cellLook'
-import {
-  copyRange,
-  type PasteMode,
-  type PasteOptions,
-  pasteClip,
-  pasteSpecial,
-  pasteText,
-  textToColumns,
-} from './clipboard'
+import { copyRange, type PasteMode, pasteClip } from './clipboard'
 import { findAll, replaceIn } from './find'
 import { goSpecial } from './goSpecial'
+import { type PasteOptions, pasteSpecial } from './specialPaste'
 import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
+import { pasteText, textToColumns } from './textToCells'
 import { calledFunction, entriesAround, formulaWord } from './typing'
 import type { Sheet } from './workbook'
 

@@ -1,8 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
-import { cellCount, cellRef, inRange, key, overlaps, quoted, sameRange, unkey } from './address'
-import { validationOn } from './anchoredRules'
+import { inRange, key, overlaps, sameRange, unkey } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
 import type { Evaluator } from './evaluator'
@@ -12,7 +11,6 @@ import { followBlock } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
 import {
   type CellKey,
-  type CellPosition,
   type CellRange,
   type CellRecord,
   type CellStyle,
@@ -23,9 +21,8 @@ import {
 import type { BlockMove } from './references'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
-import { parseDelimited } from './text/delimited'
 import { formattedText } from './text/formats'
-import { MAY_BE_MORE, typedSteps } from './text/typedFields'
+import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
 import { blockMoved, carried, copied } from './together/carried'
 import { tellCutBlock } from './together/cutBlocks'
@@ -33,7 +30,7 @@ import { forward, type Move } from './together/moves'
 import { isError, toText } from './values'
 import { type CellWrites, clean, type Sheet, type Workbook } from './workbook'
 
-type MaybeCell = CellRecord | undefined
+export type MaybeCell = CellRecord | undefined
 
 /** Cells as they were when they were copied. */
 export interface Clip {
@@ -175,7 +172,7 @@ function htmlStyle(style: CellStyle = {}, usualSide?: 'left' | 'right'): string 
 }
 
 /** What a paste reads: the clip's size, its cells and their computed values, swapped when transposed. */
-interface Source {
+export interface Source {
   sheet: Sheet | null
   height: number
   width: number
@@ -185,7 +182,7 @@ interface Source {
   at(row: number, col: number): { cell: MaybeCell; value: CellValue; r: number; c: number }
 }
 
-function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Steps<Source> {
+export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boolean): Steps<Source> {
   const sheet = book.sheet(clip.sheetId)
   const { left } = clip.range
   // Values are read now: the paste may write over the cells that they come from.
@@ -210,12 +207,12 @@ function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose: boole
 }
 
 /** A computed value as it is typed into a cell. */
-function fixedValue(value: CellValue): CellRecord['v'] {
+export function fixedValue(value: CellValue): CellRecord['v'] {
   if (value === null || value === undefined) return undefined
   return isError(value) ? (value as { message: string }).message : (value as CellRecord['v'])
 }
 
-function withFormat(style: CellStyle | undefined, from: MaybeCell): CellStyle | undefined {
+export function withFormat(style: CellStyle | undefined, from: MaybeCell): CellStyle | undefined {
   return from?.s?.fmt ? { ...style, fmt: from.s.fmt } : style
 }
 
@@ -229,11 +226,11 @@ export function rowsInView(top: number, count: number, hidden: ReadonlySet<numbe
 }
 
 /** A cut holds hidden rows too and moves as one block; a copy holds those in view, and goes into such. */
-const passedOver = (sheet: Sheet, calc: Evaluator, clip: Clip): ReadonlySet<number> =>
+export const passedOver = (sheet: Sheet, calc: Evaluator, clip: Clip): ReadonlySet<number> =>
   clip.cut ? NONE : filteredRows(sheet, calc)
 
 /** Where the source goes: it fills the selection where that holds it a whole number of times. */
-function placeOf(
+export function placeOf(
   book: Workbook,
   sheet: Sheet,
   at: CellRange,
@@ -356,7 +353,13 @@ export function* pasteSteps(
     })
 }
 
-function pasteColours(book: Workbook, source: Source, clip: Clip, sheet: Sheet, target: CellRange): void {
+export function pasteColours(
+  book: Workbook,
+  source: Source,
+  clip: Clip,
+  sheet: Sheet,
+  target: CellRange,
+): void {
   if (!source.sheet || !actionAllowed(sheet, 'formatCells')) return
   const { rows, range } = clip
   pasteCond(book, source.sheet, { rows, left: range.left, width: source.width }, sheet, target)
@@ -484,218 +487,4 @@ function pasted(
   if (!cell) return null
   const record = moved(cell)
   return mode === 'formulas' ? { ...record, s: there?.s } : record
-}
-
-export interface PasteOptions {
-  what:
-    | 'all'
-    | 'formulas'
-    | 'values'
-    | 'formats'
-    | 'notes'
-    | 'validation'
-    | 'noBorders'
-    | 'widths'
-    | 'formulasNumbers'
-    | 'valuesNumbers'
-  op: 'none' | 'add' | 'sub' | 'mul' | 'div'
-  skipBlanks: boolean
-  transpose: boolean
-  link: boolean
-}
-
-const OPERATIONS: Readonly<Record<string, (x: number, y: number) => number>> = {
-  add: (x, y) => x + y,
-  sub: (x, y) => x - y,
-  mul: (x, y) => x * y,
-  div: (x, y) => x / y,
-}
-const LOOKS = new Set<PasteOptions['what']>(['all', 'noBorders', 'formats'])
-const CALCULATED = new Set<PasteOptions['what']>(['all', 'values', 'formulas', 'valuesNumbers'])
-
-export const pasteSpecial = (...what: Parameters<typeof specialSteps>): CellRange =>
-  finish(specialSteps(...what))()
-
-/** The reading half of that; what it hands out writes. */
-export function* specialSteps(
-  book: Workbook,
-  calc: Evaluator,
-  clip: Clip,
-  sheet: Sheet,
-  at: CellRange,
-  options: PasteOptions,
-): Steps<() => CellRange> {
-  const source = yield* part(sourceOf(book, calc, clip, options.transpose), 0, 0.3)
-  const { height, width } = source
-  const { rows, target } = placeOf(book, sheet, at, source, passedOver(sheet, calc, clip))
-  const writes: CellWrites = { sheet, keys: [], records: [] }
-  for (const [i, r] of rows.entries()) {
-    if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
-    for (let c = target.left; c <= target.right; c++) {
-      const from = source.at(i % height, (c - target.left) % width)
-      if (options.skipBlanks && !from.cell?.f && from.cell?.v === undefined) continue
-      const there = sheet.cell(r, c)
-      let record: CellRecord | null
-      if (options.link && source.sheet) {
-        const prefix = source.sheet === sheet ? '' : quoted(source.sheet.name)
-        record = { ...there, f: `=${prefix}${cellRef(from.r, from.c)}` }
-      } else {
-        const now = calc.value(sheet, r, c)
-        if (isOutside(now, from.value, options) || (options.op !== 'none' && isCoveredCell(sheet, r, c)))
-          continue
-        const copy = from.cell && copied(from.cell, source.sheet ?? sheet, r - from.r, c - from.c, sheet)
-        record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, copy)
-      }
-      writes.keys.push(key(r, c))
-      writes.records.push(clean(record))
-    }
-  }
-  return () =>
-    book.transact(() => {
-      book.setAllowedCells(writes)
-      if (source.sheet && options.what === 'widths')
-        pasteWidths(book, source, clip, sheet, target, options.transpose)
-      const isBlock = rows.length === target.bottom - target.top + 1
-      if (isBlock && LOOKS.has(options.what) && !options.link && !options.transpose)
-        pasteColours(book, source, clip, sheet, target)
-      if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
-      return target
-    })
-}
-
-/** Of a merged area, the first cell alone has a value. */
-function isCoveredCell(sheet: Sheet, r: number, c: number): boolean {
-  const area = sheet.mergeAt(r, c)
-  return !!area && (area.top < r || area.left < c)
-}
-
-/** An operation leaves what it cannot calculate with: a "hemolysed" among results, and a result beside a gap. */
-const isOutside = (x: CellValue, y: CellValue, { op, what }: PasteOptions): boolean =>
-  op !== 'none' && CALCULATED.has(what) && x !== null && (typeof x !== 'number' || typeof y !== 'number')
-
-/** The result of the operation, or null when it does not apply and the cell is pasted as it is. */
-function calculated(
-  y: CellValue,
-  x: CellValue,
-  there: MaybeCell,
-  { op, what }: PasteOptions,
-): CellRecord | null {
-  if (op === 'none' || !CALCULATED.has(what) || typeof y !== 'number') return null
-  if (x !== null && typeof x !== 'number') return null
-  const result = OPERATIONS[op](x ?? 0, y)
-  return Number.isFinite(result) ? { ...there, f: undefined, v: result } : { ...there, f: '=1/0' }
-}
-
-function specialRecord(
-  { value }: ReturnType<Source['at']>,
-  there: MaybeCell,
-  what: PasteOptions['what'],
-  cell: MaybeCell,
-): CellRecord | null {
-  const f = cell?.f
-  switch (what) {
-    case 'all':
-      return cell ?? null
-    case 'noBorders': {
-      if (!cell) return null
-      const { bt: _t, bb: _b, bl: _l, br: _r, ...s } = cell.s ?? {}
-      return { ...cell, s }
-    }
-    case 'formulas':
-      return { ...there, f, v: cell?.v }
-    case 'formulasNumbers':
-      return { ...there, f, v: cell?.v, s: withFormat(there?.s, cell) }
-    case 'values':
-      return { ...there, f: undefined, v: fixedValue(value) }
-    case 'valuesNumbers':
-      return { ...there, f: undefined, v: fixedValue(value), s: withFormat(there?.s, cell) }
-    case 'formats':
-      return { ...there, s: cell?.s }
-    case 'notes':
-      return { ...there, note: cell?.note }
-    default:
-      return there ?? null
-  }
-}
-
-function pasteWidths(
-  book: Workbook,
-  source: Source,
-  clip: Clip,
-  sheet: Sheet,
-  target: CellRange,
-  transpose: boolean,
-): void {
-  for (let c = target.left; c <= target.right; c++) {
-    const from = clip.range.left + (transpose ? 0 : (c - target.left) % source.width)
-    book.setColWidth(sheet, [c], source.sheet!.cols.get(String(from))?.w ?? null)
-  }
-}
-
-function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, target: CellRange): void {
-  const rules = (from.field('validations') ?? []).filter(rule => overlaps(rule.range, clip.range))
-  if (!rules.length) return
-  const copies = rules.map(rule => validationOn(rule, { ...target }))
-  book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
-}
-
-/**
- * Pastes outside text as if it were typed, from `at` on, into the rows that are not hidden. `entryAt` says what a text
- * means in its cell.
- */
-export function pasteText(book: Workbook, ...what: Texts): CellRange {
-  const { writes, range } = finish(textSteps(book, ...what))
-  book.setAllowedCells(writes)
-  return range
-}
-
-type Texts = [
-  sheet: Sheet,
-  text: string,
-  at: CellPosition,
-  hidden?: ReadonlySet<number>,
-  entryAt?: (r: number, c: number, text: string) => string,
-]
-
-/** The reading half of that. */
-export function* textSteps(
-  book: Workbook,
-  ...[sheet, text, at, hidden = NONE, entryAt = (_r, _c, text) => text]: Texts
-): Steps<{ writes: CellWrites; range: CellRange }> {
-  const rows = parseDelimited(text.replace(/\r?\n$/, ''), '\t')
-  const count = rows.reduce((sum, fields) => sum + fields.length, 0)
-  book.needCells(count, rows.length)
-  book.needRoom(count)
-  const typed = rowsInView(at.r, rows.length, hidden).map((r, i) => ({
-    r,
-    fields: rows[i].map((field, j) => entryAt(r, at.c + j, field)),
-  }))
-  const width = rows.reduce((most, fields) => Math.max(most, fields.length), 1)
-  const range = {
-    top: at.r,
-    left: at.c,
-    bottom: typed.at(-1)?.r ?? at.r,
-    right: Math.min(at.c + width, MAX_COLS) - 1,
-  }
-  return { writes: yield* typedSteps(sheet, typed, at.c), range }
-}
-
-/** Splits the texts of the range's first column into the columns beside it. */
-export const textToColumns = (book: Workbook, ...what: Splitting): void =>
-  book.setAllowedCells(finish(splitSteps(book, ...what)))
-
-type Splitting = [sheet: Sheet, range: CellRange, sep: string, hidden?: ReadonlySet<number>]
-
-/** The reading half of that. */
-export function* splitSteps(book: Workbook, ...[sheet, range, sep, hidden]: Splitting): Steps<CellWrites> {
-  book.needRoom(cellCount(book.clip(sheet, range)))
-  const rows: { r: number; fields: string[] }[] = []
-  for (let r = range.top; r <= range.bottom; r++) {
-    if (r % STEP === 0) yield
-    const cell = sheet.cell(r, range.left)
-    if (!cell || cell.f || typeof cell.v !== 'string' || hidden?.has(r)) continue
-    const fields = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
-    rows.push({ r, fields: fields.map(field => field.trim()) })
-  }
-  return yield* typedSteps(sheet, rows, range.left, sep)
 }

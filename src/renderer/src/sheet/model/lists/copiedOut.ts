@@ -9,8 +9,10 @@ import { type CellWrites, clean, type Sheet, type Workbook } from '../workbook'
 import { fixedRange, THIS_ROW } from './tableRemoval'
 import { dataRows, structuredRange } from './tables'
 
+type Columns = Pick<CellRange, 'left' | 'right'>
+
 /** What a reference by titles means where it was copied: columns of its own row, or the same with its table's name. */
-type Meaning = { left: number; right: number } | string
+type Meaning = Columns | string
 type Meanings = ReadonlyMap<string, Meaning>
 
 interface CopiedFormula {
@@ -35,15 +37,11 @@ export function keepingColumns(book: Workbook, clip: Clip): Keeping {
     const [height, width] = isTransposed ? sizes.reverse() : sizes
     const rows: number[] = []
     for (let r = pasted.top; r <= pasted.bottom; r++) if (clip.cut || !hidden.has(r)) rows.push(r)
-    const isNamed = namedAt(book, sheet)
+    const { rename, write } = renaming(book, sheet)
     const prefix = from === sheet ? '' : sheetPrefix(from.name)
     const { range } = clip
 
-    const cellsOf = (
-      { left, right }: Exclude<Meaning, string>,
-      { row, col }: CopiedFormula,
-      to: CellPosition,
-    ) => {
+    const cellsOf = ({ left, right }: Columns, { row, col }: CopiedFormula, to: CellPosition) => {
       const isPastedToo = !isTransposed && left >= range.left && right <= range.right
       const shift = isPastedToo ? to.c - range.left - col : 0
       const r = isPastedToo ? to.r : clip.rows[row]
@@ -51,26 +49,16 @@ export function keepingColumns(book: Workbook, clip: Clip): Keeping {
       return isPastedToo ? cells : prefix + cells
     }
 
-    const writes: CellWrites = { sheet, keys: [], records: [] }
     for (const copied of formulas) {
       const [down, across] = isTransposed ? [copied.col, copied.row] : [copied.row, copied.col]
       for (let i = down; i < rows.length; i += height) {
         for (let c = pasted.left + across; c <= pasted.right; c += width) {
           const to = { r: rows[i], c }
-          const cell = sheet.cell(to.r, c)
-          if (!cell?.f?.includes('[')) continue
-          const f = renamed(cell.f, text => {
-            const meaning = copied.meanings.get(text)
-            if (!meaning || isNamed(text, to)) return text
-            return typeof meaning === 'string' ? meaning : cellsOf(meaning, copied, to)
-          })
-          if (f === cell.f) continue
-          writes.keys.push(key(to.r, c))
-          writes.records.push(clean({ ...cell, f }))
+          rename(to, copied.meanings, columns => cellsOf(columns, copied, to))
         }
       }
     }
-    if (writes.keys.length) book.setAllowedCells(writes)
+    write()
   }
 }
 
@@ -88,20 +76,36 @@ export function continuingColumns(
   }
   return filled => {
     if (!meanings.size) return
-    const isNamed = namedAt(book, sheet)
-    const writes: CellWrites = { sheet, keys: [], records: [] }
-    for (const [r, c, cell] of storedIn(sheet, filled)) {
-      if (!cell.f?.includes('[') || inRange(from, r, c)) continue
+    const { rename, write } = renaming(book, sheet)
+    for (const [r, c] of storedIn(sheet, filled)) {
+      if (inRange(from, r, c)) continue
+      rename({ r, c }, meanings, columns => fixedRange({ top: r, bottom: r, ...columns }, ''))
+    }
+    write()
+  }
+}
+
+/** Formulas in which titles that name nothing where they stand give way to what they meant. */
+function renaming(book: Workbook, sheet: Sheet) {
+  const isNamed = namedAt(book, sheet)
+  const writes: CellWrites = { sheet, keys: [], records: [] }
+  return {
+    /** `cellsOf` names the cells of columns for this formula. */
+    rename(at: CellPosition, meanings: Meanings, cellsOf: (columns: Columns) => string): void {
+      const cell = sheet.cell(at.r, at.c)
+      if (!cell?.f?.includes('[')) return
       const f = renamed(cell.f, text => {
         const meaning = meanings.get(text)
-        if (!meaning || isNamed(text, { r, c })) return text
-        return typeof meaning === 'string' ? meaning : fixedRange({ top: r, bottom: r, ...meaning }, '')
+        if (!meaning || isNamed(text, at)) return text
+        return typeof meaning === 'string' ? meaning : cellsOf(meaning)
       })
-      if (f === cell.f) continue
-      writes.keys.push(key(r, c))
+      if (f === cell.f) return
+      writes.keys.push(key(at.r, at.c))
       writes.records.push(clean({ ...cell, f }))
-    }
-    if (writes.keys.length) book.setAllowedCells(writes)
+    },
+    write(): void {
+      if (writes.keys.length) book.setAllowedCells(writes)
+    },
   }
 }
 

@@ -1,12 +1,11 @@
 // New records: a row that joins a list joins all its totals and charts, and takes the formulas, formats and rules of its
-// columns. A table also takes in columns that are begun beside it.
+// columns.
 
 import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union } from '../address'
 import { cellIndex } from '../cellIndex'
 import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
-import { seriesOf } from '../filling'
 import {
   type CellPosition,
   type CellRange,
@@ -16,10 +15,10 @@ import {
   MAX_ROWS,
   type TableDef,
 } from '../records'
-import { moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
+import type { WasFilled } from './filledBefore'
 import {
   followFirst,
   hasTotals,
@@ -33,41 +32,14 @@ import {
   rangesOf,
   recordTest,
   SAMPLE,
-  setColumns,
   setRecords,
 } from './lists'
-import { withoutSums } from './sumsBeside'
+import { widenSums, widenTables } from './newColumns'
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
 
 const rowsFrom = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
-
-/** Rows of a new column above its total. */
-const MOST_SUMMED = 200
-
-// What was written, and where
-
-/** Whether something stood in the row, between the range's columns, before it was written over. */
-type WasFilled = (r: number, range: CellRange) => boolean
-
-/**
- * Asked before `count` rows from a cell on are written over: only what comes into empty cells makes new records. A row
- * takes one number, with a bit for each column from the first written one, and the last for all that follow.
- */
-export function filledBefore(sheet: Sheet, { r: top, c: left }: CellPosition, count: number): WasFilled {
-  const { row, col } = sheet.usedEnd()
-  const bitOf = (c: number) => Math.min(31, Math.max(0, c - left))
-  const rows = new Uint32Array(Math.max(0, Math.min(count, row - top + 1)))
-  for (let i = 0; i < rows.length; i++) {
-    for (let c = left; c <= col; c++) if (isFilled(sheet.cell(top + i, c))) rows[i] |= 1 << bitOf(c)
-  }
-  return (r, range) => {
-    if (range.right < left || !rows[r - top]) return false
-    const [first, last] = [bitOf(range.left), bitOf(range.right)]
-    return ((rows[r - top] >>> first) & (2 ** (last - first + 1) - 1)) !== 0
-  }
-}
 
 /** The table without totals that ends in the row above, and takes the row in when `text` is typed into its empty cells. */
 function tableAbove(book: Workbook, sheet: Sheet, r: number, c: number, text: string): List | null {
@@ -126,93 +98,6 @@ function growTables(
     const last = lastJoined(book, sheet, list, written, wasFilled)
     if (last > list.records.bottom) addRecords(book, sheet, calc, list, last)
   }
-}
-
-/**
- * What was written between the amounts of a row and their sum, into a new column for the next month, is in that sum. It has
- * a total below where the columns on both sides have one.
- */
-function widenSums(sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
-  const { top, left, bottom, right } = written
-  if (!left || right >= MAX_COLS - 1) return
-  for (let r = top; r <= bottom; r++) {
-    const last = sheet.cell(r, right)
-    if (wasFilled(r, written) || (typeof last?.v !== 'number' && !last?.f)) continue
-    if (!sheet.cell(r, right + 1)?.f || !continuesHeadings(sheet, r, left)) continue
-    let isSummed = false
-    for (let c = right + 1; sheet.cell(r, c)?.f; c++) {
-      const cell = sheet.cell(r, c)!
-      const f = rewriteRefs(cell.f!, reference => {
-        const { context, range } = reference
-        const isRow = !context?.length && range.top === r && range.bottom === r && !range.$right
-        const isBefore = range.right === left - 1 && Number(range.left) < left - 1
-        return isRow && isBefore ? { ...reference, range: { ...range, right } } : reference
-      })
-      if (f === cell.f) continue
-      sheet.cells.set(key(r, c), { ...cell, f })
-      isSummed = true
-    }
-    if (isSummed && left === right) continueTotal(sheet, r, left)
-  }
-}
-
-/** Whether the heading over a cell goes on from those before it, as April from March. A discount or a note does not. */
-function continuesHeadings(sheet: Sheet, r: number, c: number): boolean {
-  let top = r
-  while (top > 0 && isFilled(sheet.cell(top - 1, c))) top--
-  const [own, last, other] = [c, c - 1, c - 2].map(at => sheet.cell(top, at))
-  return (
-    top < r &&
-    own?.v !== undefined &&
-    [[last], [other, last]].some(headings => seriesOf(headings)?.(1) === own.v)
-  )
-}
-
-/** Gives a new column, of which a row was written, the total that the columns beside it have below. */
-function continueTotal(sheet: Sheet, r: number, c: number): void {
-  for (let row = r + 1; row <= r + MOST_SUMMED && isFilled(sheet.cell(row, c - 1)); row++) {
-    const [before, after] = [c - 1, c + 1].map(at => sheet.cell(row, at))
-    const f = before?.f && moveFormula(before.f, 0, 1)
-    if (!f || !after?.f || moveFormula(after.f, 0, -1) !== f) continue
-    const own = sheet.cell(row, c)
-    if (!isFilled(own)) sheet.cells.set(key(row, c), { ...own, ...(before.s && { s: before.s }), f })
-    return
-  }
-}
-
-/** Each table takes in the columns whose headings were written right beside its own. */
-function widenTables(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
-  for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
-    const { range, header } = table[1]
-    const { top, right } = range
-    if (!header || !inRange(written, top, right + 1)) continue
-    const isHeading = (c: number) => {
-      const cell = sheet.cell(top, c)
-      return isFilled(cell) && !cell!.f && !wasFilled(top, { ...written, left: c, right: c })
-    }
-    let last = right
-    while (last < written.right && isHeading(last + 1)) last++
-    const columns = { ...range, left: right + 1, right: last }
-    if (last === right || belongElsewhere(book, sheet, range, columns)) continue
-    setColumns(book, sheet, table, last)
-  }
-}
-
-/**
- * Whether what stands in some columns beside a table goes on beside or below them, as another list does. Sums of the table
- * may stand right behind a heading.
- */
-function belongElsewhere(book: Workbook, sheet: Sheet, { left }: CellRange, columns: CellRange): boolean {
-  const { top, bottom, right } = columns
-  const isList = (block: CellRange) => withoutSums(book, sheet, block, right).right > right
-  const goesOn = ([r, c]: StoredCell) => {
-    const under = sheet.cell(bottom + 1, c)
-    const region = currentRegion(sheet, r, c, { first: top, last: bottom })
-    const isOther = region.right > right && (r > top || isList({ ...columns, left, right: region.right }))
-    return isOther || (r === bottom && isFilled(under) && !under!.f)
-  }
-  const isTaken = [...sheet.tables.values()].some(({ range }) => overlaps(range, columns))
-  return isTaken || !!sheet.mergesIn(columns).length || filledIn(sheet, columns).some(goesOn)
 }
 
 /** How far down a table takes in what was written under it. */

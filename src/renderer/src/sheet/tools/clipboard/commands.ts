@@ -14,20 +14,15 @@ import {
   takeFormats,
 } from '../../commands'
 import { cellCount } from '../../model/address'
-import {
-  type Clip,
-  copySteps,
-  type PasteMode,
-  pasteSteps,
-  rowsReached,
-  textSteps,
-} from '../../model/clipboard'
+import { type Clip, copySteps, type PasteMode, pasteSteps, rowsReached } from '../../model/clipboard'
 import { keepingColumns } from '../../model/lists/copiedOut'
+import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
-import { filledBefore, joinLists } from '../../model/lists/newRecords'
+import { joinLists } from '../../model/lists/newRecords'
 import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
 import { storedIn } from '../../model/regions'
+import { textSteps } from '../../model/textToCells'
 import { listedEntries } from '../../validation'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'

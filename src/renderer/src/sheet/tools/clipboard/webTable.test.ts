@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { copyRange, pasteText } from '../../model/clipboard'
+import { copyRange } from '../../model/clipboard'
 import type { CellRecord } from '../../model/records'
+import { pasteText } from '../../model/textToCells'
 import { bookOf, CALC } from '../../testing/books'
 import { htmlTableToText, withBorders } from './webTable'
 

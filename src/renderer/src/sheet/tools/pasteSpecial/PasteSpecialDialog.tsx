@@ -5,9 +5,11 @@ import { isolate, tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
-import { type PasteOptions, rowsReached, specialSteps } from '../../model/clipboard'
+import { rowsReached } from '../../model/clipboard'
 import { keepingColumns } from '../../model/lists/copiedOut'
-import { filledBefore, joinLists } from '../../model/lists/newRecords'
+import { filledBefore } from '../../model/lists/filledBefore'
+import { joinLists } from '../../model/lists/newRecords'
+import { type PasteOptions, specialSteps } from '../../model/specialPaste'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }

@@ -16,7 +16,6 @@ import {
   withRecords,
 } from '../../commands'
 import { cellCount, colName, key, overlaps } from '../../model/address'
-import { splitSteps } from '../../model/clipboard'
 import { hasGroupTotals, recordTest, wholeList } from '../../model/lists/lists'
 import { shortenList } from '../../model/lists/newRecords'
 import {
@@ -30,6 +29,7 @@ import {
 import { type CellRange, MAX_COLS } from '../../model/records'
 import { currentRegion, filledIn, isFilled } from '../../model/regions'
 import { shownText } from '../../model/text/cellText'
+import { splitSteps } from '../../model/textToCells'
 import { readied } from '../../model/together/renewal'
 import type { Sheet } from '../../model/workbook'
 
