@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { AppKind } from '../src/common/apps'
 import type { Session } from '../src/common/session'
 import { newFileId } from '../src/renderer/src/lib/apps'
-import { plantDeck, textOf } from '../src/renderer/src/point/model'
+import { plainText, plantDeck, textOf } from '../src/renderer/src/point/model'
 import { command, deckOf, onStage, openDeck } from './point/decks'
 import { type Program, startProgram } from './program'
 import { ask } from './sheet/workbooks'
@@ -312,6 +312,35 @@ test('a footnote or comment that one writes while the other deletes its line goe
   await card(there).getByRole('button', { name: 'إغلاق' }).click()
 })
 
+test('a comment that one writes on words that the other cuts and pastes elsewhere is on them there', async () => {
+  const [here, there] = await openText()
+  const at = (page: Page, text: string) => page.locator('.ProseMirror > p').filter({ hasText: text })
+  await here.locator('.ProseMirror').click()
+  await here.keyboard.press('Control+End')
+  await here.keyboard.type('\nthe plans\nthe last of all\n')
+  await at(there, 'the last of all').waitFor()
+  await at(there, 'the plans').click()
+  await there.keyboard.press('End')
+  await there.getByRole('tab', { name: 'مراجعة' }).click()
+  await there.getByRole('button', { name: 'تعليق جديد' }).first().click()
+  await there.keyboard.type('Whose are')
+  await at(here, 'the plans').click()
+  await here.keyboard.press('Home')
+  await here.keyboard.press('Shift+ArrowDown')
+  await here.keyboard.press('Control+x')
+  await at(there, 'the plans').waitFor({ state: 'detached' })
+  await here.keyboard.press('Control+End')
+  await here.keyboard.press('Control+v')
+  await at(there, 'the plans').waitFor()
+  await there.keyboard.type(' they?')
+  await there.getByRole('dialog').getByRole('button', { name: 'إضافة' }).click()
+  for (const page of [here, there])
+    await expect
+      .poll(() => at(page, 'the plans').locator('[data-comment-id]').allInnerTexts())
+      .toEqual(['plans'])
+  expect(await card(there).count()).toBe(0)
+})
+
 test('a reply that one sends while the other deletes the comment is offered to him', async () => {
   const [here, there] = await openText()
   await here.locator('.ProseMirror').click()
@@ -482,6 +511,51 @@ test('a slide that one deletes and the other has written on without connection i
   await card(there).getByRole('button', { name: 'إعادة ما حُذف' }).click()
   for (const page of [here, there])
     await expect.poll(async () => JSON.stringify((await deckOf(page)).slides[2])).toContain('and the rest')
+})
+
+test('whoever types on a slide that another cuts and pastes elsewhere goes on there, with or without connection', async () => {
+  const [here, there] = await openTalk()
+  const options = (page: Page) => page.locator('.slide-list').getByRole('option')
+  const move = async () => {
+    await options(here).first().click()
+    await here.keyboard.press('Control+x')
+    await expect.poll(async () => (await deckOf(here)).slides.length).toBe(2)
+    await options(here).last().click()
+    await here.waitForTimeout(800)
+    await here.keyboard.press('Control+v')
+    await expect.poll(async () => (await deckOf(here)).slides.length).toBe(3)
+  }
+  const typeIn = async (words: string, meanwhile?: () => Promise<void>) => {
+    await options(there).first().click()
+    await there.mouse.dblclick(...(await onStage(there, 200, 130)))
+    await there.keyboard.press('Control+Home')
+    for (let i = 0; i < 5; i++) await there.keyboard.press('ArrowRight')
+    const typing = there.keyboard.type(words, { delay: 60 })
+    if (meanwhile) await there.waitForTimeout(500)
+    await meanwhile?.()
+    await typing
+  }
+  const check = async (words: string) => {
+    for (const page of [here, there])
+      await expect
+        .poll(async () => plainText((await deckOf(page)).slides[2].els[0].text))
+        .toContain(`Slide${words} `)
+    expect(await card(there).count()).toBe(0)
+  }
+  const long = ' that is as wide as it is long and goes on for quite a while'
+  await typeIn(long, move)
+  await check(long)
+  await there.keyboard.press('Escape')
+  await there.keyboard.press('Escape')
+  await away(there, async () => {
+    await typeIn(' from afar')
+    await move()
+  })
+  await there.keyboard.type(' and near')
+  await check(' from afar and near')
+  await there.keyboard.press('Escape')
+  await there.keyboard.press('Escape')
+  await move() // as they were
 })
 
 test('a comment that one writes on a slide while the other deletes it goes on in the notice, and comes back with the slide', async () => {

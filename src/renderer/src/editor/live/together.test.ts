@@ -8,6 +8,7 @@ import { orphansOf } from '../../lib/orphans'
 import { announceRestore, watchRestores } from '../../lib/restoring'
 import { Line } from '../../lib/testing/line'
 import { replaceAll, setSearch } from '../find'
+import { followRange } from '../positions'
 import { documentSchema, type NodeJson } from '../schema'
 import { deleteColumns, deleteRows, deleteTable } from '../table'
 import { sortTable } from '../table/commands/data'
@@ -336,6 +337,37 @@ test('undo takes back words that someone else has deleted and brought back', () 
   line.settle()
   for (const client of [typist, other]) expect(textOf(client)).toBe('FIRST LINE|STORY OF MAZRA.|LAST LINE')
   for (const { close } of [typist, other]) close()
+})
+
+test.each(
+  [
+    ['a line', 'an empty line'],
+    ['a line', 'a line'],
+    ['all words of a line', 'an empty line'],
+    ['all words of a line', 'words'],
+    ['words', 'an empty line'],
+    ['words', 'words'],
+  ].flatMap(([what, place]) => ['at once', 'one after the other'].map(how => [what, place, how])),
+)('a range is followed when somebody else cuts %s and pastes that into %s, %s', (what, place, how) => {
+  const [reader, other] = openAll('AB', 1, [p('FIRST LINE'), p('ONE TWO THREE'), p('LAST LINE'), p()])
+  const line = new Line([reader, other], () => 2)
+  const end = behind(reader, 'TWO')
+  const range = followRange(reader.editor, { from: end - 3, to: end })
+  const { editor } = other
+  const at = behind(other, 'ONE') - 3
+  select(editor, at, at + { 'a line': 15, 'all words of a line': 13, words: 8 }[what]!)
+  const cut = editor.state.selection.content()
+  if (how === 'at once') line.disconnect(reader)
+  editor.view.dispatch(editor.state.tr.deleteSelection().setMeta('uiEvent', 'cut'))
+  if (how !== 'at once') line.settle()
+  if (place === 'an empty line') select(editor, editor.state.doc.content.size)
+  else select(editor, behind(other, place === 'words' ? 'LAST' : 'LAST LINE'))
+  editor.view.dispatch(editor.state.tr.replaceSelection(cut).setMeta('uiEvent', 'paste'))
+  if (how === 'at once') line.reconnect(reader)
+  line.settle()
+  const { from, to } = range.now()
+  expect([reader.editor.state.doc.textBetween(from, to), range.isIntact()]).toEqual(['TWO', true])
+  range.stop()
 })
 
 test('whoever writes in the middle of a line that someone cuts and pastes goes on at that place', () => {

@@ -1,6 +1,10 @@
 // A range followed while a dialog or pane is open: the text may be edited meanwhile, here or on another device.
 import type { Editor } from '@tiptap/core'
+import { ySyncPluginKey } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { Lineage, pastedIn } from '../undo/copies'
 import { onMoves } from './followedNodes'
+import { findPosition, keepPosition } from './lasting'
 
 export interface TextRange {
   from: number
@@ -14,9 +18,27 @@ export interface FollowedRange {
   stop: () => void
 }
 
+/** Answers where the words of a range stand again that were taken from their place, as by cutting and pasting them. */
+function followWords({ state }: Editor, { from, to }: TextRange): (editor: Editor) => TextRange | null {
+  const ids = from < to ? [from + 1, to].map(end => keepPosition(state, end).relative?.item) : []
+  return ({ state }) => {
+    const ydoc: Y.Doc | undefined = ySyncPluginKey.getState(state)?.doc
+    const [first, last] = ids
+    if (!ydoc || !first || !last || !Y.getItem(ydoc.store, first).deleted) return null
+    const lineage = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedIn(ydoc))
+    const [start, end] = [first, last].map(id => {
+      const item = lineage.heirOf(id)
+      const relative = item && new Y.RelativePosition(null, null, item, -1)
+      return relative ? findPosition(state, { relative, offset: 0 }) : null
+    })
+    return start && end && start <= end ? { from: start - 1, to: end } : null
+  }
+}
+
 /** What is typed at an edge stays outside, unless the range `grows`. */
 export function followRange(editor: Editor, { from, to }: TextRange, edges?: 'grows'): FollowedRange {
   const inwards = edges ? -1 : 1
+  const find = followWords(editor, { from, to })
   const read = () => {
     let words = ''
     editor.state.doc.nodesBetween(from, to, (node, pos) => {
@@ -30,5 +52,15 @@ export function followRange(editor: Editor, { from, to }: TextRange, edges?: 'gr
     from = mapping.map(from, inwards)
     to = Math.max(from, mapping.map(to, -inwards))
   })
-  return { now: () => ({ from, to }), isIntact: () => !editor.isDestroyed && read() === words, stop }
+  const now = () => {
+    const moved = from < to || editor.isDestroyed ? null : find(editor)
+    if (moved) ({ from, to } = moved)
+    return { from, to }
+  }
+  const isIntact = () => {
+    if (editor.isDestroyed) return false
+    now()
+    return read() === words
+  }
+  return { now, isIntact, stop }
 }

@@ -1,28 +1,34 @@
 // What another device deletes while this user is in it, or had written in it: a slide, a box, a table or a row or column of
 // one. It can be put back, with what he was typing in it.
 
+import type { Editor } from '@tiptap/core'
+import { flushSync } from 'react-dom'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { draftIn } from '../../lib/drafts'
 import { offerOrphan } from '../../lib/orphans'
 import { type Cell, changeTable } from '../insert'
 import {
+  bringParts,
   type CellLine,
   deletedCells,
   dropRemains,
+  followedCaret,
   type LostWork,
   lineTaken,
   lostWork,
   MASTER_ID,
   plainText,
+  rebased,
   retyped,
   type SlideData,
   type SlideElement,
   TYPING,
+  withWritten,
 } from '../model'
 import { sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
-import { lettersBefore } from '../text'
+import { lettersBefore, putCaret } from '../text'
 import type { Controller } from './controller'
 
 /** Where the user is typing on his slide, with one sign for each letter and line end. */
@@ -31,7 +37,8 @@ interface TypingPlace {
   elementId?: string
   text: string
   caret: number
-  write: (slideId: string, text: string) => void
+  /** `isBack`: the place stands again, and others may have written there. */
+  write: (slideId: string, text: string, isBack?: boolean) => void
   /** For words that are not the slide's own yet: a comment that was not sent. */
   draft?: { onType: (text: string) => void; resume: () => void }
   /** In a table: with what its cell was deleted, and how that comes back. */
@@ -73,9 +80,12 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   const { deck, typing, state } = controller
   const writeBox =
     ({ id, text }: SlideElement, shown: string) =>
-    (slideId: string, typed: string) => {
+    (slideId: string, typed: string, isBack?: boolean) => {
       // Also when nothing was typed since: who deleted the box and undid that has not all of these words.
-      deck.updateEl(slideId, id, { text: typed === shown ? text : retyped(text, shown, typed) }, TYPING)
+      const whole = typed === shown ? text : retyped(text, shown, typed)
+      const there = deck.element(slideId, id)?.text
+      const joined = isBack ? withWritten(there, { known: shown, written: typed }) : whole
+      deck.updateEl(slideId, id, { text: joined }, TYPING)
     }
   const { activeElement } = document
   const comment = draftIn(activeElement)?.write
@@ -112,7 +122,10 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
   const box = slide.els.find(({ id }) => id === shared.read(slide)?.id)
   const write = box
     ? writeBox(box, text)
-    : (slideId: string, notes: string) => deck.setSlide(slideId, { notes }, TYPING)
+    : (slideId: string, notes: string, isBack?: boolean) => {
+        const there = deck.slide(slideId)?.notes ?? ''
+        deck.setSlide(slideId, { notes: isBack ? rebased(text, notes, there) : notes }, TYPING)
+      }
   return { elementId: box?.id, text, caret: selectionEnd ?? text.length, write }
 }
 
@@ -172,12 +185,41 @@ export function offerDeleted(controller: Controller, before: Standing, change: Y
   const isGone = elementId ? !deck.element(slide.id, elementId) : !deck.slide(slide.id)
   const line = isGone ? null : place?.deletedLine?.(change)
   if (line) controller.edit(null)
-  if (isGone || line) offer(controller, before, { slideId: slide.id, elementId }, true, line)
+  const isOfHere = (each: LostWork) => each.slideId === slide.id && each.elementId === elementId
+  if (isGone || line) {
+    const parts = lost.find(isOfHere)?.parts
+    offer(controller, before, { slideId: slide.id, elementId, parts }, true, line)
+  }
   for (const each of lost) {
-    const isHere = each.slideId === slide.id && each.elementId === elementId
+    const isHere = isOfHere(each)
+    if (each.parts && !each.elementId && deck.slide(each.slideId)) {
+      bring(controller, before, each)
+      continue
+    }
     if (each.cells) offerCells(controller, before, each, isHere ? line : null)
     else if (!(isGone && isHere)) offer(controller, before, each, false)
   }
+}
+
+/** A slide that was cut and pasted in one change: it stands, and its writer goes on. */
+function bring(
+  controller: Controller,
+  { slide, slides, place }: Standing,
+  { slideId, parts }: LostWork,
+): void {
+  const { deck, typing } = controller
+  const old = slideId === slide.id ? slide : slides.find(({ id }) => id === slideId)
+  if (!old) return
+  deck.transact(() => bringParts(deck, old, parts!))
+  if (slideId !== slide.id || !typing || !place) return
+  // The box shows the words once the document has told of them: before the next key.
+  queueMicrotask(() => typing.isDestroyed || goOnAt(typing, place.text, place.caret))
+}
+
+/** With the caret where it was in the words. */
+function goOnAt(typing: Editor, words: string, caret: number): void {
+  const { doc } = typing.state
+  putCaret(typing, followedCaret(words, doc.textBetween(0, doc.content.size, '\n', '\n'), caret))
 }
 
 /** One offer for each row or column that was deleted with his words. He is told of the one that he is in already. */
@@ -232,7 +274,7 @@ function messageFor(
 function offer(
   controller: Controller,
   { slide: current, slides, editingId, place }: Standing,
-  { slideId, elementId }: LostWork,
+  { slideId, elementId, parts = [] }: LostWork,
   isHere: boolean,
   line?: CellLine | null,
   typed = isHere ? place : null,
@@ -242,21 +284,38 @@ function offer(
   const slide = slideId === current.id ? current : slides[index]
   const el = slide?.els.find(({ id }) => id === elementId)
   if (!slide || (elementId && !el) || (slideId === MASTER_ID && !(el && isHere))) return
-  const putBack = (text: string) => {
+  const stands = () => (elementId ? !!deck.element(slideId, elementId) : !!deck.slide(slideId))
+  const putBack = (text: string, caret = text.length) => {
     const id = deck.transact(() => {
-      // He who deleted it may have undone that.
+      // He who deleted it may have undone that, or pasted it elsewhere.
+      const isBack = stands()
       const there = deck.slide(slideId) ? slideId : deck.put(slide, index)
       if (el && !deck.element(there, el.id)) deck.addEl(there, el, el.z)
       if (line) typed?.putLineBack?.(line)
-      typed?.write(there, text)
+      if (isBack) bringParts(deck, slide, parts)
+      typed?.write(there, text, isBack)
       return there
     })
     if (id === MASTER_ID) controller.cmd.setView('master')
     else controller.reveal(id, el?.id)
     if (typed?.draft) typed.draft.resume()
-    else if (isHere && typed && editingId) controller.edit(editingId)
+    else if (isHere && typed && editingId) {
+      flushSync(() => controller.edit(editingId))
+      if (controller.typing) goOnAt(controller.typing, text, caret)
+    }
+  }
+  const whenBack = (onBack: () => void) => {
+    const look = ({ local }: Y.Transaction) => {
+      if (!local && stands()) setTimeout(() => stands() && onBack())
+    }
+    deck.ydoc.on('afterTransaction', look)
+    return () => deck.ydoc.off('afterTransaction', look)
   }
   const message = messageFor(slide, el, isHere, line)
   const caret = isHere ? (typed?.caret ?? 0) : undefined
-  offerOrphan(deck.ydoc, { message, text: typed?.text, caret, onType: typed?.draft?.onType, putBack })
+  const onType = typed?.draft?.onType
+  offerOrphan(deck.ydoc, {
+    ...{ message, text: typed?.text, caret, onType, putBack },
+    ...(!line && { whenBack }),
+  })
 }

@@ -1,16 +1,19 @@
 // @vitest-environment happy-dom
 import { Editor } from '@tiptap/core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
+import * as clipboard from '../../lib/clipboard'
 import { registerDraft } from '../../lib/drafts'
 import { orphansOf } from '../../lib/orphans'
 import { changeTable } from '../insert'
 import { Deck, lettersBeforeCell, plainText, TYPING, textOf } from '../model'
 import { deckWith, el, slideOf } from '../testing/decks'
-import { textExtensions } from '../text'
+import { followLetters, textExtensions } from '../text'
 import { LISTS } from '../workspace/lists'
 import { Controller, type Host } from './controller'
+
+vi.mock(import('../../lib/clipboard'), { spy: true })
 
 function openTwo() {
   const { ydoc } = deckWith([
@@ -313,6 +316,74 @@ test.each(['slide', 'box'])(
         expect(deck.ids()).toEqual(['one', 'two', 'three'])
         expect(plainText(deck.element('two', 'box')?.text)).toBe('A point, and more')
       }
+    }
+  },
+)
+
+test.each(['at once', 'while he is away'])(
+  'whoever writes on a slide that another cuts and pastes goes on there; both arrive %s',
+  async how => {
+    const {
+      here,
+      there: { ydoc },
+      meet,
+      orphans,
+    } = openTwo()
+    const host = { session: { user: { id: 'me' } }, docId: 'talk' } as unknown as Host
+    const other = new Controller(ydoc, host, LISTS)
+    onTestFinished(() => other.close())
+    const isAway = how !== 'at once'
+    here.goTo('two')
+    here.edit('box')
+    const open = () => {
+      const text = here.deck.element('two', 'box')!.text
+      const typing = new Editor({ extensions: textExtensions(), content: text })
+      here.setTyping(typing)
+      return typing
+    }
+    const typing = open()
+    const stop = followLetters(typing, here.deck, 'two', 'box')
+    const write = (words: string, caret: number) => {
+      here.deck.updateEl('two', 'box', { text: textOf([words]) }, TYPING, caret)
+      typing.commands.setTextSelection(caret + 1)
+    }
+    write('A fine point', 6)
+    other.goTo('two')
+    let clip: Parameters<typeof clipboard.writeClip>[0]
+    vi.spyOn(clipboard, 'writeClip').mockImplementation(async written => {
+      clip = written
+    })
+    vi.spyOn(clipboard, 'readClip').mockImplementation(async () => (await clip)!)
+    other.cmd.cutSlide()
+    if (!isAway) {
+      meet()
+      expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([['A fine point', 6]])
+    }
+    other.goTo('three')
+    await other.cmd.paste()
+    other.deck.updateEl('two', 'box', { text: textOf(['A point!']) }, TYPING, 8)
+    const isBack = vi.fn()
+    if (!isAway) orphans.get()[0].whenBack!(isBack)
+    meet()
+    await Promise.resolve()
+    if (!isAway) {
+      await vi.waitFor(() => expect(isBack).toHaveBeenCalled())
+      orphans.get()[0].putBack!('A finer point', 7)
+    } else
+      expect([orphans.get(), typing.getText(), typing.state.selection.head]).toEqual([[], 'A fine point!', 7])
+    stop()
+    meet()
+    expect([here.state.currentId, here.state.editingId]).toEqual(['two', 'box'])
+    const words = isAway ? 'A fine point!' : 'A finer point!'
+    for (const deck of [here.deck, other.deck]) {
+      expect(deck.ids()).toEqual(['one', 'three', 'two'])
+      expect(plainText(deck.element('two', 'box')?.text)).toBe(words)
+    }
+    while (other.deck.undo.canUndo()) other.deck.undo.undo()
+    meet()
+    for (const deck of [here.deck, other.deck]) {
+      expect(deck.ids().toSorted()).toEqual(['one', 'three', 'two'])
+      expect(plainText(deck.element('two', 'box')?.text)).toContain(isAway ? 'fine' : 'finer')
     }
   },
 )

@@ -86,9 +86,9 @@ export const withBreaks = (letters: string) => letters.replaceAll(BREAK, '\n')
 type Rows = readonly (readonly string[])[]
 
 const cellLetters = (cell: string) => cell.replaceAll(CELL_END, ' ').replaceAll('\n', BREAK) + CELL_END
-const tableLetters = (rows: Rows) => rows.map(row => `${row.map(cellLetters).join('')}\n`).join('')
+export const tableLetters = (rows: Rows) => rows.map(row => `${row.map(cellLetters).join('')}\n`).join('')
 
-function rowsFrom(letters: string): string[][] {
+export function rowsFrom(letters: string): string[][] {
   const rows = letters.split('\n')
   if (!rows.at(-1)) rows.pop()
   return rows.map(row => {
@@ -263,7 +263,9 @@ function plant(map: SlideMap, id: string, stored: Stored): Y.Text {
   }
   // Two slides can hold the same element under one id: a duplicate has the texts of the other.
   const slide = map._item?.parentSub
-  if (!writeCommon(map.doc!, `${slide} ${key}`, write)) write()
+  // One that was cut and pasted begins its letters anew.
+  const before = map._item?.left ? `${map._item.id.client} ${map._item.id.clock} ` : ''
+  if (!writeCommon(map.doc!, `${before}${slide} ${key}`, write)) write()
   return map.get(key) as Y.Text
 }
 

@@ -1,11 +1,13 @@
 // What somebody wrote in a slide or a box while another device, which had not seen it, deleted that: he is told, wherever
-// he is by now. Whoever deletes says how much of each person's writing he knew.
+// he is by now. Whoever deletes says how much of each person's writing he knew. A slide that was cut and pasted has its old
+// name, and gets what was written in it meanwhile.
 
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
 import { deliveryOf, unsentTest } from '../../../../common/sync'
+import { isCommon } from '../../lib/yjs'
 import { type DeletedCell, deletedCells } from './cellPlace'
-import { lettersOf } from './letters'
+import { lettersOf, NOTES } from './letters'
 import { elementMap, type SlideMap } from './slideReader'
 
 const RECORDS = 'seen'
@@ -20,6 +22,15 @@ export interface LostWork {
   elementId?: string
   /** Of a table that still stands: what was written in a row or column of it. */
   cells?: readonly DeletedCell[]
+  /** What was written in it, where a whole slide or a box was deleted. */
+  parts?: readonly LostPart[]
+}
+
+/** Of an element, or of the notes. */
+export interface LostPart {
+  id: string
+  /** Its letters as they stood, and as he who deleted them knew them. */
+  words?: { known: string; written: string }
 }
 
 const isTable = (stored: unknown) => isRecord(stored) && stored.kind === 'table'
@@ -60,12 +71,60 @@ export function tellSeen(ydoc: Y.Doc, map: SlideMap | null, lost: LostWork): voi
 
 type Deleted = [map: SlideMap, lost: LostWork]
 
-function deletedSlides({ changed, deleteSet }: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
+/** Also those that stand again at the end of the change. A restored version of the deck takes no notice of what was there. */
+function deletedSlides(
+  { changed, deleteSet, doc, beforeState }: Y.Transaction,
+  slides: Y.Map<SlideMap>,
+): Deleted[] {
+  const records = doc.getMap(RECORDS)
+  const isTold = (slideId: string) => {
+    const id = records._map.get(slideId)?.id
+    return !!id && id.clock >= (beforeState.get(id.client) ?? 0)
+  }
   return [...(changed.get(slides as Y.AbstractType<any>) ?? [])].flatMap((slideId): Deleted[] => {
-    const item = slideId === null ? undefined : slides._map.get(slideId)
+    let item = slideId === null ? null : (slides._map.get(slideId) ?? null)
+    if (item && !item.deleted && isTold(slideId!))
+      while (item && !Y.isDeleted(deleteSet, item.id)) item = item.left
     if (!item?.deleted || !Y.isDeleted(deleteSet, item.id) || !(item.content instanceof Y.ContentType))
       return []
     return [[item.content.type as SlideMap, { slideId: slideId! }]]
+  })
+}
+
+/** The letters that were deleted with their slide, and of these the ones that were known to him who did that. */
+function wordsOf(letters: Y.AbstractType<unknown>, change: Y.Transaction, isUnseen: (id: Y.ID) => boolean) {
+  const words = { known: '', written: '' }
+  for (let item = letters._start; item; item = item.right) {
+    const isOld = item.id.clock < (change.beforeState.get(item.id.client) ?? 0)
+    if (!(item.content instanceof Y.ContentString) || !isOld || !Y.isDeleted(change.deleteSet, item.id))
+      continue
+    const { id, content } = item
+    words.written += content.str
+    // Letters that were typed one after the other are one item.
+    words.known += isCommon(id.client)
+      ? content.str
+      : content.str
+          .split('')
+          .filter((_letter, i) => !isUnseen(Y.createID(id.client, id.clock + i)))
+          .join('')
+  }
+  return words
+}
+
+function partsOf(
+  map: SlideMap,
+  elementId: string | undefined,
+  change: Y.Transaction,
+  isUnseen: (id: Y.ID) => boolean,
+): LostPart[] {
+  const els = map._map.get('els')?.content
+  const ids = els instanceof Y.ContentType ? [...els.type._map.keys()] : []
+  return (elementId ? [elementId] : [NOTES, ...ids]).flatMap((id): LostPart[] => {
+    if (![...itemsOfElement(map, id)].some(({ lastId }) => isUnseen(lastId))) return []
+    const letters = [...map._map].findLast(([key]) => key.startsWith(`letters:${id}:`))?.[1].content
+    return [
+      { id, ...(letters instanceof Y.ContentType && { words: wordsOf(letters.type, change, isUnseen) }) },
+    ]
   })
 }
 
@@ -102,16 +161,21 @@ export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWo
   const { doc } = change
   const records = doc.getMap<Seen>(RECORDS)
   const isUnsent = delivery.stateVector && unsentTest(delivery)
-  const isLost = ([map, lost]: Deleted) => {
+  const unseenBy = (lost: LostWork) => {
     const seen = records.get(nameOf(lost))
-    const isUnseen = ({ id }: Y.Item) =>
-      isUnsent?.(id) || (!!seen && id.client === doc.clientID && id.clock >= (seen[id.client] ?? 0))
-    for (const item of itemsOf(map, lost.elementId)) if (isUnseen(item)) return true
+    return (id: Y.ID): boolean =>
+      !!isUnsent?.(id) || (!!seen && id.client === doc.clientID && id.clock >= (seen[id.client] ?? 0))
+  }
+  const isLost = ([map, lost]: Deleted) => {
+    const isUnseen = unseenBy(lost)
+    for (const { lastId } of itemsOf(map, lost.elementId)) if (isUnseen(lastId)) return true
     return false
   }
   const deleted = [...deletedSlides(change, slides), ...deletedElements(change, slides)]
   return [
-    ...deleted.filter(isLost).map(([, lost]) => lost),
+    ...deleted.filter(isLost).map(([map, lost]) => {
+      return { ...lost, parts: partsOf(map, lost.elementId, change, unseenBy(lost)) }
+    }),
     ...lostCells(change, id => id.client === doc.clientID || !!isUnsent?.(id)),
   ]
 }

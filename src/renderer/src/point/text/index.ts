@@ -2,5 +2,5 @@
 export { type CaseMode, changeCase, recase } from './changeCase'
 export { deckDir, directionOf, isTurned, lineDirection, windowDir, withDirection } from './direction'
 export { changeAll, textExtensions } from './extensions'
-export { followLetters, lettersBefore } from './liveText'
+export { followLetters, lettersBefore, putCaret } from './liveText'
 export { takeOver } from './takeOver'

@@ -33,6 +33,13 @@ function placeBehind(doc: PmNode, count: number): number {
   return place
 }
 
+/** Behind so many letters and line ends. */
+export function putCaret({ state, view }: Editor, count: number): void {
+  view.dispatch(
+    state.tr.setSelection(TextSelection.near(state.doc.resolve(placeBehind(state.doc, count)), -1)),
+  )
+}
+
 /** Answers the function that ends it. */
 export function followLetters(editor: Editor, deck: Deck, slideId: string, id: string): () => void {
   const { ydoc } = deck

@@ -187,6 +187,8 @@ export function linesIn(
   return { olds, news }
 }
 
+const sizeOf = ({ items }: Pick<SharedLine, 'items'>) => items.reduce((size, { length }) => size + length, 0)
+
 /** Which letters stand in the new lines again, with each of the old ones in the next that has the same words. */
 export function sameLines(olds: readonly SharedLine[], news: readonly SharedLine[]): Span[] {
   const byWords = new Map<string, SharedLine[]>()
@@ -197,7 +199,10 @@ export function sameLines(olds: readonly SharedLine[], news: readonly SharedLine
   const spans: Span[] = []
   for (const { words, items } of news) {
     const old = byWords.get(words)?.pop()
-    if (old) addRun(spans, old.items, items)
+    if (!old) continue
+    // Where the words of a line stand in another one now, or the reverse, only one of the two has its start with it.
+    const more = sizeOf(old) - sizeOf({ items })
+    addRun(spans, old.items.slice(more > 0 ? 1 : 0), items.slice(more < 0 ? 1 : 0))
   }
   return spans
 }

@@ -13,14 +13,27 @@ interface Cut {
 
 const cuts = new WeakMap<Y.Doc, Cut>()
 
+/** The texts of lines that still stand. One that is left without words loses its text, and gets a new one with the next. */
+function* changedTexts(change: Y.Transaction, isNew: (item: Y.Item) => boolean): Generator<Y.XmlText> {
+  for (const type of change.changed.keys()) {
+    const { _item: own, _start } = type
+    if (!own || own.deleted || isNew(own)) continue
+    if (type instanceof Y.XmlText) yield type
+    else
+      for (let item = _start; item; item = item.right)
+        if (item.content instanceof Y.ContentType && item.content.type instanceof Y.XmlText)
+          if (isNew(item) || Y.isDeleted(change.deleteSet, item.id)) yield item.content.type
+  }
+}
+
 /** The words that a change has taken out of lines which still stand, or put into them: what follows each other is one piece. */
-function wordsIn({ beforeState, changed, deleteSet }: Y.Transaction, isMade: boolean): SharedLine[] {
+function wordsIn(change: Y.Transaction, isMade: boolean): SharedLine[] {
+  const { beforeState, deleteSet } = change
   const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
   const pieces: { words: string; items: Y.Item[] }[] = []
-  for (const type of changed.keys()) {
-    if (!(type instanceof Y.XmlText) || type._item?.deleted || isNew(type._item!)) continue
+  for (const text of changedTexts(change, isNew)) {
     let piece: { words: string; items: Y.Item[] } | null = null
-    for (let item = type._start; item; item = item.right) {
+    for (let item = text._start; item; item = item.right) {
       if (!(item.content instanceof Y.ContentString)) continue
       const isMeant = isMade ? isNew(item) && !item.deleted : !isNew(item) && Y.isDeleted(deleteSet, item.id)
       if (isMeant) {

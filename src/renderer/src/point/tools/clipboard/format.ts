@@ -18,6 +18,8 @@ import { drawingOfShape } from './shapes'
 /** Whole slides, or objects of one. */
 export interface Copied {
   slides?: readonly SlideData[]
+  /** The deck that the slides were cut from: there they are the same ones still. */
+  cutFrom?: string
   els?: readonly SlideElement[]
   /** What was behind their words. */
   ground?: Ground
@@ -90,10 +92,11 @@ export function copiedIn(clip: Clip): Copied | null {
   if (!holdsCopied(clip)) return null
   const written = parseHtml(clip.html).querySelector<HTMLElement>('[data-slidmere]')?.dataset.slidmere
   try {
-    const { slides, els, ground, stageW, boxes } = JSON.parse(written ?? '{}')
+    const { slides, cutFrom, els, ground, stageW, boxes } = JSON.parse(written ?? '{}')
     const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
     const origin = {
       ground: cleanGround(ground),
+      ...(typeof cutFrom === 'string' && { cutFrom }),
       ...(typeof stageW === 'number' && { stageW }),
       ...(boxes && { boxes: cleanDeck({ slides: [{ els: boxes }] })?.slides[0]?.els }),
     }

@@ -15,6 +15,7 @@ import {
   fitBox,
   fitToStage,
   isEmptyText,
+  type SlideData,
   type SlideElement,
   STAGE_H,
   textOf,
@@ -145,11 +146,22 @@ function pasteText(controller: Controller, text: string, slideId: string): void 
   if (fitting < 0) tellLong(controller)
 }
 
+/** Slides that were cut here go on under their own names: who works on them finds them again. False when they stand by now. */
+function putSlides(controller: Controller, slides: readonly SlideData[]): boolean {
+  const { deck, state } = controller
+  if (slides.some(({ id }) => !id || deck.slide(id))) return false
+  const at = deck.ids().indexOf(state.currentId) + 1
+  deck.transact(() => slides.forEach((slide, i) => void deck.put({ ...slide, section: undefined }, at + i)))
+  controller.reveal(slides[0].id)
+  return true
+}
+
 async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
   const slideId = controller.slide?.id
   if (!slideId) return
   const copied = copiedIn(clip)
   if (copied?.slides?.length) {
+    if (copied.cutFrom === controller.host.docId && putSlides(controller, copied.slides)) return
     const slides = copied.slides.map(slide => {
       return { ...slide, id: '', from: slide.from ?? slide.id, section: undefined }
     })
@@ -225,8 +237,9 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
       if (slides().length) write(controller, { slides: slides() })
     },
     cutSlide() {
-      controller.cmd.copySlide()
-      if (slides().length) controller.cmd.deleteSlide()
+      if (!slides().length) return
+      write(controller, { slides: slides(), cutFrom: controller.host.docId })
+      controller.cmd.deleteSlide()
     },
     takePaste(clip) {
       const cells = cellsIn(clip)
