@@ -7,6 +7,7 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isCommon } from '../../lib/yjs'
 import { documentSchema } from '../schema'
+import { holderOf } from '../undo/copies'
 import { holdsWords } from '../undo/othersWords'
 import { fill, toShared } from './contentGuard'
 
@@ -104,7 +105,7 @@ function isAddedLater(row: Y.XmlElement, at: number): boolean {
   if (!clock) return true
   let last: Y.Item | Y.GC | null = Y.getItem(row.doc!.store, Y.createID(client, clock - 1))
   if (!(last instanceof Y.Item)) return false // long gone
-  while (last && last !== row._item) last = (last.parent as Y.AbstractType<unknown>)._item
+  while (last && last !== row._item) last = holderOf(last)
   return !last
 }
 

@@ -5,7 +5,7 @@ import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import type { Awareness } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import type { Stretch } from '../review/record'
-import { Lineage } from '../undo/copies'
+import { lineageOf } from '../undo/copies'
 import { readRuns } from './lines/runs'
 
 function stretchesOf(
@@ -15,7 +15,7 @@ function stretchesOf(
   start: number,
   end: number,
 ): Stretch[] {
-  const lineage = new Lineage({ doc: binding.doc, beforeState: new Map() })
+  const lineage = lineageOf(binding.doc)
   const found: Stretch[] = []
   const note = (from: number, to: number) => {
     const last = found.at(-1)

@@ -428,7 +428,7 @@ export class Lineage {
         return false
       const item = Y.getItem(this.#store, copy)
       if (!(item instanceof Y.Item)) return true // nothing is kept of what comes into a line long gone
-      return item.deleted && !!(item.parent as Y.AbstractType<unknown>)._item?.deleted
+      return item.deleted && !!holderOf(item)?.deleted
     })
 
   /** Where a letter lives on that was copied. */
@@ -473,3 +473,7 @@ export class Lineage {
     return found
   }
 }
+
+/** Outside of a change. `more` is not in the log. */
+export const lineageOf = (doc: Y.Doc, more?: readonly Span[]): Lineage =>
+  new Lineage({ doc, beforeState: new Map() }, more)

@@ -2,7 +2,7 @@
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { UndoManager } from '../../lib/undo'
-import { Lineage } from './copies'
+import { holderOf, lineageOf } from './copies'
 import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
 import { canHold, heldIn, isAllHeld } from './othersWords'
@@ -54,13 +54,13 @@ export function openUndo(
         return isIdle
       },
       gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
-      lineage: () => new Lineage({ doc: ydoc, beforeState: new Map() }),
+      lineage: () => lineageOf(ydoc),
       livesOn: step => looksLiveOn(step, ydoc),
       fits: canHold,
       staying: step => {
         const held = heldIn(step, ydoc)
         return item => {
-          const holder = item.parentSub === null ? item : (item.parent as Y.AbstractType<unknown>)._item
+          const holder = item.parentSub === null ? item : holderOf(item)
           return !!holder && held.has(holder)
         }
       },

@@ -3,7 +3,7 @@ import type { Attrs } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { append } from '../../../../common/longLists'
 import type { Step } from '../../lib/undo'
-import { Lineage } from './copies'
+import { type Lineage, lineageOf } from './copies'
 
 /** Letters that follow each other. */
 export type IdRange = [client: number, clock: number, length: number]
@@ -55,6 +55,6 @@ export function itemsStanding(letters: readonly IdRange[], lineage: Lineage, { s
 /** Whether letters stand to which the step has given a look. */
 export function looksLiveOn(step: Step, doc: Y.Doc): boolean {
   const notes = looksOf(step)
-  const lineage = notes.length && new Lineage({ doc, beforeState: new Map() })
+  const lineage = notes.length && lineageOf(doc)
   return !!lineage && notes.some(({ letters }) => itemsStanding(letters, lineage, doc).length > 0)
 }

@@ -2,7 +2,7 @@
 // others have deleted of the copies since. They can still take that back: their undo finds where the line stands now.
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
-import { holderOf, Lineage, logOf } from './copies'
+import { holderOf, lineageOf, logOf } from './copies'
 import { nodeOf, presentItems, typeOf } from './othersWords'
 
 /** What comes back as a whole, such as a line with its words or a row with its cells. */
@@ -18,7 +18,7 @@ interface Returning {
 export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => boolean): Step['deletions'] {
   const { insertions, deletions } = step
   if (!logOf(ydoc).length) return Y.createDeleteSet()
-  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
+  const lineage = lineageOf(ydoc)
   const isGone = (id: Y.ID) => {
     const ends = lineage.endsOf(id)
     const isTheirs = (end: Y.ID) => !lineage.isLive(end) && !Y.isDeleted(deletions, end) && !hasDeleted(end)

@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import type { Step } from '../../lib/undo'
 import { documentSchema } from '../schema'
-import { holderOf, Lineage, pastedHere } from './copies'
+import { holderOf, lineageOf, pastedHere } from './copies'
 
 /** Ranges of one client's items, in order. */
 class Ranges {
@@ -136,7 +136,7 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     else if (typeOf(item) && item.parentSub === null) added.push(item)
   }
   const isOwn = (item: Y.Item) => own.has(item.id)
-  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() })
+  const lineage = lineageOf(ydoc)
   const isOthers = ({ client }: Y.ID) => client !== ydoc.clientID
   const wasHere = (id: Y.ID) => Y.isDeleted(step.insertions, id)
   const isForeignWord = (item: Y.Item): boolean => {
@@ -171,7 +171,7 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     for (let child = typeOf(item)!._start; child; child = child.right) if (isForeignWord(child)) hold(child)
   if (held.size) {
     // A line that this user had cut and pasted stays whole with what others wrote in it: it stands nowhere else.
-    const pasted = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedHere(ydoc))
+    const pasted = lineageOf(ydoc, pastedHere(ydoc))
     const isMoved = (id: Y.ID) => !Y.compareIDs(pasted.rootOf(id), lineage.rootOf(id))
     for (const [item, id] of texts) {
       const text = holderOf(item)

@@ -1,6 +1,7 @@
 // The letters of the lines that a delivery changed, those that stood here and those that stand now, in one order.
 import type { Node as PmNode, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
+import { holderOf } from '../../undo/copies'
 import type { Unseen } from './seen'
 
 /** A letter, an object, or the start of a line. */
@@ -27,7 +28,7 @@ const MOST = 100_000
 /** The top-level block that holds an item. */
 export function blockOf(item: Y.Item, fragment: Y.XmlFragment): Y.Item | null {
   let block: Y.Item | null = item
-  while (block && (block.parent as unknown) !== fragment) block = (block.parent as Y.AbstractType<any>)._item
+  while (block && (block.parent as unknown) !== fragment) block = holderOf(block)
   return block
 }
 
@@ -191,7 +192,7 @@ export function readLetters(
   }
   const lineOf = (item: Y.Item): Y.Item => {
     let line: Y.Item | null = item
-    while (line && !isLine(line)) line = (line.parent as Y.AbstractType<any>)._item
+    while (line && !isLine(line)) line = holderOf(line)
     return line ?? item
   }
   const isLine = ({ content }: Y.Item) =>

@@ -1,7 +1,7 @@
 // After an undo of this user's own: what others wrote in lines that it takes away, or puts elsewhere, follows the words that
 // it belongs to.
 import * as Y from 'yjs'
-import { keyOf, type Lineage } from '../../undo/copies'
+import { holderOf, keyOf, type Lineage } from '../../undo/copies'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
 import { filledLines, leftItems, linesInCells } from './lineMoves'
@@ -20,7 +20,7 @@ function isWrittenSince(letter: Y.ID, { doc, origin }: Y.Transaction): boolean {
     const item = Y.getItem(doc.store, id)
     if (!(item instanceof Y.Item) || isOwn(item.id, id.clock)) return true
     if (!item.origin) {
-      const holder = (item.parent as Y.AbstractType<unknown>)._item
+      const holder = holderOf(item)
       return !holder || isOwn(holder.id)
     }
     id = item.origin

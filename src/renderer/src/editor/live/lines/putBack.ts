@@ -7,7 +7,7 @@ import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
 import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
-import { Lineage, logReturned, pastedIn, tellsOfReturn } from '../../undo/copies'
+import { holderOf, type Lineage, lineageOf, logReturned, pastedIn, tellsOfReturn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { Written } from './history'
 import type { Letter } from './letters'
@@ -85,7 +85,7 @@ function lineWith({ id }: Letter, state: EditorState, ydoc: Y.Doc, lineage: Line
     const type = item.content instanceof Y.ContentType ? item.content.type : null
     if (type instanceof Y.XmlElement && state.schema.nodes[type.nodeName]?.isTextblock)
       return findPosition(state, { relative: Y.createRelativePositionFromTypeIndex(type, 0), offset: 0 })
-    item = (item.parent as Y.AbstractType<unknown>)._item
+    item = holderOf(item)
   }
   return null
 }
@@ -98,7 +98,7 @@ interface Standing {
 
 /** Finds where a line stands by now, or else one beside it in its holder: someone may have brought them back. */
 function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) => Standing | null {
-  const lineage = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedIn(ydoc))
+  const lineage = lineageOf(ydoc, pastedIn(ydoc))
   const find = (letter: Letter) => lineWith(letter, state, ydoc, lineage)
   return ({ letters, start, above = [], below = [] }) => {
     const own = find(letters.find(({ follows }) => !follows) ?? start)
@@ -217,7 +217,7 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     const starts = lines.map(({ start }) => start.id)
     writeWhereItStood(ydoc, starts, () => view.dispatch(tr.scrollIntoView()))
     const written = new Written(ydoc, start)
-    const lineage = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedIn(ydoc))
+    const lineage = lineageOf(ydoc, pastedIn(ydoc))
     logReturned(
       ydoc,
       lines.flatMap(line => {
