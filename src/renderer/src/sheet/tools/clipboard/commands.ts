@@ -14,8 +14,7 @@ import {
   takeFormats,
 } from '../../commands'
 import { cellCount } from '../../model/address'
-import { type Clip, copySteps, type PasteMode, pasteSteps, rowsReached } from '../../model/clipboard'
-import { keepingColumns } from '../../model/lists/copiedOut'
+import { type Clip, copySteps, type PasteMode, pasteSteps } from '../../model/clipboard'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
 import { joinLists } from '../../model/lists/newRecords'
@@ -24,6 +23,7 @@ import type { CellRange } from '../../model/records'
 import { storedIn } from '../../model/regions'
 import { textSteps } from '../../model/textToCells'
 import { listedEntries } from '../../validation'
+import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
 import { htmlTableToText, withBorders } from './webTable'
@@ -74,14 +74,14 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   return ctl.applyPlanned('cells', read, write => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
-    const hidden = ctl.filteredOf()
-    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range, hidden))
-    const keepColumns = keepingColumns(book, clip)
+    const join = joiningPasted(ctl, clip, range)
     const written = write()
     if (written) {
-      if (mode !== 'formats' && !(clip.cut && holdsList(sheet, written)))
-        joinLists(book, sheet, calc, written, wasFilled)
-      if (mode !== 'formats' && mode !== 'values') keepColumns(sheet, written, hidden, mode === 'transpose')
+      join(written, {
+        areRecords: mode !== 'formats' && !(clip.cut && holdsList(sheet, written)),
+        hasFormulas: mode !== 'formats' && mode !== 'values',
+        isTransposed: mode === 'transpose',
+      })
       fitWrapped(ctl, written)
       if (clip.cut) ctl.set({ clip: null })
       ctl.selectRange(written)

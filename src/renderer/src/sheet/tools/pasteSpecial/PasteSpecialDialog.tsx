@@ -5,11 +5,8 @@ import { isolate, tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
-import { rowsReached } from '../../model/clipboard'
-import { keepingColumns } from '../../model/lists/copiedOut'
-import { filledBefore } from '../../model/lists/filledBefore'
-import { joinLists } from '../../model/lists/newRecords'
 import { type PasteOptions, specialSteps } from '../../model/specialPaste'
+import { joiningPasted } from '../clipboard/joining'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }
@@ -60,15 +57,14 @@ function paste(ctl: SheetController, options: PasteOptions): void {
   void ctl.applyPlanned((!options.link && NEEDS[options.what]) || 'cells', read, write => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
-    const hidden = ctl.filteredOf()
-    const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range, hidden))
-    const keepColumns = keepingColumns(book, clip)
+    const join = joiningPasted(ctl, clip, range)
     const covered = write()
     if (protection.refusals !== refusals) return
-    if (options.link || !FILLS_NOTHING.includes(options.what))
-      joinLists(book, sheet, calc, covered, wasFilled)
-    if (!options.link && WITH_FORMULAS.has(options.what))
-      keepColumns(sheet, covered, hidden, options.transpose)
+    join(covered, {
+      areRecords: options.link || !FILLS_NOTHING.includes(options.what),
+      hasFormulas: !options.link && WITH_FORMULAS.has(options.what),
+      isTransposed: options.transpose,
+    })
     if (clip.cut) ctl.set({ clip: null })
     ctl.selectRange(covered)
   })
