@@ -17,8 +17,8 @@ interface AutoSumEntry {
   formula: string
 }
 
-/** The function's number in SUBTOTAL. */
-const SUBTOTALS: Readonly<Record<string, number>> = {
+/** Functions by their numbers in SUBTOTAL. */
+export const SUBTOTALS: Readonly<Record<string, number>> = {
   AVERAGE: 1,
   COUNT: 2,
   COUNTA: 3,

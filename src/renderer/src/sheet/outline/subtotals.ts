@@ -2,6 +2,7 @@
 
 import { tr } from '../../i18n'
 import { cellName, inRange, overlaps, parseRange, unkey } from '../model/address'
+import { SUBTOTALS } from '../model/autoSum'
 import type { Evaluator } from '../model/evaluator'
 import { shiftLines } from '../model/positions'
 import { type CellRange, type CellRecord, MAX_ROWS } from '../model/records'
@@ -84,18 +85,8 @@ function runsOf(sheet: Sheet, calc: Evaluator, top: number, bottom: number, col:
   return runs
 }
 
-/** Functions by their numbers in SUBTOTAL. */
-const NUMBERS: Readonly<Record<string, number>> = {
-  AVERAGE: 1,
-  COUNT: 2,
-  COUNTA: 3,
-  MAX: 4,
-  MIN: 5,
-  PRODUCT: 6,
-  SUM: 9,
-}
 const ARGUMENT_END = /[,;،؛]/
-const CALL = new RegExp(`(?<![\\w.])(${Object.keys(NUMBERS).join('|')})\\s*\\(([^()]+)\\)`, 'gi')
+const CALL = new RegExp(`(?<![\\w.])(${Object.keys(SUBTOTALS).join('|')})\\s*\\(([^()]+)\\)`, 'gi')
 
 /** Whatever sums records from without would count the subtotals among them as well: it leaves them out, as the grand total does. */
 function spareSubtotals(
@@ -116,7 +107,7 @@ function spareSubtotals(
         // SUBTOTAL takes nothing but references.
         const isMeant =
           areas.every(area => 'range' in area) && areas.some(area => 'range' in area && holdsSome(area))
-        return isMeant ? `SUBTOTAL(${NUMBERS[name.toUpperCase()]},${cells})` : call
+        return isMeant ? `SUBTOTAL(${SUBTOTALS[name.toUpperCase()]},${cells})` : call
       })
       if (next !== cell.f) book.setCell(here, r, c, { ...cell, f: next })
     }
