@@ -371,6 +371,11 @@ export class Lineage {
     })
   }
 
+  /** Whether an undo has written a letter. */
+  isBroughtBack(id: Y.ID): boolean {
+    return this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)
+  }
+
   /** Whether several copies of a letter stand: it is known then which of them stays. */
   hasRivals(id: Y.ID): boolean {
     return this.#copiesOf(this.rootOf(id)).length > 1

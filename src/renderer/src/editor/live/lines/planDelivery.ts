@@ -28,8 +28,11 @@ function markDelivered(
     const [cell, row] = partsAround(id, change.doc.store)
     return !!cell?.deleted && !row.deleted && wasKnown(cell.id) && wasKnown(id)
   }
+  /** An undo has brought it back in a table that gives way to one without it. */
+  const isBackAlone = (id: Y.ID) =>
+    lineage.isBroughtBack(id) && !lineage.hasRivals(id) && !!lineage.wholeGivingWay(id)
   const isKnown = ({ id, after }: Letter) =>
-    after < 0 ? !!lineage.heirOf(id) || wentWithColumn(id) : wasKnown(id)
+    after < 0 ? !!lineage.heirOf(id) || wentWithColumn(id) : wasKnown(id) && !isBackAlone(id)
   const isKept = ({ id, before, after }: Letter) =>
     before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
   markLetters(
