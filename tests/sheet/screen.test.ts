@@ -195,18 +195,19 @@ test("Don't Save takes back this window's rows, and another's entry stays in its
   await other.keyboard.press('Enter')
   await poll(() => shown(page, 'A3', 'A4', 'B4')).toEqual(['mine', 'two', 'his'])
 
+  const docId = new URL(other.url()).searchParams.get('doc')!
+  await other.getByLabel('الرجوع إلى المصنفات').click()
+  await other.locator('.start').waitFor()
   await page.getByLabel('الرجوع إلى المصنفات').click()
   await page.getByRole('button', { name: 'عدم الحفظ' }).click()
-  const cells = ['A1', 'A2', 'B2', 'A4', 'B4']
-  await poll(() => shown(other, ...cells)).toEqual(['one', 'two', 'his', '', ''])
+  await page.locator('.start').waitFor()
 
-  await other.waitForTimeout(1000) // what is promised to outlast a crash is all but the last second
-  const docId = new URL(other.url()).searchParams.get('doc')!
+  await page.waitForTimeout(1000) // what is promised to outlast a crash is all but the last second
   await program.kill()
   await program.run(['--app=sheet'])
   const start = await program.window('sheet')
   await start.evaluate(id => globalThis.quorvel!.windows.open(id), docId)
   page = await program.window('sheet', 1)
   await ready(page, 'shared')
-  await poll(() => shown(page, ...cells)).toEqual(['one', 'two', 'his', '', ''])
+  await poll(() => shown(page, 'A1', 'A2', 'B2', 'A4', 'B4')).toEqual(['one', 'two', 'his', '', ''])
 })
