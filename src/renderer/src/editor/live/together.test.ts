@@ -1284,3 +1284,39 @@ test('words that their writer has taken back stay away when somebody else takes 
     client.close()
   }
 })
+
+test('a deleted line that comes back while changes are tracked is no new one, except for what its writer typed on', () => {
+  const insertedIn = ({ editor }: Client) => {
+    const found: string[] = []
+    editor.state.doc.descendants(({ attrs, marks, text, textContent }) => {
+      if (marks.some(({ type }) => type.name === 'insertion')) found.push(text!)
+      if (attrs.trackBlock) found.push(`${textContent}¶`)
+    })
+    return found
+  }
+  for (const isAsked of [false, true])
+    for (const isWhole of [false, true]) {
+      const item = { type: 'bulletList', content: [{ type: 'listItem', content: [START[1]] }] }
+      const clients = openAll('AB', 1, [START[0], isWhole ? item : START[1], START[2]])
+      const [typist, other] = clients
+      const orphans = orphansOf(typist.ydoc)
+      const stop = isAsked ? orphans.subscribe(() => undefined) : () => undefined
+      const line = new Line(clients, () => 2)
+      select(typist.editor, behind(typist, 'OF'))
+      type(typist.editor, ' old')
+      const { doc, tr } = other.editor.state
+      const start = doc.child(0).nodeSize
+      other.editor.view.dispatch(tr.delete(start, start + doc.child(1).nodeSize))
+      Object.assign(typist.editor.storage.trackChanges, { enabled: true, author: 'A' })
+      typist.editor.storage.editProtection.mode = 'tracked'
+      line.settle()
+      if (isAsked) orphans.get()[0].putBack!('STORY OF old MAZRA. It goes on\nand on')
+      line.settle()
+      for (const client of clients) {
+        expect(textOf(client)).toContain('STORY OF old MAZRA.')
+        expect(insertedIn(client)).toEqual(isAsked ? [' It goes on', 'and on¶', 'and on'] : [])
+      }
+      stop()
+      for (const { close } of clients) close()
+    }
+})

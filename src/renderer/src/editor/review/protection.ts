@@ -12,7 +12,7 @@ import {
 } from '@tiptap/pm/transform'
 import { among, filledWith, text } from '../../../../common/cleaning'
 import { isFromSync } from '../positions'
-import { TRACK_SKIP } from '../schema/trackSkip'
+import { RETURNED, TRACK_SKIP } from '../schema/trackSkip'
 
 const PROTECTION_MODES = ['readOnly', 'comments', 'tracked', 'forms'] as const
 export type ProtectionMode = '' | (typeof PROTECTION_MODES)[number]
@@ -227,7 +227,8 @@ function stepAllowed(
     const isOpen = ([from, to]: Range) => inException(doc, from, to) || inOpenings(doc, from, to, openings)
     return ranges.length > 0 && ranges.every(isOpen)
   }
-  return mode !== 'tracked' || !tr.getMeta(TRACK_SKIP)
+  const skip = tr.getMeta(TRACK_SKIP)
+  return mode !== 'tracked' || !skip || skip === RETURNED
 }
 
 /** Whether every step of a transaction passes a restriction. */

@@ -1,5 +1,5 @@
 // Recording revisions: text marked as deleted, inserted or reformatted, with who did it and when.
-import type { Mark, Node as PmNode } from '@tiptap/pm/model'
+import type { Mark, Node as PmNode, Schema } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { Mappable } from '@tiptap/pm/transform'
 import {
@@ -165,6 +165,20 @@ export function markInserted(tr: Transaction, from: number, to: number, stamp: S
   })
   for (const pos of revised) tr.setNodeAttribute(pos, 'trackBlock', blockRevision('ins', stamp))
 }
+
+/** The marks of letters that are typed among others with these. */
+export function marksOfInserted(
+  marks: readonly Mark[],
+  { marks: types }: Schema,
+  stamp: Stamp,
+): readonly Mark[] {
+  const looks = marks.filter(({ type }) => !(REVISION_MARKS as readonly string[]).includes(type.name))
+  return types.insertion.create(stamp).addToSet(looks)
+}
+
+/** An empty line like another one, as a new one. */
+export const insertedLike = (line: PmNode, stamp: Stamp): PmNode =>
+  line.type.create(isTracked(line) ? { ...line.attrs, trackBlock: blockRevision('ins', stamp) } : line.attrs)
 
 /** Notes the earlier look of text whose formatting changed; `map` leads from `before` into the tracked document. */
 export function noteFormat(

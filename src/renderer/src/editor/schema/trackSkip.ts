@@ -2,3 +2,6 @@
 
 /** Transaction metadata: accepting, rejecting and loading content set it. */
 export const TRACK_SKIP = 'trackSkip'
+
+/** Its value where deleted words come back with the revisions that they had. That is allowed also where all edits must be tracked. */
+export const RETURNED = 'returned'

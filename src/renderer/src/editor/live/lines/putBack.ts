@@ -7,6 +7,8 @@ import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
 import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
+import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
+import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { holderOf, type Lineage, lineageOf, logReturned, pastedIn, tellsOfReturn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { Written } from './history'
@@ -19,14 +21,15 @@ import { bringBack } from './wholes'
 const OBJECT = '\ufffc'
 const wordsOf = (block: PmNode) => block.textBetween(0, block.content.size, '', OBJECT)
 
-/** The block with these words. What stays of the old ones keeps its looks. */
-function withWords(block: PmNode, words: string): PmNode {
+/** The block with these words. What stays of the old ones keeps its looks; with a stamp, all others are tracked as new. */
+function withWords(block: PmNode, words: string, stamp: Stamp | null): PmNode {
   const old = wordsOf(block)
   if (old === words) return block
   const { head, tail } = sameEnds(old, words)
   const typed = words.slice(head, words.length - tail).replaceAll(OBJECT, '')
   const { content, type } = block
-  const marks = content.size ? block.resolve(head).marks() : []
+  const around = content.size ? block.resolve(head).marks() : []
+  const marks = stamp ? type.allowedMarks(marksOfInserted(around, type.schema, stamp)) : around
   const kept = [content.cut(0, head), content.cut(old.length - tail)]
   return block.copy(
     typed ? kept[0].addToEnd(type.schema.text(typed, marks)).append(kept[1]) : kept[0].append(kept[1]),
@@ -34,15 +37,16 @@ function withWords(block: PmNode, words: string): PmNode {
 }
 
 /** Line by line; those that were typed on look like the last. Code has several in one block, and takes what is typed on. */
-function blocksWith(blocks: readonly PmNode[], text: string): PmNode[] {
+function blocksWith(blocks: readonly PmNode[], text: string, stamp: Stamp | null): PmNode[] {
   const lines = text.split('\n')
   const last = blocks.at(-1)!
+  const typedOn = () => (stamp ? insertedLike(last, stamp) : last.copy(last.content.cut(0, 0)))
   const found: PmNode[] = []
   while (lines.length) {
-    const block = blocks[found.length] ?? last.copy(last.content.cut(0, 0))
+    const block = blocks[found.length] ?? typedOn()
     const takesAll = block === last && last.type.spec.code
     const own = lines.splice(0, takesAll ? lines.length : wordsOf(block).split('\n').length)
-    found.push(withWords(block, own.join('\n')))
+    found.push(withWords(block, own.join('\n'), stamp))
   }
   return found
 }
@@ -160,6 +164,7 @@ function putLines(
   caret: number,
   find: ReturnType<typeof standingLines>,
   room: ReturnType<typeof roomAt>,
+  stamp: Stamp | null,
 ): void {
   const blocks = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
   let missing = Fragment.empty
@@ -168,7 +173,7 @@ function putLines(
   /** Where the caret belongs in the document as it is after so many steps, or else in those that are missing. */
   let head = { at: 0, steps: -1 }
   let start = 0
-  for (const [i, block] of blocksWith(blocks, text).entries()) {
+  for (const [i, block] of blocksWith(blocks, text, stamp).entries()) {
     const line = lost.at(i) // none for what was typed on
     const standing = line && find(line.orphan)
     const $start = standing && tr.doc.resolve(tr.mapping.map(standing.start))
@@ -212,10 +217,12 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     const { state } = view
     const { tr } = state
     const room = roomAt(state.doc, findPosition(state, place) ?? 0, isBelow)
-    putLines(tr, lost, text, caret, standingLines(state, ydoc), room)
+    const { enabled, author } = editor.storage.trackChanges
+    const stamp = enabled ? { author, date: revisionDate() } : null
+    putLines(tr, lost, text, caret, standingLines(state, ydoc), room, stamp)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
-    writeWhereItStood(ydoc, starts, () => view.dispatch(tr.scrollIntoView()))
+    writeWhereItStood(ydoc, starts, () => view.dispatch(tr.scrollIntoView().setMeta(TRACK_SKIP, RETURNED)))
     const written = new Written(ydoc, start)
     const lineage = lineageOf(ydoc, pastedIn(ydoc))
     logReturned(

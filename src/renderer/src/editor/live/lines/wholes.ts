@@ -5,6 +5,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import * as Y from 'yjs'
+import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { wholeGrid } from '../../table/commands/grid'
 import { keepLooks } from '../../table/commands/placeLooks'
 import { holderOf, logReturned } from '../../undo/copies'
@@ -135,7 +136,7 @@ export function bringBack({ gaps, part, parts, insert }: Whole, ydoc: Y.Doc, edi
   if (part) keepLooks(editor, tr, pos, state.doc.nodeAt(pos)!, part)
   const start = Y.getState(ydoc.store, ydoc.clientID)
   // Undo never takes away the last copy of anyone's words, so there is nothing of this that it could take back.
-  const write = () => view.dispatch(tr.setMeta('addToHistory', false))
+  const write = () => view.dispatch(tr.setMeta('addToHistory', false).setMeta(TRACK_SKIP, RETURNED))
   writeWhereItStood(
     ydoc,
     gaps.map(({ id }) => id),
