@@ -197,6 +197,15 @@ test('the audience has its own screen, and never outlives the show or its page',
   await page.locator('.presenter .show-floor').click() // draws a dot and turns nothing
   for (const where of [page, audience])
     await poll(() => where.locator('.show-stage .show-ink path').count()).toBe(1)
+  for (const isGivenUp of [true, false]) {
+    await audience.mouse.move(300, 300)
+    await audience.mouse.down()
+    await audience.mouse.move(500, 400, { steps: 3 })
+    await poll(() => page.locator('.show-stage .show-ink path').count()).toBe(2)
+    if (isGivenUp) await audience.keyboard.press('Escape') // the stroke alone, neither the pen nor the show
+    await audience.mouse.up()
+    await poll(() => page.locator('.show-stage .show-ink path').count()).toBe(isGivenUp ? 1 : 2)
+  }
   await page.keyboard.press('ArrowRight')
   await poll(() => shown(audience)).toBe('three')
   await audience.close()

@@ -3,6 +3,7 @@
 import { type PointerEvent, type RefObject, useRef, useState } from 'react'
 import type { ESignSpec, SignatureSpec } from '../drawing'
 import { tr } from '../i18n'
+import { useDrag } from '../lib/drag'
 import { DialogTabs, Modal } from '../ui'
 import { type DrawingDialogProps, TextField } from './fields'
 
@@ -43,7 +44,7 @@ export function SignDialog({
     <Modal title="التوقيع" submit="توقيع" disabled={!ready} onSubmit={sign} onClose={onClose}>
       <DialogTabs options={WAYS} value={way} onChange={choose} />
       {way === 'draw' ? (
-        <Pad canvas={pad} onDrawn={setDrawn} />
+        <Pad canvas={pad} drawn={drawn} onDrawn={setDrawn} />
       ) : (
         <TextField autoFocus label="اسمك كما تريد ظهوره" value={typed} onChange={setTyped} />
       )}
@@ -52,38 +53,45 @@ export function SignDialog({
   )
 }
 
-type PadEvent = PointerEvent<HTMLCanvasElement>
-
-function pointOf({ currentTarget, clientX, clientY }: PadEvent): [number, number] {
-  const { left, top, width, height } = currentTarget.getBoundingClientRect()
+function pointOf(
+  pad: HTMLCanvasElement,
+  { clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>,
+): [number, number] {
+  const { left, top, width, height } = pad.getBoundingClientRect()
   return [((clientX - left) * PAD.width) / width, ((clientY - top) * PAD.height) / height]
 }
 
 function Pad({
   canvas,
+  drawn,
   onDrawn,
 }: {
   canvas: RefObject<HTMLCanvasElement | null>
+  drawn: boolean
   onDrawn: (drawn: boolean) => void
 }) {
-  const last = useRef<[number, number] | null>(null)
-  const press = (event: PadEvent) => {
-    event.currentTarget.setPointerCapture(event.pointerId)
-    last.current = pointOf(event)
-  }
-  const move = (event: PadEvent) => {
-    const [from, to] = [last.current, pointOf(event)]
-    if (!from || (from[0] === to[0] && from[1] === to[1])) return
-    const pen = Object.assign(event.currentTarget.getContext('2d')!, PEN)
-    pen.beginPath()
-    pen.moveTo(...from)
-    pen.lineTo(...to)
-    pen.stroke()
-    last.current = to
-    onDrawn(true)
-  }
-  const release = () => {
-    last.current = null
+  const startDrag = useDrag()
+  const write = (press: PointerEvent<HTMLCanvasElement>) => {
+    const { currentTarget: pad } = press
+    const pen = Object.assign(pad.getContext('2d')!, PEN)
+    const before = pen.getImageData(0, 0, PAD.width, PAD.height)
+    let last = pointOf(pad, press)
+    startDrag(press, {
+      onMove: event => {
+        const to = pointOf(pad, event)
+        pen.beginPath()
+        pen.moveTo(...last)
+        pen.lineTo(...to)
+        pen.stroke()
+        last = to
+        onDrawn(true)
+      },
+      onEnd: how => {
+        if (how !== 'givenUp') return
+        pen.putImageData(before, 0, 0)
+        onDrawn(drawn)
+      },
+    })
   }
   const clear = () => {
     canvas.current?.getContext('2d')?.clearRect(0, 0, PAD.width, PAD.height)
@@ -91,15 +99,7 @@ function Pad({
   }
   return (
     <>
-      <canvas
-        ref={canvas}
-        className="sign-pad"
-        {...PAD}
-        onPointerDown={press}
-        onPointerMove={move}
-        onPointerUp={release}
-        onPointerCancel={release}
-      />
+      <canvas ref={canvas} className="sign-pad" {...PAD} onPointerDown={write} />
       <div className="dialog-tools">
         <button type="button" className="btn" onClick={clear}>
           {tr('مسح')}

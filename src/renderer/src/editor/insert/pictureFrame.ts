@@ -2,7 +2,7 @@
 import type { Editor, ResizableNodeView } from '@tiptap/core'
 import { NodeSelection } from '@tiptap/pm/state'
 import { tr } from '../../i18n'
-import { onGivenUp } from '../../lib/givingUp'
+import { type DragEnd, startDrag } from '../../lib/drag'
 import { pictureTransform, setImageAttrsAt } from './pictures'
 
 /** Sent on the window with { x, y } in window px: where the screen shows its layout menu. */
@@ -45,20 +45,18 @@ function resizeLikeWord(view: ResizableNodeView): void {
 function resizeUntilEscape(view: ResizableNodeView): void {
   view.wrapper.addEventListener(
     'mousedown',
-    ({ target }) => {
-      if (!(target as HTMLElement).dataset.resizeHandle) return
+    press => {
+      if (!(press.target as HTMLElement).dataset.resizeHandle) return
       const { style } = view.element
       const { width, height } = style
-      const ended = new AbortController()
-      document.addEventListener('mouseup', () => ended.abort(), { signal: ended.signal })
-      onGivenUp(ended.signal, () => {
-        ended.abort()
+      const onEnd = (how: DragEnd) => {
         const commit = Reflect.get(view, 'onCommit')
-        Reflect.set(view, 'onCommit', () => undefined)
+        if (how !== 'dropped') Reflect.set(view, 'onCommit', () => undefined)
         Reflect.get(view, 'handleMouseUp')()
         Reflect.set(view, 'onCommit', commit)
-        Object.assign(style, { width, height })
-      })
+        if (how !== 'dropped') Object.assign(style, { width, height })
+      }
+      startDrag(press, { onMove: Reflect.get(view, 'handleMouseMove'), onEnd })
     },
     true,
   )
@@ -108,25 +106,16 @@ function rotateHandle(view: ResizableNodeView, editor: Editor, getPos: GetPos): 
     const shown = frame.style.transform
     let rotate: number | null = null
 
-    const ended = new AbortController()
-    const { signal } = ended
     const turn = (move: MouseEvent) => {
       rotate = angleOf(move.clientX - centre.x, move.clientY - centre.y, move.shiftKey)
       frame.style.transform = pictureTransform({ ...attrs, rotate })
     }
-    const end = () => {
-      ended.abort()
+    const end = (how: DragEnd) => {
       frame.style.transform = shown
+      const pos = how === 'dropped' && !editor.isDestroyed ? getPos() : undefined
+      if (rotate !== null && pos !== undefined) setImageAttrsAt(editor, pos, { rotate })
     }
-    const release = () => {
-      end()
-      const pos = getPos()
-      if (rotate !== null && pos !== undefined && !editor.isDestroyed)
-        setImageAttrsAt(editor, pos, { rotate })
-    }
-    document.addEventListener('mousemove', turn, { signal })
-    document.addEventListener('mouseup', release, { signal })
-    onGivenUp(signal, end)
+    startDrag(press, { onMove: turn, onEnd: end })
   })
   return handle
 }

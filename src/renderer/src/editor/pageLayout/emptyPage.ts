@@ -1,6 +1,7 @@
 // A press where a page has no text, below its last line or in its bands: the caret goes to the nearest line.
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { type DragEnd, startDrag } from '../../lib/drag'
 
 const EMPTY = '.pw-fill, .pw-ground'
 const BANDS = '.pw-header, .pw-footer'
@@ -21,10 +22,11 @@ export function watchEmptyPage(view: EditorView): () => void {
     const pos = isEmpty(target) ? nearestPlace(view, target, event.clientX) : null
     if (pos === null) return
     event.preventDefault()
-    const anchor = event.shiftKey ? view.state.selection.anchor : pos
+    const { selection } = view.state
+    const anchor = event.shiftKey ? selection.anchor : pos
     select(view, anchor, pos)
     view.focus()
-    dragFrom(view, anchor)
+    dragFrom(view, event, anchor, selection)
   }
   view.dom.addEventListener('mousedown', onPress)
   const { posAtCoords } = view
@@ -63,16 +65,17 @@ function nearestPlace(view: EditorView, empty: Element, x: number): number | nul
   return found >= $head.start() && found <= $head.end() && (found - edge) * side >= 0 ? found : edge
 }
 
-function dragFrom(view: EditorView, anchor: number): void {
-  const ended = new AbortController()
-  const onMove = ({ buttons, clientX, clientY, target }: MouseEvent) => {
-    if (!buttons || view.isDestroyed) return ended.abort()
+function dragFrom(view: EditorView, press: MouseEvent, anchor: number, before: Selection): void {
+  const onMove = ({ clientX, clientY, target }: MouseEvent) => {
+    if (view.isDestroyed) return
     const head =
       target instanceof Element && isEmpty(target)
         ? nearestPlace(view, target, clientX)
         : view.posAtCoords({ left: clientX, top: clientY })?.pos
     if (typeof head === 'number') select(view, anchor, head)
   }
-  window.addEventListener('mousemove', onMove, { signal: ended.signal })
-  window.addEventListener('mouseup', () => ended.abort(), { signal: ended.signal })
+  const onEnd = (how: DragEnd) => {
+    if (how === 'givenUp' && !view.isDestroyed) select(view, before.anchor, before.head)
+  }
+  startDrag(press, { onMove, onEnd })
 }

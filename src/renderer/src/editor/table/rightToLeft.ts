@@ -4,7 +4,7 @@ import { Extension } from '@tiptap/core'
 import { Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection, cellAround, columnResizingPluginKey, nextCell, TableMap } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
-import { onGivenUp } from '../../lib/givingUp'
+import { type DragEnd, startDrag } from '../../lib/drag'
 import { hasRowsApart, px, zoomOf } from '../pageLayout/measure/elements'
 import { FITTED } from '../pageLayout/model/fitted'
 import { styleOfTable } from '../pageLayout/model/rowsApart'
@@ -62,13 +62,13 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   if (!cell || !table) return false
 
   const startX = event.clientX
+  let by = 0
   const zoom = zoomOf(view)
   const scale = zoom * (isRightToLeft(table) ? -1 : 1)
   const cols = [...table.querySelectorAll<HTMLElement>(':scope > colgroup > col')]
   const drawn = cols.map(col => col.getBoundingClientRect().width / zoom)
   const room = roomFor(table)
   const styles = [table.parentElement!, table, ...cols].map(({ style }) => ({ style, before: style.cssText }))
-  const target = cell.ownerDocument.defaultView ?? window
   // The handle is mapped by its plugin when somebody else edits meanwhile; it is -1 once its cell is gone.
   const column = () => {
     const handle = columnResizingPluginKey.getState(view.state)?.activeHandle ?? -1
@@ -77,29 +77,22 @@ function dragColumnLine(view: EditorView, event: MouseEvent): boolean {
   }
   const move = (next: MouseEvent) => {
     const at = column()
-    if (!next.buttons) finish(next)
-    else if (at) showWidths(table, cols, moved(drawn, at.index, (next.clientX - startX) / scale, room))
+    by = (next.clientX - startX) / scale
+    if (at) showWidths(table, cols, moved(drawn, at.index, by, room))
   }
-  /** Without an event everything stays as it was. */
-  const finish = (last?: MouseEvent) => {
-    target.removeEventListener('mousemove', move)
-    target.removeEventListener('mouseup', finish)
-    held.abort()
+  const finish = (how: DragEnd) => {
     if (view.isDestroyed) return
-    const at = last && column()
+    const at = how === 'dropped' ? column() : null
     const { tr } = view.state
     for (const { style, before } of styles) style.cssText = before
-    const widths = at && moved(drawn, at.index, (last.clientX - startX) / scale, room)
+    const widths = at && moved(drawn, at.index, by, room)
     if (at && widths?.some((width, i) => width !== drawn[i])) {
       setColumnWidths(tr, at.grid, inWholePixels(widths))
       if (at.grid.table.attrs.fit) tr.setNodeAttribute(at.grid.tableStart - 1, 'fit', null)
     }
     view.dispatch(tr.setMeta(columnResizingPluginKey, { setDragging: null }))
   }
-  const held = new AbortController()
-  onGivenUp(held.signal, () => finish())
-  target.addEventListener('mousemove', move)
-  target.addEventListener('mouseup', finish)
+  startDrag(event, { onMove: move, onEnd: finish })
   const startWidth = cell.offsetWidth
   view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setDragging: { startX, startWidth } }))
   event.preventDefault()

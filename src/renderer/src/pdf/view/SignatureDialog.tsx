@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react'
 import { tr, trAs, trWith } from '../../i18n'
+import { useDrag } from '../../lib/drag'
 import { Frame, Swatch, tabKeys } from '../../ui'
 import type { StampPicture } from '../model/edits'
 import { keepSignature, nameDirection, readSaved, scriptStack, trimmed, typedSignature } from './signature'
@@ -104,7 +105,7 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
         ))}
       </div>
       {tab === 'draw' ? (
-        <Pad pad={pad} ink={ink} onInk={setHasInk} />
+        <Pad pad={pad} ink={ink} hasInk={hasInk} onInk={setHasInk} />
       ) : (
         <div className="pdf-typed">
           <input
@@ -149,11 +150,12 @@ export function SignatureDialog({ onDone, onCancel }: SignatureDialogProps) {
 interface PadProps {
   pad: RefObject<HTMLCanvasElement | null>
   ink: string
+  hasInk: boolean
   onInk: (hasInk: boolean) => void
 }
 
-function Pad({ pad, ink, onInk }: PadProps) {
-  const last = useRef<readonly [number, number] | null>(null)
+function Pad({ pad, ink, hasInk, onInk }: PadProps) {
+  const startDrag = useDrag()
   const ready = useCallback(
     (canvas: HTMLCanvasElement | null) => {
       pad.current = canvas
@@ -176,32 +178,36 @@ function Pad({ pad, ink, onInk }: PadProps) {
     context.globalCompositeOperation = 'source-over'
   }, [pad, ink])
 
-  const place = (event: PointerEvent): readonly [number, number] => {
-    const { left, top } = event.currentTarget.getBoundingClientRect()
-    return [event.clientX - left, event.clientY - top]
-  }
-  const onPointerDown = (event: PointerEvent) => {
-    if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
-    last.current = place(event)
-  }
-  const onPointerMove = (event: PointerEvent) => {
-    const context = pad.current?.getContext('2d')
-    if (!last.current || !context) return
-    const to = place(event)
-    context.beginPath()
-    context.moveTo(...last.current)
-    context.lineTo(...to)
-    context.strokeStyle = ink
-    context.lineWidth = event.pointerType === 'pen' && event.pressure > 0 ? 1.5 + 3 * event.pressure : 2.6
-    context.lineCap = 'round'
-    context.lineJoin = 'round'
-    context.stroke()
-    last.current = to
-    onInk(true)
-  }
-  const onPointerUp = () => {
-    last.current = null
+  const write = (press: PointerEvent<HTMLCanvasElement>) => {
+    const { currentTarget: canvas } = press
+    const context = canvas.getContext('2d')
+    if (!context) return
+    const placeOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
+      const { left, top } = canvas.getBoundingClientRect()
+      return [clientX - left, clientY - top] as const
+    }
+    const before = context.getImageData(0, 0, canvas.width, canvas.height)
+    let last = placeOf(press)
+    startDrag(press, {
+      onMove: event => {
+        const to = placeOf(event)
+        context.beginPath()
+        context.moveTo(...last)
+        context.lineTo(...to)
+        context.strokeStyle = ink
+        context.lineWidth = event.pointerType === 'pen' && event.pressure > 0 ? 1.5 + 3 * event.pressure : 2.6
+        context.lineCap = 'round'
+        context.lineJoin = 'round'
+        context.stroke()
+        last = to
+        onInk(true)
+      },
+      onEnd: how => {
+        if (how !== 'givenUp') return
+        context.putImageData(before, 0, 0)
+        onInk(hasInk)
+      },
+    })
   }
   const clear = () => {
     pad.current?.getContext('2d')?.clearRect(0, 0, PAD_W, PAD_H)
@@ -209,13 +215,7 @@ function Pad({ pad, ink, onInk }: PadProps) {
   }
   return (
     <div className="pdf-pad" style={{ width: PAD_W, height: PAD_H }}>
-      <canvas
-        ref={ready}
-        onPointerDown={onPointerDown}
-        onPointerMove={onPointerMove}
-        onPointerUp={onPointerUp}
-        onPointerCancel={onPointerUp}
-      />
+      <canvas ref={ready} onPointerDown={write} />
       <button type="button" className="link-btn" onClick={clear}>
         {tr('مسح')}
       </button>

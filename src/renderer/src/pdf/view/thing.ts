@@ -2,9 +2,9 @@
 
 import { type PointerEvent, useRef, useState } from 'react'
 import { trWith } from '../../i18n'
+import { useDrag } from '../../lib/drag'
 import { type Box, boxOnly } from '../model/geometry'
 import { type Corner, resizedBox } from '../model/placing'
-import { trackDrag } from './drag'
 
 export interface Thing {
   /** Its place in the stack, from 0 at the bottom: things stand in the order in which they are read. */
@@ -36,21 +36,32 @@ export function useDragged(zoom: number) {
     setDragged(next)
   }
 
+  const startDrag = useDrag()
   const follow = (
-    event: PointerEvent<HTMLElement>,
+    press: PointerEvent<HTMLElement>,
     { key, put, copy }: Thing,
     placeAt: (dx: number, dy: number) => Box,
     onClick?: () => void,
   ) => {
+    if (press.button !== 0) return
+    press.preventDefault()
+    press.stopPropagation()
     const picture = copy?.()
-    trackDrag(event, zoom, {
-      onMove: (dx, dy) => show({ key, box: placeAt(dx, dy), copy: picture }),
-      onRelease: (isDragged, dx, dy) => {
+    // An open text ends first: its words belong to what is dragged next.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    let place: Box | null = null
+    startDrag(press, {
+      isClickable: true,
+      onMove: ({ clientX, clientY }) => {
+        place = placeAt((clientX - press.clientX) / zoom, (clientY - press.clientY) / zoom)
+        show({ key, box: place, copy: picture })
+      },
+      onEnd: how => {
         show(null)
-        if (isDragged) put?.(placeAt(dx, dy))
+        if (how !== 'dropped') return
+        if (place) put?.(place)
         else onClick?.()
       },
-      onGiveUp: () => show(null),
     })
   }
   const move = (event: PointerEvent<HTMLElement>, thing: Thing) => {

@@ -291,6 +291,14 @@ export class Deck {
     this.#set('guides', guides)
   }
 
+  /** One that somebody else has moved or taken away meanwhile stays as it is. Null takes it away. */
+  moveGuide(axis: keyof StageGuides, from: number, to: number | null): void {
+    const { guides } = this
+    const index = guides[axis].indexOf(from)
+    const moved = guides[axis].toSpliced(index, 1, ...(to === null ? [] : [to]))
+    if (index >= 0) this.setGuides({ ...guides, [axis]: moved })
+  }
+
   get sensitivity(): SensitivityValue | undefined {
     return this.#get('sensitivity')
   }

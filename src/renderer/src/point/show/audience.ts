@@ -1,6 +1,7 @@
 // The audience's window: an empty child of the page, which the host puts on a screen and the show draws into.
 
 import { bridge } from '../../../../bridge'
+import { hearEscape } from '../../lib/drag'
 
 const ROOT_ATTRIBUTES = ['dir', 'lang', 'data-app']
 const STYLES_MS = 2000
@@ -29,6 +30,7 @@ export async function openAudience(display?: number | null): Promise<Window | nu
   // An empty page has no doctype, and would lay out tables and lines differently.
   page.write('<!doctype html><title>Slidmere</title><body style="margin: 0; background: black">')
   page.close()
+  hearEscape(audience)
   for (const name of ROOT_ATTRIBUTES) {
     const value = document.documentElement.getAttribute(name)
     if (value !== null) page.documentElement.setAttribute(name, value)

@@ -2,14 +2,14 @@
 
 import { type CSSProperties, type MouseEvent, memo, type PointerEvent, type ReactNode, useRef } from 'react'
 import type { DeckTheme, SlideData, SlideElement, StageGuides } from '../model'
-import { GridOverlay, GuidesOverlay, SmartLines } from './aids'
+import { GridOverlay, GuidesOverlay, type MoveGuide, SmartLines } from './aids'
 import type { Drag, Frame, Frames, Point } from './gestures'
 import { ElementView, SlideView } from './render'
 import { SelectionFrame } from './SelectionFrame'
 import type { Stage } from './size'
 import type { GridPrefs } from './snapping'
 import { drawnTableHeight, heightFor } from './tableHeight'
-import { type Pointer, useDrag } from './useDrag'
+import { type Pointer, useStageDrag } from './useStageDrag'
 import './stage.css'
 
 export type StagePoint = (event: Pointer) => Point
@@ -34,7 +34,7 @@ interface EditingStageProps {
   onPick: (el: SlideElement, adding: boolean) => readonly string[]
   onOpen: (el: SlideElement, at: Pointer) => void
   onFrames: (slideId: string, frames: Frames) => void
-  onGuides: (guides: StageGuides) => void
+  onGuide: MoveGuide
 }
 
 interface HitProps {
@@ -64,7 +64,7 @@ export function EditingStage(props: EditingStageProps) {
     if (!box) return { x: 0, y: 0 }
     return { x: ((clientX - box.left) * stage.w) / box.width, y: ((clientY - box.top) * stage.w) / box.width }
   }
-  const { preview, beginDrag } = useDrag(stagePoint)
+  const { preview, beginDrag } = useStageDrag(stagePoint)
 
   const asDrawn = (id: string, frame: Frame): [string, Frame] => [
     id,
@@ -134,9 +134,7 @@ export function EditingStage(props: EditingStageProps) {
       <div className="stage-layers" style={{ width: stage.w, height: stage.h, scale }}>
         {props.under(stagePoint)}
         {grid.grid && <GridOverlay stage={stage} spacing={grid.spacing} />}
-        {grid.guides && (
-          <GuidesOverlay stage={stage} guides={guides} scale={scale} onChange={props.onGuides} />
-        )}
+        {grid.guides && <GuidesOverlay stage={stage} guides={guides} scale={scale} onMove={props.onGuide} />}
         {preview && <SmartLines stage={stage} lines={preview.lines} />}
         {framed.map(el => (
           <SelectionFrame

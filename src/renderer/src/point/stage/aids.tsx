@@ -1,9 +1,11 @@
 // Aids for placing objects: rulers beside the slide, and gridlines, guides and smart lines over it.
 
-import { memo, type PointerEvent, useState } from 'react'
+import { memo, useState } from 'react'
+import { useDrag } from '../../lib/drag'
 import type { StageGuides } from '../model'
 import type { Stage } from './size'
 import { type Axis, CM, gridOf, LENGTH_ON, type SmartLine } from './snapping'
+import type { Pointer } from './useStageDrag'
 
 const RULER_PX = 20
 const LEAST_LABELLED_PX = 14 // for a centimetre
@@ -75,24 +77,26 @@ export function SmartLines({ stage, lines }: { stage: Stage; lines: readonly Sma
   )
 }
 
+/** From where it was to where it was dropped; null takes it away. */
+export type MoveGuide = (axis: Axis, from: number, to: number | null) => void
+
 interface GuidesOverlayProps {
   stage: Stage
   guides: StageGuides
   scale: number
-  onChange: (guides: StageGuides) => void
+  onMove: MoveGuide
 }
 
-export function GuidesOverlay({ stage, guides, scale, onChange }: GuidesOverlayProps) {
+export function GuidesOverlay({ stage, guides, scale, onMove }: GuidesOverlayProps) {
   return (['x', 'y'] as const).flatMap(axis => {
     const length = stage[LENGTH_ON[axis]]
-    const drop = (index: number, at: number) => {
-      const gone = at < -GUIDE_MARGIN || at > length + GUIDE_MARGIN
-      const kept = gone ? [] : [Math.min(Math.max(at, 0), length)]
-      onChange({ ...guides, [axis]: guides[axis].toSpliced(index, 1, ...kept) })
+    const drop = (at: number, to: number) => {
+      const isGone = to < -GUIDE_MARGIN || to > length + GUIDE_MARGIN
+      onMove(axis, at, isGone ? null : Math.min(Math.max(to, 0), length))
     }
     return guides[axis].map((at, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: guides have no ids, and two can lie at one place
-      <Guide key={axis + index} {...{ axis, at, length, scale }} onDrop={to => drop(index, to)} />
+      <Guide key={axis + index} {...{ axis, at, length, scale }} onDrop={to => drop(at, to)} />
     ))
   })
 }
@@ -104,28 +108,32 @@ interface GuideProps extends SmartLine {
 }
 
 function Guide({ axis, at, length, scale, onDrop }: GuideProps) {
-  const [drag, setDrag] = useState<{ pressed: number; at: number } | null>(null)
-  const pointerOf = (event: PointerEvent) => (axis === 'x' ? event.clientX : event.clientY)
-  const placeOf = (event: PointerEvent, pressed: number) =>
-    Math.round(at + (pointerOf(event) - pressed) / scale)
-  const shown = drag?.at ?? at
+  const [dragged, setDragged] = useState<number | null>(null)
+  const startDrag = useDrag()
+  const pointerOf = (event: Pointer) => (axis === 'x' ? event.clientX : event.clientY)
+  const shown = dragged ?? at
   return (
     <div
       className={`stage-guide ${axis}`}
       style={axis === 'x' ? { left: shown } : { top: shown }}
-      onPointerDown={event => {
-        event.stopPropagation()
-        if (event.button !== 0) return
-        event.currentTarget.setPointerCapture(event.pointerId)
-        setDrag({ pressed: pointerOf(event), at })
+      onPointerDown={press => {
+        press.stopPropagation()
+        if (press.button !== 0) return
+        let last = at
+        setDragged(at)
+        startDrag(press, {
+          onMove: event => {
+            last = Math.round(at + (pointerOf(event) - pointerOf(press)) / scale)
+            setDragged(last)
+          },
+          onEnd: how => {
+            setDragged(null)
+            if (how === 'dropped' && last !== at) onDrop(last)
+          },
+        })
       }}
-      onPointerMove={event => drag && setDrag({ ...drag, at: placeOf(event, drag.pressed) })}
-      onPointerUp={event => {
-        if (drag && placeOf(event, drag.pressed) !== at) onDrop(placeOf(event, drag.pressed))
-      }}
-      onLostPointerCapture={() => setDrag(null)}
     >
-      {drag && <span>{(Math.abs(shown - length / 2) / CM).toFixed(2)}</span>}
+      {dragged !== null && <span>{(Math.abs(shown - length / 2) / CM).toFixed(2)}</span>}
     </div>
   )
 }

@@ -41,7 +41,7 @@ type Drag =
   | ({ kind: 'resize'; indexes: number[]; start: number; startSize: number; size: number } & Edge)
   | { kind: 'point'; mode: SelectMode; anchor: CellPosition; range: CellRange }
   | { kind: 'fill'; from: SheetSelection; to: CellRange }
-  | { kind: 'select'; mode: SelectMode; selection: SheetSelection }
+  | { kind: 'select'; mode: SelectMode; selection: SheetSelection; before: SheetSelection }
 
 const DOUBLE_PRESS = { time: 500, reach: 4 }
 const AUTOSCROLL = { every: 50, x: 40, y: 24, margin: 10 }
@@ -185,7 +185,7 @@ export class Gestures {
   }
 
   private startSelecting(mode: SelectMode, selection: SheetSelection): void {
-    this.drag = { kind: 'select', mode, selection }
+    this.drag = { kind: 'select', mode, selection, before: this.view.props.sel }
     this.view.props.onSelect(selection, 'click')
   }
 
@@ -274,6 +274,17 @@ export class Gestures {
     } else if (drag?.kind === 'select') {
       props.onSelect(drag.selection, 'end')
     }
+  }
+
+  /** Everything is as it was before the press. */
+  giveUp(): void {
+    const { drag } = this
+    const { props } = this.view
+    this.close()
+    this.drag = null
+    if (drag?.kind === 'resize') this.host.showResizeLine(null)
+    else if (drag?.kind === 'point') props.onPoint(drag.range, 'givenUp')
+    else if (drag) props.onSelect(drag.kind === 'fill' ? drag.from : drag.before, 'end')
   }
 }
 

@@ -94,7 +94,7 @@ export interface GridContent {
 /** What the pointer asks for. The grid changes nothing itself. */
 export interface GridEvents {
   onSelect(selection: SheetSelection, how: 'click' | 'drag' | 'end'): void
-  onPoint(range: CellRange, how: 'click' | 'drag'): void
+  onPoint(range: CellRange, how: 'click' | 'drag' | 'givenUp'): void
   onEdit(): void
   onFill(from: CellRange, to: CellRange): void
   /** `size` in pixels at 100 %. */

@@ -1,6 +1,7 @@
 // The surface: a mounted grid's canvas and scrolling layer, their events, and when the canvas is drawn.
 
 import { subscribeFonts } from '../../fonts'
+import { startDrag } from '../../lib/drag'
 import { onThemeChange } from '../model/theme'
 import { drawGrid } from './draw/pass'
 import { forgetWidths } from './draw/pen'
@@ -28,6 +29,7 @@ export class Surface implements GridHandle {
   private readonly view: Viewport
   private readonly gestures: Gestures
   private readonly closing = new AbortController()
+  private giveUpDrag: (() => void) | undefined
   private frame = 0
   private isMoved = true
   private marching: ReturnType<typeof setInterval> | undefined
@@ -49,7 +51,7 @@ export class Surface implements GridHandle {
 
   close(): void {
     this.closing.abort()
-    this.gestures.close()
+    this.giveUpDrag?.()
     cancelAnimationFrame(this.frame)
     clearInterval(this.marching)
   }
@@ -141,14 +143,15 @@ export class Surface implements GridHandle {
       if (event.button === 2) gestures.pressRight(pointer)
       if (event.button !== 0) return
       gestures.press(pointer)
-      if (gestures.isDragging) layer.setPointerCapture(event.pointerId)
+      if (!gestures.isDragging) return
+      this.giveUpDrag = startDrag(event, {
+        onMove: event => gestures.move(this.pointerOf(event)),
+        onEnd: how => (how === 'dropped' ? gestures.release() : gestures.giveUp()),
+      })
     })
     on('pointermove', event => {
-      if (gestures.isDragging) gestures.move(this.pointerOf(event))
-      else layer.style.cursor = gestures.cursorAt(this.pointerOf(event))
+      layer.style.cursor = gestures.cursorAt(this.pointerOf(event))
     })
-    on('pointerup', () => gestures.release())
-    on('pointercancel', () => gestures.release())
     on('contextmenu', event => {
       event.preventDefault()
       const { x, y } = this.inside(event)

@@ -1,6 +1,7 @@
 // The sheet's area: the main pane with its layers, the further panes of a split window, and a view that covers them.
 
-import { type CSSProperties, type PointerEvent, useLayoutEffect, useMemo, useRef } from 'react'
+import { type CSSProperties, useLayoutEffect, useMemo, useRef } from 'react'
+import { type DragEnd, useDrag } from '../../lib/drag'
 import { type SheetController, useController, useWatch } from '../commands'
 import { Grid, type GridGeometry, type GridHandle, type ScrollPosition } from '../grid'
 import { SPLIT_BAR, type Split, splitState } from '../tools/display'
@@ -119,9 +120,10 @@ function wire(ctl: SheetController) {
 
 function SplitBar({ band, place }: { band: keyof Split; place: CSSProperties }) {
   const ctl = useController()
-  const onMove = (event: PointerEvent) => {
+  const startDrag = useDrag()
+  const onMove = (event: MouseEvent) => {
     const { split } = splitState.get(ctl)
-    if (!split || !ctl.area || !event.currentTarget.hasPointerCapture(event.pointerId)) return
+    if (!split || !ctl.area) return
     const box = ctl.area.getBoundingClientRect()
     const across = ctl.area.dir === 'rtl' ? box.right - event.clientX : event.clientX - box.left
     const [at, room] = band === 'h' ? [event.clientY - box.top, box.height] : [across, box.width]
@@ -129,9 +131,10 @@ function SplitBar({ band, place }: { band: keyof Split; place: CSSProperties }) 
     const size = Math.round(Math.max(1, Math.min(at, room - LEAST_BAND)))
     splitState.set(ctl, { split: { ...split, [band]: size } })
   }
-  const onRelease = () => {
+  const onEnd = (how: DragEnd, before: Split | null) => {
     const { split } = splitState.get(ctl)
     if (!split) return
+    if (how !== 'dropped') return splitState.set(ctl, { split: before })
     const [h, w] = [split.h, split.w].map(size => (size < LEAST_BAND ? 0 : size))
     splitState.set(ctl, { split: h || w ? { h, w } : null })
   }
@@ -142,10 +145,9 @@ function SplitBar({ band, place }: { band: keyof Split; place: CSSProperties }) 
       style={place}
       onPointerDown={event => {
         event.preventDefault()
-        event.currentTarget.setPointerCapture(event.pointerId)
+        const { split } = splitState.get(ctl)
+        startDrag(event, { onMove, onEnd: how => onEnd(how, split) })
       }}
-      onPointerMove={onMove}
-      onLostPointerCapture={onRelease}
     />
   )
 }

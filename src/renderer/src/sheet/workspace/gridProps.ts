@@ -1,7 +1,7 @@
 // What every pane of the grid is handed: what it draws, and what the pointer's requests do.
 
 import { bridge } from '../../../../bridge'
-import { contextItems, type SheetController } from '../commands'
+import { type CellEdit, contextItems, type SheetController } from '../commands'
 import type { GridEvents, GridProps } from '../grid'
 import { PLACE_LINK, SAFE_LINK } from '../model/checks'
 import type { Sheet } from '../model/workbook'
@@ -40,6 +40,8 @@ export function gridEvents(ctl: SheetController): GridEvents {
   const { cmd, editing } = ctl
   /** The sheet on which the pointer went down. */
   let pressedOn: Sheet | null = null
+  /** The formula before a reference was pointed at. */
+  let pointedFrom: CellEdit | null = null
   const own: Omit<GridEvents, 'onFilterButton'> = {
     onSelect(sel, how) {
       const { sheet } = ctl
@@ -52,7 +54,11 @@ export function gridEvents(ctl: SheetController): GridEvents {
       ctl.select(sel, false)
       if (how !== 'drag') ctl.focusGrid()
     },
-    onPoint: (range, how) => editing.point(range, how),
+    onPoint(range, how) {
+      if (how === 'click') pointedFrom = editing.edit
+      if (how !== 'givenUp') editing.point(range, how)
+      else if (pointedFrom) editing.change(pointedFrom)
+    },
     onEdit: () => void (isPicking(ctl) || editing.edit || editing.start(null, 'edit')),
     onFill: cmd.fillRange,
     onResize: cmd.resize,

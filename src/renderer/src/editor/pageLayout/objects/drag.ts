@@ -1,7 +1,7 @@
 // Dragging a picture that has left its line to another spot, and one beside the text with its caption.
 import type { Editor } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
-import { onGivenUp } from '../../../lib/givingUp'
+import { type DragEnd, startDrag } from '../../../lib/drag'
 import { dropPicks, pickedPositions } from '../../input/picks'
 import { seenSize } from '../../pictures'
 import { findPosition, keepPosition, pageAt } from '../../positions'
@@ -14,7 +14,6 @@ import { captionedAt } from './captionBox'
 import { placeOnPage } from './otherPage'
 import { dropCaptioned, pageRect, paperUnder, wrapOf } from './place'
 
-const THRESHOLD = 4 // screen px before a press becomes a drag
 const IN_REACH = 24 // screen px that stay on the paper: what lies beside it is neither seen nor printed
 
 interface Grip {
@@ -129,7 +128,6 @@ function follow(
   const others = isBoxed || isBetween ? [] : pickedBeside(editor, pos, from)
   const zoom = zoomOf(view)
   let isDragged = false
-  let isGivenUp = false
   // Animations, because the editor would draw a box anew whose style changes.
   let shown: Animation[] = []
   const restore = () => {
@@ -153,7 +151,7 @@ function follow(
   }
   /** Keeps the picture under the pointer, also while the page scrolls under both of them. */
   const hold = () => {
-    if (!isDragged || isGivenUp) return
+    if (!isDragged) return
     const now = view.dom.getBoundingClientRect()
     shift = {
       x: (pointer.clientX - press.clientX + corner.left - now.left) / zoom,
@@ -166,14 +164,8 @@ function follow(
     )
   }
   const move = (event: MouseEvent) => {
-    if (!event.buttons) {
-      release() // let go outside the window
-      return
-    }
     pointer = event
-    const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
-    isDragged ||= distance >= THRESHOLD
-    if (isDragged) event.stopPropagation() // the editor would select text, and scroll to where that begins
+    isDragged = true
     hold()
   }
   /** The wheel drags by itself; other scrolling may be none of the writer's. */
@@ -181,12 +173,13 @@ function follow(
     isDragged = true
   }
   const ended = new AbortController()
-  const release = () => {
+  const end = (how: DragEnd) => {
     ended.abort()
     const dropped = frame.getBoundingClientRect()
     restore()
+    if (how !== 'dropped') return
     if (!isDragged) dropPicks(view)
-    if (isGivenUp || !(shift.x || shift.y) || view.isDestroyed || !frame.isConnected) return
+    if (!(shift.x || shift.y) || view.isDestroyed || !frame.isConnected) return
     const at = findPosition(view.state, kept)
     const node = at === null ? null : view.state.doc.nodeAt(at)
     if (at === null || node?.type.name !== 'image') return
@@ -211,13 +204,7 @@ function follow(
     if (!isPlaced) onRefused()
   }
   const { signal } = ended
-  window.addEventListener('mousemove', move, { signal, capture: true })
-  window.addEventListener('mouseup', release, { signal })
   window.addEventListener('wheel', turn, { signal, passive: true })
   window.addEventListener('scroll', hold, { signal, capture: true })
-  // The button is still down: until it is let go, the editor must not take its moves for a selection of text.
-  onGivenUp(signal, () => {
-    isGivenUp = true
-    restore()
-  })
+  startDrag(press, { isClickable: true, onMove: move, onEnd: end })
 }

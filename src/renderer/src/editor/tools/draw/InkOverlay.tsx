@@ -1,20 +1,14 @@
 // The clear sheet over the pages that takes the pen and the eraser.
 
 import type { Editor } from '@tiptap/core'
-import { type PointerEvent, useEffect, useRef } from 'react'
+import { type PointerEvent, useEffect } from 'react'
 import { liveStroke, placesPassed } from '../../../ink'
+import { type DragEnd, useDrag } from '../../../lib/drag'
 import { eraseAt, type InkTool, placeStroke, replayStrokes } from '../../draw'
 import './draw.css'
 
 const NO_PAGES = 'الحبر يُكتب على الصفحات فقط. اختر «تخطيط الطباعة» من تبويب «عرض».'
 const NO_PARAGRAPH = 'لم يُحفظ الحبر: لا تبدأ في هذه الصفحة فقرة يرتبط بها.'
-
-interface Gesture {
-  pointerId: number
-  start: number
-  /** x and y in turn, px of the overlay at zoom 1: the pages may scroll under the pen. */
-  points: number[]
-}
 
 interface OverlayProps {
   editor: Editor
@@ -41,59 +35,44 @@ function openLiveLayer(overlay: HTMLElement): SVGElement {
 }
 
 export function InkOverlay({ editor, tool, toast }: OverlayProps) {
-  const gesture = useRef<Gesture | null>(null)
-  const live = useRef<SVGElement | null>(null)
+  const startDrag = useDrag()
   if (tool.type === 'select' || !editor.isEditable) return null
 
-  const follow = (event: PointerEvent<HTMLElement>) => {
-    if (gesture.current?.pointerId !== event.pointerId) return
-    const { points } = gesture.current
-    const { left, top, zoom } = measure(event.currentTarget)
-    for (const { clientX, clientY } of placesPassed(event.nativeEvent)) {
-      const [x, y] = [(clientX - left) / zoom, (clientY - top) / zoom]
-      if (tool.type === 'eraser') eraseAt(editor, clientX, clientY)
-      else if (x !== points.at(-2) || y !== points.at(-1)) points.push(x, y)
-    }
-    if (tool.type === 'pen' && live.current) live.current.innerHTML = liveStroke(tool.pen, points)
-  }
-
-  const begin = (event: PointerEvent<HTMLElement>) => {
-    if (event.button !== 0 || gesture.current) return
-    event.preventDefault()
+  const begin = (press: PointerEvent<HTMLElement>) => {
+    if (press.button !== 0) return
+    press.preventDefault()
     if (!editor.view.hasFocus()) editor.view.focus() // for undo
-    event.currentTarget.setPointerCapture(event.pointerId)
-    gesture.current = { pointerId: event.pointerId, start: event.timeStamp, points: [] }
-    if (tool.type === 'pen') live.current = openLiveLayer(event.currentTarget)
-    follow(event)
-  }
+    const { currentTarget: overlay, timeStamp: start } = press
+    const layer = tool.type === 'pen' ? openLiveLayer(overlay) : null
+    /** x and y in turn, px of the overlay at zoom 1: the pages may scroll under the pen. */
+    const points: number[] = []
 
-  const end = ({ pointerId, timeStamp, currentTarget: overlay }: PointerEvent<HTMLElement>) => {
-    if (gesture.current?.pointerId !== pointerId) return
-    const { points, start } = gesture.current
-    const layer = live.current
-    gesture.current = live.current = null
-    if (tool.type === 'pen' && points.length > 2) {
+    const follow = (event: globalThis.PointerEvent) => {
       const { left, top, zoom } = measure(overlay)
-      const inWindow = points.map((value, i) => value * zoom + (i % 2 ? top : left))
-      overlay.style.pointerEvents = 'none' // the text under the pen is found by what the pointer would hit
-      const isPlaced = placeStroke(editor, inWindow, tool.pen, Math.round(timeStamp - start), tool.toShape)
-      overlay.style.pointerEvents = ''
-      if (!isPlaced) toast(editor.storage.pagination.paused ? NO_PAGES : NO_PARAGRAPH)
+      for (const { clientX, clientY } of placesPassed(event)) {
+        const [x, y] = [(clientX - left) / zoom, (clientY - top) / zoom]
+        if (tool.type === 'eraser') eraseAt(editor, clientX, clientY)
+        else if (x !== points.at(-2) || y !== points.at(-1)) points.push(x, y)
+      }
+      if (tool.type === 'pen' && layer) layer.innerHTML = liveStroke(tool.pen, points)
     }
-    // A frame later: the picture that takes its place has to load first.
-    requestAnimationFrame(() => setTimeout(() => layer?.remove()))
+    const end = (how: DragEnd) => {
+      if (tool.type === 'pen' && points.length > 2 && how !== 'givenUp') {
+        const { left, top, zoom } = measure(overlay)
+        const inWindow = points.map((value, i) => value * zoom + (i % 2 ? top : left))
+        const took = Math.round(performance.now() - start)
+        overlay.style.pointerEvents = 'none' // the text under the pen is found by what the pointer would hit
+        const isPlaced = placeStroke(editor, inWindow, tool.pen, took, tool.toShape)
+        overlay.style.pointerEvents = ''
+        if (!isPlaced) toast(editor.storage.pagination.paused ? NO_PAGES : NO_PARAGRAPH)
+      }
+      // A frame later: the picture that takes its place has to load first.
+      requestAnimationFrame(() => setTimeout(() => layer?.remove()))
+    }
+    startDrag(press, { onMove: follow, onEnd: end })
+    follow(press.nativeEvent)
   }
-
-  return (
-    <div
-      className="ink-overlay"
-      data-tool={tool.type}
-      onPointerDown={begin}
-      onPointerMove={follow}
-      onPointerUp={end}
-      onPointerCancel={end}
-    />
-  )
+  return <div className="ink-overlay" data-tool={tool.type} onPointerDown={begin} />
 }
 
 export function InkReplay({ editor, onDone }: { editor: Editor; onDone: () => void }) {

@@ -2,6 +2,7 @@
 
 import { type PointerEvent, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
+import { useDrag } from '../../../lib/drag'
 import { NO_CROP, type PictureCrop } from '../../../pictures'
 import { Modal, NumberBox } from '../../../ui'
 import { clampCrop, MOST_CUT, moveFrame, resizeFrame } from './cropFrame'
@@ -64,21 +65,18 @@ interface CropStageProps {
 
 function CropStage({ src, crop, onChange }: CropStageProps) {
   const stage = useRef<HTMLDivElement>(null)
-  const drag = useRef<{ x: number; y: number; box: DOMRect; from: PictureCrop; grip?: string } | null>(null)
-
-  const press = ({ target, currentTarget, pointerId, clientX, clientY }: PointerEvent) => {
-    currentTarget.setPointerCapture(pointerId)
-    const box = stage.current!.getBoundingClientRect()
-    drag.current = { x: clientX, y: clientY, box, from: crop, grip: (target as HTMLElement).dataset.grip }
-  }
-  const move = ({ clientX, clientY }: PointerEvent) => {
-    if (!drag.current) return
-    const { x, y, box, from, grip } = drag.current
-    const [dx, dy] = [((clientX - x) / box.width) * 100, ((clientY - y) / box.height) * 100]
-    onChange(grip ? resizeFrame(from, grip, dx, dy) : moveFrame(from, dx, dy))
-  }
-  const release = () => {
-    drag.current = null
+  const startDrag = useDrag()
+  const press = (event: PointerEvent) => {
+    const { width, height } = stage.current!.getBoundingClientRect()
+    const { grip } = (event.target as HTMLElement).dataset
+    startDrag(event, {
+      onMove: ({ clientX, clientY }) => {
+        const dx = ((clientX - event.clientX) / width) * 100
+        const dy = ((clientY - event.clientY) / height) * 100
+        onChange(grip ? resizeFrame(crop, grip, dx, dy) : moveFrame(crop, dx, dy))
+      },
+      onEnd: how => how === 'dropped' || onChange(crop),
+    })
   }
 
   const inset = `${crop.t}% ${crop.r}% ${crop.b}% ${crop.l}%`
@@ -88,13 +86,7 @@ function CropStage({ src, crop, onChange }: CropStageProps) {
       <div className="crop-shade">
         <div style={{ inset }} />
       </div>
-      <div
-        className="crop-frame"
-        style={{ inset }}
-        onPointerDown={press}
-        onPointerMove={move}
-        onLostPointerCapture={release}
-      >
+      <div className="crop-frame" style={{ inset }} onPointerDown={press}>
         {GRIPS.map(grip => (
           <span key={grip} data-grip={grip} />
         ))}

@@ -2,9 +2,9 @@
 
 import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
-import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
-import { onGivenUp } from '../../../lib/givingUp'
+import { useDrag } from '../../../lib/drag'
 import { type EditorActions, useFollow } from '../../actions'
 import { follow } from '../../actions/follow'
 import type { DocLayout } from '../../pageLayout'
@@ -62,22 +62,15 @@ function useSide(editor: Editor): boolean {
   return rtl
 }
 
-interface Drag {
+interface Dragged {
   name: HandleName
   value: number
 }
 
 export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
   const block = useFollow(editor, readBlock)
-  const [drag, setDrag] = useState<Drag | null>(null)
-  const press = useRef({ x: 0, start: 0 })
-  const isDragged = drag !== null
-  useEffect(() => {
-    if (!isDragged) return
-    const held = new AbortController()
-    onGivenUp(held.signal, () => setDrag(null))
-    return () => held.abort()
-  }, [isDragged])
+  const [held, setHeld] = useState<Dragged | null>(null)
+  const startDrag = useDrag()
   const scale = useRef<HTMLDivElement>(null)
   useOverPage(editor, scale)
   const rtl = useSide(editor)
@@ -88,13 +81,13 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
     indent: block.indent,
     textIndent: block.textIndent,
   }
-  const shown = drag ? { ...stored, [drag.name]: drag.value } : stored
+  const shown = held ? { ...stored, [held.name]: held.value } : stored
   const turned = isTurned(layout, block.page)
   const edges = textEdges(layout, shown, turned)
   const { w, left, right } = edges
 
-  const apply = ({ name, value }: Drag) => {
-    if (value === press.current.start) return
+  const apply = ({ name, value }: Dragged) => {
+    if (value === stored[name]) return
     const isMargin = name === 'marginLeft' || name === 'marginRight'
     const indents = { [name]: value || null }
     asOneStep(editor, () => {
@@ -107,22 +100,20 @@ export function Ruler({ editor, layout, setLayout, zoom }: RulerProps) {
       className={`ruler-${className}`}
       style={{ left: x * zoom }}
       title={tr(title)}
-      onPointerDown={event => {
-        if (event.button !== 0) return
-        event.currentTarget.setPointerCapture(event.pointerId)
-        press.current = { x: event.clientX, start: stored[name] }
-        setDrag({ name, value: stored[name] })
+      onPointerDown={press => {
+        let last: Dragged | null = null
+        startDrag(press, {
+          onMove: ({ clientX }) => {
+            const dx = (clientX - press.clientX) / zoom
+            last = { name, value: dragged(name, stored, w, rtl, dx, turned) }
+            setHeld(last)
+          },
+          onEnd: how => {
+            setHeld(null)
+            if (last && how === 'dropped') apply(last)
+          },
+        })
       }}
-      onPointerMove={(event: PointerEvent) => {
-        if (drag?.name !== name) return
-        const dx = (event.clientX - press.current.x) / zoom
-        setDrag({ name, value: dragged(name, stored, w, rtl, dx, turned) })
-      }}
-      onPointerUp={() => {
-        if (drag) apply(drag)
-        setDrag(null)
-      }}
-      onPointerCancel={() => setDrag(null)}
     />
   )
 

@@ -1,7 +1,8 @@
 // The bar between the two halves of a split view.
 
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import type { KeyboardEvent, PointerEvent } from 'react'
 import { tr } from '../../../i18n'
+import { useDrag } from '../../../lib/drag'
 import { stop } from '../../../ui'
 import './views.css'
 
@@ -17,14 +18,12 @@ interface SplitBarProps {
 }
 
 export function SplitBar({ height, onResize, onClose }: SplitBarProps) {
-  const bottom = useRef(0)
-  const grip = ({ currentTarget, pointerId, clientY }: PointerEvent) => {
-    bottom.current = clientY + height
-    currentTarget.setPointerCapture(pointerId)
-  }
-  const drag = ({ currentTarget, pointerId, clientY }: PointerEvent) => {
-    if (currentTarget.hasPointerCapture(pointerId)) onResize(limited(bottom.current - clientY))
-  }
+  const startDrag = useDrag()
+  const grip = (press: PointerEvent) =>
+    startDrag(press, {
+      onMove: ({ clientY }) => onResize(limited(press.clientY + height - clientY)),
+      onEnd: how => how === 'dropped' || onResize(height),
+    })
   const step = ({ key }: KeyboardEvent) => key in KEY_STEPS && onResize(limited(height + KEY_STEPS[key]))
   return (
     <hr
@@ -34,7 +33,6 @@ export function SplitBar({ height, onResize, onClose }: SplitBarProps) {
       aria-valuenow={height}
       onMouseDown={stop}
       onPointerDown={grip}
-      onPointerMove={drag}
       onKeyDown={step}
       onDoubleClick={onClose}
     />

@@ -1,12 +1,17 @@
 // The layer over a shown slide on which the speaker points, draws and erases.
 
-import { memo, type PointerEvent, useEffect, useRef, useSyncExternalStore } from 'react'
+import { memo, type PointerEvent, useEffect, useSyncExternalStore } from 'react'
+import { placesPassed } from '../../../ink'
+import { useDrag } from '../../../lib/drag'
 import { type StagePoint, strokeErased, strokePath } from '../../ink'
 import { STAGE_H } from '../../model'
 import { LASER_COLOR, PEN_COLOR, type PointerTool, type ShowStroke } from '../../show'
 import type { ShowProps } from './controls'
 
-const NIBS: Partial<Record<PointerTool, { width: number; alpha: number; color?: string }>> = {
+type Nib = Pick<ShowStroke, 'width' | 'alpha'> & { color?: string }
+type Place = Pick<MouseEvent, 'clientX' | 'clientY'>
+
+const NIBS: Partial<Record<PointerTool, Nib>> = {
   pen: { width: 4, alpha: 1 },
   highlighter: { width: 22, alpha: 0.4, color: '#ffff00' },
 }
@@ -29,54 +34,47 @@ export function InkLayer({ show }: ShowProps) {
   const { tool } = show.state
   const { stageW, opts } = show.setup
   const { stroke: live, laser } = useSyncExternalStore(pointing.subscribe, () => pointing.state)
-  /** The stroke that was begun on this layer. Moves can come faster than they are drawn. */
-  const drawing = useRef<ShowStroke | null>(null)
-  const erasedAt = useRef<StagePoint | null>(null)
+  const startDrag = useDrag()
   // The slide is left: nothing that was begun on it goes on.
   useEffect(() => () => pointing.set({}), [pointing])
-  const draw = (stroke: ShowStroke) => {
-    drawing.current = stroke
-    pointing.set({ stroke })
-  }
 
-  const pointOf = (
-    event: PointerEvent,
-    { clientX, clientY }: { clientX: number; clientY: number } = event,
-  ) => {
-    const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
+  const placeIn = (layer: Element, { clientX, clientY }: Place): StagePoint => {
+    const { left, top, width, height } = layer.getBoundingClientRect()
     return { x: ((clientX - left) / width) * stageW, y: ((clientY - top) / height) * STAGE_H }
   }
-  const erase = (at: StagePoint) => {
-    const { strokes } = show // not those of the last drawing: moves come faster
-    const index = strokeErased(strokes, erasedAt.current ?? at, at)
-    erasedAt.current = at
-    if (index >= 0) show.setStrokes(strokes.filter((_, i) => i !== index))
+  const write = (press: PointerEvent, nib: Nib) => {
+    const { currentTarget: layer } = press
+    let stroke: ShowStroke = { color: opts.penColor ?? PEN_COLOR, ...nib, pts: [placeIn(layer, press)] }
+    pointing.set({ stroke })
+    startDrag(press, {
+      onMove: event => {
+        const passed = placesPassed(event).map(place => placeIn(layer, place))
+        stroke = { ...stroke, pts: [...stroke.pts, ...passed] }
+        pointing.set({ stroke })
+      },
+      onEnd: how => {
+        pointing.set({})
+        if (how !== 'givenUp') show.setStrokes([...show.strokes, stroke])
+      },
+    })
   }
-  const down = (event: PointerEvent) => {
-    if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
-    const nib = NIBS[tool]
-    if (nib) draw({ color: opts.penColor ?? PEN_COLOR, ...nib, pts: [pointOf(event)] })
-    else if (tool === 'eraser') erase(pointOf(event))
-  }
-  const move = (event: PointerEvent) => {
-    const at = pointOf(event)
-    // The browser hands over one move for each frame, with the others inside it.
-    const passed = event.nativeEvent
-      .getCoalescedEvents()
-      .slice(0, -1)
-      .map(move => pointOf(event, move))
-    if (drawing.current) draw({ ...drawing.current, pts: [...drawing.current.pts, ...passed, at] })
-    else if (tool === 'laser') pointing.set({ laser: at })
-    else if (tool === 'eraser' && event.buttons) erase(at)
-  }
-  const up = () => {
-    if (drawing.current) {
-      pointing.set({})
-      show.setStrokes([...show.strokes, drawing.current])
+  const erase = (press: PointerEvent) => {
+    const { currentTarget: layer } = press
+    let last = placeIn(layer, press)
+    const eraseTo = (at: StagePoint) => {
+      const { strokes } = show // not those of the last drawing: moves come faster
+      const index = strokeErased(strokes, last, at)
+      last = at
+      if (index >= 0) show.setStrokes(strokes.filter((_, i) => i !== index))
     }
-    drawing.current = null
-    erasedAt.current = null
+    startDrag(press, { onMove: event => eraseTo(placeIn(layer, event)) })
+    eraseTo(last)
+  }
+  const onPress = (press: PointerEvent) => {
+    const nib = NIBS[tool]
+    if (press.button !== 0) return
+    if (nib) write(press, nib)
+    else if (tool === 'eraser') erase(press)
   }
 
   return (
@@ -85,10 +83,10 @@ export function InkLayer({ show }: ShowProps) {
       data-tool={tool}
       viewBox={`0 0 ${stageW} ${STAGE_H}`}
       aria-hidden="true"
-      onPointerDown={down}
-      onPointerMove={move}
-      onPointerUp={up}
-      onPointerCancel={up}
+      onPointerDown={onPress}
+      onPointerMove={event =>
+        tool === 'laser' && pointing.set({ laser: placeIn(event.currentTarget, event) })
+      }
       onPointerLeave={() => laser && pointing.set({})}
       onClick={event => event.stopPropagation()}
     >

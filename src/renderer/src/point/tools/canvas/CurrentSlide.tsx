@@ -8,7 +8,7 @@ import { EditingStage, type StagePoint } from '../../stage/EditingStage'
 import { TableEditor } from '../../stage/TableEditor'
 import { setCaretAt } from '../../stage/tableCaret'
 import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
-import type { Pointer } from '../../stage/useDrag'
+import type { Pointer } from '../../stage/useStageDrag'
 import { elName } from '../../structure'
 import { followLetters } from '../../text'
 
@@ -66,7 +66,7 @@ export function CurrentSlide({ controller, slide }: { controller: Controller; sl
           for (const [id, frame] of frames) deck.updateEl(slideId, id, frame)
         })
       }
-      onGuides={guides => deck.setGuides(guides)}
+      onGuide={(axis, from, to) => deck.moveGuide(axis, from, to)}
     />
   )
 }

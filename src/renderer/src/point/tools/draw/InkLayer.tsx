@@ -3,6 +3,7 @@
 import { type ComponentProps, type PointerEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { placesPassed } from '../../../ink'
+import { useDrag } from '../../../lib/drag'
 import type { StageLayer } from '../../commands'
 import { GESTURES, type InkGesture } from './gestures'
 import { paintLasso, paintStroke } from './liveStroke'
@@ -18,13 +19,11 @@ function Surface({ tool, controller, scale, stagePoint }: ComponentProps<StageLa
   const { stage } = controller
   const density = Math.min(scale * devicePixelRatio, WIDEST / stage.w)
   const surface = useRef<HTMLCanvasElement>(null)
-  const running = useRef<{ pointerId: number; gesture: InkGesture }>(null)
-  const gestureOf = ({ pointerId }: PointerEvent) =>
-    running.current?.pointerId === pointerId ? running.current.gesture : undefined
+  const startDrag = useDrag()
 
-  const show = () => {
+  const show = (gesture?: InkGesture) => {
     const context = surface.current?.getContext('2d')
-    const points = running.current?.gesture.stroke?.points
+    const points = gesture?.stroke?.points
     if (!context || tool === 'eraser') return
     context.reset()
     context.scale(density, density)
@@ -32,30 +31,23 @@ function Surface({ tool, controller, scale, stagePoint }: ComponentProps<StageLa
     else if (points) paintStroke(context, points, currentPen(controller))
   }
 
-  const inkDown = (event: PointerEvent) => {
+  const inkDown = (press: PointerEvent) => {
     const { slide } = controller
-    if (event.button !== 0 || !slide) return
-    event.stopPropagation()
-    if (running.current) return // a second finger, or the hand that holds the pen
-    event.currentTarget.setPointerCapture(event.pointerId)
-    const gesture = GESTURES[tool](controller, slide.id, stagePoint(event))
-    running.current = { pointerId: event.pointerId, gesture }
-    show()
-  }
-
-  const inkMove = (event: PointerEvent) => {
-    const gesture = gestureOf(event)
-    if (!gesture) return
-    gesture.move(placesPassed(event.nativeEvent).map(stagePoint))
-    show()
-  }
-
-  const inkUp = (event: PointerEvent) => {
-    const gesture = gestureOf(event)
-    if (!gesture) return
-    running.current = null
-    flushSync(() => gesture.end?.()) // the stored stroke appears in the frame in which the live one goes
-    show()
+    if (press.button !== 0 || !slide) return
+    press.stopPropagation()
+    const gesture = GESTURES[tool](controller, slide.id, stagePoint(press))
+    startDrag(press, {
+      onMove: event => {
+        gesture.move(placesPassed(event).map(stagePoint))
+        show(gesture)
+      },
+      onEnd: how => {
+        // The stored stroke appears in the frame in which the live one goes.
+        if (how !== 'givenUp') flushSync(() => gesture.end?.())
+        show()
+      },
+    })
+    show(gesture)
   }
 
   return (
@@ -66,10 +58,6 @@ function Surface({ tool, controller, scale, stagePoint }: ComponentProps<StageLa
       className="ink-surface"
       data-tool={tool}
       onPointerDown={inkDown}
-      onPointerMove={inkMove}
-      onPointerUp={inkUp}
-      onPointerCancel={inkUp}
-      onLostPointerCapture={inkUp}
     />
   )
 }

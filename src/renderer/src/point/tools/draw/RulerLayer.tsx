@@ -2,6 +2,7 @@
 
 import { type ComponentProps, type PointerEvent, useEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
+import { useDrag } from '../../../lib/drag'
 import type { StageLayer } from '../../commands'
 import { type InkRuler, RULER_LENGTH, RULER_THICKNESS, type StagePoint, turned } from '../../ink'
 import { drawState, setDraw } from './state'
@@ -18,7 +19,7 @@ export const RulerLayer: StageLayer = props => {
 
 function Ruler({ ruler, controller, stagePoint }: ComponentProps<StageLayer> & { ruler: InkRuler }) {
   const bar = useRef<HTMLDivElement>(null)
-  const grip = useRef<StagePoint>(null) // from the centre
+  const startDrag = useDrag()
 
   // React listens to the wheel passively, and a zoomed canvas would scroll.
   useEffect(() => {
@@ -34,19 +35,21 @@ function Ruler({ ruler, controller, stagePoint }: ComponentProps<StageLayer> & {
     return () => element.removeEventListener('wheel', onWheel)
   }, [controller])
 
-  const onPointerDown = (event: PointerEvent) => {
-    event.stopPropagation()
-    if (event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
-    const { x, y } = stagePoint(event)
-    grip.current = { x: x - ruler.x, y: y - ruler.y }
-  }
-
-  const onPointerMove = (event: PointerEvent) => {
-    if (!grip.current) return
-    const { x, y } = stagePoint(event)
-    const centre = { x: Math.round(x - grip.current.x), y: Math.round(y - grip.current.y) }
-    setDraw(controller, { ruler: { ...ruler, ...centre } })
+  const onPointerDown = (press: PointerEvent) => {
+    press.stopPropagation()
+    const from = stagePoint(press)
+    // The wheel may turn it meanwhile.
+    const put = (centre: StagePoint) => {
+      const { ruler } = drawState(controller)
+      if (ruler) setDraw(controller, { ruler: { ...ruler, ...centre } })
+    }
+    startDrag(press, {
+      onMove: event => {
+        const { x, y } = stagePoint(event)
+        put({ x: Math.round(ruler.x + x - from.x), y: Math.round(ruler.y + y - from.y) })
+      },
+      onEnd: how => how === 'dropped' || put({ x: ruler.x, y: ruler.y }),
+    })
   }
 
   return (
@@ -61,10 +64,6 @@ function Ruler({ ruler, controller, stagePoint }: ComponentProps<StageLayer> & {
         rotate: `${ruler.angle}deg`,
       }}
       onPointerDown={onPointerDown}
-      onPointerMove={onPointerMove}
-      onLostPointerCapture={() => {
-        grip.current = null
-      }}
     >
       <svg aria-hidden="true">
         <path d={TICKS} />

@@ -2,6 +2,7 @@
 
 import { type PointerEvent, useRef } from 'react'
 import { liveStroke, type Point, placesPassed, smoothPath } from '../../../ink'
+import { useDrag } from '../../../lib/drag'
 import { stop } from '../../../ui'
 import { type GridLayer, useController, useWatch } from '../../commands'
 import type { GridGeometry } from '../../grid'
@@ -9,14 +10,6 @@ import { addObject, deleteObjects } from '../../objects'
 import { cellArea, selectObjects, wheelGrid } from '../objects'
 import { type DrawTool, drawState } from './state'
 import { ERASER_REACH, erasedAt, inkObject, lassoed, marginOf } from './strokes'
-
-interface Gesture {
-  pointerId: number
-  start: number
-  /** x and y in turn, in the grid's pixels. */
-  points: number[]
-  line: SVGElement
-}
 
 /** Points closer than this to the last one are dropped. */
 const LEAST_STEP = 1.5
@@ -40,7 +33,8 @@ export const InkLayer: GridLayer = ({ geo }) => {
 
 function InkSurface({ geo, tool }: { geo: GridGeometry; tool: DrawTool }) {
   const ctl = useController()
-  const gesture = useRef<Gesture | null>(null)
+  const startDrag = useDrag()
+  const isDrawing = useRef(false)
   const live = useRef<SVGSVGElement>(null)
   const area = cellArea(geo)
   const { book, sheet } = ctl
@@ -60,11 +54,9 @@ function InkSurface({ geo, tool }: { geo: GridGeometry; tool: DrawTool }) {
     if (ids.length) ctl.apply('objects', () => deleteObjects(book, sheet, ids))
   }
 
-  const follow = (event: PointerEvent) => {
-    if (gesture.current?.pointerId !== event.pointerId) return
-    const { points, line } = gesture.current
+  const follow = (event: MouseEvent, points: number[], line: SVGElement) => {
     const passed: Point[] = []
-    for (const point of placesPassed(event.nativeEvent).map(pointOf)) {
+    for (const point of placesPassed(event).map(pointOf)) {
       const last: Point = points.length ? [points.at(-2)!, points.at(-1)!] : point
       if (points.length && Math.hypot(point[0] - last[0], point[1] - last[1]) < LEAST_STEP) continue
       points.push(...point)
@@ -76,30 +68,35 @@ function InkSurface({ geo, tool }: { geo: GridGeometry; tool: DrawTool }) {
     else line.innerHTML = liveStroke({ ...tool.pen, width: tool.pen.width * geo.zoom }, points)
   }
 
-  const begin = (event: PointerEvent<HTMLElement>) => {
-    if (gesture.current || (event.pointerType === 'mouse' && event.button !== 0)) return
-    event.stopPropagation()
+  const begin = (press: PointerEvent) => {
+    if (press.button !== 0) return
+    press.stopPropagation()
     // A tool chosen on another sheet stays chosen.
     if (!ctl.protection.permits('objects') || !ctl.editing.commit('none')) return
     ctl.focusGrid()
-    event.currentTarget.setPointerCapture(event.pointerId)
     const line = live.current!.appendChild(document.createElementNS('http://www.w3.org/2000/svg', 'g'))
-    gesture.current = { pointerId: event.pointerId, start: event.timeStamp, points: [], line }
-    follow(event)
+    /** x and y in turn, in the grid's pixels. */
+    const points: number[] = []
+    isDrawing.current = true
+    startDrag(press, {
+      onMove: event => follow(event, points, line),
+      onEnd: how => {
+        isDrawing.current = false
+        // A frame later: the picture that takes its place has to load first.
+        requestAnimationFrame(() => setTimeout(() => line.remove()))
+        if (how !== 'givenUp') end(points, performance.now() - press.timeStamp)
+      },
+    })
+    follow(press.nativeEvent, points, line)
   }
 
-  const end = ({ pointerId, timeStamp }: PointerEvent) => {
-    if (gesture.current?.pointerId !== pointerId) return
-    const { points, start, line } = gesture.current
-    gesture.current = null
-    // A frame later: the picture that takes its place has to load first.
-    requestAnimationFrame(() => setTimeout(() => line.remove()))
+  const end = (points: readonly number[], ms: number) => {
     if (tool.kind === 'lasso') {
       selectObjects(ctl, lassoed(sheet, geo, points))
       ctl.cmd.draw.select()
     } else if (tool.kind === 'pen') {
       const { inkToShape } = drawState.get(ctl)
-      const object = inkObject({ pen: tool.pen, points, ms: timeStamp - start, inkToShape }, geo)
+      const object = inkObject({ pen: tool.pen, points, ms, inkToShape }, geo)
       ctl.apply('objects', () => addObject(book, sheet, object))
     }
   }
@@ -111,11 +108,8 @@ function InkSurface({ geo, tool }: { geo: GridGeometry; tool: DrawTool }) {
       style={area}
       onMouseDown={stop}
       onContextMenu={stop}
-      onWheel={event => gesture.current ?? wheelGrid(ctl, event)}
+      onWheel={event => isDrawing.current || wheelGrid(ctl, event)}
       onPointerDown={begin}
-      onPointerMove={follow}
-      onPointerUp={end}
-      onPointerCancel={end}
     >
       <svg ref={live} aria-hidden="true" viewBox={`${area.left} ${area.top} ${area.width} ${area.height}`} />
     </div>

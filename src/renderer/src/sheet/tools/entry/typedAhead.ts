@@ -69,13 +69,13 @@ function givePress(event: MouseEvent): boolean {
   const { type, target, clientX, clientY, timeStamp } = event
   const place = (target as Element).closest(HELD_PLACES)
   if (!place?.contains(document.elementFromPoint(clientX, clientY))) return false
-  const again = (name: string) => {
+  const again = (name: string, buttons = event.buttons) => {
     const copy = new (event.constructor as typeof PointerEvent)(name, event as PointerEvent)
-    // By it the grid tells a double press from two.
-    return Object.defineProperty(copy, 'timeStamp', { value: timeStamp })
+    // By the time the grid tells a double press from two.
+    return Object.defineProperties(copy, { timeStamp: { value: timeStamp }, buttons: { value: buttons } })
   }
   // It may be the end of a drag.
-  if (type === 'pointerup') target!.dispatchEvent(again('pointermove'))
+  if (type === 'pointerup') target!.dispatchEvent(again('pointermove', 1))
   if (target!.dispatchEvent(again(type)) && type === 'mousedown')
     (target as Element).closest<HTMLElement>('input, textarea, select, button')?.focus()
   return true

@@ -2,6 +2,7 @@
 
 import type { PointerEvent } from 'react'
 import { tr } from '../../../i18n'
+import { useDrag } from '../../../lib/drag'
 
 interface DialProps {
   /** Degrees, counter-clockwise. */
@@ -22,11 +23,17 @@ function onCircle(degrees: number) {
 }
 
 export function Dial({ value, disabled, onChange }: DialProps) {
-  const pick = ({ currentTarget, clientX, clientY }: PointerEvent) => {
-    const box = currentTarget.getBoundingClientRect()
-    const x = Math.max(0, ((clientX - box.left) / box.width) * WIDTH - CENTER.x)
-    const y = CENTER.y - ((clientY - box.top) / box.height) * HEIGHT
-    if (!disabled) onChange(Math.round((Math.atan2(y, x) * 180) / Math.PI))
+  const startDrag = useDrag()
+  const turn = (press: PointerEvent) => {
+    if (disabled || press.button !== 0) return
+    const box = press.currentTarget.getBoundingClientRect()
+    const pick = ({ clientX, clientY }: MouseEvent) => {
+      const x = Math.max(0, ((clientX - box.left) / box.width) * WIDTH - CENTER.x)
+      const y = CENTER.y - ((clientY - box.top) / box.height) * HEIGHT
+      onChange(Math.round((Math.atan2(y, x) * 180) / Math.PI))
+    }
+    startDrag(press, { onMove: pick, onEnd: how => how === 'dropped' || onChange(value) })
+    pick(press.nativeEvent)
   }
   return (
     <svg
@@ -34,11 +41,7 @@ export function Dial({ value, disabled, onChange }: DialProps) {
       width={WIDTH}
       height={HEIGHT}
       aria-hidden="true"
-      onPointerDown={event => {
-        event.currentTarget.setPointerCapture(event.pointerId)
-        pick(event)
-      }}
-      onPointerMove={event => event.buttons & 1 && pick(event)}
+      onPointerDown={turn}
     >
       <path d={`M${CENTER.x} ${CENTER.y - RADIUS}a${RADIUS} ${RADIUS} 0 0 1 0 ${2 * RADIUS}`} />
       {MARKS.map(degrees => (

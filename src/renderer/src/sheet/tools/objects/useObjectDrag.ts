@@ -1,7 +1,7 @@
 // The pointer on a floating object: it selects, and shows a move or resize that is written when it lets go.
 
 import { type PointerEvent as Press, useCallback, useEffect, useRef, useState } from 'react'
-import { onGivenUp } from '../../../lib/givingUp'
+import { type DragEnd, useDrag } from '../../../lib/drag'
 import { type SheetController, useController } from '../../commands'
 import type { GridGeometry } from '../../grid'
 import { changeObjects, objectOf, objectRect, stackOf } from '../../objects'
@@ -30,11 +30,10 @@ export function useObjectDrag(geo: GridGeometry): { preview: Preview | null; onP
   const ctl = useController()
   const [preview, setPreview] = useState<Preview | null>(null)
   const pane = useRef(geo)
-  const running = useRef<AbortController>(null)
+  const startDrag = useDrag()
   useEffect(() => {
     pane.current = geo
   })
-  useEffect(() => () => running.current?.abort(), [])
 
   const onPress = useCallback<OnPress>(
     (press, id, mode) => {
@@ -57,37 +56,20 @@ export function useObjectDrag(geo: GridGeometry): { preview: Preview | null; onP
       }
       let change: BoxChange | null = null
       const show = (event: PointerEvent) => {
-        if (!change && event.clientX === press.clientX && event.clientY === press.clientY) return
         change = changeAt(event)
         setPreview({ ids, change })
       }
-      const end = () => {
-        running.current?.abort()
+      const end = (how: DragEnd) => {
         setPreview(null)
-      }
-      const release = () => {
-        end()
         const last = change
-        if (!last || !Object.values(last).some(Boolean) || ctl.sheet !== sheet) return
+        if (how !== 'dropped' || !last || !Object.values(last).some(Boolean) || ctl.sheet !== sheet) return
         const places = stored().map(([each, old]) => [each, dropped(old, last, pane.current)] as const)
         ctl.apply('objects', () => changeObjects(book, sheet, places))
       }
 
-      // On the window: the pressed element is made anew when a drag lifts it over the frozen panes.
-      running.current?.abort()
-      running.current = new AbortController()
-      const { signal } = running.current
-      const follow = (
-        type: 'pointermove' | 'pointerup' | 'pointercancel',
-        act: (event: PointerEvent) => void,
-      ) =>
-        window.addEventListener(type, event => event.pointerId === press.pointerId && act(event), { signal })
-      follow('pointermove', show)
-      follow('pointerup', release)
-      follow('pointercancel', end)
-      onGivenUp(signal, end)
+      startDrag(press, { isClickable: mode === 'move', onMove: show, onEnd: end })
     },
-    [ctl],
+    [ctl, startDrag],
   )
   return { preview, onPress }
 }
