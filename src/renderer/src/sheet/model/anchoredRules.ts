@@ -1,7 +1,7 @@
 // Rules whose formulas count from the top-left cell of their range, so that they change when that cell does.
 
 import type { CellRange, CondRule, ValidationRule } from './records'
-import { moveFormula } from './references'
+import { type BlockMove, followMove, moveFormula } from './references'
 
 /** A custom rule's formula, whose "=" may have been left out; empty when there is none. */
 export function customFormula({ a = '' }: ValidationRule): string {
@@ -9,30 +9,41 @@ export function customFormula({ a = '' }: ValidationRule): string {
   return !text || text.startsWith('=') ? text : `=${text}`
 }
 
-const movedTo = (formula: string, from: CellRange, to: CellRange) =>
-  moveFormula(formula, to.top - from.top, to.left - from.left)
+type Anchored = Pick<CondRule, 'a' | 'b' | 'limits' | 'range'>
+
+/** The rule with what `change` makes of each of its formulas. */
+function withFormulas<R extends Anchored>(rule: R, change: (formula: string) => string): R {
+  const changed = { ...rule }
+  for (const name of ['a', 'b'] as const) {
+    const text = rule[name]
+    if (text?.startsWith('=')) changed[name] = change(text)
+  }
+  if (rule.limits?.some(({ value }) => value?.startsWith('=')))
+    changed.limits = rule.limits.map(limit =>
+      limit.value?.startsWith('=') ? { ...limit, value: change(limit.value) } : limit,
+    )
+  return changed
+}
+
+function ruleOn<R extends Anchored>(rule: R, range: CellRange): R {
+  const { top, left } = rule.range
+  return { ...withFormulas(rule, formula => moveFormula(formula, range.top - top, range.left - left)), range }
+}
 
 /** The same test of other cells. The source of a list names the same cells everywhere. */
 export function validationOn(rule: ValidationRule, range: CellRange): ValidationRule {
   if (rule.type === 'list') return { ...rule, range }
-  return operandsOn(rule.type === 'custom' ? { ...rule, a: customFormula(rule) || rule.a } : rule, range)
+  return ruleOn(rule.type === 'custom' ? { ...rule, a: customFormula(rule) || rule.a } : rule, range)
 }
 
-export function condRuleOn(rule: CondRule, range: CellRange): CondRule {
-  const { limits } = rule
-  const moved = operandsOn(rule, range)
-  if (limits?.some(({ value }) => value?.startsWith('=')))
-    moved.limits = limits.map(limit =>
-      limit.value?.startsWith('=') ? { ...limit, value: movedTo(limit.value, rule.range, range) } : limit,
-    )
-  return moved
-}
+export const condRuleOn = (rule: CondRule, range: CellRange): CondRule => ruleOn(rule, range)
 
-function operandsOn<R extends { a?: string; b?: string; range: CellRange }>(rule: R, range: CellRange): R {
-  const moved = { ...rule, range }
-  for (const name of ['a', 'b'] as const) {
-    const text = rule[name]
-    if (text?.startsWith('=')) moved[name] = movedTo(text, rule.range, range)
-  }
-  return moved
+/** The rule after its cells were cut and pasted: what it reads beside them stays where it is. */
+export function ruleMoved<R extends CondRule | ValidationRule>(
+  rule: R,
+  range: CellRange,
+  move: BlockMove,
+): R {
+  const anchored = 'type' in rule && rule.type === 'list' ? undefined : { range: rule.range, goes: true }
+  return { ...withFormulas(rule, formula => followMove(formula, move.from, move.to, move, anchored)), range }
 }

@@ -7,7 +7,7 @@ import { pasteCond } from './condCopies'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { sameValue } from './plain'
-import { followBlock } from './positions'
+import { followBlock, linkMoved } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
 import {
   type CellKey,
@@ -310,7 +310,10 @@ export function* pasteSteps(
   /** What a cell of the clip says in its new place. */
   const moved = (cell: CellRecord, r: number) =>
     (isFollowed ? moves : moves.filter(({ block }) => r >= block.top && r <= block.bottom)).reduce(
-      (each, move, i) => blockMoved(each, [on, sheet], move, i ? sheet : on, sheet),
+      (each, move, i) => {
+        const home = i ? sheet : on
+        return linkMoved(blockMoved(each, [on, sheet], move, home, sheet), home, sheet, move)
+      },
       cell,
     )
 
@@ -339,16 +342,18 @@ export function* pasteSteps(
       })
   }
   if (!fits) return () => null
+  const hasLooks = isBlock && mode === 'all'
+  const mayFormat = [on, sheet].every(each => actionAllowed(each, 'formatCells'))
   const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
   return () =>
     book.transact(() => {
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
-        for (const move of moves) followBlock(book, on, sheet, target, move)
+        for (const move of moves) followBlock(book, on, sheet, target, move, hasLooks && mayFormat)
         if (!isSpread) tellCutBlock(book, on, sheet, moves)
       }
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
-      if (isBlock && mode === 'all') pasteColours(book, source, clip, sheet, target)
+      if (hasLooks) pasteColours(book, source, clip, sheet, target)
       return target
     })
 }

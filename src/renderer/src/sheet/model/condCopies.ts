@@ -10,6 +10,8 @@ import type { Sheet, Workbook } from './workbook'
 /** Those that compare the cells of their range: over a part of it they would say something else. */
 const COMPARING = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', 'bars', 'scale', 'icons'])
 
+export const isComparing = ({ kind }: CondRule): boolean => COMPARING.has(kind)
+
 /** Whether two ranges make up one without a gap. */
 function joins(a: CellRange, b: CellRange): boolean {
   const isColumn = a.left === b.left && a.right === b.right
@@ -33,40 +35,61 @@ function withRule(
   if (same.some(other => holds(other.range, range))) return [...rules]
   const near = same.find(other => joins(other.range, range))
   if (near) return rules.map(other => (other === near ? condRuleOn(near, union(near.range, range)) : other))
-  return isWhole || !COMPARING.has(rule.kind) ? [...rules, { ...copy, id: newId() }] : [...rules]
+  return isWhole || !isComparing(rule) ? [...rules, { ...copy, id: newId() }] : [...rules]
+}
+
+/** What was copied: rows of the source, and `width` columns from `left` on. */
+interface CopiedCells {
+  rows: readonly number[]
+  left: number
+  width: number
+  isTurned?: boolean
 }
 
 /**
- * `rows` are those of the source that were copied, from the column `left` on; `target` holds them, and their `width`
- * columns, once or more often.
+ * Where the copied part of a range stands in `target`, which holds what was copied once or more often; and whether the range
+ * was copied whole.
  */
+export function pastedParts(
+  range: CellRange,
+  { rows, left, width, isTurned }: CopiedCells,
+  target: CellRange,
+): { parts: CellRange[]; isWhole: boolean } {
+  const first = rows.findIndex(r => r >= range.top && r <= range.bottom)
+  const last = rows.findLastIndex(r => r >= range.top && r <= range.bottom)
+  const [start, end] = [Math.max(0, range.left - left), Math.min(width - 1, range.right - left)]
+  if (first < 0 || start > end) return { parts: [], isWhole: false }
+  const copied = isTurned
+    ? { top: start, left: first, bottom: end, right: last }
+    : { top: first, left: start, bottom: last, right: end }
+  const isWhole = cellCount(copied) === cellCount(range)
+  if (cellCount(copied) === rows.length * width) return { parts: [{ ...target }], isWhole }
+  const [height, across] = isTurned ? [width, rows.length] : [rows.length, width]
+  const parts: CellRange[] = []
+  for (let r = target.top; r + copied.bottom <= target.bottom; r += height) {
+    for (let c = target.left; c + copied.right <= target.right; c += across)
+      parts.push({
+        top: r + copied.top,
+        left: c + copied.left,
+        bottom: r + copied.bottom,
+        right: c + copied.right,
+      })
+  }
+  return { parts, isWhole }
+}
+
 export function pasteCond(
   book: Workbook,
   from: Sheet,
-  { rows, left, width }: { rows: readonly number[]; left: number; width: number },
+  copied: CopiedCells,
   sheet: Sheet,
   target: CellRange,
 ): void {
   const before = sheet.field('cond') ?? []
   let rules = [...before]
   for (const rule of from.field('cond') ?? []) {
-    const { range } = rule
-    const first = rows.findIndex(r => r >= range.top && r <= range.bottom)
-    const last = rows.findLastIndex(r => r >= range.top && r <= range.bottom)
-    const [start, end] = [Math.max(0, range.left - left), Math.min(width - 1, range.right - left)]
-    if (first < 0 || start > end) continue
-    const copied = { top: first, left: start, bottom: last, right: end }
-    const isWhole = cellCount(copied) === cellCount(range)
-    if (cellCount(copied) === rows.length * width) {
-      rules = withRule(rules, rule, { ...target }, isWhole)
-      continue
-    }
-    for (let r = target.top; r + last <= target.bottom; r += rows.length) {
-      for (let c = target.left; c + end <= target.right; c += width) {
-        const area = { top: r + first, left: c + start, bottom: r + last, right: c + end }
-        rules = withRule(rules, rule, area, isWhole)
-      }
-    }
+    const { parts, isWhole } = pastedParts(rule.range, copied, target)
+    for (const part of parts) rules = withRule(rules, rule, part, isWhole)
   }
   if (!sameValue(rules, before)) book.setSheet(sheet.id, { cond: rules })
 }

@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { key } from './address'
-import { actionAllowed } from './protection'
+import { actionAllowed, keepLocks } from './protection'
 import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet, Workbook } from './workbook'
 
@@ -24,8 +24,10 @@ const MOST_LINES = 10_000
 const isEmpty = (style: CellStyle | undefined) => !style || !Object.keys(style).length
 
 /** The part of a format change that concerns rows and columns: a range that ends before the sheet does has none. */
-export function formatLines(book: Workbook, sheet: Sheet, range: CellRange, change: RestyleCell): void {
+export function formatLines(book: Workbook, sheet: Sheet, range: CellRange, restyled: RestyleCell): void {
   if (!actionAllowed(sheet, 'formatCells')) return
+  const change: RestyleCell = (s, r, c) =>
+    sheet.field('protect') ? keepLocks(s, restyled(s, r, c)) : restyled(s, r, c)
   const { top, left, bottom, right } = range
   const [toBottom, toEnd] = [bottom === MAX_ROWS - 1, right === MAX_COLS - 1]
   const base = sheet.field('style')

@@ -10,6 +10,7 @@ import { newId } from './ids'
 import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
 import { followOrder, orderedMerge } from './lists/recordOrder'
 import { refreshTotals } from './lists/tables'
+import { liftRanges } from './movedRanges'
 import { sameValue } from './plain'
 import type {
   AdvancedFilter,
@@ -64,7 +65,7 @@ interface Change {
    * A formula that stands on this sheet; `at` is the cell that it counts from, where there is one. With `isRule` its
    * references without $ mean other cells in each cell of a range that stays.
    */
-  formula(formula: string, at?: CellPosition, isRule?: boolean): string
+  formula(formula: string, at?: CellPosition, isRule?: boolean, range?: CellRange): string
   /** What happens to the rows or columns of a sheet; without a name, of this one. */
   shiftOf(sheetName: string | null): Shift | null
 }
@@ -79,7 +80,8 @@ const moveEntry = <T extends string | undefined>(
   change: Change,
   at?: CellPosition,
   isRule?: boolean,
-): T => (text?.startsWith('=') ? change.formula(text, at, isRule) : text) as T
+  range?: CellRange,
+): T => (text?.startsWith('=') ? change.formula(text, at, isRule, range) : text) as T
 
 type Rule = { a?: string; b?: string; limits?: CondLimit[]; type?: string; range: CellRange }
 
@@ -88,10 +90,10 @@ function moveOperands({ a, b, limits, type, range }: Rule, change: Change) {
   // The source of a list names the same cells everywhere.
   const isRule = type !== 'list'
   return {
-    a: moveEntry(a, change, at, isRule),
-    b: moveEntry(b, change, at, isRule),
+    a: moveEntry(a, change, at, isRule, range),
+    b: moveEntry(b, change, at, isRule, range),
     ...(limits && {
-      limits: limits.map(limit => ({ ...limit, value: moveEntry(limit.value, change, at, isRule) })),
+      limits: limits.map(limit => ({ ...limit, value: moveEntry(limit.value, change, at, isRule, range) })),
     }),
   }
 }
@@ -466,7 +468,13 @@ function follow(book: Workbook, on: (sheet: Sheet | null) => Change): void {
 
 type IsWritten = (sheet: Sheet, r: number, c: number) => boolean
 
-type Rewrite = (formula: string, sheet: Sheet | null, at?: CellPosition, isRule?: boolean) => string
+type Rewrite = (
+  formula: string,
+  sheet: Sheet | null,
+  at?: CellPosition,
+  isRule?: boolean,
+  range?: CellRange,
+) => string
 type RewriteCell = (record: CellRecord, sheet: Sheet, at: CellPosition) => CellRecord
 
 /**
@@ -480,7 +488,7 @@ export function rewriteFormulas(
   rewriteCell: RewriteCell = (record, sheet, at) => renamed(record, sheet, f => rewrite(f, sheet, at)),
 ): void {
   const on = (sheet: Sheet | null): Change => ({
-    formula: (formula, at, isRule) => rewrite(formula, sheet, at, isRule),
+    formula: (formula, at, isRule, range) => rewrite(formula, sheet, at, isRule, range),
     shiftOf: () => null,
   })
   for (const sheet of book.sheets()) {
@@ -649,22 +657,42 @@ function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
   return false
 }
 
-/** Everything but the cells of `written` on `to` follows a block of cells that moved on its own from `source`. */
+/**
+ * Everything but the cells of `written` on `to` follows a block of cells that moved on its own from `source`; conditional
+ * formats do so with `withLooks`.
+ */
 export function followBlock(
   book: Workbook,
   source: Sheet,
   to: Sheet,
   written: CellRange,
   move: BlockMove,
+  withLooks: boolean,
 ): void {
+  const putRanges = liftRanges(book, source, to, move, withLooks)
   rewriteFormulas(
     book,
-    (formula, sheet, _at, isRule) => followMove(formula, sheet?.name ?? '', sheet?.name ?? '', move, isRule),
+    (formula, sheet, _at, isRule, range) =>
+      followMove(
+        formula,
+        sheet?.name ?? '',
+        sheet?.name ?? '',
+        move,
+        isRule && range ? { range } : undefined,
+      ),
     (sheet, r, c) => sheet === to && inRange(written, r, c),
     (record, sheet) => blockMoved(record, [source, to], move, sheet),
   )
   moveLists(source, to, move)
+  putRanges()
 }
+
+/** A cell that moved from `home` to `here` with its block: a link to cells goes where they are by then. */
+export const linkMoved = (record: CellRecord, home: Sheet, here: Sheet, move: BlockMove): CellRecord =>
+  moveLink(record, {
+    formula: formula => followMove(formula, home.name, here.name, move),
+    shiftOf: () => null,
+  })
 
 /** Gives a sheet another name, with everything that names it. The caller sees to it that the name is free. */
 export function renameSheet(book: Workbook, sheet: Sheet, name: string): void {

@@ -54,6 +54,31 @@ test('an empty cell of an unlocked column can be filled in', () => {
   expect([typed(0), typed(1)]).toEqual([false, true])
 })
 
+const FRAMED = { ...OPEN, fill: '#ffff00' }
+
+test.each<[string, string[], CellRecord | null, CellRecord]>([
+  ['an entry comes in without its look', [], { v: 5, s: { b: true } }, { v: 5, s: FRAMED }],
+  ['a date with its format', [], { v: 46000, s: { fmt: 'd/m' } }, { v: 46000, s: { ...FRAMED, fmt: 'd/m' } }],
+  ['what is cut leaves an open cell', [], null, { s: FRAMED }],
+  ['looks alone do not come in', [], { v: 1, s: OPEN }, { v: 1, s: FRAMED }],
+  [
+    'where they may, the cell stays open',
+    ['formatCells'],
+    { v: 1, s: { b: true } },
+    { v: 1, s: { b: true, ...OPEN } },
+  ],
+  ['so it does when it is emptied', ['formatCells'], null, { s: OPEN }],
+])('an open cell of a protected sheet: %s', (_name, allow, written, after) => {
+  const { book, sheet } = bookOf([[{ v: 1, s: FRAMED }, 2]])
+  book.setSheet(sheet.id, { protect: { hash: 'h', salt: 's', allow } })
+  book.guard = (...[on, r, c, before, record]) => writeAllowed(on, r, c, before, record, new Set()).ok
+  book.setCell(sheet, 0, 0, written)
+  expect(sheet.cell(0, 0)).toEqual(after)
+  // A look that was copied from it opens no other cell.
+  book.setCell(sheet, 0, 1, { v: 2, s: FRAMED })
+  expect(sheet.cell(0, 1)?.s?.unlocked).toBeUndefined()
+})
+
 test('older programs keep four digits of a password', () => {
   expect([oldHash('password'), oldHash('test')]).toEqual(['83AF', 'CBEB'])
 })

@@ -1,10 +1,25 @@
 // Protection: what a protected sheet lets through.
 
-import { type Cleaner, filledWith, listOf, recordOf, text, word } from '../../../../common/cleaning'
+import {
+  type Cleaner,
+  filledWith,
+  listOf,
+  recordOf,
+  text,
+  withoutGaps,
+  word,
+} from '../../../../common/cleaning'
 import { inRange, rangeName } from './address'
 import { range } from './checks'
 import { sameValue } from './plain'
-import type { CellRecord, CellStyle, EditRange, SheetProtection, WorkbookProtection } from './records'
+import type {
+  CellPosition,
+  CellRecord,
+  CellStyle,
+  EditRange,
+  SheetProtection,
+  WorkbookProtection,
+} from './records'
 import type { Sheet } from './workbook'
 
 /** The actions that Protect Sheet can allow, in the order of its dialog. */
@@ -32,7 +47,17 @@ export interface WriteVerdict {
 }
 
 const CONTENTS = ['v', 'f', 'pic', 'link', 'note', 'dt'] as const
+/** What a look says of the protection itself. */
+const LOCKS = ['unlocked', 'hiddenF'] as const
 const ALLOWED: WriteVerdict = { ok: true }
+
+type MaybeRecord = CellRecord | null | undefined
+
+const hasNewContents = (before: MaybeRecord, after: MaybeRecord): boolean =>
+  CONTENTS.some(field => !sameValue(before?.[field], after?.[field]))
+
+const isLockedAlike = (before: MaybeRecord, after: MaybeRecord): boolean =>
+  LOCKS.every(lock => !before?.s?.[lock] === !after?.s?.[lock])
 
 /** How an edit range stands in the set of unlocked ones. */
 export const unlockKey = (sheet: Sheet, title: string): string => `${sheet.id}:${title}`
@@ -46,8 +71,8 @@ export function writeAllowed(
   sheet: Sheet,
   r: number,
   c: number,
-  stored: CellRecord | null | undefined,
-  after: CellRecord | null | undefined,
+  stored: MaybeRecord,
+  after: MaybeRecord,
   unlocked: ReadonlySet<string>,
 ): WriteVerdict {
   if (!sheet.field('protect')) return ALLOWED
@@ -59,11 +84,42 @@ export function writeAllowed(
   }
   // A cell that is not stored yet is unlocked as its row or column is.
   const before = stored ?? sheet.typedCell(r, c)
-  const newContents = CONTENTS.some(field => !sameValue(before?.[field], after?.[field]))
+  const newContents = hasNewContents(before, after)
   if (newContents && !before?.s?.unlocked) return { ok: false }
+  // Whoever may format cells could open them all otherwise.
+  if (!newContents && !isLockedAlike(before, after)) return { ok: false }
   // The format that a typed date or percentage brings along is no formatting.
   const look = ({ fmt, ...rest }: CellStyle = {}) => (newContents || !fmt ? rest : { ...rest, fmt })
   return { ok: sameValue(look(before?.s), look(after?.s)) || actionAllowed(sheet, 'formatCells') }
+}
+
+/** A new look with the locks of the old one. */
+export const keepLocks = (own: CellStyle | undefined, look: CellStyle | undefined): CellStyle =>
+  withoutGaps({ ...look, unlocked: own?.unlocked, hiddenF: own?.hiddenF })
+
+/**
+ * What a protected sheet takes of records that are written together, as a paste does. Each cell keeps its own locks, and
+ * its own look where looks may not be changed: then contents and their number format alone come in. A step that changes
+ * nothing but what is kept stays whole, so that it is refused.
+ */
+export function takenRecords(
+  sheet: Sheet,
+  cells: readonly CellPosition[],
+  records: readonly (CellRecord | null)[],
+): (CellRecord | null)[] {
+  const before = cells.map(({ r, c }) => sheet.typedCell(r, c))
+  const mayFormat = actionAllowed(sheet, 'formatCells')
+  let isChange = records.some((after, i) => hasNewContents(before[i], after))
+  if (!isChange && !mayFormat) return [...records]
+  const taken = records.map((after, i) => {
+    const own = before[i]?.s ?? {}
+    const isOpen = sheet.field('editRanges')?.some(({ range }) => inRange(range, cells[i].r, cells[i].c))
+    const look = mayFormat || isOpen ? after?.s : { ...own, fmt: after?.s?.fmt ?? own.fmt }
+    const s = keepLocks(own, look)
+    isChange ||= !sameValue(s, own)
+    return { ...after, s }
+  })
+  return isChange ? taken : [...records]
 }
 
 export const hidesFormula = (sheet: Sheet, cell: CellRecord | undefined): boolean =>

@@ -10,7 +10,7 @@ import {
   tokenize,
 } from '@borgar/fx'
 import { latinDigits } from '../../../../common/digits'
-import { inRange } from './address'
+import { holds, overlaps } from './address'
 import { type CellRange, MAX_COLS, MAX_ROWS } from './records'
 import { type Axis, type Shift, shiftSpan } from './shift'
 
@@ -282,6 +282,8 @@ export function placeSpans(
   return isChanged ? next : formula
 }
 
+const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+
 /** A block of cells that moved on its own, perhaps to another sheet. */
 export interface BlockMove {
   from: string
@@ -292,37 +294,40 @@ export interface BlockMove {
 }
 
 /**
+ * In each cell of a rule's range, a reference without $ means another cell. A rule that goes along with the block takes
+ * those that lie in it; in one that stays, a reference follows when all cells that it means have moved.
+ */
+export interface MovedRule {
+  range: CellRange
+  goes?: boolean
+}
+
+/**
  * The formula after such a move: references that lie in the block whole go with it. The formula stands on the sheet
- * `here`; its references without a sheet's name meant `home`, which is another where the formula moved as well. With
- * `fixedOnly`, references without $ stay; so do those that `stays` names.
+ * `here`; its references without a sheet's name meant `home`, which is another where the formula moved as well.
+ * References that `stays` names stay.
  */
 export function followMove(
   formula: string,
   home: string,
   here: string,
   move: BlockMove,
-  fixedOnly = false,
+  rule?: MovedRule,
   stays: (reference: FormulaReference) => boolean = () => false,
 ): string {
   const { block, rows, cols } = move
-  const isSame = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
   const namesRow = () =>
     formula.match(/\d+/g)?.some(n => Number(n) > block.top && Number(n) <= block.bottom + 1)
   if (isSame(home, here) && !namesRow()) return formula
   let isChanged = false
   const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
-    const { top, left, bottom, right } = reference.range
     const sheet = context[0] ?? home
-    const isMoved =
-      isSame(sheet, move.from) &&
-      !(fixedOnly && !isFixed(reference)) &&
-      !stays(reference) &&
-      inRange(block, top ?? -1, left ?? -1) &&
-      inRange(block, bottom ?? -1, right ?? -1)
+    const isMoved = isSame(sheet, move.from) && !stays(reference) && goesAlong(reference, block, rule)
     const target = isMoved ? move.to : sheet
     if (context.length > 1 || (!isMoved && (context.length || isSame(target, here)))) return reference
     isChanged = true
+    const { top, left, bottom, right } = reference.range
     const range = { ...reference.range }
     if (isMoved) {
       range.top = top! + rows
@@ -333,6 +338,21 @@ export function followMove(
     return { ...reference, context: context.length || !isSame(target, here) ? [target] : [], range }
   })
   return isChanged ? next : formula
+}
+
+function goesAlong({ range }: FormulaReference, block: CellRange, rule?: MovedRule): boolean {
+  const { top, left, bottom, right, $top, $left, $bottom, $right } = range
+  if (typeof top !== 'number' || typeof left !== 'number') return false
+  if (typeof bottom !== 'number' || typeof right !== 'number') return false
+  const isFixed = $top && $left && $bottom && $right
+  if (!rule || isFixed) return holds(block, { top, left, bottom, right })
+  const meant = {
+    top,
+    left,
+    bottom: bottom + ($bottom ? 0 : rule.range.bottom - rule.range.top),
+    right: right + ($right ? 0 : rule.range.right - rule.range.left),
+  }
+  return rule.goes ? overlaps(block, meant) : holds(block, meant) && !holds(block, rule.range)
 }
 
 /** A sheet's name as it stands before "!" in a formula: in quotes only where it needs them. */

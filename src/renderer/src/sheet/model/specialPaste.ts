@@ -1,6 +1,6 @@
 // Paste Special: parts of what was copied, calculated with what stands there, or linked to it.
 
-import { cellRef, key, overlaps, quoted } from './address'
+import { cellRef, key, quoted } from './address'
 import { validationOn } from './anchoredRules'
 import {
   type Clip,
@@ -13,6 +13,7 @@ import {
   sourceOf,
   withFormat,
 } from './clipboard'
+import { pastedParts } from './condCopies'
 import type { Evaluator } from './evaluator'
 import type { CellRange, CellRecord, CellValue } from './records'
 import { finish, part, STEP, type Steps } from './slices'
@@ -91,7 +92,7 @@ export function* specialSteps(
       const isBlock = rows.length === target.bottom - target.top + 1
       if (isBlock && LOOKS.has(options.what) && !options.link && !options.transpose)
         pasteColours(book, source, clip, sheet, target)
-      if (source.sheet && options.what === 'validation') pasteRules(book, source.sheet, clip, sheet, target)
+      if (options.what === 'validation') pasteRules(book, source, clip, sheet, target, options.transpose)
       return target
     })
 }
@@ -165,9 +166,18 @@ function pasteWidths(
   }
 }
 
-function pasteRules(book: Workbook, from: Sheet, clip: Clip, sheet: Sheet, target: CellRange): void {
-  const rules = (from.field('validations') ?? []).filter(rule => overlaps(rule.range, clip.range))
-  if (!rules.length) return
-  const copies = rules.map(rule => validationOn(rule, { ...target }))
-  book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
+function pasteRules(
+  book: Workbook,
+  { sheet: from, width, height }: Source,
+  { rows, range }: Clip,
+  sheet: Sheet,
+  target: CellRange,
+  isTurned: boolean,
+): void {
+  const copied = { rows, left: range.left, width: isTurned ? height : width, isTurned }
+  const copies = (from?.field('validations') ?? []).flatMap(rule =>
+    pastedParts(rule.range, copied, target).parts.map(part => validationOn(rule, part)),
+  )
+  if (copies.length)
+    book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
 }

@@ -8,6 +8,7 @@ import { isChanging } from './indexes'
 import { formatLines, setEntry } from './lineFormats'
 import { mergeIndex, mergeRange } from './mergeIndex'
 import { copyValue } from './plain'
+import { takenRecords } from './protection'
 import {
   type BookProps,
   type CellKey,
@@ -427,16 +428,26 @@ export class Workbook {
 
   /** The one cell write. Callers that write several cells wrap them in `transact`. */
   setCell(sheet: Sheet, r: number, c: number, record: CellRecord | null): void {
-    if (this.guard && !this.guard(sheet, r, c, sheet.cell(r, c), record)) return
-    putCells({ sheet, keys: [key(r, c)], records: [clean(record)] })
+    const writes = this.taken({ sheet, keys: [key(r, c)], records: [clean(record)] })
+    if (this.guard && !this.guard(sheet, r, c, sheet.cell(r, c), writes.records[0])) return
+    putCells(writes)
   }
 
   private guardOf(sheet: Sheet): WriteGuard | null {
     return this.guard?.isOpen?.(sheet) ? null : this.guard
   }
 
+  /** As far as a protected sheet takes them. */
+  private taken(writes: CellWrites): CellWrites {
+    const { sheet, keys, records } = writes
+    if (!this.guardOf(sheet) || !sheet.field('protect')) return writes
+    const cells = keys.map(unkey).map(([r, c]) => ({ r, c }))
+    return { ...writes, records: takenRecords(sheet, cells, records).map(clean) }
+  }
+
   /** Writes those of the cells that the guard allows. */
-  setAllowedCells({ sheet, keys, records }: CellWrites): void {
+  setAllowedCells(writes: CellWrites): void {
+    const { sheet, keys, records } = this.taken(writes)
     const guard = this.guardOf(sheet)
     const allowed = guard && keys.map((k, i) => guard(sheet, ...unkey(k), sheet.cells.get(k), records[i]))
     const of = <T>(list: T[]) => (allowed ? list.filter((_, i) => allowed[i]) : list)
@@ -450,13 +461,17 @@ export class Workbook {
       2,
       all.every(isMove),
     )
-    for (const { sheet, keys, records } of all) {
+    const taken = all.map(writes => this.taken(writes))
+    for (const { sheet, keys, records } of taken) {
       const guard = this.guardOf(sheet)
       if (guard && !keys.every((k, i) => guard(sheet, ...unkey(k), sheet.cells.get(k), records[i])))
         return false
     }
     this.transact(() => {
-      for (const writes of all) putCells(writes, this.mostReplaced)
+      // Records that change places bring their looks along.
+      taken.forEach((writes, i) => {
+        putCells(isMove(all[i]) ? all[i] : writes, this.mostReplaced)
+      })
     })
     return true
   }

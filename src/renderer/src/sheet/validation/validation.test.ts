@@ -133,6 +133,26 @@ test('a rule on whole columns tests the same cells after rows come at the top, a
   expect(sheet.field('validations')!.map(({ a }) => a)).toEqual(['=A1>$F$3', '=C7>$F$3'])
 })
 
+test('pasted rules stand where their columns are pasted, as often as these are, also when they are turned', () => {
+  const { book, sheet } = bookOf([['a', 'b', 'c']])
+  const calc = new Calc(book)
+  book.setSheet(sheet.id, {
+    validations: [
+      { range: at('A1:A9'), type: 'list', a: 'x,y' },
+      { range: at('B1:B9'), type: 'whole', op: 'gt', a: '=A1' },
+    ],
+  })
+  const paste = (to: string, transpose: boolean) => {
+    const clip = copyRange(sheet, calc, at('A1:C1'), false)
+    const options = { what: 'validation', op: 'none', skipBlanks: false, transpose, link: false } as const
+    pasteSpecial(book, calc, clip, sheet, at(to), options)
+    return sheet.field('validations')!.map(({ range, a }) => `${rangeName(range)} ${a}`)
+  }
+  const once = ['A1:A9 x,y', 'B1:B9 =A1', 'E1 x,y', 'E2 x,y', 'F1 =E1', 'F2 =E2']
+  expect(paste('E1:G2', false)).toEqual(once)
+  expect(paste('J4', true)).toEqual([...once, 'J4 x,y', 'J5 =I5'])
+})
+
 test('a stranger’s rules over the whole sheet are cleaned, and cost only its stored cells', () => {
   const range = at('A:XFD')
   const validations = [

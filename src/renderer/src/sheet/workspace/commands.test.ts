@@ -7,6 +7,7 @@ import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { copyRange, pasteClip } from '../model/clipboard'
 import { fillSeries } from '../model/filling'
+import { setNames } from '../model/names'
 import { shiftCells } from '../model/positions'
 import type { CellRecord } from '../model/records'
 import { Workbook } from '../model/workbook'
@@ -531,6 +532,27 @@ test('a link keeps a formula whose text was left as it is', async () => {
   cmd.link()
   await settled()
   expect(sheet.cell(0, 0)).toMatchObject({ f: '=1+2', link: 'https://example.org' })
+})
+
+test.each([
+  ['example.org', 'https://example.org'],
+  ['huda@example.org', 'mailto:huda@example.org'],
+  ['b2:C3', '#Sheet1!B2:C3'],
+  ["'My list'!A1", "#'My list'!A1"],
+  ['rate', '#rate'],
+  ['https://', undefined],
+  ['ftp://example.org', undefined],
+])('a link to %s goes there, and else the cell does not look like one', async (address, link) => {
+  const { book, sheet, cmd, answers } = open([['a']])
+  book.addSheet('My list')
+  setNames(book, { rate: { ref: '=Sheet1!$B$1' } })
+  answers.push({ address, text: 'a' }, { address: '', text: 'a' })
+  cmd.link()
+  await settled()
+  expect(sheet.cell(0, 0)).toEqual({ v: 'a', ...(link && { link, s: { color: '#0563c1', u: true } }) })
+  cmd.link()
+  await settled()
+  expect(sheet.cell(0, 0)).toEqual({ v: 'a' })
 })
 
 test('sheets get free names, and references follow a new one', async () => {

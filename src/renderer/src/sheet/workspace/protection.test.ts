@@ -223,5 +223,5 @@ test('a hidden formula fills an edit range with its result', async () => {
   cmd.setSheet({ editRanges: [{ title: 'open', range: parseRange('B4:B5')! }] })
   await protectSheet(ctl, sheet, '', [])
   cmd.fillRange(parseRange('B3')!, parseRange('B3:B5')!)
-  expect([3, 4].map(r => sheet.cell(r, 1))).toEqual(Array(2).fill({ v: 2468, s: { hiddenF: true } }))
+  expect([3, 4].map(r => sheet.cell(r, 1))).toEqual(Array(2).fill({ v: 2468 }))
 })

@@ -293,6 +293,31 @@ test('quick rules go first, and clearing takes only those that lie inside the se
   expect(sheet.map.has('cond')).toBe(false)
 })
 
+test.each([
+  ['A1:A3', '=Sheet1!$A$1:$A$3'],
+  ['=SUM(B2,Other!C1)*2', '=SUM(Sheet1!$B$2,Other!$C$1)*2'],
+  ['0.15', '=0.15'],
+])('a name typed as %s means the same on every sheet', async (ref, stored) => {
+  const { book, cmd, answers } = open()
+  answers.push({ name: 'part', scope: '', comment: '', ref })
+  cmd.formulas.defineName()
+  await expect.poll(() => book.prop('names')).toEqual({ part: { ref: stored } })
+})
+
+test('rules and locks are for all areas that are selected', async () => {
+  const { sheet, ctl, cmd, answers } = open()
+  cmd.goToText('B2:B4,D2:D4')
+  answers.push({ a: '=C2', look: 'bold' })
+  await cmd.styles.compare('gt', '')
+  const rules = () => sheet.field('cond')?.map(({ range, a }) => `${rangeName(range)} ${a}`)
+  expect(rules()).toEqual(['D2:D4 =C2', 'B2:B4 =A2'])
+  cmd.review.lockCell()
+  expect([sheet.cell(1, 1)?.s, sheet.cell(3, 3)?.s]).toEqual([{ unlocked: true }, { unlocked: true }])
+  expect(ctl.sel.areas).toHaveLength(1)
+  cmd.styles.clearRules('selection')
+  expect(rules()).toBeUndefined()
+})
+
 test.each<Omit<CondRule, 'id' | 'range'>>([
   { kind: 'cell', op: 'between', a: '1', b: '=$C$1', stop: true, style: { b: true, strike: true } },
   { kind: 'top', n: 3, percent: true, bottom: false, style: { fill: '#000001' } },

@@ -1,16 +1,16 @@
 // Links: to an address or to a named place of the document.
 
 import type { Editor } from '@tiptap/core'
+import { linkAddress } from '../../../lib/linkAddress'
 import type { DialogField, Dialogs } from '../../../ui'
 import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
 
-/** '' for no link. An address without a scheme is one on the web. */
-function linkTarget(address: string, place: string): string {
-  const written = address.trim()
+/** '' for no link. */
+function linkTarget(typed: string, place: string): string {
   if (place) return `#${place}`
-  if (!written || /^(https?|mailto):/i.test(written)) return written
-  return `https://${written}`
+  const address = linkAddress(typed)
+  return !address || /^(https?|mailto):/i.test(address) ? address : `https://${address}`
 }
 
 export async function askLink(editor: Editor, dialogs: Dialogs): Promise<void> {

@@ -2,10 +2,11 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
+import { linkAddress } from '../../../lib/linkAddress'
 import { type Choice, Modal, RadioGroup } from '../../../ui'
 import type { DialogEntry } from '../../commands'
 import type { ElementAction, SlideElement } from '../../model'
-import { AddressField, chosenSlide, SlideField, withScheme } from './fields'
+import { AddressField, chosenSlide, SlideField } from './fields'
 
 type Kind = ElementAction['kind'] | 'none'
 
@@ -31,7 +32,7 @@ export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> =
     const submit = () => {
       const target = {
         ...(kind === 'slide' && { slide }),
-        ...(kind === 'url' && { url: withScheme(url.trim()) }),
+        ...(kind === 'url' && { url: linkAddress(url) }),
       }
       onClose()
       deck.updateEl(slideId, el.id, { action: kind === 'none' ? undefined : { kind, ...target } })
@@ -41,7 +42,7 @@ export const ACTION_DIALOG: DialogEntry<{ slideId: string; el: SlideElement }> =
       <Modal
         title="إعدادات الإجراء"
         submit="موافق"
-        disabled={kind === 'url' && !url.trim()}
+        disabled={kind === 'url' && !linkAddress(url)}
         onSubmit={submit}
         onClose={onClose}
       >

@@ -2,9 +2,10 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
+import { linkAddress } from '../../../lib/linkAddress'
 import { FieldRow, Modal } from '../../../ui'
 import { SLIDE_LINK, type SlideData } from '../../model'
-import { AddressField, chosenSlide, SlideField, withScheme } from './fields'
+import { AddressField, chosenSlide, SlideField } from './fields'
 
 interface LinkDialogProps {
   href: string
@@ -15,10 +16,6 @@ interface LinkDialogProps {
   onClose: () => void
 }
 
-const MAIL = /^[\w.+-]+@[\w-]+\.[\w.]+$/
-
-const addressOf = (typed: string) => (MAIL.test(typed) ? `mailto:${typed}` : withScheme(typed))
-
 export function LinkDialog({ href, text: firstText, slides, onDone, onClose }: LinkDialogProps) {
   const wasToSlide = href.startsWith(SLIDE_LINK)
   const [toSlide, setToSlide] = useState(wasToSlide)
@@ -26,7 +23,7 @@ export function LinkDialog({ href, text: firstText, slides, onDone, onClose }: L
   const [wanted, setWanted] = useState(wasToSlide ? href.slice(SLIDE_LINK.length) : '')
   const [text, setText] = useState(firstText)
   const slideId = chosenSlide(slides, wanted)
-  const submit = () => onDone(toSlide ? SLIDE_LINK + slideId : addressOf(typed.trim()), text)
+  const submit = () => onDone(toSlide ? SLIDE_LINK + slideId : linkAddress(typed), text)
 
   const kind = (label: string, isSlide: boolean) => (
     <button
@@ -48,7 +45,7 @@ export function LinkDialog({ href, text: firstText, slides, onDone, onClose }: L
     <Modal
       title="ارتباط"
       submit="موافق"
-      disabled={toSlide ? !slideId : !typed.trim()}
+      disabled={toSlide ? !slideId : !linkAddress(typed)}
       actions={remove}
       onSubmit={submit}
       onClose={onClose}

@@ -15,9 +15,6 @@ export function titleOf(slide: SlideData, number: number): string {
 
 export const slideLabel = (slide: SlideData, number: number): string => `${number}. ${titleOf(slide, number)}`
 
-export const withScheme = (address: string): string =>
-  /^[a-z]+:/i.test(address) ? address : `https://${address}`
-
 interface ValueProps {
   value: string
   onChange: (value: string) => void

@@ -213,7 +213,7 @@ export const blockMoved = (
     const [rows, cols] = (['rows', 'cols'] as const).map(axis => lackedIn({ f: formula, lacks }, from, axis))
     const isLacking = ({ range: { top, bottom, left, right } }: FormulaReference) =>
       [top, bottom].some(r => rows.has(r!)) || [left, right].some(c => cols.has(c!))
-    return followMove(formula, on.name, to.name, whole, false, isLacking)
+    return followMove(formula, on.name, to.name, whole, undefined, isLacking)
   })
 
 /**

@@ -13,6 +13,7 @@ import { closingUp, continueLines } from '../../model/continuing'
 import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
 import { removeTable } from '../../model/lists/tableRemoval'
+import { pushRanges } from '../../model/movedRanges'
 import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
@@ -253,6 +254,7 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
       (here, r, c) => here === sheet && inRange(onward, r, c),
     )
     shiftLists(sheet, block, onward, shift)
+    pushRanges(book, sheet, block, shift)
     return true
   })
 }

@@ -1,18 +1,19 @@
 // The commands that make, order and remove a sheet's conditional rules.
 
 import type { DialogField } from '../../../ui'
-import { type BridgeKeys, commandGroup, type SheetController } from '../../commands'
+import { type BridgeKeys, commandGroup, rangesOf, type SheetController } from '../../commands'
 import { CondView, DATE_OPS, HIGHLIGHTS } from '../../conditional'
-import { inRange, parseRange } from '../../model/address'
+import { holds, parseRange } from '../../model/address'
+import { condRuleOn } from '../../model/anchoredRules'
 import { newId } from '../../model/ids'
-import type { CondRule } from '../../model/records'
+import type { CellRange, CondRule } from '../../model/records'
 import { FORMAT_DIALOG, type FormatTab } from '../formatCells'
 import { typedCount } from '../parts'
 import { RULES_MANAGER } from './ManageRulesDialog'
 import { RULE_DIALOG, type RuleOpening } from './RuleDialog'
 import { typedOperand } from './ruleForm'
 
-/** Without a range it covers the selection. */
+/** Without a range it covers the selection, and is stated for the first cell of that. */
 export type NewRule = Omit<CondRule, 'id' | 'range'> & Partial<Pick<CondRule, 'range'>>
 
 type StylesDialog =
@@ -25,8 +26,8 @@ interface ConditionalCommands {
   duplicates(): Promise<void>
   topRule(bottom: boolean, percent: boolean): Promise<void>
   averageRule(op: 'above' | 'below'): Promise<void>
-  /** In front of the sheet's rules. */
-  addRule(rule: NewRule): void
+  /** In front of the sheet's rules: one for each of the areas, where it brings no range of its own. */
+  addRule(rule: NewRule, areas?: readonly CellRange[]): void
   setRules(rules: readonly CondRule[]): void
   clearRules(what: 'selection' | 'sheet'): void
   /** One of them shows at a time; null closes it. */
@@ -43,10 +44,20 @@ function setRules({ book, sheet }: SheetController, rules: readonly CondRule[]):
   book.setSheet(sheet.id, { cond: rules.length ? [...rules] : null })
 }
 
+function addRule(
+  ctl: SheetController,
+  { range, ...rule }: NewRule,
+  areas: readonly CellRange[] = rangesOf(ctl.sel),
+): void {
+  const [first, ...others] = range ? [range] : areas
+  const added: CondRule = { ...rule, range: first, id: newId() }
+  const copies = others.map(area => ({ ...condRuleOn(added, area), id: newId() }))
+  setRules(ctl, [added, ...copies, ...rulesOf(ctl)])
+}
+
 function clearRules(ctl: SheetController, what: 'selection' | 'sheet'): void {
-  const selected = ctl.sel.range
-  const isInside = ({ range }: CondRule) =>
-    inRange(selected, range.top, range.left) && inRange(selected, range.bottom, range.right)
+  const selected = rangesOf(ctl.sel)
+  const isInside = ({ range }: CondRule) => selected.some(area => holds(area, range))
   const kept = what === 'sheet' ? [] : rulesOf(ctl).filter(rule => !isInside(rule))
   if (kept.length < rulesOf(ctl).length) setRules(ctl, kept)
 }
@@ -78,7 +89,7 @@ async function quickRule(
   const answer = await ctl.dialogs.form(title, [...fields, choice('look', 'مع', HIGHLIGHTS)])
   if (!answer || sheet !== ctl.sheet) return
   const { style } = HIGHLIGHTS.find(({ id }) => id === answer.look) ?? HIGHLIGHTS[0]
-  ctl.cmd.styles.addRule({ ...ruleOf(answer), range: sel.range, style })
+  ctl.cmd.styles.addRule({ ...ruleOf(answer), style }, rangesOf(sel))
 }
 
 const VALUE: readonly DialogField[] = [{ name: 'a', label: 'القيمة' }]
@@ -155,10 +166,7 @@ export const CONDITIONAL_COMMANDS = commandGroup<ConditionalCommands>(
           op,
         })),
     },
-    addRule: {
-      ...GUARDED,
-      run: (ctl, rule) => setRules(ctl, [{ range: ctl.sel.range, ...rule, id: newId() }, ...rulesOf(ctl)]),
-    },
+    addRule: { ...GUARDED, run: addRule },
     setRules: { ...GUARDED, run: setRules },
     clearRules: { ...GUARDED, run: clearRules },
     setDialog: {

@@ -1,5 +1,6 @@
 // Commands that make or begin an entry in the active cell, and going to cells by their name.
 
+import { linkAddress } from '../../../lib/linkAddress'
 import { Ref } from '../../calc'
 import {
   belowActiveCell,
@@ -19,11 +20,12 @@ import {
   typeInto,
 } from '../../commands'
 import { todaySerial } from '../../conditional'
-import { inRange, parseRange, splitAreas, splitReference } from '../../model/address'
+import { inRange, parseRange, rangeName, splitAreas, splitReference } from '../../model/address'
 import { autoSum } from '../../model/autoSum'
 import { isCellLink } from '../../model/checks'
 import { validName } from '../../model/names'
 import { type CellRange, LONGEST_TEXT } from '../../model/records'
+import { sheetPrefix } from '../../model/references'
 import { isFilled } from '../../model/regions'
 import { seenRegion } from '../../model/spilled'
 import { shownText } from '../../model/text/cellText'
@@ -55,6 +57,15 @@ function insertDate({ sheet, sel, editing }: SheetController): void {
   if (editing.start(cellToEntry({ v: todaySerial(), s: { fmt } }), 'enter')) editing.commit('none')
 }
 
+/** Cells and defined names are places in the workbook, all else is an address. Undefined where nothing could open it. */
+function linkTo({ calc, sheet }: SheetController, typed: string): string | undefined {
+  const place = typed.replace(/^#/, '')
+  const cells = place ? calc.block(place, sheet) : null
+  if (cells && !validName(place)) return `#${sheetPrefix(cells.sheet.name)}${rangeName(cells.range)}`
+  const address = cells || typed !== place ? `#${place}` : linkAddress(typed)
+  return isCellLink(address) ? address : undefined
+}
+
 async function addLink(ctl: SheetController): Promise<void> {
   const { book, sheet, calc } = ctl
   const { r, c } = ctl.sel.active
@@ -72,8 +83,10 @@ async function addLink(ctl: SheetController): Promise<void> {
   // A number or a formula stays what it is, and goes on counting in sums.
   const contents =
     answer.text === shown && shown && isFilled(cell) ? {} : { f: undefined, v: answer.text || address }
-  const link = isCellLink(address) ? address : undefined
-  const s = { ...cell?.s, color: cell?.s?.color ?? LINK_COLOR, u: true }
+  const link = linkTo(ctl, address)
+  const { color, u, ...look } = cell?.s ?? {}
+  const isLinkLook = !!cell?.link && color === LINK_COLOR
+  const s = link ? { ...cell?.s, color: color ?? LINK_COLOR, u: true } : isLinkLook ? look : cell?.s
   ctl.apply(
     'insertHyperlinks',
     () => book.setCell(sheet, at.r, at.c, { ...cell, ...contents, link, s }),

@@ -5,7 +5,16 @@ import { absRef } from '../../model/address'
 import { findTable } from '../../model/lists/tables'
 import { nameKey, namesOf, renameName, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
+import { rewriteRefs } from '../../model/references'
 import { cellPick } from '../picking'
+
+/** A name means the same cells wherever it is used, in other programs too. */
+const fixedRefs = (formula: string, sheetName: string): string =>
+  rewriteRefs(formula, ({ context = [], range, ...reference }) => ({
+    ...reference,
+    context: context.length ? context : [sheetName],
+    range: { ...range, $top: true, $left: true, $bottom: true, $right: true },
+  }))
 
 export type NameEntry = NameDef & { key: string; name: string }
 
@@ -52,8 +61,10 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
       return false
     }
   }
+  const formula = ref.startsWith('=') ? ref : `=${ref}`
+  const home = book.sheet(scope) ?? ctl.sheet
   const def = {
-    ref: ref.startsWith('=') ? ref : `=${ref}`,
+    ref: formula === edited?.ref ? formula : fixedRefs(formula, home.name),
     ...(scope && { scope }),
     ...(comment && { comment }),
   }

@@ -31,11 +31,13 @@ export function followedText(text: string, ...shifted: [sheet: Sheet, isOwn: boo
     : shiftReference(text, ...shifted)
 }
 
-/** Where a block of that sheet stands now; what is left of it when all of it was deleted is where it stood. */
-export function useFollowedRange(range: CellRange): CellRange {
-  const [followed, setFollowed] = useState(range)
+/** Where blocks of that sheet stand now; what is left of one when all of it was deleted is where it stood. */
+export function useFollowedRanges(ranges: readonly CellRange[]): readonly CellRange[] {
+  const [followed, setFollowed] = useState(ranges)
   useShifts((_sheet, isOwn, shift) => {
-    if (isOwn) setFollowed(now => shiftRange(now, shift) ?? now)
+    if (isOwn) setFollowed(now => now.map(range => shiftRange(range, shift) ?? range))
   })
   return followed
 }
+
+export const useFollowedRange = (range: CellRange): CellRange => useFollowedRanges([range])[0]

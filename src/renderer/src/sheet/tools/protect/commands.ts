@@ -1,7 +1,6 @@
 // The commands of protection.
 
-import { clippedRange, commandGroup, type SheetController } from '../../commands'
-import { cellCount } from '../../model/address'
+import { commandGroup, rangesOf, type SheetController, selectedSize } from '../../commands'
 import { EDIT_RANGES_DIALOG } from './EditRangesDialog'
 import { PROTECT_DIALOG } from './ProtectSheetDialog'
 import { protectBook, unprotectBook, unprotectSheet } from './protecting'
@@ -30,7 +29,10 @@ function toggleSheet(ctl: SheetController): void {
 
 function lockCell(ctl: SheetController): void {
   const unlocked = ctl.cmd.review.cellLocked
-  ctl.book.styleCells(ctl.sheet, ctl.sel.range, { unlocked })
+  const { book, sheet, sel } = ctl
+  book.transact(() => {
+    for (const range of rangesOf(sel)) book.styleCells(sheet, range, { unlocked })
+  })
   ctl.toast(unlocked ? 'أُلغي تأمين الخلايا: تبقى قابلة للتعديل بعد حماية الورقة' : 'الخلايا مؤمّنة')
 }
 
@@ -46,7 +48,7 @@ export const PROTECT = commandGroup<ProtectCommands>(
       run: ctl => asking(ctl, ctl.cmd.review.bookProtected ? unprotectBook(ctl) : protectBook(ctl)),
     },
     editRanges: { needs: 'cells', commits: true, run: ctl => ctl.show(EDIT_RANGES_DIALOG) },
-    lockCell: { needs: 'never', commits: true, size: ctl => cellCount(clippedRange(ctl)), run: lockCell },
+    lockCell: { needs: 'never', commits: true, size: selectedSize, run: lockCell },
   },
   'review',
 )

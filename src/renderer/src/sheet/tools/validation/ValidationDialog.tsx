@@ -20,11 +20,12 @@ import {
   VALIDATION_TYPES,
 } from '../../validation'
 import { OkDialog, TextBox } from '../parts'
-import { RangeBox, useFollowedRange } from '../picking'
+import { RangeBox, useFollowedRanges } from '../picking'
 
 interface ValidationArgs {
   sheet: Sheet
-  range: CellRange
+  /** The rule counts from the first cell of the first one. */
+  ranges: readonly CellRange[]
   current: ValidationRule | null
 }
 
@@ -62,7 +63,8 @@ const ITEMS_SHOWN = 8
 function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const ctl = useController()
   const { sheet, current } = args
-  const range = useFollowedRange(args.range)
+  const ranges = useFollowedRanges(args.ranges)
+  const [range] = ranges
   const [tab, setTab] = useState('settings')
   const [rule, setRule] = useState<RuleSettings>(() =>
     current ? typedRule(validationOn(current, range), storedOrderOf(sheet)) : NEW_RULE,
@@ -71,7 +73,10 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const error = { style: 'stop' as const, ...rule.error }
   const store = (result: RuleSettings | null) => {
     onClose()
-    ctl.apply('never', () => setValidation(ctl.book, sheet, range, result), sheet)
+    const { book } = ctl
+    const put = (each: CellRange) =>
+      setValidation(book, sheet, each, result && validationOn({ ...result, range }, each))
+    ctl.apply('never', () => book.transact(() => ranges.forEach(put)), sheet)
   }
   return (
     <OkDialog
@@ -86,7 +91,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
     >
       <DialogTabs options={TABS} value={tab} onChange={setTab} />
       <div className="validation-tab">
-        {tab === 'settings' && <Settings sheet={sheet} range={range} rule={rule} onChange={change} />}
+        {tab === 'settings' && <Settings sheet={sheet} ranges={ranges} rule={rule} onChange={change} />}
         {tab === 'input' && (
           <Message label="رسالة الإدخال" value={rule.input} onChange={input => change({ input })} />
         )}
@@ -115,7 +120,7 @@ interface SettingsProps extends Omit<ValidationArgs, 'current'> {
   onChange: (fields: Partial<RuleSettings>) => void
 }
 
-function Settings({ sheet, range, rule, onChange }: SettingsProps) {
+function Settings({ sheet, ranges, rule, onChange }: SettingsProps) {
   const { calc } = useController()
   const { type, op = 'between', a = '', b = '' } = rule
   const isList = type === 'list'
@@ -173,7 +178,7 @@ function Settings({ sheet, range, rule, onChange }: SettingsProps) {
         </p>
       )}
       <p className="hint">
-        <bdi dir="ltr">{rangeName(range)}</bdi>
+        <bdi dir="ltr">{ranges.map(rangeName).join(', ')}</bdi>
       </p>
     </>
   )

@@ -1,6 +1,6 @@
 // The commands of data validation, and the circles around cells that break their rules.
 
-import { commandGroup, type SheetController, toolState } from '../../commands'
+import { commandGroup, rangesOf, type SheetController, toolState } from '../../commands'
 import type { CellPosition } from '../../model/records'
 import { invalidCells } from '../../validation'
 import { activeRule } from './dropdown'
@@ -39,7 +39,11 @@ export const VALIDATION = commandGroup<ValidationCommands>(
       commits: true,
       // Whole columns stay whole: the rule is for what will be typed there.
       run: ctl =>
-        ctl.show(VALIDATION_DIALOG, { sheet: ctl.sheet, range: ctl.sel.range, current: activeRule(ctl) }),
+        ctl.show(VALIDATION_DIALOG, {
+          sheet: ctl.sheet,
+          ranges: rangesOf(ctl.sel),
+          current: activeRule(ctl),
+        }),
     },
     circleInvalid: {
       needs: 'cells',

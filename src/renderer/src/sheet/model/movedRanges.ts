@@ -1,0 +1,127 @@
+// Moved ranges: what a sheet says of whole ranges goes along when their cells move on their own, cut and pasted or pushed on
+// by others: conditional formats, what may be typed, the ranges open on a protected sheet, and the print area.
+
+import { holds, sameRange } from './address'
+import { condRuleOn, ruleMoved, validationOn } from './anchoredRules'
+import { isComparing } from './condCopies'
+import { newId } from './ids'
+import { sameValue } from './plain'
+import type { CellRange, CondRule, SheetFields, ValidationRule } from './records'
+import type { BlockMove } from './references'
+import { type Shift, shiftRange } from './shift'
+import type { Sheet, Workbook } from './workbook'
+
+const listOrNone = <T>(list: T[]): T[] | null => (list.length ? list : null)
+
+// Cut and pasted
+
+const movedBy =
+  ({ rows, cols }: BlockMove) =>
+  ({ top, left, bottom, right }: CellRange): CellRange => ({
+    top: top + rows,
+    left: left + cols,
+    bottom: bottom + rows,
+    right: right + cols,
+  })
+
+/**
+ * Takes out of the sheet what lies in the block whole, and gives what puts it where the block went. Of rules that reach
+ * further, the pasted cells get a copy.
+ */
+export function liftRanges(
+  book: Workbook,
+  source: Sheet,
+  to: Sheet,
+  move: BlockMove,
+  withLooks: boolean,
+): () => void {
+  const moved = movedBy(move)
+  const isMeant = ({ range }: { range: CellRange }) => holds(move.block, range)
+  const { cond = [], validations = [], editRanges = [], page } = source.info()
+  const looks = withLooks ? cond.filter(isMeant) : []
+  const typed = validations.filter(isMeant)
+  const open = editRanges.filter(isMeant)
+  const { area, ...pageRest } = page ?? {}
+  const printed = area && isMeant({ range: area }) ? area : null
+  const rest = <R>(all: readonly R[], gone: readonly R[]) =>
+    listOrNone(all.filter(each => !gone.includes(each)))
+  if (looks.length) book.setSheet(source.id, { cond: rest(cond, looks) })
+  if (typed.length) book.setSheet(source.id, { validations: rest(validations, typed) })
+  if (open.length) book.setSheet(source.id, { editRanges: rest(editRanges, open) })
+  if (printed) book.setSheet(source.id, { page: pageRest })
+  const after = <R extends CondRule | ValidationRule>(rule: R) => ruleMoved(rule, moved(rule.range), move)
+  return () => {
+    const there = to.info()
+    const stayed = there.cond ?? []
+    // On one sheet they keep their order, by which the first ones win.
+    const ordered = () =>
+      cond.flatMap(rule => (looks.includes(rule) ? after(rule) : stayed.filter(({ id }) => id === rule.id)))
+    if (looks.length)
+      book.setSheet(to.id, { cond: source === to ? ordered() : [...looks.map(after), ...stayed] })
+    if (typed.length)
+      book.setSheet(to.id, { validations: [...(there.validations ?? []), ...typed.map(after)] })
+    const names = new Set(there.editRanges?.map(({ title }) => title))
+    const opened = open.filter(({ title }) => !names.has(title))
+    if (opened.length)
+      book.setSheet(to.id, {
+        editRanges: [
+          ...(there.editRanges ?? []),
+          ...opened.map(each => ({ ...each, range: moved(each.range) })),
+        ],
+      })
+    if (printed && !there.page?.area) book.setSheet(to.id, { page: { ...there.page, area: moved(printed) } })
+  }
+}
+
+// Pushed on
+
+/** The range, in up to three parts where only some of its rows or columns were pushed on. */
+function partsAfter(range: CellRange, block: CellRange, shift: Shift): CellRange[] {
+  const [first, last] = shift.axis === 'rows' ? (['left', 'right'] as const) : (['top', 'bottom'] as const)
+  const [from, to] = [Math.max(range[first], block[first]), Math.min(range[last], block[last])]
+  const pushed = { ...range, [first]: from, [last]: to }
+  const moved = from <= to ? shiftRange(pushed, shift) : pushed
+  if (moved && sameRange(moved, pushed)) return [range]
+  return [{ ...range, [last]: from - 1 }, moved, { ...range, [first]: to + 1 }].filter(
+    part => part && part[first] <= part[last],
+  ) as CellRange[]
+}
+
+/** After the cells from the block on went along one axis. */
+export function pushRanges(book: Workbook, sheet: Sheet, block: CellRange, shift: Shift): void {
+  const partsOf = (range: CellRange) => partsAfter(range, block, shift)
+  const { cond = [], validations = [], editRanges = [], page } = sheet.info()
+  const put = <F extends 'cond' | 'validations' | 'editRanges'>(
+    field: F,
+    old: SheetFields[F],
+    next: unknown[],
+  ) => {
+    if (!sameValue(old, next)) book.setSheet(sheet.id, { [field]: next.length ? next : null })
+  }
+  const pushedCond = (rule: CondRule): CondRule[] => {
+    const parts = partsOf(rule.range)
+    // Over a part of their cells these would say something else.
+    if (isComparing(rule) && parts.length > 1) return [rule]
+    return parts.map((part, i) => ({ ...condRuleOn(rule, part), id: i ? newId() : rule.id }))
+  }
+  put('cond', cond, cond.flatMap(pushedCond))
+  put(
+    'validations',
+    validations,
+    validations.flatMap(rule => partsOf(rule.range).map(part => validationOn(rule, part))),
+  )
+  // These have a name or a page of their own, and stay one.
+  const inOne = (range: CellRange) => {
+    const parts = partsOf(range)
+    return parts.length > 1 ? [range] : parts
+  }
+  put(
+    'editRanges',
+    editRanges,
+    editRanges.flatMap(open => inOne(open.range).map(range => ({ ...open, range }))),
+  )
+  const { area, ...rest } = page ?? {}
+  const [next] = area ? inOne(area) : []
+  if (area && !sameValue(area, next))
+    book.setSheet(sheet.id, { page: { ...rest, ...(next && { area: next }) } })
+}
