@@ -312,33 +312,62 @@ test('a footnote or comment that one writes while the other deletes its line goe
   await card(there).getByRole('button', { name: 'إغلاق' }).click()
 })
 
-test('a comment that one writes on words that the other cuts and pastes elsewhere is on them there', async () => {
+test('a comment that one writes on words that the other cuts and pastes elsewhere is on them there, and so is his reply', async () => {
   const [here, there] = await openText()
   const at = (page: Page, text: string) => page.locator('.ProseMirror > p').filter({ hasText: text })
   await here.locator('.ProseMirror').click()
   await here.keyboard.press('Control+End')
   await here.keyboard.type('\nthe plans\nthe last of all\n')
   await at(there, 'the last of all').waitFor()
-  await at(there, 'the plans').click()
-  await there.keyboard.press('End')
-  await there.getByRole('tab', { name: 'مراجعة' }).click()
-  await there.getByRole('button', { name: 'تعليق جديد' }).first().click()
-  await there.keyboard.type('Whose are')
-  await at(here, 'the plans').click()
-  await here.keyboard.press('Home')
-  await here.keyboard.press('Shift+ArrowDown')
-  await here.keyboard.press('Control+x')
-  await at(there, 'the plans').waitFor({ state: 'detached' })
-  await here.keyboard.press('Control+End')
-  await here.keyboard.press('Control+v')
-  await at(there, 'the plans').waitFor()
+  const comment = async (key: string, text: string) => {
+    await at(there, 'the plans').click()
+    await there.keyboard.press(key)
+    await there.getByRole('tab', { name: 'مراجعة' }).click()
+    await there.getByRole('button', { name: 'تعليق جديد' }).first().click()
+    await there.keyboard.type(text)
+  }
+  const send = () => there.getByRole('dialog').getByRole('button', { name: 'إضافة' }).click()
+  const move = async (meanwhile?: () => Promise<void>) => {
+    await at(here, 'the plans').click()
+    await here.keyboard.press('Home')
+    await here.keyboard.press('Shift+ArrowDown')
+    await here.keyboard.press('Control+x')
+    await at(there, 'the plans').waitFor({ state: 'detached' })
+    await meanwhile?.()
+    await here.keyboard.press('Control+End')
+    await here.keyboard.press('Control+v')
+    await at(there, 'the plans').waitFor()
+  }
+  const check = async (commented: string[]) => {
+    for (const page of [here, there])
+      await expect
+        .poll(() => at(page, 'the plans').locator('[data-comment-id]').allInnerTexts())
+        .toEqual(commented)
+    await expect.poll(() => card(there).count()).toBe(0)
+  }
+  await comment('End', 'Whose are')
+  await move()
   await there.keyboard.type(' they?')
-  await there.getByRole('dialog').getByRole('button', { name: 'إضافة' }).click()
-  for (const page of [here, there])
-    await expect
-      .poll(() => at(page, 'the plans').locator('[data-comment-id]').allInnerTexts())
-      .toEqual(['plans'])
-  expect(await card(there).count()).toBe(0)
+  await send()
+  await check(['plans'])
+
+  await comment('Home', 'Or a')
+  await move(async () => {
+    await send()
+    await card(there).waitFor()
+    await there.keyboard.type(' plan?')
+  })
+  await check(['the', 'plans'])
+
+  const answer = there.locator('.comment-card').filter({ hasText: 'Or a plan?' }).getByRole('textbox')
+  await answer.click()
+  await there.keyboard.type('Two')
+  await move(async () => {
+    await card(there).waitFor()
+    await there.keyboard.type(' of them')
+  })
+  await check(['the', 'plans'])
+  expect(await answer.inputValue()).toBe('Two of them')
 })
 
 test('a reply that one sends while the other deletes the comment is offered to him', async () => {

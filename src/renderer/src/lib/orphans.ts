@@ -16,7 +16,10 @@ export interface Orphan {
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words, and the caret where it is in them. Without it they can be copied. */
   putBack?: (text: string, caret?: number) => void
-  /** Calls when what was deleted stands again, as after it was pasted elsewhere. Answers the function that ends it. */
+  /**
+   * Calls when what was deleted stands again, as after it was pasted elsewhere. Without `putBack`, the words are there too by then.
+   * Answers the function that ends it.
+   */
   whenBack?: (onBack: () => void) => () => void
   /** The user leaves it deleted. */
   letGo?: () => void
@@ -77,7 +80,7 @@ type TextField = HTMLInputElement | HTMLTextAreaElement
 export function useOrphaned(
   field: RefObject<TextField | null>,
   ydoc: Y.Doc,
-  orphaned: () => Pick<Orphan, 'message' | 'onType' | 'text'> | null,
+  orphaned: () => Pick<Orphan, 'message' | 'onType' | 'text' | 'whenBack'> | null,
 ): void {
   const latest = useRef(orphaned)
   latest.current = orphaned

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
-import { resolveAll } from '../review'
+import { resolveAll, resolveInto } from '../review'
 import { documentSchema } from '../schema'
 import { type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -146,6 +146,34 @@ test('all that one types with tracking on is tracked, with others in the documen
 })
 
 const struck = { author: 'C', date: '2026-01-01' }
+
+test('of two tracked line breaks that two make in one line at once, each has its mark', () => {
+  for (const places of [
+    [FROM, TO],
+    [TO, FROM],
+    [TO, TO],
+    [14, 14],
+    [1, TO],
+    [1, 1],
+  ]) {
+    const { clients, line, close } = openBoth()
+    for (const [i, { name, editor }] of clients.entries()) {
+      Object.assign(editor.storage.trackChanges, { enabled: true, author: name })
+      select(editor, places[i])
+      press(editor, 'Enter')
+      type(editor, name)
+    }
+    line.settle()
+    for (const { editor } of clients) {
+      const { doc } = editor.state
+      expect(doc.children.map(({ attrs }) => !!attrs.trackBlock)).toEqual([true, true, false])
+      expect(resolveInto(editor.state.tr, false, () => true).doc.textBetween(0, 14, '|')).toBe(
+        'one WORD more',
+      )
+    }
+    close()
+  }
+})
 
 test('words that are typed in or behind others, while somebody strikes these out or accepts that they are, stay as they are', () => {
   for (const at of [FROM + 2, TO])

@@ -12,7 +12,7 @@ import { followRange } from '../positions'
 import { documentSchema, type NodeJson } from '../schema'
 import { deleteColumns, deleteRows, deleteTable } from '../table'
 import { sortTable } from '../table/commands/data'
-import { type Client, openClient, randomNumbers } from '../testing/clients'
+import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
 import { moveOutline } from '../view'
@@ -30,17 +30,6 @@ function openAll(names: string, seed: number, content: NodeJson[]): Client[] {
 }
 
 const textOf = ({ editor }: Client) => editor.getText({ blockSeparator: '|' })
-
-/** The place behind `word`. */
-function behind({ editor }: Client, word: string): number {
-  let place = -1
-  editor.state.doc.descendants((node, pos) => {
-    const at = node.isText ? node.text!.indexOf(word) : -1
-    if (at >= 0) place = pos + at + word.length
-  })
-  if (place < 0) throw new Error(`no ${word} in ${editor.getText()}`)
-  return place
-}
 
 type Act = (other: Client, random: () => number) => void
 const at =
@@ -398,47 +387,6 @@ test('whoever writes in the middle of a line that someone cuts and pastes goes o
   stop()
   for (const { close } of [typist, other]) close()
 })
-
-test.each(['while it is cut', 'afterwards'])(
-  'a line that one cuts and pastes stands once and whole when he takes that back, though another has written in it %s',
-  when => {
-    const [typist, other] = openAll('AB', 1, [p('FIRST LINE'), p('ONE TWO THREE'), p('LAST LINE')])
-    const orphans = orphansOf(typist.ydoc)
-    const stop = orphans.subscribe(() => undefined)
-    const line = new Line([typist, other], () => 2)
-    const write = () => {
-      select(typist.editor, behind(typist, 'TWO'))
-      type(typist.editor, ' AND')
-    }
-    const { editor } = other
-    const [first, cut] = editor.state.doc.children
-    const at = first.nodeSize
-    if (when === 'while it is cut') write()
-    editor.view.dispatch(editor.state.tr.delete(at, at + cut.nodeSize).setMeta('uiEvent', 'cut'))
-    line.settle()
-    endStep(other.undoManager)
-    const [orphan] = orphans.get()
-    const end = orphan?.whenBack?.(() => orphan.putBack!(orphan.text!.replace('AND', 'AND A HALF')))
-    vi.useFakeTimers()
-    editor.view.dispatch(
-      editor.state.tr.insert(editor.state.doc.content.size, cut).setMeta('uiEvent', 'paste'),
-    )
-    line.settle()
-    vi.runAllTimers()
-    vi.useRealTimers()
-    if (when === 'afterwards') write()
-    line.settle()
-    for (const way of ['undo', 'undo', 'redo', 'redo', 'undo'] as const) {
-      editor.commands[way]()
-      line.settle()
-      for (const client of [typist, other])
-        expect(textOf(client)).toBe(`FIRST LINE|LAST LINE|ONE TWO ${orphan ? 'AND A HALF' : 'AND'} THREE`)
-    }
-    end?.()
-    stop()
-    for (const { close } of [typist, other]) close()
-  },
-)
 
 test('whoever writes in a table that someone cuts and pastes goes on there, and it stands once', () => {
   const cell = (text: string) => ({ type: 'tableCell', content: [p(text)] })

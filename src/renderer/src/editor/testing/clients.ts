@@ -60,6 +60,17 @@ export function openClient(
   }
 }
 
+/** The place behind `word`. */
+export function behind({ editor }: Client, word: string): number {
+  let place = -1
+  editor.state.doc.descendants((node, pos) => {
+    const at = node.isText ? node.text!.indexOf(word) : -1
+    if (at >= 0) place = pos + at + word.length
+  })
+  if (place < 0) throw new Error(`no ${word} in ${editor.getText()}`)
+  return place
+}
+
 /** Brings every client to the same state. */
 export function merge(clients: readonly Client[]): void {
   for (const from of clients) {

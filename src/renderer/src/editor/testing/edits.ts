@@ -1,6 +1,7 @@
 // Edits as people make them, for random tests.
 import type { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
+import { withoutSelection } from '../input/clipboard'
 import { insertTyped } from '../input/insertTyped'
 
 /** Presses a key; where nobody handles it, does what the browser would. */
@@ -26,4 +27,16 @@ export function select(editor: Editor, from: number, to = from): void {
   const size = doc.content.size
   const at = (pos: number) => doc.resolve(Math.min(pos, size))
   editor.view.dispatch(tr.setSelection(TextSelection.between(at(from), at(to))))
+}
+
+/** Answers how to paste it. */
+export function cut(editor: Editor, from: number, to: number): (at: number) => void {
+  select(editor, from, to)
+  const { state, view } = editor
+  const slice = state.selection.content()
+  view.dispatch(withoutSelection(state))
+  return at => {
+    select(editor, at)
+    view.dispatch(editor.state.tr.replaceSelection(slice).setMeta('uiEvent', 'paste'))
+  }
 }

@@ -15,7 +15,7 @@ const SPAN = 5
 const MOST_NUMBERS = 60_000
 
 /** Of two copies the higher one stays: a new line that someone began counts more than another look of the old one. */
-export const RANKS = { restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
+export const RANKS = { pasted: -1, restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
 
 /** Letters that follow each other, and their copies. */
 export interface Span {
@@ -134,8 +134,8 @@ const MOST_PASTED = 20
 
 /**
  * These are no copies that give way, or that undo has to leave: they are pasted in a step of its own. Only a line in which
- * others have written since stays, and what an undo of the cut brings back gives way to it. Who was writing in the lines that
- * were cut finds them again by this.
+ * others have written since stays, until an undo of the cut brings it back in its old place: there it goes, with their words. Who
+ * was writing in the lines that were cut finds them again by this.
  */
 export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
   if (!spans.length || spans.length * SPAN > MOST_NUMBERS) return
@@ -148,8 +148,9 @@ export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
 /** To be asked before anything arrives, like the log. */
 export const pastedIn = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
 
-/** Those of this device. */
-export const pastedHere = (ydoc: Y.Doc): Span[] => spansOf(ydoc.getMap(PASTED).get(String(ydoc.clientID)))
+/** Those of this device. What an undo of the cut brings back counts more. */
+export const pastedHere = (ydoc: Y.Doc): Span[] =>
+  spansOf(ydoc.getMap(PASTED).get(String(ydoc.clientID))).map(span => ({ ...span, rank: RANKS.pasted }))
 
 /** What two have cut at once and pasted at two places, when a change brings the second of them: then one gives way after all. */
 export function rivalsIn({ changed, doc }: Y.Transaction): Span[] {
@@ -164,8 +165,21 @@ export function rivalsIn({ changed, doc }: Y.Transaction): Span[] {
 }
 
 /** Whether a change tells where letters stand again that were deleted. */
-export const tellsOfReturn = (change: Y.Transaction): boolean =>
+const tellsOfReturn = (change: Y.Transaction): boolean =>
   bringsCopies(change) || change.changed.has(change.doc.getMap(PASTED) as Y.AbstractType<any>)
+
+/** Calls each time when letters may stand again that were deleted, once the editor shows it. Answers the function that ends it. */
+export function onReturn(ydoc: Y.Doc, look: () => void): () => void {
+  let isOver = false
+  const note = (change: Y.Transaction) => {
+    if (!change.local && tellsOfReturn(change)) setTimeout(() => isOver || look())
+  }
+  ydoc.on('afterTransaction', note)
+  return () => {
+    isOver = true
+    ydoc.off('afterTransaction', note)
+  }
+}
 
 /**
  * The letters, inline objects and lines that an undo or redo has brought back, read in `afterTransaction`. What it has taken

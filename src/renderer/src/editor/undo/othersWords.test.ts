@@ -7,7 +7,7 @@ import { Line } from '../../lib/testing/line'
 import { removeThreads, startThread } from '../review/threads'
 import { documentSchema, type NodeJson } from '../schema'
 import { sortTable } from '../table/commands/data'
-import { type Client, openClient } from '../testing/clients'
+import { behind, type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { sortSelection } from '../text/tools'
 import { moveOutline } from '../view'
@@ -24,15 +24,6 @@ const blocksOf = ({ editor }: Client): string[] =>
     const text = block.isTextblock ? block.textContent : block.textBetween(0, block.content.size, '|')
     return `${block.type.name}: ${text}`
   })
-
-function behind({ editor }: Client, word: string): number {
-  let place = -1
-  editor.state.doc.descendants((node, pos) => {
-    const at = node.isText ? node.text!.indexOf(word) : -1
-    if (at >= 0) place = pos + at + word.length
-  })
-  return place
-}
 
 /** Merging decides by their `ids` which of two copies stays. */
 function openTwo(content: readonly NodeJson[], ids: readonly number[] = []) {

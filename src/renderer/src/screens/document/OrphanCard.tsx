@@ -51,11 +51,11 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
   }
   const goOn = useRef(bringBack)
   goOn.current = bringBack
-  // The keys go on where the words stand again; without the keyboard, the card waits for its user.
-  useEffect(
-    () => whenBack?.(() => card.current?.contains(document.activeElement) && goOn.current()),
-    [whenBack],
-  )
+  // The keys go on where the words stand again; without the keyboard, a card with words to put back waits for its user.
+  const isWaiting = () => !!putBack && !card.current?.contains(document.activeElement)
+  const waits = useRef(isWaiting)
+  waits.current = isWaiting
+  useEffect(() => whenBack?.(() => waits.current() || goOn.current()), [whenBack])
   return (
     <section
       ref={card}

@@ -85,12 +85,14 @@ export function giveMarks(tr: Transaction, wanted: Wanted, places: ReadonlyMap<s
 }
 
 export function giveLineLooks(tr: Transaction, { was, is }: Look, places: Iterable<number>): void {
-  for (const pos of new Set([...places].map(pos => tr.doc.resolve(pos).before()))) {
-    const { attrs } = tr.doc.nodeAt(pos)!
+  const lines = new Map([...places].map(pos => [tr.doc.resolve(pos).before(), pos]))
+  for (const [pos, last] of lines) {
+    const { attrs, nodeSize } = tr.doc.nodeAt(pos)!
     for (const [name, value] of Object.entries(is ?? {})) {
       const isStyle = name === 'namedStyle' && 'level' in attrs // a heading has one of its own
-      if (name in attrs && !isStyle && sameValue(attrs[name], was?.[name]) && !sameValue(attrs[name], value))
-        tr.setNodeAttribute(pos, name, value)
+      const isOver = name === 'trackBlock' && last + 2 < pos + nodeSize // the line goes on behind its tracked end
+      if (!(name in attrs) || isStyle || isOver || sameValue(attrs[name], value)) continue
+      if (sameValue(attrs[name], was?.[name])) tr.setNodeAttribute(pos, name, value)
     }
   }
 }

@@ -41,11 +41,8 @@ function writtenSince(ydoc: Y.Doc, start: number): { text: string; ids: Y.ID[] }
   const structs = ydoc.store.clients.get(ydoc.clientID) ?? []
   let text = ''
   const ids: Y.ID[] = []
-  for (
-    let i = Y.findIndexSS(structs, Math.min(start, Y.getState(ydoc.store, ydoc.clientID) - 1));
-    i < structs.length;
-    i++
-  ) {
+  if (start >= Y.getState(ydoc.store, ydoc.clientID)) return { text, ids }
+  for (let i = Y.findIndexSS(structs, start); i < structs.length; i++) {
     const { id, content } = structs[i] as Y.Item
     if (!(content instanceof Y.ContentString)) continue
     for (let at = Math.max(0, start - id.clock); at < content.str.length; at++) {

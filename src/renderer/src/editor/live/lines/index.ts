@@ -27,7 +27,7 @@ import { readLetters } from './letters'
 import { noteLooks } from './looks'
 import { Mending } from './mending'
 import { writeMovedBlocks } from './moved'
-import { noteCut, notePaste } from './pasted'
+import { noteCutAndPaste } from './pasted'
 import { movesLines, seenIn, tellSeen } from './seen'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 import { lastEditIn, noteEdits, writeTyped } from './typed'
@@ -59,15 +59,17 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       if (!writeChangedBlocks(binding, before, doc)) write(doc)
       if (note) note(doc)
       giveNewLinesTexts(change, view.state.schema)
-      if (edit && movesLines(change)) {
+      const isMoving = movesLines(change)
+      const isCutOrPaste = edit?.event === 'cut' || edit?.event === 'paste'
+      if (edit && (isMoving || isCutOrPaste)) {
         const made = soFar(change)
+        const { schema } = view.state
         const letters = readLetters(made, binding.type, doc, () => false)
-        if (letters.length) logCopies(made, letters, edit, doc)
-        else logLines(made, binding.type, view.state.schema)
+        if (isMoving && letters.length) logCopies(made, letters, edit, doc)
+        else if (isMoving) logLines(made, binding.type, schema)
+        if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
       if (edit) noteLooks(binding, doc, edit.looks, start)
-      if (edit?.event === 'cut') noteCut(soFar(change), binding.type, view.state.schema)
-      if (edit?.event === 'paste') notePaste(soFar(change), binding.type, view.state.schema)
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
   }

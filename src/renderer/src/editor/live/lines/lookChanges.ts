@@ -101,8 +101,22 @@ function lineChange(doc: PmNode, pos: number, attrs: Attrs): LookChange[] {
   const line = doc.nodeAt(pos)
   const names = Object.keys(attrs).filter(name => line?.attrs[name] !== attrs[name])
   if (!line?.isTextblock || !line.content.size || !names.length) return []
-  const pick = (from: Attrs) => Object.fromEntries(names.map(name => [name, from[name]]))
-  return [{ from: pos + 1, to: pos + 1 + line.content.size, was: pick(line.attrs), is: pick(attrs) }]
+  const [start, end] = [pos + 1, pos + 1 + line.content.size]
+  const change = (from: number, names: readonly string[]): LookChange[] => {
+    const pick = (attrs: Attrs) => Object.fromEntries(names.map(name => [name, attrs[name]]))
+    return names.length ? [{ from, to: end, was: pick(line.attrs), is: pick(attrs) }] : []
+  }
+  // A tracked line break belongs to the last letter before it.
+  return [
+    ...change(
+      start,
+      names.filter(name => name !== 'trackBlock'),
+    ),
+    ...change(
+      end - 1,
+      names.filter(name => name === 'trackBlock'),
+    ),
+  ]
 }
 
 function lineChangesOf(step: Step, doc: PmNode): LookChange[] {

@@ -22,6 +22,7 @@ import {
 import { givenWayIn, noteGivenWay } from '../../undo/givenWay'
 import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
 import { evenRows } from '../evenRows'
+import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied, dropLetters } from './emptied'
@@ -61,6 +62,7 @@ export class Mending {
   private leftBehind: readonly Y.ID[] = []
   /** Looks that others have taken from letters unknowingly. */
   private looks: ReturnType<typeof lostLooks> = []
+  private breaks: ReturnType<typeof lostBreaks> = []
   /** What letters must not look like, since nobody wanted that. */
   private stray: ReturnType<typeof strayLooks> = null
   /** How letters have to look after an undo. */
@@ -121,6 +123,7 @@ export class Mending {
     if (!change.local) this.arrived.push(change)
     if (!this.isUndo(change)) {
       append(this.looks, lostLooks(change))
+      append(this.breaks, lostBreaks(change))
       this.stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
     }
     const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
@@ -202,19 +205,21 @@ export class Mending {
     this.unwanted = Y.createDeleteSet()
     const isUnwanted = unwanted.clients.size ? (cell: Y.XmlElement) => isAllIn(unwanted, cell._item!) : null
     for (const change of this.arrived.splice(0)) evenRows(change, this.binding, isUnwanted)
-    const { tell, plan, givingWay, leftBehind, looks, stray, undoneLooks } = this
+    const { tell, plan, givingWay, leftBehind, looks, breaks, stray, undoneLooks } = this
     this.tell = this.plan = null
     this.givingWay = this.leftBehind = []
     this.looks = []
+    this.breaks = []
     this.stray = this.undoneLooks = null
     if (tell) this.ydoc.transact(tell, TELLING)
-    if (!plan && !leftBehind.length && !looks.length && !stray && !undoneLooks) return
+    if (!plan && !leftBehind.length && !looks.length && !breaks.length && !stray && !undoneLooks) return
     this.isMending = true
     if (plan) noteGivenWay(this.ydoc, givingWay)
     const offer = plan && this.mend(plan)
     this.drop([], leftBehind, plan?.isUndo)
     if (stray) dropStray(stray, this.binding, this.view)
     if (looks.length) returnLooks(looks, this.binding, this.view, this.manager)
+    if (breaks.length) returnBreaks(breaks, this.binding, this.view)
     if (undoneLooks) settleLooks(undoneLooks, this.binding, this.view, this.manager!)
     this.isMending = false
     offer?.()

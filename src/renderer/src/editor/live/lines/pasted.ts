@@ -1,67 +1,89 @@
 // Lines and words that were cut and pasted. They are gone for a while, and then new ones with the same words stand elsewhere: whoever
 // was writing in them goes on there.
 import type { Schema } from '@tiptap/pm/model'
+import type { Mappable } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
 import { tellPasted } from '../../undo/copies'
 import { linesIn, type SharedLine, sameLines } from './copied'
+import { type Letter, LINE } from './letters'
+import type { Edit } from './typed'
 
 interface Cut {
-  lines: SharedLine[]
+  pieces: readonly SharedLine[]
   /** A letter of what was pasted first: as long as that stands, the next is a copy. */
   pasted?: Y.ID
 }
 
 const cuts = new WeakMap<Y.Doc, Cut>()
 
-/** The texts of lines that still stand. One that is left without words loses its text, and gets a new one with the next. */
-function* changedTexts(change: Y.Transaction, isNew: (item: Y.Item) => boolean): Generator<Y.XmlText> {
-  for (const type of change.changed.keys()) {
-    const { _item: own, _start } = type
-    if (!own || own.deleted || isNew(own)) continue
-    if (type instanceof Y.XmlText) yield type
-    else
-      for (let item = _start; item; item = item.right)
-        if (item.content instanceof Y.ContentType && item.content.type instanceof Y.XmlText)
-          if (isNew(item) || Y.isDeleted(change.deleteSet, item.id)) yield item.content.type
-  }
+interface Piece extends SharedLine {
+  items: { id: Y.ID; length: number }[]
 }
 
-/** The words that a change has taken out of lines which still stand, or put into them: what follows each other is one piece. */
-function wordsIn(change: Y.Transaction, isMade: boolean): SharedLine[] {
-  const { beforeState, deleteSet } = change
-  const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
-  const pieces: { words: string; items: Y.Item[] }[] = []
-  for (const text of changedTexts(change, isNew)) {
-    let piece: { words: string; items: Y.Item[] } | null = null
-    for (let item = text._start; item; item = item.right) {
-      if (!(item.content instanceof Y.ContentString)) continue
-      const isMeant = isMade ? isNew(item) && !item.deleted : !isNew(item) && Y.isDeleted(deleteSet, item.id)
-      if (isMeant) {
-        if (!piece) pieces.push((piece = { words: '', items: [] }))
-        piece.words += item.content.str
-        piece.items.push(item)
-      } else if (!item.deleted) piece = null
+function addTo({ items }: Piece, { id }: Letter): void {
+  const last = items.at(-1)
+  if (last?.id.client === id.client && last.id.clock + last.length === id.clock) last.length++
+  else items.push({ id, length: 1 })
+}
+
+/**
+ * What an edit has taken out of the text, or put into it, in pieces of one line each. What it has only copied elsewhere does not
+ * count, such as the rest of a line in which something was pasted.
+ */
+function piecesIn(letters: readonly Letter[], mapping: Mappable, when: 'before' | 'after'): Piece[] {
+  const other = when === 'before' ? 'after' : 'before'
+  const pieces: Piece[] = []
+  let piece: Piece | null = null
+  let start: Letter | null = null
+  const begin = (): Piece => {
+    const made = { words: '', items: [] }
+    // The start of a line goes with the first of its words, whichever of two joined lines the shared document has kept.
+    if (start && start[other] < 0) addTo(made, start)
+    pieces.push(made)
+    return made
+  }
+  for (const letter of letters) {
+    if (letter[when] < 0) continue
+    const isMeant = letter[other] < 0 && mapping.mapResult(letter[when]).deletedAfter
+    if (letter.char === LINE) {
+      start = letter
+      piece = isMeant ? begin() : null
+      continue
     }
+    if (isMeant) {
+      piece ??= begin()
+      piece.words += letter.char
+      addTo(piece, letter)
+    } else piece = null
+    start = null
   }
   return pieces
 }
 
-/** To be called at the end of the edit, while the letters can still be read. */
-export function noteCut(change: Y.Transaction, fragment: Y.XmlFragment, schema: Schema): void {
-  const cut = [...linesIn(change, fragment, schema).olds, ...wordsIn(change, false)]
-  const lines = cut.map(({ words, items }) => ({
-    words,
-    items: items.map(({ id, length }) => ({ id, length })), // those that are deleted are soon joined
-  }))
-  cuts.set(change.doc, { lines })
-}
-
-export function notePaste(change: Y.Transaction, fragment: Y.XmlFragment, schema: Schema): void {
+/** To be called at the end of the edit, with the letters of the lines that it has changed: none of a very large change. */
+export function noteCutAndPaste(
+  change: Y.Transaction,
+  fragment: Y.XmlFragment,
+  schema: Schema,
+  letters: readonly Letter[],
+  { event, mapping }: Edit,
+): void {
   const { doc: ydoc } = change
-  const cut = cuts.get(ydoc)
+  if (event === 'cut') {
+    const pieces = letters.length
+      ? piecesIn(letters, mapping, 'before')
+      : linesIn(change, fragment, schema).olds.map(({ words, items }) => ({
+          words,
+          items: items.map(({ id, length }) => ({ id, length })), // those that are deleted are soon joined
+        }))
+    cuts.set(ydoc, { pieces })
+  }
+  const cut = event === 'paste' && cuts.get(ydoc)
   if (!cut || (cut.pasted && !Y.getItem(ydoc.store, cut.pasted).deleted)) return
-  const made = [...linesIn(change, fragment, schema).news, ...wordsIn(change, true)]
-  const spans = sameLines(cut.lines, made)
+  const made = letters.length
+    ? piecesIn(letters, mapping.invert(), 'after')
+    : linesIn(change, fragment, schema).news
+  const spans = sameLines(cut.pieces, made)
   if (!spans.length) return
   cut.pasted = spans[0].to
   tellPasted(ydoc, spans)

@@ -1,6 +1,7 @@
 // After an undo of this user's own: what others wrote in lines that it takes away, or puts elsewhere, follows the words that
 // it belongs to.
 import * as Y from 'yjs'
+import { rangesOf } from '../../../lib/undo'
 import { holderOf, keyOf, type Lineage } from '../../undo/copies'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
@@ -8,22 +9,30 @@ import { filledLines, leftItems, linesInCells } from './lineMoves'
 import type { Arrival, Steps } from './plan'
 
 /**
- * Whether a letter has come to what the step had written that an undo takes back. Others may stand beside that as well: the
- * binding leaves in its place what the old and the new words of a line have in common.
+ * Tells whether a letter has come to what goes: to what the step had written that an undo takes back, or to a copy that gives way.
+ * Others may stand beside these as well: the binding leaves in its place what the old and the new words of a line have in common,
+ * and words may have been pasted into a line.
  */
-function isWrittenSince(letter: Y.ID, { doc, origin }: Y.Transaction): boolean {
-  const own = origin instanceof Y.UndoManager && origin.currStackItem?.insertions.clients
-  if (!own) return true
-  const isOwn = ({ client, clock }: Y.ID, end = clock) =>
-    !!own.get(client)?.some(range => range.clock <= end && range.clock + range.len > clock)
-  for (let id = letter; ; ) {
-    const item = Y.getItem(doc.store, id)
-    if (!(item instanceof Y.Item) || isOwn(item.id, id.clock)) return true
-    if (!item.origin) {
-      const holder = holderOf(item)
-      return !holder || isOwn(holder.id)
+function cameToTest({ change: { doc, origin }, givingWay }: Arrival): (letter: Y.ID) => boolean {
+  const step = origin instanceof Y.UndoManager ? origin.currStackItem : null
+  if (!step) return () => true
+  const { clients } = Y.mergeDeleteSets([
+    step.insertions,
+    rangesOf(givingWay.map(({ id }) => ({ id, length: 1 }))),
+  ])
+  const goes = ({ client, clock }: Y.ID, end = clock) =>
+    !!clients.get(client)?.some(range => range.clock <= end && range.clock + range.len > clock)
+  return letter => {
+    for (let id = letter; ; ) {
+      const item = Y.getItem(doc.store, id)
+      if (!(item instanceof Y.Item) || goes(item.id, id.clock)) return true
+      if (!item.origin) {
+        const text = holderOf(item)
+        const line = text && holderOf(text)
+        return !text || goes(text.id) || (!!line && goes(line.id))
+      }
+      id = item.origin
     }
-    id = item.origin
   }
 }
 
@@ -44,15 +53,14 @@ function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter
 
 /** `left` is what the undo has left of its step. */
 export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
-  const { change, givingWay, lineage } = arrival
+  const { givingWay, lineage } = arrival
+  const cameTo = cameToTest(arrival)
   markLetters(
     letters,
     [...givingWay, ...left],
     ({ follows, givesWay }) => follows && !givesWay,
     ({ id }, last) =>
-      last.givesWay
-        ? !lineage.hasRivals(id)
-        : last.after < 0 && !!lineage.heirOf(last.id) && isWrittenSince(id, change),
+      (last.givesWay ? !lineage.hasRivals(id) : last.after < 0 && !!lineage.heirOf(last.id)) && cameTo(id),
   )
   const returned = returnedLines(letters, lineage)
   const successors = successorsOf(letters, lineage, returned)

@@ -9,7 +9,7 @@ import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
-import { holderOf, type Lineage, lineageOf, logReturned, pastedIn, tellsOfReturn } from '../../undo/copies'
+import { lineageOf, logReturned, onReturn, pastedIn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { Written } from './history'
 import type { Letter } from './letters'
@@ -58,7 +58,7 @@ interface Lost {
   /** What was deleted of it, counted in its letters. */
   from: number
   to: number
-  /** How the line reads when he who deleted it undoes that: without the letters that he had never seen. */
+  /** How that reads when he who deleted it undoes that: without the letters that he had never seen. */
   known: string
 }
 
@@ -66,11 +66,7 @@ function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
   const { from, to, letters } = orphan
   const $from = doc.resolve(from)
   const start = $from.start()
-  const unseen = new Set(letters.flatMap(({ follows, before }) => (follows ? [before - start] : [])))
-  const known = wordsOf($from.parent)
-    .split('')
-    .filter((_letter, at) => !unseen.has(at))
-    .join('')
+  const known = letters.flatMap(({ follows, char }) => (follows ? [] : [char])).join('')
   return { orphan, line: $from.parent, from: from - start, to: to - start, known }
 }
 
@@ -81,37 +77,47 @@ function isWithin(part: string, words: string): boolean {
   return at === part.length
 }
 
-/** The start of the line in which a letter lives on. */
-function lineWith({ id }: Letter, state: EditorState, ydoc: Y.Doc, lineage: Lineage): number | null {
-  const heir = lineage.heirOf(id)
-  let item = heir ? (Y.getItem(ydoc.store, heir) as Y.Item | null) : null
-  while (item) {
-    const type = item.content instanceof Y.ContentType ? item.content.type : null
-    if (type instanceof Y.XmlElement && state.schema.nodes[type.nodeName]?.isTextblock)
-      return findPosition(state, { relative: Y.createRelativePositionFromTypeIndex(type, 0), offset: 0 })
-    item = holderOf(item)
-  }
-  return null
-}
-
+/** A stretch of one line. */
 interface Standing {
-  start: number
-  /** It is not the line itself, but the one on that side of it. */
+  from: number
+  to: number
+  /** It is not what was deleted, but the start of the line on that side of it. */
   side?: 'above' | 'below'
 }
 
-/** Finds where a line stands by now, or else one beside it in its holder: someone may have brought them back. */
+/** Finds where the words of a line stand by now, or else a line beside it in its holder: someone may have brought them back. */
 function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) => Standing | null {
   const lineage = lineageOf(ydoc, pastedIn(ydoc))
-  const find = (letter: Letter) => lineWith(letter, state, ydoc, lineage)
+  /** Behind a letter, or at the start of a line. */
+  const placeOf = ({ id }: Letter): number | null => {
+    const heir = lineage.heirOf(id)
+    if (!heir) return null
+    const { content } = Y.getItem(ydoc.store, heir) as Y.Item
+    const isLine =
+      content instanceof Y.ContentType && content.type instanceof Y.XmlElement && !isLeaf(content.type)
+    const relative = isLine
+      ? Y.createRelativePositionFromTypeIndex(content.type, 0)
+      : new Y.RelativePosition(null, null, heir, -1)
+    return findPosition(state, { relative, offset: 0 })
+  }
+  const isLeaf = ({ nodeName }: Y.XmlElement) => !!state.schema.nodes[nodeName]?.isLeaf
+  const firstPlace = (letters: readonly Letter[]) => {
+    for (const letter of letters) {
+      const place = placeOf(letter)
+      if (place !== null) return place
+    }
+    return null
+  }
   return ({ letters, start, above = [], below = [] }) => {
-    const own = find(letters.find(({ follows }) => !follows) ?? start)
-    if (own !== null) return { start: own }
-    for (const [side, lines] of Object.entries({ above, below }))
-      for (const line of lines) {
-        const start = find(line)
-        if (start !== null) return { start, side: side as Standing['side'] }
-      }
+    const isKnown = letters.some(({ follows }) => !follows)
+    const first = firstPlace(letters)
+    if (first !== null) return { from: first - 1, to: firstPlace(letters.toReversed())! }
+    const own = isKnown ? null : placeOf(start)
+    if (own !== null) return { from: own, to: own }
+    for (const [side, lines] of Object.entries({ above, below })) {
+      const beside = firstPlace(lines)
+      if (beside !== null) return { from: beside, to: beside, side: side as Standing['side'] }
+    }
     return null
   }
 }
@@ -124,24 +130,22 @@ function bringWholesBack(lines: readonly OrphanedLine[], ydoc: Y.Doc, editor: Ed
   for (const whole of wholes) bringBack(whole, ydoc, editor)
 }
 
-/** Whether a line that stands reads as the lost one did, with or without what was typed in it last. */
-function isSameLine({ line, known }: Lost, standing: PmNode): boolean {
-  const words = wordsOf(standing)
-  return isWithin(known, words) && isWithin(words, wordsOf(line))
+/** Whether words that stand read as those that were lost, with or without what was typed in them last. */
+function isSame({ line, from, to, known }: Lost, doc: PmNode, standing: Standing): boolean {
+  const $from = doc.resolve(standing.from)
+  if (!$from.sameParent(doc.resolve(standing.to))) return false
+  const words = doc.textBetween(standing.from, standing.to, '', OBJECT)
+  return isWithin(known, words) && isWithin(words, wordsOf(line.cut(from, to)))
 }
 
-/** Answers the place behind the line. */
-function fillAgain(tr: Transaction, start: number, { line, from, to }: Lost, block: PmNode): number {
-  const { content: present } = tr.doc.resolve(start).parent
-  const content = line.content.cut(0, from).append(block.content).append(line.content.cut(to))
-  // What stands there keeps its letters: they are known for copies of those that were deleted.
+/** What stands there keeps its letters: they are known for copies of those that were deleted. */
+function fillAgain(tr: Transaction, { from, to }: Standing, { content }: PmNode): void {
+  const present = tr.doc.slice(from, to).content
   const first = content.findDiffStart(present)
-  if (first !== null) {
-    const { a, b } = content.findDiffEnd(present)!
-    const shared = Math.max(0, first - Math.min(a, b))
-    tr.replaceWith(start + first, start + b + shared, content.cut(first, a + shared))
-  }
-  return start + content.size + 1
+  if (first === null) return
+  const { a, b } = content.findDiffEnd(present)!
+  const shared = Math.max(0, first - Math.min(a, b))
+  tr.replaceWith(from + first, from + b + shared, content.cut(first, a + shared))
 }
 
 /** Behind the line at a place, or before it; an empty one there gives way. */
@@ -175,13 +179,15 @@ function putLines(
   let start = 0
   for (const [i, block] of blocksWith(blocks, text, stamp).entries()) {
     const line = lost.at(i) // none for what was typed on
-    const standing = line && find(line.orphan)
-    const $start = standing && tr.doc.resolve(tr.mapping.map(standing.start))
+    const found = line && find(line.orphan)
+    const standing = found && { ...found, from: tr.mapping.map(found.from), to: tr.mapping.map(found.to) }
+    const $start = standing && tr.doc.resolve(standing.from)
     if (line) behind = $start ? (standing.side === 'below' ? $start.before() : $start.after()) : null
     let first: number
-    if ($start && !standing.side && isSameLine(line, $start.parent)) {
-      first = $start.pos + line.from
-      behind = fillAgain(tr, $start.pos, line, block)
+    if (standing && !standing.side && isSame(line, tr.doc, standing)) {
+      first = standing.from
+      fillAgain(tr, standing, block)
+      behind = tr.doc.resolve(first).after()
     } else if (behind !== null) {
       first = behind + 1
       tr.insert(behind, block)
@@ -246,14 +252,7 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
       return !!standing && !standing.side
     })
   }
-  const whenBack = (onBack: () => void) => {
-    const ask = () => !view.isDestroyed && isBack() && onBack()
-    const look = (change: Y.Transaction) => {
-      if (!change.local && tellsOfReturn(change)) setTimeout(ask) // once the editor shows it
-    }
-    ydoc.on('afterTransaction', look)
-    return () => ydoc.off('afterTransaction', look)
-  }
+  const whenBack = (onBack: () => void) => onReturn(ydoc, () => !view.isDestroyed && isBack() && onBack())
   return () => {
     const isMoved = at !== undefined && isBack()
     const orphan = { message, text, caret: at, putBack: asked, whenBack }

@@ -157,6 +157,17 @@ function noteBlocks(
   }
 }
 
+/** What the line goes on with where an edit parts it: all that stood behind goes to another one. */
+function lineEnding({ content, openStart, openEnd }: Slice): PmNode | null {
+  let line = openStart ? content.firstChild : null
+  let isParted = openStart !== openEnd || content.childCount > 1
+  for (let depth = 1; line && depth < openStart; depth++) {
+    isParted ||= line.childCount > 1
+    line = line.firstChild
+  }
+  return isParted && line?.isTextblock && line.children.every(({ isText }) => isText) ? line : null
+}
+
 /** Gives the blocks around the changed letters, from the top. */
 function writeLetters(
   { type, mapping }: ProsemirrorBinding,
@@ -172,9 +183,10 @@ function writeLetters(
   const start = parentOffset - at
   const shown = parent.textBetween(start, Math.min(start + text.length, parent.content.size), '', '\ufffc')
   if (lettersOf(text) !== shown) return null
-  const length = Math.min(to - from, text.length - at)
+  const ending = lineEnding(slice)
+  const length = ending ? text.length - at : Math.min(to - from, text.length - at)
   const isAll = length === to - replacement.from && isLettersOnly(slice)
-  const typed = isAll ? slice.content.content : []
+  const typed = ending?.children ?? (isAll ? slice.content.content : [])
   if (!length && !typed.length) return null
   if (length) text.delete(at, length)
   if (typed.length) text.insert(at, typed.map(node => node.text).join(''))

@@ -11,6 +11,7 @@ import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import type { CommentThread } from '../../review/comments'
 import { locateComment, writeThread } from '../../review/threads'
+import { onReturn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { showRange } from '../reviewPane/show'
 import { deleteComments } from './commands'
@@ -36,7 +37,9 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
     // Whoever deleted the comment may not have seen the last reply.
     const isUnseen = !!sent.current && unconfirmedOf(actions.ydoc).has(sent.current.id)
     const text = isUnseen ? sent.current!.text : undefined
-    return { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setReply, text }
+    const whenBack = (onBack: () => void) =>
+      onReturn(actions.ydoc, () => !editor.isDestroyed && locateComment(editor, id) && onBack())
+    return { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setReply, text, whenBack }
   })
   const editable = useEditable(editor)
   const show = () => {

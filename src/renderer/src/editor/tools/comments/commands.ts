@@ -9,6 +9,7 @@ import { goToStop } from '../../review'
 import { commentsMap } from '../../review/comments'
 import { placedThreads, readThreads, removeThreads, startThread, threadAt } from '../../review/threads'
 import { LETTER_OR_DIGIT, selectedRanges, wordAtCursor } from '../../review/words'
+import { onReturn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 
 const placed = ({ editor, actions }: EditorContext) =>
@@ -27,15 +28,25 @@ export async function addComment({ editor, actions }: EditorContext): Promise<vo
   for (const target of targets) target.stop()
   const text = answer?.text.trim()
   if (!text || editor.isDestroyed) return
-  const ranges = targets.map(target => target.now()).filter(({ from, to }) => from < to)
-  if (!ranges.length) {
-    const message = 'حُذف النص المحدد، فلم يُضف التعليق'
-    offerOrphan(ydoc, { message, text, caret: text.length })
+  const ranges = () => targets.map(target => target.now()).filter(({ from, to }) => from < to)
+  const start = (text: string) =>
+    asOneStep(editor, () => startThread(editor, ydoc, ranges(), { author: reviewAuthor, text }))
+  if (ranges().length) {
+    // Behind the words: what is typed next must not replace them.
+    if (start(text)) editor.commands.setTextSelection(ranges().at(-1)!.to)
     return
   }
-  const isStarted = asOneStep(editor, () => startThread(editor, ydoc, ranges, { author: reviewAuthor, text }))
-  // Behind the words: what is typed next must not replace them.
-  if (isStarted) editor.commands.setTextSelection(ranges.at(-1)!.to)
+  let words = text
+  const isBack = () => !editor.isDestroyed && !!words.trim() && ranges().length > 0
+  offerOrphan(ydoc, {
+    message: 'حُذف النص المحدد، فلم يُضف التعليق',
+    text,
+    caret: text.length,
+    onType: typed => {
+      words = typed
+    },
+    whenBack: onBack => onReturn(ydoc, () => isBack() && start(words.trim()) && onBack()),
+  })
 }
 
 /** The selected text, cell by cell in a table, or the word at the caret. */

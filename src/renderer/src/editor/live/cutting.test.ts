@@ -1,0 +1,126 @@
+// @vitest-environment happy-dom
+// One cuts lines and pastes them elsewhere while another is writing in them: he goes on where they stand by then.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { documentSchema, type NodeJson } from '../schema'
+import { behind, openClient } from '../testing/clients'
+import { cut, select } from '../testing/edits'
+import { Writer } from '../testing/writer'
+import { endStep } from '../undo/history'
+
+beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterAll(() => void vi.useRealTimers())
+
+const p = (text?: string): NodeJson => ({
+  type: 'paragraph',
+  ...(text && { content: [{ type: 'text', text }] }),
+})
+
+/** The second of them cuts; the first is writing, with the caret behind "TWO". */
+function open(lines: readonly NodeJson[]) {
+  const content = [p('FIRST LINE'), ...lines, p('LAST LINE'), p('OTHER PLACE'), p()]
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['A', 'B'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const [{ editor: typist }, other] = clients
+  const line = new Line(clients, () => 2)
+  const writer = new Writer(clients[0])
+  const wait = () => {
+    line.tick()
+    vi.runOnlyPendingTimers()
+  }
+  const settle = () => {
+    for (let i = 0; i < 3; i++) {
+      line.settle()
+      vi.runOnlyPendingTimers()
+    }
+  }
+  const text = () => {
+    const [first, second] = clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }))
+    expect(second).toBe(first)
+    expect(writer.inCard).toBe(null)
+    return first.replace(/\|+/g, '|').replace(/\|$/, '')
+  }
+  const close = () => {
+    writer.stop()
+    for (const { close } of clients) close()
+  }
+  select(typist, behind(clients[0], 'TWO'))
+  return { other, writer, wait, settle, text, close }
+}
+
+type Place = [word: string, by: number]
+const PLACES: Record<string, Place> = {
+  'in the middle of a line': ['OTHER', 0],
+  'at the start of a line': ['OTHER', -5],
+  'at the end of a line': ['PLACE', 0],
+  'in an empty line': ['PLACE', 2],
+}
+
+test.each<[string, Place, Place]>([
+  ['its words', ['ONE', -3], ['THREE', 0]],
+  ['it with its end', ['ONE', -3], ['LAST', -4]],
+  ['it with the end of the line above', ['FIRST LINE', 0], ['THREE', 0]],
+  ['the rest of it with its end', ['ONE', 0], ['LAST', -4]],
+])('whoever writes in a line from which another cuts %s goes on where that is pasted', (_what, from, to) => {
+  for (const place of Object.values(PLACES)) {
+    const { other, writer, wait, settle, text, close } = open([p('ONE TWO THREE')])
+    const at = ([word, by]: Place) => behind(other, word) + by
+    const write = (letters: string) => {
+      for (const letter of letters) {
+        writer.type(letter)
+        wait()
+      }
+    }
+    write(' and')
+    const paste = cut(other.editor, at(from), at(to))
+    write(' half')
+    paste(at(place))
+    write(' of it all')
+    settle()
+    expect(text()).toContain('TWO and half of it all THREE')
+    expect(text().match(/TWO/g)).toHaveLength(1)
+    close()
+  }
+})
+
+test.each(['before', 'while they are cut', 'afterwards'])(
+  'lines that one cuts and pastes are whole again in their old place when he takes that back, though another has written in them %s',
+  when => {
+    const names = ['ONE', 'TWO', 'THREE']
+    const list = {
+      type: 'bulletList',
+      content: names.map(name => ({ type: 'listItem', content: [p(name)] })),
+    }
+    for (const lines of [[list], names.map(p)])
+      for (const place of Object.values(PLACES)) {
+        const { other, writer, settle, text, close } = open(lines)
+        const { editor, undoManager } = other
+        const at = ([word, by]: Place) => behind(other, word) + by
+        const writeAt = (now: string) => {
+          if (now === when) writer.type(' AND A HALF')
+          settle()
+        }
+        writeAt('before')
+        const paste = cut(editor, at(['ONE', -3]), at(['THREE', 0]))
+        writeAt('while they are cut')
+        endStep(undoManager)
+        paste(at(place))
+        settle()
+        writeAt('afterwards')
+        editor.commands.undo()
+        editor.commands.undo()
+        settle()
+        expect(text()).toBe('FIRST LINE|ONE|TWO AND A HALF|THREE|LAST LINE|OTHER PLACE')
+        editor.commands.redo()
+        editor.commands.redo()
+        settle()
+        expect(text()).toMatch(/ONE\|TWO AND A HALF\|THREE/)
+        expect(text().match(/TWO/g)).toHaveLength(1)
+        close()
+      }
+  },
+)
