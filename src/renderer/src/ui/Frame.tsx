@@ -2,7 +2,7 @@
 
 import { type FormEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { keepTabInside, useFocusInside } from './focus'
+import { keepTabInside, useFocusInside, useFocusPassedOn } from './focus'
 import { pressWasTaken, useFrameLayer } from './layers'
 
 interface FrameProps {
@@ -51,6 +51,7 @@ export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, ab
   const box = useRef<any>(null)
   useFocusInside(box)
   useFrameLayer(box, () => onClose?.())
+  useFocusPassedOn(box)
 
   // What happens in a dialog is no business of the ribbon or pane that opened it.
   const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()

@@ -173,3 +173,29 @@ test('a screen that cannot be drawn offers itself again', async () => {
   await click(find('[role="alert"] button'))
   expect(find('#screen')).not.toBeNull()
 })
+
+function List() {
+  const [names, setNames] = useState(['a', 'b', 'c'])
+  return (
+    <Modal title="أسماء" onClose={() => undefined}>
+      {names.map((name, i) => (
+        <button
+          key={name}
+          type="button"
+          aria-label={name}
+          disabled={name === 'c' && names.length < 3}
+          onClick={() => setNames(names.toSpliced(i, 1))}
+        />
+      ))}
+    </Modal>
+  )
+}
+
+test('a button that goes when it is pressed hands the focus to the next one that can be pressed', async () => {
+  await draw(<List />)
+  await act(() => named('a')!.focus())
+  await click(named('a'))
+  expect(document.activeElement).toBe(named('b'))
+  await click(named('b'))
+  expect(document.activeElement?.textContent).toBe('إغلاق')
+})

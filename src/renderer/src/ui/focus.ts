@@ -1,6 +1,6 @@
 // Focus: arrow keys among neighbours, and a frame that keeps the focus inside while it is open.
 
-import { type KeyboardEvent, useLayoutEffect, useState } from 'react'
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { topBox } from './layers'
 
 const FOCUSABLE =
@@ -109,4 +109,28 @@ export function useFocusInside(box: { current: HTMLElement | null }): void {
       })
     }
   }, [box, before])
+}
+
+/**
+ * What goes, or can do no more, when it is pressed hands the focus to what stands in its place then: the next entry of a
+ * list, after one was deleted.
+ */
+export function useFocusPassedOn(box: { current: HTMLElement | null }): void {
+  const place = useRef(-1)
+  useLayoutEffect(() => {
+    const element = box.current
+    const note = ({ target }: FocusEvent) => {
+      place.current = focusables(element!).indexOf(target as HTMLElement)
+    }
+    element?.addEventListener('focusin', note)
+    return () => element?.removeEventListener('focusin', note)
+  }, [box])
+  useLayoutEffect(() => {
+    const [element, focused] = [box.current, document.activeElement]
+    const isLost = !focused || focused === document.body || focused.matches(':disabled')
+    if (!element || !isLost || place.current < 0 || element !== topBox()) return
+    const items = focusables(element)
+    const next = items[Math.min(place.current, items.length - 1)] ?? element
+    next.focus({ preventScroll: true })
+  })
 }

@@ -45,6 +45,7 @@ import {
   moveEntries,
   placeAfter,
   type Shift,
+  shiftFrozen,
   shiftIndex,
   shiftKey,
   shiftLine,
@@ -53,7 +54,7 @@ import {
 } from './shift'
 import { planShift, type ShiftPlan, shiftAround } from './shiftSheet'
 import type { Steps } from './slices'
-import { blockMoved, carried, placedInOrder, renamed } from './together/carried'
+import { blockMoved, carried, placedInOrder, renamed, withLink } from './together/carried'
 import { hasGoneRows, rowParts } from './together/goneRows'
 import { forward, type Move, type OrderMove } from './together/moves'
 import { changeProp } from './undo/propSteps'
@@ -179,9 +180,14 @@ function movePage(page: SheetPageSetup, shift: Shift | null): SheetPageSetup {
   })
 }
 
+const moveFrozen = (count: number, axis: Axis, shift: Shift | null): number =>
+  shift?.axis === axis ? shiftFrozen(count, shift) : count
+
 function moveLook<L extends ViewLook>(look: L, change: Change): L {
   const shift = change.shiftOf(null)
   const moved = { ...look }
+  if (look.freezeRows) moved.freezeRows = moveFrozen(look.freezeRows, 'rows', shift)
+  if (look.freezeCols) moved.freezeCols = moveFrozen(look.freezeCols, 'cols', shift)
   if (look.hiddenRows) moved.hiddenRows = moveIndexes(look.hiddenRows, 'rows', shift)
   if (look.hiddenCols) moved.hiddenCols = moveIndexes(look.hiddenCols, 'cols', shift)
   if (look.filter) moved.filter = shiftFilter(look.filter, shift)
@@ -341,6 +347,8 @@ function moveRules<R extends Rule>(
 /** Fields of a sheet; null removes the field. */
 const FIELDS: { [F in keyof SheetFields]?: (value: NonNullable<SheetFields[F]>, change: Change) => unknown } =
   {
+    freezeRows: (count, change) => moveFrozen(count, 'rows', change.shiftOf(null)) || null,
+    freezeCols: (count, change) => moveFrozen(count, 'cols', change.shiftOf(null)) || null,
     filter: (filter, change) => shiftFilter(filter, change.shiftOf(null)),
     page: (page, change) => movePage(page, change.shiftOf(null)),
     validations: (rules, change) => moveRules(rules, change, validationOn),
@@ -497,17 +505,10 @@ export function rewriteFormulas(
       if (!record.f && !record.link) return [k, record]
       const [r, c] = unkey(k)
       if (isWritten?.(sheet, r, c)) return [k, record]
-      return [k, moveLink(record.f ? rewriteCell(record, sheet, { r, c }) : record, change)]
+      return [k, withLink(record.f ? rewriteCell(record, sheet, { r, c }) : record, change.formula)]
     })
   }
   follow(book, on)
-}
-
-/** A link to a place in the workbook. */
-function moveLink(record: CellRecord, change: Change): CellRecord {
-  if (!record.link?.startsWith('#')) return record
-  const link = `#${moveReference(record.link.slice(1), change)}`
-  return link === record.link || link.includes('#REF!') ? record : { ...record, link }
 }
 
 /**
@@ -689,10 +690,7 @@ export function followBlock(
 
 /** A cell that moved from `home` to `here` with its block: a link to cells goes where they are by then. */
 export const linkMoved = (record: CellRecord, home: Sheet, here: Sheet, move: BlockMove): CellRecord =>
-  moveLink(record, {
-    formula: formula => followMove(formula, home.name, here.name, move),
-    shiftOf: () => null,
-  })
+  withLink(record, formula => followMove(formula, home.name, here.name, move))
 
 /** Gives a sheet another name, with everything that names it. The caller sees to it that the name is free. */
 export function renameSheet(book: Workbook, sheet: Sheet, name: string): void {

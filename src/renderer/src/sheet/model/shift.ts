@@ -70,6 +70,16 @@ export function shiftSpan(lo: number, hi: number, shift: Shift): [number, number
   return to < from ? null : [from, to]
 }
 
+/** With more, lines that come above frozen ones could take the whole window, which then scrolls no more. */
+const MOST_FROZEN = 20
+
+/** How many lines are frozen at the start: the same ones, with those that come before and between them. */
+export function shiftFrozen(count: number, shift: Shift): number {
+  const span = count > 0 ? shiftSpan(0, count - 1, shift) : null
+  const next = span ? span[1] + 1 : 0
+  return next > Math.max(count, MOST_FROZEN) ? count : next
+}
+
 export function shiftRange(range: CellRange, shift: Shift): CellRange | null {
   if (shift.axis === 'rows') {
     const span = shiftSpan(range.top, range.bottom, shift)

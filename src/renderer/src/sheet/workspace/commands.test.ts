@@ -555,6 +555,52 @@ test.each([
   expect(sheet.cell(0, 0)).toEqual({ v: 'a' })
 })
 
+test.each([
+  ['1:2', 'insert', 4],
+  ['2:2', 'insert', 3],
+  ['3:3', 'insert', 2],
+  ['1:40', 'insert', 2],
+  ['1:1', 'remove', 1],
+  ['1:3', 'remove', undefined],
+] as const)('two frozen headings stay frozen when at %s rows come or go: %s', (rows, how, frozen) => {
+  const { sheet, cmd, select } = open([
+    ['name', 'sum'],
+    ['', 'EUR'],
+    ['a', 1],
+    ['b', 2],
+  ])
+  select('A3')
+  cmd.freeze('panes')
+  select(rows)
+  cmd[how]('rows')
+  expect(sheet.field('freezeRows')).toBe(frozen)
+  cmd.undo()
+  expect(sheet.field('freezeRows')).toBe(2)
+})
+
+test('links to cells follow rows that come and go, also those to deleted ones once these are back', () => {
+  const { book, sheet, cmd, select } = open([['a', { v: 'go', link: '#B8' }]])
+  const index = book.sheet(book.addSheet('Index'))!
+  put(book, index, [
+    [
+      { v: 'go', link: '#Sheet1!B8' },
+      { v: 'name', link: '#rate' },
+    ],
+  ])
+  const links = () => [sheet.cell(0, 1), index.cell(0, 0), index.cell(0, 1)].map(cell => cell?.link)
+  const before = ['#B8', '#Sheet1!B8', '#rate']
+  book.undo.clear()
+  select('3:4')
+  cmd.insert('rows')
+  expect(links()).toEqual(['#B10', '#Sheet1!B10', '#rate'])
+  cmd.undo()
+  expect(links()).toEqual(before)
+  select('8:8')
+  cmd.remove('rows')
+  cmd.undo()
+  expect(links()).toEqual(before)
+})
+
 test('sheets get free names, and references follow a new one', async () => {
   const { book, sheet, ctl, cmd, told } = open([[5]])
   const names = () => book.sheets().map(({ name }) => name)

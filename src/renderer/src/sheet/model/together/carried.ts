@@ -118,13 +118,22 @@ function remembered(
   return { f, lacks: lacks.toReversed() }
 }
 
+/** A link to cells, rewritten as the formula that names them; to deleted ones it stays as it was. */
+export function withLink(record: CellRecord, rewrite: (formula: string) => string): CellRecord {
+  if (!record.link?.startsWith('#')) return record
+  const formula = `=${record.link.slice(1)}`
+  const next = rewrite(formula)
+  return next === formula || next.includes('#REF!') ? record : { ...record, link: `#${next.slice(1)}` }
+}
+
 /** When more rows come or go at once, formulas forget what they lack: all of them would be compared with each formula. */
 const MOST_LINES = 1000
 
 /** A record on the same sheet or another after rows or columns of `sheet` came or went. */
-export function shifted(record: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
-  if (!record.f) return record
+export function shifted(before: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
   const isHere = on === sheet
+  const record = withLink(before, link => shiftFormula(link, sheet.name, isHere, shift))
+  if (!record.f) return record
   const f = shiftFormula(record.f, sheet.name, isHere, shift)
   if (!record.whole && (f === record.f || !shift.deletion || shift.count > 0))
     return f === record.f ? record : { ...record, f }

@@ -9,12 +9,17 @@ import { rewriteRefs } from '../../model/references'
 import { cellPick } from '../picking'
 
 /** A name means the same cells wherever it is used, in other programs too. */
-const fixedRefs = (formula: string, sheetName: string): string =>
-  rewriteRefs(formula, ({ context = [], range, ...reference }) => ({
-    ...reference,
-    context: context.length ? context : [sheetName],
-    range: { ...range, $top: true, $left: true, $bottom: true, $right: true },
-  }))
+function fixedRefs(formula: string, sheetName: string): string {
+  let isFixed = true
+  const fixed = rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    if (context.length && range.$top && range.$left && range.$bottom && range.$right) return reference
+    isFixed = false
+    const all = { ...range, $top: true, $left: true, $bottom: true, $right: true }
+    return { ...reference, context: context.length ? context : [sheetName], range: all }
+  })
+  return isFixed ? formula : fixed
+}
 
 export type NameEntry = NameDef & { key: string; name: string }
 

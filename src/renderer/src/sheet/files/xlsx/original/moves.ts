@@ -15,7 +15,7 @@ import { utf8Part } from '../../../../office/xmlScanner'
 import { cellName, parseRange } from '../../../model/address'
 import { MAX_COLS } from '../../../model/records'
 import { renameSheetIn, shiftFormula } from '../../../model/references'
-import { placeAfter, type Shift, shiftIndex, shiftRange } from '../../../model/shift'
+import { placeAfter, type Shift, shiftFrozen, shiftIndex, shiftRange } from '../../../model/shift'
 import { areaName } from '../write/context'
 import type { ChangedPackage } from './changedPackage'
 import { movedRows } from './movedRows'
@@ -50,9 +50,13 @@ const ATTRIBUTES: Readonly<Record<string, Readonly<Record<string, Kind>>>> = {
   threadedComment: { ref: 'area' },
 }
 
+/** How many rows or columns a pane freezes. */
+const SPLITS: Readonly<Record<string, Shift['axis']>> = { ySplit: 'rows', xSplit: 'cols' }
+
 /** Formulas, which say themselves which sheet they mean. */
 const FORMULAS: Readonly<Record<string, readonly string[]>> = {
   sp: ['textlink'],
+  hyperlink: ['location'],
   formControlPr: ['fmlaLink', 'fmlaRange', 'fmlaTxbx', 'fmlaGroup'],
 }
 const TEXTS: Readonly<Record<string, Kind>> = {
@@ -224,7 +228,19 @@ function movedXml(
             let other = value
             if (isSource && name === 'ref') other = areas(value)
             else if (isSource && name === 'sheet' && renamed) other = escapeXml(renamed.to)
-            else if (formulas?.includes(name)) other = formula(value)
+            else if (formulas?.includes(name)) {
+              const next = formula(value)
+              // A link to deleted cells stays as it was.
+              if (local !== 'hyperlink' || !next.includes('#REF!')) other = next
+            } else if (
+              local === 'pane' &&
+              isOwn &&
+              shift &&
+              SPLITS[name] === shift.axis &&
+              /"frozen/.test(attributes)
+            )
+              // A pane without any would count as damaged.
+              other = String(Math.max(1, shiftFrozen(Number(value), shift)))
             else if (known?.[name]) other = moved(known[name], value, formula, given)
             return `${name}${equals}${quote}${other}${quote}`
           },

@@ -741,7 +741,9 @@ test('a long list with rows moved has them written anew, and all around them as 
   expect(xml).toContain(
     '<row r="3"><c r="A3" s="1" t="s"><v>0</v></c><c r="B3"><f>C3*2</f><v>8</v></c><c r="C3"><v>4</v></c>',
   )
-  expect(xml.slice(xml.indexOf('</sheetData>') + 12)).toBe(`${after.replace('"D9"', '"D8"')}</worksheet>`)
+  expect(xml.slice(xml.indexOf('</sheetData>') + 12)).toBe(
+    `${after.replace('"D9"', '"D8"').replace('One!C8', 'One!C7')}</worksheet>`,
+  )
   expect(saved.text('xl/sharedStrings.xml')).toContain('<t>half</t></r><r><t> bold</t></r></si><si><t/></si>')
   expect(saved.text('xl/worksheets/sheet2.xml')).toContain('<f>SUM(One!C1:C10999)</f><v>60505497</v>')
 })
