@@ -35,7 +35,7 @@ nested.content![0].content![0].content!.push(textOf(['أسفل'], true).content!
 // biome-ignore format: every field of the record, by subject
 const EVERY_FIELD: Required<SlideElement> = {
   id: 'all', kind: 'shape', x: -1.5, y: 2, w: 3, h: 4, z: 0, rot: 12.5, flipH: true, flipV: true, name: 'اسم', alt: 'وصف',
-  hide: true, carried: 'a-1', from: 'b', wide: { x: 1, y: 2, w: 3, h: 4, sizes: [5] },
+  hide: true, carried: 'a-1', from: 'b', wide: { x: 1, y: 2, w: 3, h: 4, sizes: [5] }, over: { x: 1, w: 3 },
   deco: true, shadow: true, glow: '#112233', action: { kind: 'slide', slide: 'b' }, lang: 'ar-JO', noProof: true,
   anim: { effect: 'fly', order: 1 }, text: nested, ph: 'body', size: 10.5, color: '#000000', font: "'Segoe UI', Tahoma",
   bold: true, align: 'end', valign: 'bottom', caps: true, spacing: -0.75, lineHeight: 1.5, dir: 'ltr', cols: 2, textShadow: true,

@@ -135,6 +135,7 @@ const elementFields = recordWith<SlideElement>(
     carried: word,
     from: word,
     wide: cleanWide,
+    over: recordWith<NonNullable<SlideElement['over']>>({ x: place, w: length }, { x: NEEDED, w: NEEDED }),
     deco: flag,
     shadow: flag,
     glow: color,

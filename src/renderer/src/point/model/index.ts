@@ -16,16 +16,17 @@ export * from './records'
 export { retyped } from './retyped'
 export * from './richText'
 export {
-  ownShift,
+  movedArtwork,
+  movedEl,
+  movedGuides,
+  movedWays,
+  movedX,
+  movedY,
+  moveSince,
+  moveTo,
   type Resizing,
-  resizedAnims,
-  resizedArtwork,
-  resizedEl,
-  SHIFT,
-  shifted,
-  sizeChosen,
+  type StageMove,
   sizedDesign,
-  stageMove,
   withType,
 } from './slideSize'
 export * from './stage'

@@ -5,7 +5,7 @@ import { isRecord } from '../../../../common/cleaning'
 
 type Stored = Record<string, unknown>
 
-const FRAME = ['x', 'y', 'w', 'h', 'z', 'rot', 'wide']
+const FRAME = ['x', 'y', 'w', 'h', 'z', 'rot', 'wide', 'over']
 
 const joined = new WeakMap<object, { stored: object; whole: Stored }>()
 
@@ -23,7 +23,7 @@ export function placed(stored: Stored, placement: unknown): Stored {
   if (!isRecord(placement)) return stored
   const known = joined.get(placement)
   if (known?.stored === stored) return known.whole
-  const { rot: _turn, wide: _before, ...upright } = stored
+  const { rot: _turn, wide: _before, over: _edge, ...upright } = stored
   const whole = { ...upright, ...placementOf(placement) }
   joined.set(placement, { stored, whole })
   return whole

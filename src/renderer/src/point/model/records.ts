@@ -99,6 +99,7 @@ export interface SlideElement extends Box {
   carried?: string // what its file holds of it beside this record
   from?: string // the element that it is a copy of
   wide?: Box & { sizes: number[] } // its measures and those of its letters, before it was made smaller for 4:3
+  over?: Pick<Box, 'x' | 'w'> // where it came to stand from a 4:3 slide over whose edge it reached, until it goes back
   deco?: boolean // a decoration: the theme's effects leave it alone
   shadow?: boolean
   glow?: string

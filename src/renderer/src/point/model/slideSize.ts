@@ -1,5 +1,5 @@
-// What stands on a slide, for a slide of the other width. What is made smaller for the narrow one keeps its measures of
-// the wide one (`wide`), and has them again there.
+// Slides of another size. All that stands on them, behind them and over them goes from the one stage to the other by the
+// same move. What is made smaller for the narrow stage keeps its measures of the wide one (`wide`), and has them again there.
 
 import {
   type Box,
@@ -11,6 +11,8 @@ import {
   type SlideAnimation,
   type SlideElement,
   type SlideSize,
+  type SlideTable,
+  type StageGuides,
   textKind,
 } from './records'
 import { mapMarks } from './richText'
@@ -19,114 +21,144 @@ import { NARROW_STAGE_W, STAGE_H, stageWidth, WIDE_STAGE_W } from './stage'
 /** "max": the content keeps its size and stays in the middle. "fit": it is made smaller. */
 export type Resizing = NonNullable<DeckLook['resized']>
 
-/** "stay": only the slide around it becomes larger. */
-type Change = Resizing | 'stay'
+/** Between stages of these widths. What is in the middle stays there, and lengths are multiplied. */
+export interface StageMove {
+  from: number
+  to: number
+  by: number
+}
 
-export const SHIFT = (WIDE_STAGE_W - NARROW_STAGE_W) / 2
-const SCALE = NARROW_STAGE_W / WIDE_STAGE_W
-const DROP = (STAGE_H * (1 - SCALE)) / 2
+const SMALLER = NARROW_STAGE_W / WIDE_STAGE_W
 const FRAME = ['x', 'y', 'w', 'h'] as const
 
 /** There and back is the same number again. */
-const aside = (x: number, by: number) => Number((x + by).toFixed(6))
-const scaled = (length: number) => Math.round(length * SCALE)
-const smallerType = (size: number) => Math.max(6, scaled(size))
+const exact = (length: number) => Number(length.toFixed(6))
+
+export const movedX = ({ from, to, by }: StageMove, x: number): number => exact((x - from / 2) * by + to / 2)
+export const movedY = ({ by }: StageMove, y: number): number => exact((y - STAGE_H / 2) * by + STAGE_H / 2)
+
+const fromFoot = ({ by }: StageMove, y: number) => exact(STAGE_H - (STAGE_H - y) * by)
 
 /** From here down is the foot of a slide. What belongs there keeps to the lower edge, and all else to the middle. */
 const FOOT = 0.85 * STAGE_H
-const smallerY = (y: number, isFooter: boolean) =>
-  isFooter && y >= FOOT ? STAGE_H - (STAGE_H - y) * SCALE : y * SCALE + DROP
-const largerY = (y: number, isFooter: boolean) =>
-  isFooter && y >= smallerY(FOOT, true) ? STAGE_H - (STAGE_H - y) / SCALE : (y - DROP) / SCALE
+const footOf = (move: StageMove) => (move.by > 1 ? fromFoot({ ...move, by: 1 / move.by }, FOOT) : FOOT)
+const footerY = (move: StageMove, y: number) => (y >= footOf(move) ? fromFoot(move, y) : movedY(move, y))
 
-const smallerFrame = ({ x, y, w, h }: Box, isFooter: boolean): Box => ({
-  x: scaled(x),
-  y: Math.round(smallerY(y, isFooter)),
-  w: scaled(w),
-  h: scaled(h),
-})
+function movedBox(move: StageMove, { x, y, w, h }: Box, isFooter: boolean): Box {
+  const { from, to, by } = move
+  if (by === 1) return { x: from === to ? x : movedX(move, x), y, w, h }
+  return {
+    x: Math.round(movedX(move, x)),
+    y: Math.round(isFooter ? footerY(move, y) : movedY(move, y)),
+    w: Math.round(w * by),
+    h: Math.round(h * by),
+  }
+}
+
+type Change = (length: number) => number
+
+const withSizes = (text: NonNullable<SlideElement['text']>, change: Change) =>
+  mapMarks(text, marks =>
+    marks.map(mark => {
+      const [, size, unit] = /^([\d.]+)(pt|px)$/.exec(mark.attrs?.fontSize ?? '') ?? []
+      return size ? { ...mark, attrs: { ...mark.attrs, fontSize: `${change(Number(size))}${unit}` } } : mark
+    }),
+  )
 
 /** The sizes of the letters exchanged: of the whole box, and of the runs that have their own. */
-export function withType(el: NewElement, change: (size: number) => number): ElementPatch {
-  const text =
-    textKind(el) &&
-    el.text &&
-    mapMarks(el.text, marks =>
-      marks.map(mark => {
-        const [, size, unit] = /^([\d.]+)(pt|px)$/.exec(mark.attrs?.fontSize ?? '') ?? []
-        return size ? { ...mark, attrs: { ...mark.attrs, fontSize: `${change(Number(size))}${unit}` } } : mark
-      }),
-    )
+export function withType(el: NewElement, change: Change): ElementPatch {
+  const text = textKind(el) && el.text && withSizes(el.text, change)
   return { size: el.size && change(el.size), ...(text && { text }) }
 }
 
-function narrowed(el: NewElement, isFooter: boolean): ElementPatch {
+function movedTable(table: SlideTable, by: number, type: Change): SlideTable {
+  const margins = (lengths?: number[]) => lengths && { margins: lengths.map(length => exact(length * by)) }
+  const looks = table.looks?.map(row =>
+    row.map(look => ({
+      ...look,
+      ...margins(look.margins),
+      ...(look.text && { text: withSizes(look.text, type) }),
+    })),
+  )
+  return { ...table, ...margins(table.margins), ...(looks && { looks }) }
+}
+
+/** All that is measured in it, beside its box. */
+const movedInside = (el: NewElement, by: number, type: Change): ElementPatch => ({
+  ...withType(el, type),
+  ...(el.spacing && { spacing: exact(el.spacing * by) }),
+  ...(el.table && { table: movedTable(el.table, by, type) }),
+})
+
+const smallerType = (size: number, by: number) => Math.max(6, Math.round(size * by))
+
+function shrunk(el: NewElement, move: StageMove, isFooter: boolean): ElementPatch {
   const sizes = new Set<number>()
-  const type = withType(el, size => {
+  const inside = movedInside(el, move.by, size => {
     sizes.add(size)
-    return smallerType(size)
+    return smallerType(size, move.by)
   })
-  const { x, y, w, h } = el
-  return { ...smallerFrame(el, isFooter), ...type, wide: { x, y, w, h, sizes: [...sizes] } }
+  const onWide = movedBox({ from: move.from, to: WIDE_STAGE_W, by: 1 }, el, isFooter)
+  const isKept = move.by === SMALLER && move.to === NARROW_STAGE_W
+  const wide = isKept ? { ...onWide, sizes: [...sizes] } : el.wide
+  return { ...movedBox(move, el, isFooter), ...inside, wide }
 }
 
 /** Measures that were changed on the narrow slide grow as the others do. */
-function widened(el: NewElement, isFooter: boolean): ElementPatch {
-  const { wide } = el
-  if (!wide) return { x: aside(el.x, SHIFT) }
-  const narrow = smallerFrame(wide, isFooter)
-  const frame = FRAME.map(side => {
-    const grown = Math.round(side === 'y' ? largerY(el.y, isFooter) : el[side] / SCALE)
-    return [side, el[side] === narrow[side] ? wide[side] : grown]
-  })
+function grown(el: NewElement, move: StageMove, isFooter: boolean): ElementPatch {
+  const wide = el.wide!
+  const narrow = movedBox({ from: move.to, to: move.from, by: SMALLER }, wide, isFooter)
+  const large = movedBox(move, el, isFooter)
+  const frame = FRAME.map(side => [side, el[side] === narrow[side] ? wide[side] : large[side]])
   const largerType = (size: number) =>
-    wide.sizes.find(each => smallerType(each) === size) ?? Math.round(size / SCALE)
-  return { ...Object.fromEntries(frame), ...withType(el, largerType), wide: undefined }
+    wide.sizes.find(each => smallerType(each, SMALLER) === size) ?? Math.round(size / SMALLER)
+  return { ...Object.fromEntries(frame), ...movedInside(el, 1 / SMALLER, largerType), wide: undefined }
 }
+
+/** What was made smaller becomes larger again. What came later keeps its size. */
+const scaleOf = ({ wide }: NewElement, { from, to, by }: StageMove) =>
+  wide && from === NARROW_STAGE_W && to === WIDE_STAGE_W ? 1 / SMALLER : Math.min(1, by)
 
 /** A number, a date or a footer stands on the design's foot. */
-export function resizedEl(el: NewElement, size: SlideSize, how: Change, isFooter = !!el.field): ElementPatch {
-  if (how === 'stay') return {}
-  if (size === '16:9') return widened(el, isFooter)
-  return how === 'fit' ? narrowed(el, isFooter) : { x: aside(el.x, -SHIFT) }
+export function movedEl(el: NewElement, move: StageMove, isFooter = !!el.field): ElementPatch {
+  if (move.from === move.to) return {}
+  const own = { ...move, by: scaleOf(el, move) }
+  if (own.by > 1) return grown(el, own, isFooter)
+  return own.by < 1 ? shrunk(el, own, isFooter) : { x: movedX(own, el.x) }
 }
 
-/** Slides in a shape of their own become slides of a usual one by way of the middle of the wide stage: this far from its side. */
-export const ownShift = (stageW = WIDE_STAGE_W): number => (WIDE_STAGE_W - stageW) / 2
-
-export const shifted = <El extends NewElement>(el: El, by: number): El =>
-  by ? { ...el, x: aside(el.x, by) } : el
-
-/** The usual size that slides have by now, and how they came to it from that of their file. */
-export function sizeChosen({ size = '16:9', resized = 'max', stageW }: DeckLook = {}): {
-  now: SlideSize
-  how: Change
-} {
-  return { now: size, how: stageW && size === '16:9' ? 'stay' : resized }
-}
-
-/** Ways lead as far as the element that they move has become larger. */
-export function resizedAnims(
+/** Ways lead as far as the element that they move has become larger. `els` are those before the move. */
+export function movedWays(
   anims: readonly SlideAnimation[] | undefined,
   els: readonly SlideElement[],
-  patches: ReadonlyMap<string, ElementPatch>,
+  move: StageMove,
 ): SlideAnimation[] | undefined {
   if (!anims?.some(({ way }) => way)) return undefined
-  const sizeOf = (id: string) => {
-    if (patches.get(id)?.wide) return SCALE
-    return els.find(el => el.id === id)?.wide ? 1 / SCALE : 1
-  }
+  const scales = new Map(els.map(el => [el.id, scaleOf(el, move)]))
   return anims.map(({ way, ...anim }) => ({
     ...anim,
-    ...(way && { way: way.map(at => aside(at * sizeOf(anim.el), 0)) }),
+    ...(way && { way: way.map(at => exact(at * (scales.get(anim.el) ?? 1))) }),
   }))
 }
 
-/** How places and lengths on the stage change, as an author's own measures do. */
-export function stageMove(size: SlideSize, how: Change): { by: number; x: number; y: number } {
-  if (how === 'stay') return { by: 1, x: 0, y: 0 }
-  if (size === '16:9') return { by: 1, x: SHIFT, y: 0 }
-  return how === 'fit' ? { by: SCALE, x: 0, y: DROP } : { by: 1, x: -SHIFT, y: 0 }
+export const movedGuides = ({ x, y }: StageGuides, move: StageMove): StageGuides => ({
+  x: x.map(at => movedX(move, at)),
+  y: y.map(at => movedY(move, at)),
+})
+
+/** To the usual size that is chosen. Slides that were made smaller become larger again. */
+export function moveTo(size: SlideSize, how: Resizing, look: DeckLook): StageMove {
+  const [from, to] = [stageWidth(look), stageWidth({ size })]
+  if (to === NARROW_STAGE_W) return { from, to, by: how === 'fit' && !look.resized ? SMALLER : 1 }
+  return { from, to, by: look.resized === 'fit' ? 1 / SMALLER : 1 }
+}
+
+/** How slides came to the size that they have by now: from that of their file, which is as wide as `made`. */
+export function moveSince(look: DeckLook = {}, made = look.stageW): StageMove {
+  const to = stageWidth(look)
+  const other = to === WIDE_STAGE_W ? NARROW_STAGE_W : WIDE_STAGE_W
+  const from = made ?? (look.resized ? other : to)
+  return { from, to, by: look.resized === 'fit' && to === NARROW_STAGE_W ? SMALLER : 1 }
 }
 
 const EDGE = 1
@@ -134,10 +166,10 @@ const EDGE = 1
 const LONG = 0.8
 
 /** Bands go on reaching the edges that they reached. */
-export function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, how: Change): El {
-  if (how === 'stay') return el
-  const [from, to] = size === '16:9' ? [NARROW_STAGE_W, WIDE_STAGE_W] : [WIDE_STAGE_W, NARROW_STAGE_W]
-  const moved = { ...el, ...resizedEl(el, size, how, true) }
+export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El {
+  const { from, to, by } = move
+  if (from === to) return el
+  const moved = { ...el, ...movedEl(el, move, true) }
   const lowerEdge = el.y + el.h
   const reaches = {
     left: el.x <= EDGE,
@@ -152,8 +184,7 @@ export function resizedArtwork<El extends NewElement>(el: El, size: SlideSize, h
   const x = reaches.left ? 0 : reaches.right && !isWide ? to - moved.w : moved.x
   const y = reaches.top ? 0 : moved.y
   const right = reaches.right ? to : (isWide ? moved.x : x) + moved.w
-  const isSmaller = size === '4:3' && how === 'fit'
-  const bottom = reaches.bottom ? STAGE_H : isSmaller ? Math.round(smallerY(lowerEdge, true)) : lowerEdge
+  const bottom = reaches.bottom ? STAGE_H : by < 1 ? Math.round(footerY(move, lowerEdge)) : lowerEdge
   return { ...moved, x, y, w: right - x, h: bottom - y }
 }
 
@@ -161,26 +192,21 @@ const known = new WeakMap<FileDesign, Map<string, FileDesign>>()
 
 /** What a file brought along to stand behind its slides, for the size that they have now. The same until that changes. */
 export function sizedDesign(design: FileDesign, look?: DeckLook): FileDesign {
-  const shift = look?.size ? ownShift(look.stageW) : 0
-  const how = look?.resized ?? 'stay'
-  if (how === 'stay' && !shift) return design
-  const size = stageWidth(look) === WIDE_STAGE_W ? '16:9' : '4:3'
+  const move = moveSince(look)
+  if (move.from === move.to) return design
   const sized = known.get(design) ?? new Map<string, FileDesign>()
   known.set(design, sized)
-  const key = `${size} ${how}`
+  const key = Object.values(move).join()
   const behind = <Layer extends FileBacking>(layer: Layer): Layer => ({
     ...layer,
-    els: layer.els.map(el => resizedArtwork(shifted(el, shift), size, how)),
+    els: layer.els.map(el => movedArtwork(el, move)),
   })
   if (!sized.has(key))
     sized.set(key, {
       masters: design.masters.map(behind),
       layouts: design.layouts.map(layout => ({
         ...behind(layout),
-        boxes: layout.boxes.map(each => {
-          const box = shifted(each, shift)
-          return { ...box, ...resizedEl(box, size, how) }
-        }),
+        boxes: layout.boxes.map(box => ({ ...box, ...movedEl(box, move) })),
       })),
     })
   return sized.get(key)!

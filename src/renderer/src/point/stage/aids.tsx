@@ -94,7 +94,9 @@ export function GuidesOverlay({ stage, guides, scale, onMove }: GuidesOverlayPro
       const isGone = to < -GUIDE_MARGIN || to > length + GUIDE_MARGIN
       onMove(axis, at, isGone ? null : Math.min(Math.max(to, 0), length))
     }
-    return guides[axis].map((at, index) => (
+    // A narrower slide may have left some beside it, until it is wide again.
+    const shown = guides[axis].filter(at => at >= 0 && at <= length)
+    return shown.map((at, index) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: guides have no ids, and two can lie at one place
       <Guide key={axis + index} {...{ axis, at, length, scale }} onDrop={to => drop(at, to)} />
     ))

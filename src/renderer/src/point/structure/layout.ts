@@ -131,6 +131,9 @@ function placesIn<El extends NewElement>(
   return new Map([...places, ...share(last, [holder, ...left])])
 }
 
+/** Whether it was made smaller for this stage is a matter of the box too. */
+const placeOf = ({ ph, x, y, w, h, wide }: NewElement): ElementPatch => ({ ph, x, y, w, h, wide })
+
 /** Texts move into the layout's boxes and take on their look; empty placeholders give way to its own. */
 export function applyLayout(deck: Deck, slideId: string, layout: string, look = lookIn): void {
   const slide = deck.slide(slideId)
@@ -148,9 +151,8 @@ export function applyLayout(deck: Deck, slideId: string, layout: string, look = 
       slide.els.filter(el => el.ph && !texts.includes(el)).map(({ id }) => id),
     )
     for (const [el, box] of places) {
-      const { ph, x, y, w, h } = box
       const old = before.find(box => box.ph === el.ph)
-      deck.updateEl(slideId, el.id, { ph, x, y, w, h, ...look(box, el, old) })
+      deck.updateEl(slideId, el.id, { ...placeOf(box), ...look(box, el, old) })
     }
     for (const box of boxes) if (!isThere(box)) deck.addEl(slideId, box)
     deck.setSlide(slideId, { layout, fileLayout })
@@ -177,8 +179,7 @@ export function placedAnew<El extends NewElement>(
     [...placesIn(inReadingOrder(boxes, deck), inReadingOrder([...places.keys()], deck), false)].flatMap(
       ([el, box]) => {
         const old = places.get(el)!
-        const { ph, x, y, w, h } = box
-        return isSame(box, old) ? [] : [[el, { ...el, ph, x, y, w, h, ...lookIn(box, el, old) }]]
+        return isSame(box, old) ? [] : [[el, { ...el, ...placeOf(box), ...lookIn(box, el, old) }]]
       },
     ),
   )

@@ -1,65 +1,52 @@
-// Changing a deck between 16:9 and 4:3.
+// Slides for another stage: those of a whole deck, and single ones from another deck.
 
 import {
   type Deck,
-  type ElementPatch,
   MASTER_ID,
-  NARROW_STAGE_W,
+  movedEl,
+  movedGuides,
+  movedWays,
+  movedX,
+  moveTo,
   type NewElement,
-  ownShift,
   type Resizing,
-  resizedAnims,
-  resizedEl,
-  SHIFT,
+  type SlideElement,
   type SlideSize,
-  STAGE_H,
-  shifted,
-  WIDE_STAGE_W,
-  withType,
+  type StageMove,
 } from '../model'
 
 /** What stood on a slide of the width `from`, for one of the width `to`. */
-export function restaged<El extends NewElement>(els: readonly El[], from: number, to: number): El[] {
-  if (from === to) return [...els]
-  if (![from, to].every(width => width === NARROW_STAGE_W || width === WIDE_STAGE_W)) {
-    const scale = Math.min(1, to / from)
-    const middle = (x: number, y: number) => ({
-      x: (x - from / 2) * scale + to / 2,
-      y: (y - STAGE_H / 2) * scale + STAGE_H / 2,
-    })
-    return els.map(el => ({
-      ...el,
-      ...withType(el, size => Math.max(6, Math.round(size * scale))),
-      ...middle(el.x, el.y),
-      w: el.w * scale,
-      h: el.h * scale,
-    }))
-  }
-  return els.map(el => ({ ...el, ...resizedEl(el, from > to ? '4:3' : '16:9', 'fit') }))
-}
+export const restaged = <El extends NewElement>(els: readonly El[], from: number, to: number): El[] =>
+  els.map(el => ({ ...el, ...movedEl(el, { from, to, by: Math.min(1, to / from) }) }))
 
-const isInTheMiddle = ({ x, w }: NewElement) => x >= SHIFT && x + w <= SHIFT + NARROW_STAGE_W
+const isOver = (x: number, w: number, stageW: number) => x < 0 || x + w > stageW
 
+/** In its own size, or because it reached over the edge there before. */
+const hasRoom = ({ x, w, over }: SlideElement, move: StageMove) =>
+  !isOver(movedX(move, x), w, move.to) || (x === over?.x && w === over.w)
+
+/** Slides that leave the size they were made in go back to it as they were. */
 export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
-  const { look } = deck
+  const { look, guides } = deck
   if (size === (look.size ?? (look.stageW ? undefined : '16:9'))) return
-  const shift = look.size ? 0 : ownShift(look.stageW)
+  const move = moveTo(size, how, look)
+  const anew = moveTo(size, how, { ...look, resized: undefined })
+  const isWider = size === '16:9' && !look.resized
   deck.transact(() => {
     for (const id of [...deck.ids(), MASTER_ID]) {
       const { els = [], anims } = deck.slide(id) ?? {}
-      // A slide that came from the narrow size, and still has room there, goes back as it was.
-      const fits = look.resized && els.every(isInTheMiddle)
-      const patches = new Map<string, ElementPatch>()
-      for (const each of els) {
-        const el = shifted(each, shift)
-        const change = size === '16:9' && shift ? 'stay' : fits ? 'max' : how
-        patches.set(el.id, { x: el.x, ...resizedEl(el, size, change) })
+      // On the wide stage something may have come to where the narrow one has no room.
+      const own = anew.by < move.by && !els.every(el => hasRoom(el, move)) ? anew : move
+      for (const el of els) {
+        const patch = movedEl(el, own)
+        const over = isWider && isOver(el.x, el.w, move.from) ? { x: patch.x ?? el.x, w: el.w } : undefined
+        deck.updateEl(id, el.id, { ...patch, over })
       }
-      for (const [el, patch] of patches) deck.updateEl(id, el, patch)
-      const ways = resizedAnims(anims, els, patches)
+      const ways = movedWays(anims, els, own)
       if (ways) deck.setSlide(id, { anims: ways })
     }
-    const isAsMade = look.resized || (size === '16:9' && shift)
+    if (guides.x.length + guides.y.length) deck.setGuides(movedGuides(guides, move))
+    const isAsMade = look.resized || (size === '16:9' && look.stageW && !look.size)
     deck.setLook({
       size: size === '4:3' || look.stageW ? size : undefined,
       resized: isAsMade ? undefined : how,

@@ -201,11 +201,19 @@ test('Ensure Fit and back to the wide size leave everything as it was, and what 
 })
 
 test('a narrow deck that was made wide goes back as it was, and only wider slides are made smaller', () => {
-  const deck = deckWith([slideOf('a', [el('p', { x: 79.33, w: 800 })])], { look: { size: '4:3' } })
+  const picture = el('picture', { x: -12.5, w: 985 }) // over both edges
+  const deck = deckWith([slideOf('a', [picture, el('p', { x: 79.33, w: 800 })])], { look: { size: '4:3' } })
   const before = deck.toData()
   resizeSlides(deck, '16:9', 'max')
   resizeSlides(deck, '4:3', 'fit')
   expect(deck.toData()).toEqual(before)
+  resizeSlides(deck, '16:9', 'max')
+  deck.updateEl('a', 'p', { x: 1100, w: 100 })
+  resizeSlides(deck, '4:3', 'fit')
+  expect(deck.slide('a')!.els).toMatchObject([
+    { x: 111, w: 739 },
+    { x: 825, w: 75 },
+  ])
 })
 
 test('what a file brought to stand behind its slides is fitted with them, and bands still reach the edges', () => {
@@ -243,6 +251,58 @@ test('a motion path leads as far as its element was made smaller, and back', () 
   expect(deck.slide('a')!.anims![0].way).toEqual([0, 0, 75.1875, 30])
   resizeSlides(deck, '16:9', 'fit')
   expect(deck.slide('a')!.anims).toEqual([move])
+})
+
+test.each([
+  ['Ensure Fit', {}, '4:3', 'fit', { x: 75, y: 120, w: 75 }, 1.5, { x: [480, 75], y: [120] }],
+  ['Maximize', {}, '4:3', 'max', { x: -60, y: 40, w: 100 }, 2, { x: [480, -60], y: [40] }],
+  ['a wider stage', { size: '4:3' }, '16:9', 'max', { x: 260, y: 40, w: 100 }, 2, { x: [800, 260], y: [40] }],
+  [
+    'a page made 4:3',
+    { stageW: 1020 },
+    '4:3',
+    'fit',
+    { x: 173, y: 120, w: 75 },
+    1.5,
+    { x: [577.5, 172.5], y: [120] },
+  ],
+] as const)(
+  '%s moves all that is measured alike, and back',
+  (_name, look, size, how, box, spacing, guides) => {
+    const text = textOf([{ text: 'own', size: 20 }])
+    const table = { rows: [['own', 'b']], margins: [4, 8, 4, 8], looks: [[{ text, margins: [2, 2, 2, 2] }]] }
+    const els = [el('p', { x: 100, y: 40, spacing: 2 }), el('t', { kind: 'table', x: 100, y: 40, table })]
+    const given = { x: [640, 100], y: [40] }
+    const deck = deckWith([slideOf('a', els)], { look, guides: given })
+    const before = deck.toData()
+    resizeSlides(deck, size, how)
+    expect(deck.guides).toEqual(guides)
+    expect(deck.slide('a')!.els).toMatchObject([{ ...box, spacing }, box])
+    const by = spacing / 2
+    expect(deck.element('a', 't')!.table).toEqual({
+      rows: [['own', 'b']],
+      margins: [4 * by, 8 * by, 4 * by, 8 * by],
+      looks: [[{ text: textOf([{ text: 'own', size: 20 * by }]), margins: Array(4).fill(2 * by) }]],
+    })
+    if (!('stageW' in look)) {
+      resizeSlides(deck, size === '4:3' ? '16:9' : '4:3', 'fit')
+      expect(deck.toData()).toEqual(before)
+    }
+    while (deck.undo.undoStack.length) deck.undo.undo()
+    expect(deck.toData()).toEqual(before)
+  },
+)
+
+test('a title that was put back into its layout on the narrow slide stays on the wide one', () => {
+  const deck = deckWith([slideOf('a')])
+  const id = addLayoutSlide(deck, 'titleContent')
+  const [title] = deck.slide(id)!.els
+  deck.updateEl(id, title.id, { text: textOf(['Tea']) })
+  resizeSlides(deck, '4:3', 'fit')
+  resetLayout(deck, deck.slide(id)!)
+  const { y, w, size } = deck.element(id, title.id)!
+  resizeSlides(deck, '16:9', 'max')
+  expect(deck.element(id, title.id)).toMatchObject({ x: 220, y, w, size })
 })
 
 test('Maximize and back to the wide size leave everything where it was', () => {

@@ -1,14 +1,6 @@
 // Slides of another size in a file that came: what lies on them, on their layouts and on their masters follows.
 import { type Archive, type Edit, edited, parseXml, readRelationships, spansOf, tag } from '../../../office'
-import {
-  type Resizing,
-  resizedArtwork,
-  resizedEl,
-  type SlideSize as Shape,
-  STAGE_H,
-  stageMove,
-  stageWidth,
-} from '../../model'
+import { movedArtwork, movedEl, movedX, movedY, STAGE_H, type StageMove } from '../../model'
 import { attr, child, children, num } from './read/nodes'
 import { phOf } from './read/template'
 import { areaOf, fitOf, type SlideSize } from './slideSize'
@@ -16,8 +8,8 @@ import { areaOf, fitOf, type SlideSize } from './slideSize'
 export interface SizeChange {
   /** Of the file's slides. */
   before: SlideSize
-  now: Shape
-  how: Resizing | 'stay'
+  /** From the stage on which they lie. */
+  move: StageMove
 }
 
 const PLACE = /<a:(?:off|chOff|ext|chExt) [^<>]*/g
@@ -27,19 +19,17 @@ const SMALLEST_TYPE = 600
 const MOTION = /(<p:animMotion\b[^>]*?\spath=")([^"]*)/g
 
 /** All of the stage, in the measures that the file has. */
-export function sizeAfter({ before, now }: SizeChange): SlideSize {
-  const { sx, sy } = fitOf(before).mapping
-  const width = stageWidth({ size: now === '4:3' ? now : undefined })
-  return { cx: Math.round(width / sx), cy: Math.round(STAGE_H / sy) }
+export function sizeAfter({ before, move }: SizeChange): SlideSize {
+  const { sx, sy } = fitOf(before, move.from).mapping
+  return { cx: Math.round(move.to / sx), cy: Math.round(STAGE_H / sy) }
 }
 
 /** How the XML of a part changes. */
-function movedBy(change: SizeChange) {
-  const { mapping } = fitOf(change.before)
-  const move = stageMove(change.now, change.how)
+function movedBy({ before, move }: SizeChange) {
+  const { mapping } = fitOf(before, move.from)
   const start: Record<string, number> = {
-    x: (move.by * mapping.x + move.x) / mapping.sx,
-    y: (move.by * mapping.y + move.y) / mapping.sy,
+    x: movedX(move, mapping.x) / mapping.sx,
+    y: movedY(move, mapping.y) / mapping.sy,
   }
   const lengths = (xml: string) =>
     move.by === 1
@@ -63,11 +53,9 @@ function movedBy(change: SizeChange) {
 }
 
 /** Motion paths count in parts of the slide. */
-function movedPaths(xml: string, { before, now, how }: SizeChange): string {
-  const { w, h } = areaOf(fitOf(before))
-  const { by } = stageMove(now, how)
-  const width = stageWidth({ size: now === '4:3' ? now : undefined })
-  const shares = [(w * by) / width, (h * by) / STAGE_H]
+function movedPaths(xml: string, { before, move }: SizeChange): string {
+  const { w, h } = areaOf(fitOf(before, move.from))
+  const shares = [(w * move.by) / move.to, (h * move.by) / STAGE_H]
   return xml.replace(MOTION, (_all, head: string, path: string) => {
     let at = 0
     return (
@@ -112,8 +100,13 @@ const FOOTERS = ['sldNum', 'dt', 'ftr']
  * Artwork that reached from edge to edge does so again, and footers stand on it. `moved` is the same part with all in
  * its new place.
  */
-function withBands(source: string, moved: string, change: SizeChange, isSlide = false): string {
-  const { x, y, sx, sy } = fitOf(change.before).mapping
+function withBands(
+  source: string,
+  moved: string,
+  { before: size, move }: SizeChange,
+  isSlide = false,
+): string {
+  const { x, y, sx, sy } = fitOf(size, move.from).mapping
   const [before, after] = [source, moved].map(xml => parseXml(xml))
   const spans = spansOf(moved, after)
   const objects = [before, after].map(root => children(child(root, 'cSld', 'spTree')))
@@ -131,13 +124,10 @@ function withBands(source: string, moved: string, change: SizeChange, isSlide = 
     }
     const rot = Number(attr(xfrm[0], 'rot')) || undefined
     const el = { kind: 'shape', ...box, rot } as const
-    const now = isFooter
-      ? { ...box, ...resizedEl(el, change.now, change.how, true) }
-      : resizedArtwork(el, change.now, change.how)
-    const { by, ...shift } = stageMove(change.now, change.how)
+    const now = isFooter ? { ...box, ...movedEl(el, move, true) } : movedArtwork(el, move)
     const isAs = (one: number, other: number) => Math.abs(one - other) < 1
-    const isMovedAlone = isAs(now.x, box.x * by + shift.x) && isAs(now.y, box.y * by + shift.y)
-    if (isMovedAlone && isAs(now.w, box.w * by) && isAs(now.h, box.h * by)) return []
+    const isMovedAlone = isAs(now.x, movedX(move, box.x)) && isAs(now.y, movedY(move, box.y))
+    if (isMovedAlone && isAs(now.w, box.w * move.by) && isAs(now.h, box.h * move.by)) return []
     const [offNow, extNow] = [child(xfrm[1], 'off')!, child(xfrm[1], 'ext')!]
     const emu = (length: number, scale: number) => Math.round(length / scale)
     return [

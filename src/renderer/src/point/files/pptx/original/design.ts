@@ -5,14 +5,13 @@ import {
   type DeckData,
   holdsDesign,
   inkOn,
+  movedEl,
+  movedWays,
+  moveSince,
   type NewElement,
-  ownShift,
-  resizedAnims,
-  resizedEl,
   resolveTheme,
   type SlideElement,
-  shifted,
-  sizeChosen,
+  type StageMove,
   stageWidth,
 } from '../../../model'
 import type { CarriedDeck } from '../carried'
@@ -40,9 +39,8 @@ const withEls = (one: ReadSlide, change: (el: SlideElement) => SlideElement): Re
   slide: { ...one.slide, els: one.slide.els.map(change) },
 })
 
-/** Effects lead as far as those of a slide whose elements are resized: `before` are these as they were. */
-function withWays(one: ReadSlide, before: readonly SlideElement[]): ReadSlide {
-  const anims = resizedAnims(one.slide.anims, before, new Map(one.slide.els.map(el => [el.id, el])))
+function withWays(one: ReadSlide, move: StageMove): ReadSlide {
+  const anims = movedWays(one.slide.anims, one.slide.els, move)
   return anims ? { ...one, slide: { ...one.slide, anims } } : one
 }
 
@@ -89,24 +87,16 @@ export function designed(archive: Archive, anchors: CarriedDeck, read: ReadFile,
       hasTheme: true,
     }
   }
-  const { stageW } = deck.look ?? {}
-  const { now: size, how } = sizeChosen(deck.look)
-  const isOwn = !!stageW && !deck.look?.size
-  if (isOwn || (!stageW && size === (read.deck.look?.size ?? '16:9'))) return now
-  const change = { before: anchors.size ?? USUAL_SIZE, now: size, how }
-  const resize = <El extends NewElement>(each: El): El => {
-    const el = shifted(each, ownShift(stageW))
-    return { ...el, ...resizedEl(el, size, how) }
-  }
+  const move = moveSince(deck.look, stageWidth(read.deck.look))
+  if (move.from === move.to) return now
+  const change = { before: anchors.size ?? USUAL_SIZE, move }
+  const resize = <El extends NewElement>(el: El): El => ({ ...el, ...movedEl(el, move) })
   return {
     ...now,
     archive: withTexts(now.archive, withSize(now.archive, MAIN, change)),
     anchors: { ...now.anchors, size: sizeAfter(change) },
     read: mapped(withMaster(now.read, resize), slide => ({
-      ...withWays(
-        withEls(slide, el => settled(resize(el))),
-        slide.slide.els,
-      ),
+      ...withEls(withWays(slide, move), el => settled(resize(el))),
       frames: Object.fromEntries(
         Object.entries(slide.frames).map(([id, box]) => {
           const field = slide.slide.els.find(el => el.id === id)?.field

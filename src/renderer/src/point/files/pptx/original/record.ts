@@ -49,7 +49,7 @@ function joinedRuns(node: RichText): RichText {
   return { ...node, content }
 }
 
-export const settled = (el: SlideElement): SlideElement =>
+export const settled = ({ over: _over, ...el }: SlideElement): SlideElement =>
   el.text ? { ...el, text: joinedRuns(el.text) } : el
 
 /** The slide as that which it is a copy of, with signs for its pictures, so that both can be compared. */

@@ -13,14 +13,7 @@ import {
   readRelationships,
   withTexts,
 } from '../../../../office'
-import {
-  type DeckData,
-  holdsDesign,
-  type PlaceholderRole,
-  type SlideData,
-  sizeChosen,
-  stageWidth,
-} from '../../../model'
+import { type DeckData, holdsDesign, moveSince, type PlaceholderRole, type SlideData } from '../../../model'
 import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carried'
 import { all, child } from '../read/nodes'
 import { roleOf } from '../read/shapes'
@@ -63,10 +56,9 @@ export class CarriedParts {
     const parts = file ?? openKept(carried)
     if (!anchors || !parts) return undefined
     const { size } = anchors
-    const isOther =
-      size && (deck.look?.stageW ? deck.look.size : fitOf(size).stageW !== stageWidth(deck.look))
-    if (!isOther) return new CarriedParts(anchors, parts, holdsDesign(deck))
-    const change = { before: size, ...sizeChosen(deck.look) }
+    const move = size && moveSince(deck.look, deck.look?.stageW ?? fitOf(size).stageW)
+    if (!move || move.from === move.to) return new CarriedParts(anchors, parts, holdsDesign(deck))
+    const change = { before: size, move }
     const today = { ...anchors, size: sizeAfter(change) }
     return new CarriedParts(today, withMovedBacking(parts, change), holdsDesign(deck))
   }
