@@ -1,26 +1,20 @@
 // The cells that a new chart draws where a single one is chosen.
 
 import type { Evaluator } from '../model/evaluator'
-import { blockAt, isTotal, listAt, MOST_TOTALS, wholeList } from '../model/lists/lists'
+import { blockAt, listAt, wholeList } from '../model/lists/lists'
+import { isTotal, MOST_TOTALS } from '../model/lists/sums'
 import type { CellRange } from '../model/records'
 import { filledIn } from '../model/regions'
 import type { Sheet, Workbook } from '../model/workbook'
 import { ADDING, readAs } from './sums'
 
-/** The list, with what stands over several of its headings, and with what a last total adds to the first, as a tax. */
+/** The list with all its headings, and with what a last total adds to the first, as a tax. */
 export function rangeAround(book: Workbook, sheet: Sheet, calc: Evaluator, r: number, c: number): CellRange {
   const list = listAt(book, sheet, calc, r, c)
   const whole = wholeList(list)
   if (list.table) return whole
   const block = blockAt(sheet, r, c)
-  let { top, bottom } = whole
-  // "2025" over two columns and "2026" over the next two, but not a date with its name.
-  const namesGroups = (row: number) => {
-    const cols = filledIn(sheet, { ...whole, top: row, left: whole.left + 1, bottom: row }).map(([, c]) => c)
-    return cols.length > 1 && cols.every((c, i) => (cols[i + 1] ?? c + 2) > c + 1)
-  }
-  while (list.hasHeadings && top > block.top && namesGroups(top - 1)) top--
-
+  let { bottom } = whole
   const isAmount = (row: number, col: number) => {
     const { f, v } = sheet.cell(row, col) ?? {}
     return f ? !isTotal(book, sheet, list.records, row, col, f) : typeof v === 'number'
@@ -33,5 +27,5 @@ export function rangeAround(book: Workbook, sheet: Sheet, calc: Evaluator, r: nu
     )
   for (let row = whole.bottom + 1; row <= Math.min(block.bottom, whole.bottom + MOST_TOTALS); row++)
     if (addsAmount(row)) bottom = row
-  return { ...whole, top, bottom }
+  return { ...whole, top: list.records.top - list.headings, bottom }
 }

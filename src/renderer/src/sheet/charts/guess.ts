@@ -4,6 +4,8 @@ import { highest, lowest } from '../../../../common/longLists'
 import { areTimes } from '../../drawing/charts'
 import { key } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
+import { headingsOf } from '../model/lists/headings'
+import { firstSummed, TOTAL, underTotals } from '../model/lists/sums'
 import type { CellRange, ChartDef } from '../model/records'
 import { shownFormat, shownText } from '../model/text/cellText'
 import { plainNumber } from '../model/text/entry'
@@ -17,7 +19,6 @@ type Kind = 'empty' | 'text' | 'date' | 'number'
 
 /** Rows that are looked at to tell what a column holds. */
 const SAMPLE = 500
-const MOST_HEADINGS = 3
 const MOST_LABELS = 3
 
 const YEARS = [1900, 2200]
@@ -31,8 +32,6 @@ const TELEPHONE = /هاتف|جوال|موبايل|تلفون|\b(phone|mobile|tel
 const SHORTEST_TELEPHONE = 1e7
 /** How long something lasts, in days. */
 const DAYS = /^(?!.*(week|month|hour|أسبوع|أسابيع|شهر|أشهر|ساع)).*(\bdays?\b|\bduration\b|أيام|يوم|مدة)/i
-const TOTAL =
-  /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي|\s(totals?|(ال)?مجموع|(ال)?[إا]جمالي)\s*:?\s*$/i
 /** With more words, as "Total revenue", it may be a record like others. */
 const TOTAL_ALONE = /^\s*(((grand|sub)[ -]?)?totals?|(ال)?مجموع|(ال)?[إا]جمالي)( (ال)?(كلي|عام))?\s*:?\s*$/i
 /** What stands for a number that could not be measured, as "< 0.1" and "n.d.". */
@@ -153,50 +152,6 @@ class Table {
   }
 }
 
-/** Years, dates or a count over columns of numbers name them, as texts do. */
-function isHeading(table: Table, r: number, numeric: readonly number[], below: readonly number[]): boolean {
-  const found = numeric.filter(c => table.kind(r, c) === 'number')
-  if (!found.length) return true
-  if (numeric.some(c => table.kind(r, c) === 'date')) return false
-  const values = table.numbers([r], found[0]).concat(found.slice(1).flatMap(c => table.numbers([r], c)))
-  const named = numeric.length - found.length // a corner without a name, or one
-  const areYears = values.every(isYear) && !found.every(c => table.numbers(below, c).every(isYear))
-  const isCount =
-    values.length > 2 && isRising(values, 1) && (named > 0 || !numeric.includes(table.grid.cols[0]))
-  return isRising(values) && (areYears || isCount)
-}
-
-/** Whether a row without a name tells the units of the columns of numbers. What stands there again below is missing. */
-function holdsUnits(table: Table, r: number, numeric: readonly number[], below: readonly number[]): boolean {
-  const others = table.grid.cols.filter(c => !numeric.includes(c))
-  const isUnit = (c: number) => {
-    const text = table.text(r, c)
-    return !!text && below.every(row => table.text(row, c) !== text)
-  }
-  return others.length > 0 && others.every(c => table.kind(r, c) === 'empty') && numeric.every(isUnit)
-}
-
-function headingRows(table: Table): readonly number[] {
-  const { rows, cols } = table.grid
-  const below = rows.slice(1, SAMPLE)
-  const numeric = cols.filter(c => table.kindOf(below, c) === 'number')
-  let count = 0
-  while (count < Math.min(MOST_HEADINGS, rows.length - 1)) {
-    const r = rows[count]
-    // Without numbers below there is nothing that a row could be unlike.
-    if (!numeric.length || !isHeading(table, r, numeric, rows.slice(count + 1, SAMPLE))) break
-    count++
-    // A title, or names of groups, stand over the row that names every column.
-    const named = numeric.filter(c => table.kind(r, c) !== 'empty').length
-    if (named >= numeric.length - 1 && named) {
-      const below = rows.slice(count + 1, SAMPLE)
-      if (below.length && holdsUnits(table, rows[count], numeric, below)) count++
-      break
-    }
-  }
-  return rows.slice(0, count)
-}
-
 function isDistinct(table: Table, rows: readonly number[], cols: readonly number[]): boolean {
   const names = rows.map(r => JSON.stringify(cols.map(c => table.value(r, c))))
   return new Set(names).size === names.length
@@ -259,16 +214,6 @@ function addsUp(
     return Math.abs(Number(table.value(r, c)) - sum) <= 1e-6 * Math.max(1, Math.abs(sum))
   }
   return TOTAL.test(heading) && rows.every(isSum)
-}
-
-/** The first of several rows right above another one that its number is the sum of. */
-function firstSummed(i: number, numberIn: (i: number) => number): number | undefined {
-  let sum = 0
-  for (let above = i - 1; above >= 0; above--) {
-    sum += numberIn(above)
-    if (above < i - 1 && Math.abs(sum - numberIn(i)) <= 1e-6 * Math.max(1, Math.abs(sum))) return above
-  }
-  return undefined
 }
 
 type Rows = Pick<CellRange, 'top' | 'bottom'>
@@ -340,9 +285,14 @@ interface Guess {
 }
 
 function guess(table: Table): Guess {
-  const { rows, cols } = table.grid
-  const headings = headingRows(table)
-  const body = rows.slice(headings.length)
+  const { book, sheet, calc, grid } = table
+  const { rows, cols } = grid
+  const whole = { top: rows[0], left: cols[0], bottom: rows.at(-1)!, right: cols.at(-1)! }
+  const { top } = underTotals(book, sheet, whole)
+  const listed = rows.filter(r => r >= top)
+  const { first, last } = headingsOf(sheet, calc, listed, cols) ?? { first: top, last: top - 1 }
+  const headings = listed.filter(r => r >= first && r <= last)
+  const body = listed.filter(r => r > last)
   const sample = body.slice(0, SAMPLE)
   const headingOf = (c: number) =>
     headings
@@ -389,7 +339,7 @@ function guess(table: Table): Guess {
     lines: {
       headings,
       labels,
-      outRows: left,
+      outRows: [...rows.filter(r => r < first), ...left],
       outCols: cols.filter(c => !labels.includes(c) && !values.includes(c)),
       starts: starts.slice(0, 1),
     },

@@ -1,6 +1,6 @@
 // Sums: formulas that make one figure of several cells, as totals and averages do.
 
-import { rangesOf } from '../model/lists/lists'
+import { rangesOf } from '../model/lists/sums'
 import type { CellRange } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 

@@ -1,9 +1,10 @@
 // Lists: which cells a command on records acts on.
 
 import { cellCount, holds } from '../model/address'
+import { headingsIn } from '../model/lists/headings'
 import { blockAt, type List, listAt, listIn, wholeList } from '../model/lists/lists'
 import { type CellRange, MAX_ROWS } from '../model/records'
-import { currentRegion, hasHeader, isFilled, storedIn } from '../model/regions'
+import { currentRegion, isFilled, storedIn } from '../model/regions'
 import type { SheetController } from './controller'
 import { clippedRange } from './selection'
 
@@ -27,11 +28,17 @@ export function listHere(ctl: SheetController): List {
 /** A selection in a list: it begins with the headings where it holds them. These alone stand for their columns. */
 function partOf({ sheet, calc }: SheetController, around: List, selected: CellRange): List {
   const { top, bottom } = around.records
-  const isKnown = around.hasHeadings && selected.top <= bottom
-  const hasHeadings = isKnown ? selected.top < top : hasHeader(sheet, calc, selected)
-  const first = hasHeadings ? (isKnown ? top : selected.top + 1) : selected.top
-  const last = isKnown && selected.bottom < top ? bottom : selected.bottom
-  return { records: { ...selected, top: first, bottom: last }, hasHeadings, isFiltered: false }
+  const isKnown = around.headings > 0 && selected.top <= bottom
+  const found = isKnown ? { first: top - around.headings, last: top - 1 } : headingsIn(sheet, calc, selected)
+  const end = isKnown && selected.bottom < top ? bottom : selected.bottom
+  if (!found || selected.top > found.last)
+    return { records: { ...selected, bottom: end }, headings: 0, isFiltered: false }
+  const { first, last } = found
+  return {
+    records: { ...selected, top: last + 1, bottom: end },
+    headings: last - first + 1,
+    isFiltered: false,
+  }
 }
 
 /** The same with its headings, as ranges are given to charts, filters and dialogs. */

@@ -3,10 +3,11 @@
 import { cellName, inRange, rangeName } from './address'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
-import { isTotal, rangesOf, recordTest, SAMPLE, sumOfColumn } from './lists/lists'
-import { dataRows } from './lists/tables'
+import { type List, listAt } from './lists/lists'
+import { recordTest } from './lists/recordTest'
+import { groupSums, isTotal } from './lists/sums'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records'
-import { currentRegion, holdsPeriods, isFilled } from './regions'
+import { isFilled } from './regions'
 import { formatOf } from './text/cellText'
 import { showsDate, showsPercent } from './text/formatCodes'
 import type { Sheet, Workbook } from './workbook'
@@ -28,208 +29,174 @@ export const SUBTOTALS: Readonly<Record<string, number>> = {
   SUM: 9,
 }
 
-/** Whether a number is a day, a month or a year by its format. Over or before amounts it heads them, and is none itself. */
-const isDay = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>
-  typeof calc.value(sheet, r, c) === 'number' && showsDate(formatOf(sheet.cell(r, c)) ?? 'General')
-
-/** Where a line of numbers begins to be summed: a rate before amounts, as 14%, tells what they are of. */
-function afterRates(
-  sheet: Sheet,
-  calc: Evaluator,
-  [first, last]: readonly [number, number],
-  at: (i: number) => readonly [r: number, c: number],
-): number {
-  const isRate = (i: number) =>
-    typeof calc.value(sheet, ...at(i)) === 'number' &&
-    showsPercent(formatOf(sheet.cell(...at(i))) ?? 'General')
-  let i = first
-  if (!isRate(last)) while (i < last && isRate(i)) i++
-  return i
+interface Summed {
+  list: List
+  /** The rows that sum up groups of its records. */
+  sums: ReturnType<typeof groupSums>
 }
 
-/**
- * The first column of a list whose other ones stand under days, months or years: its numbers, as of accounts, name the
- * rows. -1 where there is none.
- */
-function namesColumn(sheet: Sheet, calc: Evaluator, r: number, c: number): number {
-  const region = currentRegion(sheet, r, c)
-  const { top, left } = region
-  const isUnderHeads = top < r && typeof calc.value(sheet, top, left) !== 'number'
-  return isUnderHeads && holdsPeriods(sheet, calc, region) ? left : -1
-}
+/** What totals of one function add up, as the lists say in which their numbers stand. */
+class Totals {
+  private known?: Summed
 
-/** Where the amounts begin that end in a cell, when the numbers to its left go on as far as they are of one kind. */
-function firstInRow(sheet: Sheet, calc: Evaluator, r: number, last: number, names: number): number {
-  const ofDays = isDay(sheet, calc, r, last)
-  let c = last
-  const goesOn = (next: number) =>
-    typeof calc.value(sheet, r, next) === 'number' && isDay(sheet, calc, r, next) === ofDays
-  while (c > names + 1 && c > 0 && goesOn(c - 1)) c--
-  return afterRates(sheet, calc, [c, last], i => [r, i])
-}
+  constructor(
+    readonly book: Workbook,
+    readonly sheet: Sheet,
+    readonly calc: Evaluator,
+    readonly fn: string,
+  ) {}
 
-/** Whether numbers in the first row of a list, as 2025 and 2026, tell what its columns hold. */
-function isHeading(sheet: Sheet, calc: Evaluator, r: number, c: number): boolean {
-  const region = currentRegion(sheet, r, c)
-  return region.top === r && region.left < c && holdsPeriods(sheet, calc, region)
-}
+  isNumber = (r: number, c: number) => typeof this.calc.value(this.sheet, r, c) === 'number'
 
-/**
- * What a total in this cell adds up: the column of the list above, over cells that show nothing, and of groups with sums of
- * their own these sums alone.
- */
-function numbersAbove(
-  book: Workbook,
-  sheet: Sheet,
-  calc: Evaluator,
-  { r, c }: CellPosition,
-  fn: string,
-): CellRange[] {
-  const column = (top: number, bottom: number) => ({ top, left: c, bottom, right: c })
-  const isEmpty = (row: number) => (calc.value(sheet, row, c) ?? '') === ''
-  const isNumber = (row: number) => typeof calc.value(sheet, row, c) === 'number'
-  const used = Math.min(r - 1, sheet.usedEnd().row)
-  let last = used
-  while (last >= 0 && isEmpty(last)) last--
-  if (last < 0 || !isNumber(last)) return []
-  const table = sheet.tableAt(last, c)?.[1]
-  const filter = sheet.field('filter')?.range
-  const list = table ? dataRows(table) : filter && { ...filter, top: filter.top + 1 }
-  if (list && inRange(list, last, c) && r > list.bottom) return [column(list.top, list.bottom)]
+  isDay = (r: number, c: number) => this.isNumber(r, c) && showsDate(this.formatAt(r, c))
 
-  const { isRecord } = recordTest(
-    book,
-    sheet,
-    currentRegion(sheet, last, c, { first: Math.max(0, last - SAMPLE), last }),
-  )
-  const ofColumn = sumOfColumn(c)
-  /** The first row that the sum of a group in this row adds up. */
-  const groupTop = (row: number): number | null => {
-    const f = sheet.cell(row, c)?.f
-    if (!f || !row || !ofColumn.test(f) || !isTotal(book, sheet, column(0, row - 1), row, c, f)) return null
-    return Math.min(
-      ...rangesOf(book, sheet, row, c, f).flatMap(({ top, left, right }) =>
-        left <= c && right >= c ? [top] : [],
-      ),
-    )
-  }
-  const ofDays = isDay(sheet, calc, last, c)
-  const goesOn = (row: number) =>
-    isNumber(row)
-      ? isDay(sheet, calc, row, c) === ofDays
-      : isEmpty(row) && (!!sheet.cell(row, c)?.f || isRecord(row))
+  private formatAt = (r: number, c: number) => formatOf(this.sheet.cell(r, c)) ?? 'General'
 
-  if (fn === 'SUM' && groupTop(last) !== null) {
-    const sums: CellRange[] = []
-    for (let row = last; row >= 0 && goesOn(row); row--) {
-      const top = groupTop(row)
-      if (top === null) continue
-      sums.unshift(column(row, row))
-      row = top
+  /** The list of a cell. That of several columns is read once. */
+  at(r: number, c: number): Summed {
+    const { book, sheet, calc } = this
+    if (!this.known || !inRange(this.known.list.records, r, c)) {
+      const list = listAt(book, sheet, calc, r, c)
+      this.known = { list, sums: groupSums(book, sheet, calc, list.records) }
     }
-    return sums
+    return this.known
   }
-  let first = last
-  while (first > 0 && goesOn(first - 1) && groupTop(first - 1) === null) first--
-  if (first < last && isHeading(sheet, calc, first, c)) first++
-  return [
-    column(
-      afterRates(sheet, calc, [first, last], i => [i, c]),
-      used,
-    ),
-  ]
+
+  /**
+   * The amounts of a column between two rows of its list, none of them twice: of groups with sums these, and their records
+   * where something else than a sum is asked for. With `isLast` it is the last group, or the sums of all.
+   */
+  amounts({ list, sums }: Summed, c: number, first: number, last: number, isLast = false): CellRange[] {
+    const { book, sheet, fn } = this
+    const column = (top: number, bottom: number) => ({ top, left: c, bottom, right: c })
+    const { isRecord, isBegun } = recordTest(book, sheet, list.records)
+    const goesOn = (r: number) =>
+      !isLast || this.isNumber(r, c) || !!sheet.cell(r, c)?.f || isRecord(r) || isBegun(r)
+    const areSums = sums.has(last)
+    const parts: CellRange[] = []
+    for (let r = last; r >= first && goesOn(r); r--) {
+      const bottom = r
+      const summed = sums.get(r)
+      if (summed !== undefined) {
+        r = Math.max(first, summed)
+        const isSum = fn === 'SUM' && this.isNumber(bottom, c)
+        parts.unshift(isSum ? column(bottom, bottom) : column(r, bottom - 1))
+        continue
+      }
+      while (r > first && !sums.has(r - 1) && goesOn(r - 1)) r--
+      if (!isLast || !areSums) parts.unshift(column(r, bottom))
+      if (isLast && !areSums) break
+    }
+    return parts
+  }
+
+  /** What a total in this cell adds up of the column above, over cells that show nothing. */
+  above({ r, c }: CellPosition): CellRange[] {
+    const { sheet, calc, fn } = this
+    const used = Math.min(r - 1, sheet.usedEnd().row)
+    let last = used
+    while (last >= 0 && (calc.value(sheet, last, c) ?? '') === '') last--
+    if (last < 0 || !this.isNumber(last, c)) return []
+    const found = this.at(last, c)
+    const { records, table, isFiltered } = found.list
+    const { top, bottom } = records
+    if ((table || isFiltered) && last <= bottom && r > bottom) return [{ ...records, left: c, right: c }]
+    // Under a total stand others, as a tax and what is to be paid.
+    if (last > bottom && fn === 'SUM') return [{ top: bottom + 1, left: c, bottom: last, right: c }]
+    const parts = this.amounts(found, c, top, Math.min(last, bottom), true)
+    const end = parts.at(-1)
+    if (end?.bottom === last && !found.sums.has(last)) end.bottom = used
+    return parts
+  }
+
+  /** The amounts of a row that end in a cell: behind what names them, and behind days. */
+  beside(r: number, last: number): CellRange {
+    const { records, arePeriods } = this.at(r, last).list
+    const least = arePeriods ? records.left + 1 : 0
+    const goesOn = (c: number) =>
+      c >= least && this.isNumber(r, c) && this.isDay(r, c) === this.isDay(r, last)
+    let first = last
+    while (goesOn(first - 1)) first--
+    return this.afterRates({ top: r, left: first, bottom: r, right: last })
+  }
+
+  /** A rate before amounts, as 14%, tells what they are of. */
+  afterRates(row: CellRange): CellRange {
+    const { top: r, right } = row
+    const isRate = (c: number) => this.isNumber(r, c) && showsPercent(this.formatAt(r, c))
+    let { left } = row
+    if (!isRate(right)) while (left < right && isRate(left)) left++
+    return { ...row, left }
+  }
 }
 
 type TotalOf = (ranges: readonly CellRange[], name?: string) => string
 
 /** The formula to edit in one cell. */
-function formulaIn(
-  book: Workbook,
-  sheet: Sheet,
-  calc: Evaluator,
-  at: CellPosition,
-  fn: string,
-  totalOf: TotalOf,
-): string {
-  const { r: top, c: left } = at
-  const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
-  const above = numbersAbove(book, sheet, calc, at, fn)
-  const beside = left ? sheet.cell(top, left - 1)?.f : undefined
+function formulaIn(totals: Totals, at: CellPosition, totalOf: TotalOf): string {
+  const { book, sheet, fn } = totals
+  const { r, c } = at
+  const above = totals.above(at)
+  const beside = c ? sheet.cell(r, c - 1)?.f : undefined
   // Beside the total of another column, under an empty row, stands that of this one.
   const isTotalBeside =
     !!above.length &&
     !!beside &&
-    !!top &&
-    isTotal(book, sheet, { top: 0, bottom: top - 1, left: left - 1, right: left - 1 }, top, left - 1, beside)
-  const isBeside = left > 0 && isNumber(top, left - 1) && !isTotalBeside && (!top || !isNumber(top - 1, left))
-  const c = isBeside ? firstInRow(sheet, calc, top, left - 1, namesColumn(sheet, calc, top, left - 1)) : left
-  const ranges = c < left ? [{ top, left: c, bottom: top, right: left - 1 }] : above
+    isTotal(book, sheet, { top: 0, bottom: r - 1, left: c - 1, right: c - 1 }, r, c - 1, beside)
+  const isBeside = c > 0 && totals.isNumber(r, c - 1) && !isTotalBeside && (!r || !totals.isNumber(r - 1, c))
+  const ranges = isBeside ? [totals.beside(r, c - 1)] : above
   const [range] = ranges
   if (ranges.length !== 1) return range ? totalOf(ranges) : `=${fn}()`
-  const name = `${cellName(range.top, range.left)}:${cellName(range.bottom, range.right)}`
-  return totalOf(ranges, name)
+  return totalOf(ranges, `${cellName(range.top, range.left)}:${cellName(range.bottom, range.right)}`)
 }
 
 type Total = [r: number, c: number, ...ranges: CellRange[]]
 
+const span = (first: number, last: number) =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
 /** Where the totals of several cells go, below them or beside, and what each adds up. */
-function totalsOf(
-  book: Workbook,
-  sheet: Sheet,
-  calc: Evaluator,
-  { top, left, bottom, right }: CellRange,
-  fn: string,
-): Total[] {
-  const isNumber = (r: number, c: number) => typeof calc.value(sheet, r, c) === 'number'
-  const cells = (first: number, last: number) =>
-    Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+function totalsOf(totals: Totals, { top, left, bottom, right }: CellRange): Total[] {
+  const { sheet, calc } = totals
   const isBlank = (r: number, c: number) => !isFilled(sheet.cell(r, c)) && calc.value(sheet, r, c) === null
-  const hasEmptyRow = cells(left, right).every(c => isBlank(bottom, c))
-  const hasEmptyCol = cells(top, bottom).every(r => isBlank(r, right))
-  const totals: Total[] = []
-  if (top === bottom && hasEmptyRow) {
-    for (const c of cells(left, right)) {
-      const ranges = numbersAbove(book, sheet, calc, { r: top, c }, fn)
-      if (ranges.length) totals.push([top, c, ...ranges])
+  const hasEmptyRow = span(left, right).every(c => isBlank(bottom, c))
+  const hasEmptyCol = span(top, bottom).every(r => isBlank(r, right))
+  if (top === bottom && hasEmptyRow)
+    return span(left, right).flatMap((c): Total[] => {
+      const ranges = totals.above({ r: top, c })
+      return ranges.length ? [[top, c, ...ranges]] : []
+    })
+  if (left === right && hasEmptyCol)
+    return span(top, bottom).flatMap((r): Total[] =>
+      left && totals.isNumber(r, left - 1) ? [[r, left, totals.beside(r, left - 1)]] : [],
+    )
+  // An empty last row or column is there for the totals; without one they go beside the selection.
+  const lastRow = hasEmptyRow ? bottom - 1 : bottom
+  const lastCol = hasEmptyCol ? right - 1 : right
+  const found = totals.at(lastRow, lastCol)
+  const { records, arePeriods } = found.list
+  const rows = span(lastRow < records.top ? top : Math.max(top, records.top), lastRow)
+  const cols = span(arePeriods ? Math.max(left, records.left + 1) : left, lastCol)
+  const written: Total[] = []
+  if (hasEmptyRow || !hasEmptyCol) {
+    for (const c of cols) {
+      const last = rows.findLast(r => totals.isNumber(r, c))
+      // A column may have its total already. Of several days there is a first and a last, but no sum.
+      const isSummed = last === undefined || last > records.bottom
+      if (isSummed || (totals.fn === 'SUM' && totals.isDay(last, c))) continue
+      written.push([lastRow + 1, c, ...totals.amounts(found, c, rows[0], lastRow)])
     }
-  } else if (left === right && hasEmptyCol) {
-    const names = left ? namesColumn(sheet, calc, bottom, left - 1) : -1
-    for (const r of cells(top, bottom)) {
-      if (!left || !isNumber(r, left - 1)) continue
-      totals.push([
-        r,
-        left,
-        { top: r, left: firstInRow(sheet, calc, r, left - 1, names), bottom: r, right: left - 1 },
-      ])
-    }
-  } else {
-    // An empty last row or column is there for the totals; without one they go beside the selection.
-    const lastRow = hasEmptyRow ? bottom - 1 : bottom
-    const lastCol = hasEmptyCol ? right - 1 : right
-    const isBlock = top < bottom && left < right
-    const rows = cells(top, lastRow)
-    const names = namesColumn(sheet, calc, lastRow, left)
-    const cols = cells(left, lastCol).filter(c => c !== names)
-    // Of several days there is a first and a last, but no sum.
-    const firstOf = (line: readonly number[], at: (i: number) => [r: number, c: number]) => {
-      const last = line.findLast(i => isNumber(...at(i)))
-      if (last !== undefined && isDay(sheet, calc, ...at(last))) return fn === 'SUM' ? null : line[0]
-      const first = (line.findLast(i => isDay(sheet, calc, ...at(i))) ?? line[0] - 1) + 1
-      return last === undefined ? first : afterRates(sheet, calc, [first, last], at)
-    }
-    if (hasEmptyRow || !hasEmptyCol)
-      for (const c of cols.filter(each => rows.some(r => isNumber(r, each)))) {
-        const first = firstOf(rows, r => [r, c])
-        if (first !== null) totals.push([lastRow + 1, c, { top: first, left: c, bottom: lastRow, right: c }])
-      }
-    if (hasEmptyCol || (isBlock && !hasEmptyRow))
-      for (const r of rows) {
-        const first = firstOf(cols, c => [r, c])
-        if (first !== null) totals.push([r, lastCol + 1, { top: r, left: first, bottom: r, right: lastCol }])
-      }
-    if (hasEmptyRow && hasEmptyCol) totals.push([bottom, right, { top, left: right, bottom: lastRow, right }])
   }
-  return totals
+  if (hasEmptyCol || (top < bottom && left < right && !hasEmptyRow)) {
+    for (const r of rows) {
+      const last = cols.findLast(c => totals.isNumber(r, c))
+      if (last !== undefined && totals.isDay(r, last) && totals.fn === 'SUM') continue
+      const first = (cols.findLast(c => totals.isDay(r, c)) ?? cols[0] - 1) + 1
+      written.push([r, lastCol + 1, totals.afterRates({ top: r, left: first, bottom: r, right: lastCol })])
+    }
+  }
+  if (hasEmptyRow && hasEmptyCol) written.push([bottom, right, { top, left: right, bottom: lastRow, right }])
+  return written
 }
 
 /** For one cell: the formula to edit there. For several: writes totals below, and beside, and returns null. */
@@ -250,12 +217,12 @@ export function autoSum(
     )
     return code && isFiltered ? `=SUBTOTAL(${code},${name})` : `=${fn}(${name})`
   }
+  const totals = new Totals(book, sheet, calc, fn)
   const at = { r: sel.top, c: sel.left }
   if (sel.top === sel.bottom && sel.left === sel.right)
-    return { ...at, formula: formulaIn(book, sheet, calc, at, fn, totalOf) }
-  const totals = totalsOf(book, sheet, calc, sel, fn)
+    return { ...at, formula: formulaIn(totals, at, totalOf) }
   book.transact(() => {
-    for (const [r, c, ...ranges] of totals) {
+    for (const [r, c, ...ranges] of totalsOf(totals, sel)) {
       if (r >= MAX_ROWS || c >= MAX_COLS || hidden.has(r) || isFilled(sheet.cell(r, c))) continue
       book.setCell(sheet, r, c, { ...sheet.typedCell(r, c), f: totalOf(ranges) })
       onWritten?.(r, c)

@@ -1,11 +1,7 @@
-// Regions: the list around a cell, whether it has titles, and cells gathered into blocks.
+// Regions: the block of filled cells around a cell, and cells gathered into blocks.
 
-import { isDateFormat } from 'numfmt'
 import { cellCount, inRange, unkey } from './address'
-import type { Evaluator } from './evaluator'
-import { isPeriodName } from './periodNames'
-import { type CellRange, type CellRecord, type CellValue, MAX_COLS, MAX_ROWS } from './records'
-import { showsPercent } from './text/formatCodes'
+import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet } from './workbook'
 
 /** A value or a formula; a style, a note or a link alone does not fill a cell. */
@@ -67,97 +63,6 @@ export function currentRegion(
     }
   }
   return region
-}
-
-/** A table and an AutoFilter have their titles in their first row, whatever those look like. */
-function isTitleRow(sheet: Sheet, { top, left }: CellRange): boolean {
-  const table = sheet.tableAt(top, left)?.[1]
-  if (table) return table.header && table.range.top === top
-  const filtered = sheet.field('filter')?.range
-  return filtered?.top === top && inRange(filtered, top, left)
-}
-
-/** Codes and telephone numbers that are kept as texts. */
-const DIGITS = /^\+?\p{Nd}+$/u
-
-/** Rows under a row of days, months, years or rates that tell what its columns hold. */
-const SAMPLE = 10
-/** Numbers that count on over other numbers: a week is no chance. */
-const WEEK = 7
-
-/**
- * Whether what follows the first column of the first row are days, months or years: dates, names of days, or rising
- * numbers, over columns of something else. So it is with rates, as 14%, over amounts.
- */
-export function holdsPeriods(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
-  const { top, left, bottom, right } = range
-  const valueAt = (r: number, c: number) => calc.value(sheet, r, c)
-  const kindAt = (r: number, c: number): string | null => {
-    const value = valueAt(r, c)
-    if (typeof value === 'number') {
-      const fmt = sheet.cell(r, c)?.s?.fmt ?? 'General'
-      return isDateFormat(fmt) ? 'date' : showsPercent(fmt) ? 'rate' : 'number'
-    }
-    if (typeof value === 'string') return isPeriodName(value) ? 'name' : 'text'
-    return value === null ? null : 'other'
-  }
-  const others = Array.from({ length: right - left }, (_, i) => left + 1 + i)
-  const numbers = others.filter(c => typeof valueAt(top, c) === 'number')
-  const columns = numbers.length ? numbers : others.filter(c => kindAt(top, c) === 'name')
-  if (!columns.length) return false
-  const kind = kindAt(top, columns[0])
-  const isSure = kind === 'date' || kind === 'rate'
-  if (columns.some(c => kindAt(top, c) !== kind) || (!isSure && columns.length < 2)) return false
-
-  // The same days again, shown as weekdays.
-  let under = top + 1
-  while (under < bottom && columns.every(c => valueAt(under, c) === valueAt(top, c))) under++
-  const last = Math.min(bottom, under + SAMPLE - 1)
-  const kindUnder = (c: number) => {
-    for (let r = under; r <= last; r++) if (kindAt(r, c)) return kindAt(r, c)
-    return null
-  }
-  const below = columns.map(kindUnder).filter(each => each !== null)
-  const alike = below.filter(each => each === kind).length
-  if (kind !== 'number') return !alike || 2 * alike < below.length
-  const isRising = columns.every((c, i) => !i || valueAt(top, c)! > valueAt(top, columns[i - 1])!)
-  if (isRising && 2 * alike < below.length) return true
-  const countsOn = (r: number) => {
-    const first = Number(valueAt(r, columns[0]))
-    const isLong = columns.length >= WEEK || (first >= 1900 && first <= 2100)
-    return isLong && columns.every((c, i) => valueAt(r, c) === first + i)
-  }
-  return countsOn(top) && !countsOn(under)
-}
-
-/**
- * Whether the first row holds titles, or looks as if it did. Columns without a title do not count, and no number beside the
- * titles with nothing under it, as a rate is.
- */
-export function hasHeader(sheet: Sheet, calc: Evaluator, range: CellRange): boolean {
-  const { top, left, bottom, right } = range
-  if (bottom <= top) return false
-  if (isTitleRow(sheet, range)) return true
-  const isAlone = (c: number) => {
-    let r = top + 1
-    while (r <= bottom && r <= top + SAMPLE && !isFilled(sheet.cell(r, c))) r++
-    return r > Math.min(bottom, top + SAMPLE)
-  }
-  let unlike = 0
-  for (let c = left; c <= right; c++) {
-    const title = calc.value(sheet, top, c)
-    if (title === null && left < right) continue
-    if (typeof title === 'number' && c > left) {
-      if (holdsPeriods(sheet, calc, range)) return true
-      if (isAlone(c)) continue
-    }
-    if (typeof title !== 'string') return false
-    const below: CellValue = calc.value(sheet, top + 1, c)
-    if (typeof below === 'number') unlike++
-    else if (typeof below !== 'string') continue
-    else if (sheet.cell(top, c)?.s?.b || (DIGITS.test(below) && !DIGITS.test(title))) unlike++
-  }
-  return unlike > 0 || left === right || holdsPeriods(sheet, calc, range)
 }
 
 /** The blocks that cells make: runs of a row that the next row repeats exactly belong together. */

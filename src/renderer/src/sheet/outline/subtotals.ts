@@ -54,15 +54,20 @@ function isSubtotalRow(sheet: Sheet, { left, right }: CellRange, r: number): boo
   return totals > 0
 }
 
-/** Also clears the outline of the sheet's rows. Gives the list's new bottom row. */
+/**
+ * Also clears the outline of the sheet's rows. The last total stands under the list, which does not hold it: it ends the
+ * outermost group. Gives the list's new bottom row.
+ */
 export function removeSubtotals(book: Workbook, sheet: Sheet, list: CellRange): number {
   const rows: number[] = []
-  for (let r = list.top + 1; r <= list.bottom; r++) if (isSubtotalRow(sheet, list, r)) rows.push(r)
+  const endsGroup = (r: number) => !!sheet.rows.get(String(r - 1))?.lvl && isSubtotalRow(sheet, list, r)
+  for (let r = list.top + 1; r <= list.bottom || endsGroup(r); r++)
+    if (isSubtotalRow(sheet, list, r)) rows.push(r)
   book.transact(() => {
     shiftLines(book, sheet, scattered('rows', rows, -1))
     clearOutline(book, sheet, 'rows')
   })
-  return list.bottom - rows.length
+  return list.bottom - rows.filter(r => r <= list.bottom).length
 }
 
 interface Run {

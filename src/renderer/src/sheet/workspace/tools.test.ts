@@ -1,13 +1,14 @@
 // Filters, Find, borders, styles and rules, through the commands that ribbon, keys and menus call.
 
 import { expect, test } from 'vitest'
-import type { SheetCommands } from '../commands'
+import { listRange, type SheetCommands } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
 import { filteredList } from '../model/lists/filtering'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
 import { cellToEntry } from '../model/text/entry'
+import { addSubtotals, removeSubtotals } from '../outline'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { formOf, ruleOf, typedOperand } from '../tools/conditional/ruleForm'
@@ -170,7 +171,7 @@ test.each([
   expect(typedOperand(typed)).toBe(operand)
 })
 
-test('a list with sums of its groups is sorted within a group alone', async () => {
+test('in a list with sums of its groups, rows change places within a group alone', async () => {
   const { book, sheet } = bookOf([
     ['group', 'sum'],
     ['food', 1],
@@ -184,7 +185,8 @@ test('a list with sums of its groups is sorted within a group alone', async () =
   const before = typedIn(sheet)
   select('B3')
   await cmd.sort(true)
-  expect([typedIn(sheet), told]).toEqual([before, ['فرز']])
+  await cmd.removeDuplicates()
+  expect([typedIn(sheet), told]).toEqual([before, Array(2).fill('مجاميع بين السجلات')])
   await cmd.sortRows(range('A5:B6'), [{ col: 1, desc: true }], false)
   expect(typedIn(sheet).map(row => row[1])).toEqual([
     'sum',
@@ -195,6 +197,27 @@ test('a list with sums of its groups is sorted within a group alone', async () =
     3,
     '=SUBTOTAL(9,B5:B6)',
   ])
+})
+
+test('subtotals of a list around one cell go all together, and a total of its own stays', () => {
+  const { book, sheet } = bookOf([
+    ['group', 'sum'],
+    ['food', 1],
+    ['food', 2],
+    ['paper', 3],
+    ['all', '=SUM(B2:B4)'],
+  ])
+  const { cmd, ctl, select } = screenOf(book)
+  const before = typedIn(sheet)
+  select('B3')
+  addSubtotals(book, sheet, ctl.calc, listRange(ctl), { at: 0, fn: 9, cols: [1], replace: true })
+  expect(typedIn(sheet)).toHaveLength(8)
+  book.undo.stopCapturing()
+  removeSubtotals(book, sheet, listRange(ctl))
+  expect(typedIn(sheet).map(([name]) => name)).toEqual(before.map(([name]) => name))
+  expect(ctl.calc.value(sheet, 4, 1)).toBe(6)
+  cmd.undo()
+  expect(typedIn(sheet)).toHaveLength(8)
 })
 
 test('a list whose rows are merged differently is not sorted', async () => {

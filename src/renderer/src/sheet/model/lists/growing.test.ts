@@ -8,8 +8,9 @@ import { fill } from '../filling'
 import { shiftCells } from '../positions'
 import { pasteText } from '../textToCells'
 import { filledBefore } from './filledBefore'
-import { isTotal, listAt, wholeList } from './lists'
+import { listAt, wholeList } from './lists'
 import { joinLists } from './newRecords'
+import { isTotal } from './sums'
 import { createTable } from './tableEdits'
 
 const range = (name: string) => parseRange(name)!
@@ -741,7 +742,7 @@ test.each<[string, Typed[][], number, string]>([
   const { book, sheet } = bookOf(rows)
   if (freezeRows) book.setSheet(sheet.id, { freezeRows })
   const list = listAt(book, sheet, CALC, rows.length - 1, 0)
-  expect([rangeName(wholeList(list)), list.hasHeadings]).toEqual([expected, true])
+  expect([rangeName(wholeList(list)), !!list.headings]).toEqual([expected, true])
 })
 
 test('the first records under titles take nothing from them', () => {

@@ -9,11 +9,12 @@ import { autoSum } from '../autoSum'
 import { serialOf, stepDate } from '../dates'
 import { fill, fillSeries, type SeriesOptions } from '../filling'
 import type { CellValue, FilterRule } from '../records'
-import { blocksOf, currentRegion, hasHeader } from '../regions'
+import { blocksOf, currentRegion } from '../regions'
 import { finish } from '../slices'
 import { criterionTest } from './criteria'
 import { filteredRows } from './filteredRows'
 import { columnKind, conditionTest } from './filtering'
+import { headingsIn } from './headings'
 import { listAt } from './lists'
 import { placeRows, planUnique } from './sorting'
 
@@ -280,7 +281,7 @@ describe('regions', () => {
   ])('titles of %j: %s', (rows, expected) => {
     const { sheet } = bookOf(rows)
     const right = rows[0].length - 1
-    expect(hasHeader(sheet, calc, { top: 0, left: 0, bottom: rows.length - 1, right })).toBe(expected)
+    expect(!!headingsIn(sheet, calc, { top: 0, left: 0, bottom: rows.length - 1, right })).toBe(expected)
   })
 
   test.each([
@@ -434,8 +435,8 @@ test('totals above the headings are no records', () => {
     ['tea', 1],
     ['oil', 2],
   ])
-  const { records, hasHeadings } = listAt(book, sheet, calc, 3, 1)
-  expect([rangeName(records), hasHeadings]).toEqual(['A3:B4', true])
+  const { records, headings } = listAt(book, sheet, calc, 3, 1)
+  expect([rangeName(records), headings]).toEqual(['A3:B4', 1])
 })
 
 test('beside the total of one column, under an empty row, stands that of the next', () => {

@@ -7,7 +7,7 @@ import { moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import type { WasFilled } from './filledBefore'
-import { setColumns } from './lists'
+import { setColumns } from './growth'
 import { withoutSums } from './sumsBeside'
 
 /** Rows of a new column above its total. */

@@ -19,22 +19,12 @@ import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '..
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
 import type { WasFilled } from './filledBefore'
-import {
-  followFirst,
-  hasTotals,
-  isSumOfOne,
-  isTotal,
-  type List,
-  listAt,
-  listIn,
-  listOfTable,
-  MOST_TOTALS,
-  rangesOf,
-  recordTest,
-  SAMPLE,
-  setRecords,
-} from './lists'
+import { followFirst, setRecords } from './growth'
+import { headingsIn } from './headings'
+import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
+import { recordTest, SAMPLE } from './recordTest'
+import { isSumOfOne, isSumRow, isTotal, MOST_TOTALS, rangesOf } from './sums'
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
 
@@ -95,7 +85,7 @@ function growTables(
 ): void {
   for (const table of [...(sheet.peek('tables')?.entries() ?? [])]) {
     const list = listOfTable(sheet, table)
-    const last = lastJoined(book, sheet, list, written, wasFilled)
+    const last = lastJoined(book, sheet, calc, list, written, wasFilled)
     if (last > list.records.bottom) addRecords(book, sheet, calc, list, last)
   }
 }
@@ -104,6 +94,7 @@ function growTables(
 function lastJoined(
   book: Workbook,
   sheet: Sheet,
+  calc: Evaluator,
   { records, table }: List,
   written: CellRange,
   wasFilled: WasFilled,
@@ -115,7 +106,7 @@ function lastJoined(
   for (let r = bottom + 1; r <= written.bottom && !wasFilled(r, records); r++) {
     const cells = filledIn(sheet, rowOf(records, r))
     const isOther = cells.some(([, c]) => !inRange(written, r, c)) || sheet.tableAt(r, records.left)
-    if (isOther || hasTotals(book, sheet, { ...records, bottom: r - 1 }, r)) break
+    if (isOther || isSumRow(book, sheet, calc, records, r)) break
     if (cells.length) last = r
   }
   return last
@@ -136,13 +127,12 @@ function joinPlain(
     return isRecord(top) && !isRecord(top, written)
   }
   const above = recordsBeside(book, sheet, calc, written, -1)
-  const isUnderTotals = !!above && above.bottom < top - 1
+  const isUnderTotals = !!above && (above.bottom < top - 1 || isSumRow(book, sheet, calc, above, top - 1))
   const below = recordsBeside(book, sheet, calc, written, 1)
-  const isUnderHeadings = !!below && recordTest(book, sheet, below).isHeading(top - 1)
+  const isUnderHeadings = !!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === top - 1
   if (above && !isUnderTotals && !isUnderHeadings && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
-    const endsAt = (r: number) =>
-      hasTotals(book, sheet, { ...above, bottom: r - 1 }, r) || !!sheet.tableAt(r, above.left)
+    const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
     if (endsAt(top)) return
     let last = top
     while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
@@ -151,7 +141,8 @@ function joinPlain(
   } else {
     // Under headings, and under the totals of a group, only the records below tell what one is.
     const isUnderFrozen = top > 0 && frozenRows(sheet, top) === top
-    const isUnderTitles = isUnderFrozen || (!!above && !!below && !hasTotals(book, sheet, above, below.top))
+    const isUnderTitles =
+      isUnderFrozen || (!!above && !!below && !isSumRow(book, sheet, calc, above, below.top))
     if (!below || !isUnderTitles || !isNew(below)) return
     const last = below.top - 1
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
@@ -178,19 +169,12 @@ function recordsBeside(
   if (r < first || r >= MAX_ROWS) return null
   let c = left
   while (c < right && !isFilled(sheet.cell(r, c))) c++
-  let near = currentRegion(sheet, r, c, { first, last })
-  if (!isFilled(sheet.cell(r, c))) {
-    // A row that only has its formulas yet, as in a form: these lead to the list.
-    const filled = filledIn(sheet, {
-      top: r,
-      bottom: r,
-      left: Math.max(0, left - SAMPLE),
-      right: right + SAMPLE,
-    })
-    const regions = filled.map(([, at]) => currentRegion(sheet, r, at, { first, last }))
-    near = regions.find(region => region.left <= left && region.right >= right) ?? near
-  }
-  if (sheet.tableAt(near.top, near.left)) return null
+  // A row that only has its formulas yet, as in a form: these lead to the list. An empty one ends it.
+  const around = { top: r, bottom: r, left: Math.max(0, left - SAMPLE), right: right + SAMPLE }
+  const filled = isFilled(sheet.cell(r, c)) ? [c] : filledIn(sheet, around).map(([, at]) => at)
+  const regions = filled.map(at => currentRegion(sheet, r, at, { first, last }))
+  let near = regions.find(region => region.left <= right + 1 && region.right >= left - 1)
+  if (!near || sheet.tableAt(near.top, near.left)) return null
   // The last records may leave a column of their list empty: what was written together goes on behind it.
   while (++c <= right) {
     if (c > near.right && isFilled(sheet.cell(r, c)) && !sheet.tableAt(r, c))
@@ -221,7 +205,7 @@ function joinRecords(
   }
   const { isRecord } = recordTest(book, sheet, near)
   let bottom = last
-  const endsAt = (r: number) => hasTotals(book, sheet, { ...near, bottom: r - 1 }, r)
+  const endsAt = (r: number) => isSumRow(book, sheet, calc, near, r)
   while (bottom < last + SHARING && isRecord(bottom + 1) && !endsAt(bottom + 1)) bottom++
   continueUnknown(book, sheet, calc, { ...near, bottom }, first, last)
 }
@@ -269,10 +253,10 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
   const isPlain = !!filter && !sheet.tableAt(filter.top, filter.left)
   const isBeside = isPlain && overlaps({ ...filter, bottom: first }, near)
   const filtered = isBeside ? { ...union(near, filter), top: filter.top + 1, bottom: filter.bottom } : null
-  if (endsAbove(filtered)) return { records: filtered, hasHeadings: true, isFiltered: true }
+  if (endsAbove(filtered)) return { records: filtered, headings: 1, isFiltered: true }
   const readAbove = (read: readonly CellRange[], isWhole = false, least = 2): List | null => {
     const records = lastRead(read, near, first, isWhole, least)
-    return endsAbove(records) ? { records, hasHeadings: records.top > 0, isFiltered: false } : null
+    return endsAbove(records) ? { records, headings: records.top > 0 ? 1 : 0, isFiltered: false } : null
   }
   return (
     readAbove(summarized(book, sheet), true) ??
@@ -453,15 +437,6 @@ export function leaveList(
   if (!copied) return
   if (list) setRecords(book, sheet, list, r - 1)
   for (const [row, col, { f: _, ...rest }] of copied) sheet.cells.set(key(row, col), rest)
-}
-
-/** The table or the filtered list that the cell belongs to. */
-export function listHolding(sheet: Sheet, r: number, c: number): List | null {
-  const table = sheet.tableAt(r, c)
-  if (table) return listOfTable(sheet, table)
-  const filter = sheet.field('filter')?.range
-  if (!filter || !inRange(filter, r, c)) return null
-  return { records: { ...filter, top: filter.top + 1 }, hasHeadings: true, isFiltered: true }
 }
 
 /** What the row of a total has from the records. Null where other cells of the row make a record of it. */

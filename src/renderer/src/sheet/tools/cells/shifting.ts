@@ -66,8 +66,8 @@ export function insertAt(
 
 /** Whether the row above is the titles of the list that begins in this row. */
 function isTitled({ book, sheet, calc, sel }: SheetController, r: number): boolean {
-  const { records, hasHeadings } = listAt(book, sheet, calc, r, sel.active.c)
-  return hasHeadings && records.top === r
+  const { records, headings } = listAt(book, sheet, calc, r, sel.active.c)
+  return headings > 0 && records.top === r
 }
 
 /** Rows that a filter hides stay. False when it was refused; the user is told why. */

@@ -38,7 +38,7 @@ function fillByExample(ctl: SheetController): void {
   const region = wholeList(list)
   const fill = (header: boolean) => flashFill(book, sheet, calc, region, c, header, ctl.filteredOf())
   const titles = span(region.left, region.right).map(col => calc.value(sheet, region.top, col))
-  const isTitled = list.hasHeadings || titles.every(title => title && typeof title === 'string')
+  const isTitled = list.headings > 0 || titles.every(title => title && typeof title === 'string')
   const filled = (isTitled && fill(true)) || fill(false)
   if (filled?.count) {
     ctl.selectRange(filled.range)

@@ -7,15 +7,15 @@ import {
   commandGroup,
   type GridAddition,
   type KeyBinding,
-  listRange,
+  listHere,
   regionHere,
   type SheetController,
   span,
 } from '../../commands'
 import { colName } from '../../model/address'
+import { columnTitle, wholeList } from '../../model/lists/lists'
 import { MAX_ROWS } from '../../model/records'
 import type { Axis } from '../../model/shift'
-import { shownText } from '../../model/text/cellText'
 import { autoOutline, clearOutline, groupLines, outlineOf, toggleGroup } from '../../outline'
 import { SUBTOTAL_DIALOG } from './SubtotalDialog'
 
@@ -62,14 +62,15 @@ function outlineSums(ctl: SheetController): void {
 
 function askSubtotals(ctl: SheetController): void {
   const { sheet, calc } = ctl
-  const region = listRange(ctl)
+  const list = listHere(ctl)
+  const region = wholeList(list)
   if (region.bottom <= region.top) {
     void ctl.dialogs.info('الإجمالي الفرعي', 'ضع المؤشر داخل قائمة لها صف عناوين.')
     return
   }
   const heads = span(region.left, region.right).map(col => ({
     col,
-    label: shownText(sheet, calc, region.top, col) || `${tr('العمود')} ${colName(col)}`,
+    label: columnTitle(sheet, calc, list, col) || `${tr('العمود')} ${colName(col)}`,
   }))
   ctl.show(SUBTOTAL_DIALOG, { sheet, region, heads })
 }

@@ -110,7 +110,7 @@ function fromRange(ctl: SheetController): void {
     name: table?.name ?? `${sheet.name} ${rangeName(range)}`,
     kind: 'range',
     source: { range: quoted(sheet.name) + rangeName(range) },
-    header: list.hasHeadings,
+    header: list.headings > 0,
     steps: {},
   }
   ctl.show(QUERY_EDITOR, { draft })

@@ -16,8 +16,9 @@ import {
   withRecords,
 } from '../../commands'
 import { cellCount, colName, key, overlaps } from '../../model/address'
-import { hasGroupTotals, recordTest, wholeList } from '../../model/lists/lists'
+import { columnTitle, wholeList } from '../../model/lists/lists'
 import { shortenList } from '../../model/lists/newRecords'
+import { recordTest } from '../../model/lists/recordTest'
 import {
   isMergedAlike,
   placeRows,
@@ -26,9 +27,9 @@ import {
   type SortKey,
   type SortPlan,
 } from '../../model/lists/sorting'
+import { groupSums } from '../../model/lists/sums'
 import { type CellRange, MAX_COLS } from '../../model/records'
 import { currentRegion, filledIn, isFilled } from '../../model/regions'
-import { shownText } from '../../model/text/cellText'
 import { splitSteps } from '../../model/textToCells'
 import { readied } from '../../model/together/renewal'
 import type { Sheet } from '../../model/workbook'
@@ -57,13 +58,22 @@ function cutsTable(sheet: Sheet, range: CellRange): boolean {
   return tables.some(table => overlaps(table.range, range) && !isWhole(table.range))
 }
 
-/** False when merged cells or a table stand in the way; the user is told. */
-export function canReorder({ sheet, dialogs }: SheetController, range: CellRange, header: boolean): boolean {
+const GROUP_SUMS =
+  'بين سجلات القائمة مجاميع لمجموعات منها، ولن تصح إذا تغيرت أماكن الصفوف. حدد سجلات مجموعة واحدة وحدها، أو احذف المجاميع أولًا؛ لم يتغير شيء.'
+
+/** False when merged cells, a table or sums of groups stand in the way; the user is told. */
+export function canReorder(ctl: SheetController, range: CellRange, header: boolean): boolean {
+  const { book, sheet, calc, dialogs } = ctl
+  const records = header ? { ...range, top: range.top + 1 } : range
   if (cutsTable(sheet, range)) {
     void dialogs.info('جدول موجود', 'في النطاق جزء من جدول. ضع المؤشر داخل الجدول ليُغيَّر وحده؛ لم يتغير شيء.')
     return false
   }
-  const isPossible = isMergedAlike(sheet, header ? { ...range, top: range.top + 1 } : range)
+  if (groupSums(book, sheet, calc, records).size) {
+    void dialogs.info('مجاميع بين السجلات', GROUP_SUMS)
+    return false
+  }
+  const isPossible = isMergedAlike(sheet, records)
   if (!isPossible) {
     void dialogs.info(
       'خلايا مدمجة',
@@ -111,14 +121,9 @@ function movesSpill({ sheet, calc }: SheetController, plan: SortPlan): boolean {
   return from.some((k, i) => k !== keys[i] && first.has(k) && !!records[i]?.f)
 }
 
-const GROUP_SUMS =
-  'بين سجلات القائمة مجاميع لمجموعات منها، ولن تصح بترتيب آخر. حدد سجلات مجموعة واحدة لفرزها، أو احذف المجاميع أولًا؛ لم يتغير شيء.'
-
 function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey[], header: boolean) {
   const { book, sheet, calc } = ctl
   if (!canReorder(ctl, range, header)) return
-  const records = header ? { ...range, top: range.top + 1 } : range
-  if (hasGroupTotals(book, sheet, records)) return void ctl.dialogs.info('فرز', GROUP_SUMS)
   const read = () => readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
   const write = (plan: SortPlan) => {
     if (movesSpill(ctl, plan)) return void ctl.dialogs.info('فرز', ONE_FORMULA)
@@ -140,7 +145,7 @@ function sort(ctl: SheetController, desc: boolean) {
     if (!maySort(ctl, what, list.records)) return
     // Whether the first row is a record, only the user knows.
     if (list.isUnsure) return void sortDialog(ctl, what, desc)
-    return sortRows(ctl, wholeList(list), [{ col: ctl.sel.active.c, desc }], list.hasHeadings)
+    return sortRows(ctl, wholeList(list), [{ col: ctl.sel.active.c, desc }], list.headings > 0)
   })
 }
 
@@ -149,12 +154,10 @@ async function sortDialog(ctl: SheetController, what: 'whole' | 'selected', desc
   const list = recordsHere(ctl)[what]
   if (!maySort(ctl, what, list.records)) return
   const region = wholeList(list)
-  const header = list.hasHeadings
+  const header = list.headings > 0
   const columns = span(region.left, region.right).map(c => ({
     value: String(c),
-    label: header
-      ? shownText(sheet, calc, region.top, c).trim() || colName(c)
-      : `${tr('العمود')} ${colName(c)}`,
+    label: header ? columnTitle(sheet, calc, list, c) || colName(c) : `${tr('العمود')} ${colName(c)}`,
     own: true,
   }))
   const first = columns.find(({ value }) => value === String(sel.active.c)) ?? columns[0]
@@ -198,7 +201,7 @@ function dropRepeats(ctl: SheetController): unknown {
   return withRecords(ctl, { title, question }, what => {
     const records = recordsHere(ctl)
     const whole = wholeList(records.whole)
-    const header = records.whole.hasHeadings
+    const header = records.whole.headings > 0
     if (!canReorder(ctl, whole, header)) return
     const compared = wholeList(records[what])
     const find = () =>

@@ -35,7 +35,7 @@ async function askTable(ctl: SheetController): Promise<void> {
   if (tableHere(ctl)) return dialogs.info('جدول موجود', 'الخلية النشطة داخل جدول بالفعل.')
   const list = listHere(ctl)
   const region = wholeList(list)
-  const isTitled = list.hasHeadings || typeof sheet.cell(region.top, region.left)?.v === 'string'
+  const isTitled = list.headings > 0 || typeof sheet.cell(region.top, region.left)?.v === 'string'
   const answer = await dialogs.form('إنشاء جدول', [
     { name: 'range', label: 'أين بيانات الجدول؟', value: rangeName(region), pick: cellPick(ctl) },
     { name: 'header', label: 'لجدولي عناوين', value: isTitled ? 'yes' : 'no', options: YES_NO },

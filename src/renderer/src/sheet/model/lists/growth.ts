@@ -1,0 +1,168 @@
+// Growth: a list gets more records at its end or its beginning, or fewer, and what read all of them goes on doing so.
+
+import { rewriteFormulas } from '../positions'
+import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
+import { moveFormula, rewriteRefs } from '../references'
+import { filledIn, isFilled } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import { type List, wholeList } from './lists'
+import { isSumOfOne, isWorkedOut, MOST_TOTALS } from './sums'
+import { dataRows, ownsFilter } from './tables'
+
+/**
+ * Gives the list more records at its end, or fewer: its table and its filter have them, and what read its records to
+ * their end goes on doing so.
+ */
+export function setRecords(book: Workbook, sheet: Sheet, list: List, last: number): List {
+  const { records, table, isFiltered } = list
+  const count = last - records.bottom
+  const grown = { ...list, records: { ...records, bottom: last } }
+  if (table) {
+    const [id, def] = table
+    const range = { ...def.range, bottom: def.totals ? last + 1 : last }
+    grown.table = [id, { ...def, range }]
+    if (range.bottom !== def.range.bottom) sheet.tables.set(id, grown.table[1])
+  }
+  const filter = sheet.field('filter')
+  if (isFiltered && filter)
+    book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, bottom: last } } })
+  followRecords(book, sheet, wholeList(list), records, count)
+  return grown
+}
+
+/** Gives a table another range. What read all of its records goes on reading all of them. */
+export function resizeTable(book: Workbook, sheet: Sheet, id: string, def: TableDef, range: CellRange): void {
+  sheet.tables.set(id, { ...def, range })
+  followRecords(book, sheet, def.range, dataRows(def), range.bottom - def.range.bottom)
+}
+
+/** Gives a table columns up to `right`. Its filter has them, too. */
+export function setColumns(book: Workbook, sheet: Sheet, [id, def]: [string, TableDef], right: number): void {
+  sheet.tables.set(id, { ...def, range: { ...def.range, right } })
+  const filter = sheet.field('filter')
+  if (filter && ownsFilter(sheet, def.range))
+    book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, right } } })
+}
+
+/** Whether an empty cell, or the label of a sum, stands between a list and a cell beside it: then it is no record's. */
+function standsApart(sheet: Sheet, { left, right }: CellRange, { r, c }: CellPosition): boolean {
+  const [first, last] = c > right ? [right + 1, c - 1] : [c + 1, left - 1]
+  for (let between = first; between <= last; between++) {
+    const cell = sheet.cell(r, between)
+    if (!isFilled(cell) || (!cell!.f && typeof cell!.v === 'string')) return true
+  }
+  return false
+}
+
+/**
+ * Rewrites formulas after a list got more records at its end, or less: ranges over all records of its columns, or of
+ * columns beside them, get as many, and so do those of the totals below, wherever they begin. A record's range that begins
+ * or ends in its own row, as a running total does, stays as it is.
+ */
+function followRecords(
+  book: Workbook,
+  sheet: Sheet,
+  list: CellRange,
+  data: CellRange,
+  count: number,
+  isMeant?: (on: Sheet, r: number, c: number) => boolean,
+): void {
+  const { top, left, bottom, right } = list
+  if (!count || data.bottom + count < data.top) return
+  const isFree = (first: number, last: number) =>
+    !filledIn(sheet, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).length
+  const isBelow = (here: Sheet | null, at?: CellPosition) =>
+    here === sheet && !!at && at.r > bottom + Math.max(0, count) && at.r <= bottom + count + MOST_TOTALS
+  const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
+    if (!formula.includes(String(data.bottom + 1)) && !formula.includes(String(bottom + 1))) return formula
+    if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
+    const isOne = data.top === data.bottom && isSumOfOne(formula)
+    let isRead = false
+    const next = rewriteRefs(formula, reference => {
+      const { context = [], range } = reference
+      const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
+      const isWhole =
+        on === sheet &&
+        (range.top === top || range.top === data.top || isBelow(here, at)) &&
+        (range.bottom === bottom || range.bottom === data.bottom) &&
+        (Number(range.top) < range.bottom || (isOne && isBelow(here, at)))
+      const isSoFar = at?.r === range.bottom && !range.$bottom
+      const isFromHere = at?.r === range.top && !range.$top && range.$bottom
+      const isOwn =
+        here === sheet && (isFromHere || (isSoFar && (range.$top || !standsApart(sheet, list, at!))))
+      if (!isWhole || isOwn || (isRule && !(range.$top && range.$bottom))) return reference
+      const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
+      const isInside = first >= left && last <= right
+      if (!isInside && !isFree(first, last)) return reference
+      isRead ||= isInside
+      return { ...reference, range: { ...range, bottom: range.bottom! + count } }
+    })
+    return isRead ? next : formula
+  }
+  const isNew = (r: number, c: number) =>
+    r > data.bottom && r <= bottom + count && !standsApart(sheet, list, { r, c })
+  rewriteFormulas(book, follow, (on, r, c) => on === sheet && isNew(r, c))
+}
+
+/** Formulas that knew nothing of the last records, those from the row `first` on, read them, too. `isMeant` picks them. */
+export function followLast(
+  book: Workbook,
+  sheet: Sheet,
+  list: List,
+  first: number,
+  isMeant: (on: Sheet, r: number, c: number) => boolean,
+): void {
+  const before = { ...list, records: { ...list.records, bottom: first - 1 } }
+  const count = list.records.bottom - first + 1
+  followRecords(book, sheet, wholeList(before), before.records, count, isMeant)
+}
+
+/** Whether a formula among the records sums up the group right above it, as an average of the last days does not. */
+function isGroupTotal(
+  sheet: Sheet,
+  records: CellRange,
+  last: number,
+  { r, c }: CellPosition,
+  formula: string,
+): boolean {
+  const isMoving = sheet.cell(r + 1, c)?.f === moveFormula(formula, 1, 0)
+  return r === last + 1 && !isMoving && isWorkedOut(sheet, records, r)
+}
+
+/**
+ * After the rows from `first` on became records above those of a list: what read its records from the first one on reads
+ * them, too, as totals, charts and sums so far do. A record's own look at the next ones stays as it is.
+ */
+export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, first: number): void {
+  const { top, left, bottom, right } = records
+  /** Whether nothing but its total stands below the first record. */
+  const isOnly = (c: number, here: Sheet | null, at?: CellPosition) =>
+    here === sheet &&
+    !!at &&
+    at.r > top &&
+    at.r <= top + MOST_TOTALS &&
+    !filledIn(sheet, { top: top + 1, left: c, bottom: at.r - 1, right: c }).length
+  const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
+    if (!formula.includes(String(top + 1))) return formula
+    let isRead = false
+    const next = rewriteRefs(formula, reference => {
+      const { context = [], range } = reference
+      const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
+      const isInside = (range.left ?? 0) >= left && (range.right ?? MAX_COLS - 1) <= right
+      if (on !== sheet || !isInside || range.top !== top || typeof range.bottom !== 'number') return reference
+      const isBeside = here === sheet && !!at && at.r >= top && at.r <= bottom
+      const isOfRecord = isBeside && !standsApart(sheet, records, at)
+      const isSoFar = isBeside && range.$top && !range.$bottom
+      const isOfGroup = isBeside && isGroupTotal(sheet, records, range.bottom, at, formula)
+      const isEnd = range.bottom >= bottom || isOfGroup
+      const isLong = range.bottom > top && isEnd && (range.$top || isOfGroup || !(isOfRecord || isRule))
+      const isWhole = isLong || (isSumOfOne(formula) && isOnly(range.left ?? 0, here, at))
+      if (!isSoFar && !isWhole) return reference
+      isRead = true
+      return { ...reference, range: { ...range, top: first } }
+    })
+    return isRead ? next : formula
+  }
+  const isNew = (r: number, c: number) => r >= first && r < top && !standsApart(sheet, records, { r, c })
+  rewriteFormulas(book, follow, (on, r, c) => on === sheet && isNew(r, c))
+}

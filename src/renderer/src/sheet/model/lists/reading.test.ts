@@ -1,0 +1,104 @@
+// Everyday lists: what they are read as, and what AutoSum adds up below them.
+
+import { expect, test } from 'vitest'
+import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
+import { parseRange, rangeName } from '../address'
+import { autoSum } from '../autoSum'
+import { columnTitle, listAt, wholeList } from './lists'
+import { joinLists } from './newRecords'
+import { groupSums } from './sums'
+
+const range = (name: string) => parseRange(name)!
+const bold = (v: string): Typed => ({ v, s: { b: true } })
+const day = (v: number): Typed => ({ v: 46_000 + v, s: { fmt: 'd/m/yyyy' } })
+const HEADS = ['Item', 'Qty']
+const TEA = ['Tea', 5]
+const OIL = ['Oil', 7]
+const PENS = [
+  ['Pen', 2],
+  ['Ink', 3],
+]
+
+/** The list around the first amount of the last column, the rows with sums of its groups, and the sum below it. */
+function read(rows: Typed[][], fn = 'SUM'): string {
+  const { book, sheet } = bookOf(rows)
+  const c = rows.at(-1)!.length - 1
+  const first = rows.findIndex((_, r) => r > 0 && typeof CALC.value(sheet, r, c) === 'number')
+  const list = listAt(book, sheet, CALC, Math.max(1, first), c)
+  const sums = [...groupSums(book, sheet, CALC, list.records).keys()].map(r => r + 1).join()
+  const end = { top: rows.length, left: c, bottom: rows.length, right: c }
+  const formula = autoSum(book, sheet, CALC, end, fn)!.formula
+  return `${rangeName(list.records)} ${list.headings}${list.isUnsure ? '?' : ''}${sums && ` (${sums})`} ${formula}`
+}
+
+// biome-ignore format: a case on a line
+test.each<[string, Typed[][], string, string?]>([
+  ['plain', [HEADS, TEA, OIL], 'A2:B3 1 =SUM(B2:B3)'],
+  ['without headings', [TEA, OIL], 'A1:B2 0 =SUM(B1:B2)'],
+  ['under a title', [['Sales'], HEADS, TEA, OIL], 'A3:B4 1 =SUM(B3:B4)'],
+  ['whose first record lacks its amount', [HEADS, ['Salt'], TEA, OIL], 'A2:B4 1 =SUM(B2:B4)'],
+  ['in which an amount is missing', [HEADS, TEA, ['Salt'], OIL], 'A2:B4 1 =SUM(B2:B4)'],
+  ['with a label for each group', [HEADS, ['Food:'], TEA, OIL, ['Paper:'], ...PENS], 'A2:B7 1 =SUM(B6:B7)'],
+  ['with a total', [HEADS, TEA, OIL, ['All', '=SUM(B2:B3)']], 'A2:B3 1 =SUM(B4:B4)'],
+  ['with a total and its mean', [HEADS, TEA, OIL, ['All', '=SUM(B2:B3)']], 'A2:B3 1 =AVERAGE(B2:B3)', 'AVERAGE'],
+  ['with a total that adds cells', [HEADS, TEA, OIL, ['Both', '=B2+B3']], 'A2:B3 1 =SUM(B4:B4)'],
+  ['with a typed total', [HEADS, TEA, OIL, ['Grand Total', 12]], 'A2:B3 1 =SUM(B4:B4)'],
+  ['with a typed total in Arabic', [['الصنف', 'الكمية'], TEA, OIL, ['الإجمالي', 12]], 'A2:B3 1 =SUM(B4:B4)'],
+  ['with an item that is called Total', [HEADS, TEA, OIL, ['Total', 40]], 'A2:B4 1 =SUM(B2:B4)'],
+  ['with the total of its only record', [HEADS, TEA, ['All', '=SUM(B2)']], 'A2:B2 1 =SUM(B3:B3)'],
+  ['with a tax on its total', [HEADS, TEA, OIL, ['Net', '=SUM(B2:B3)'], ['Tax', '=B4*0.2']], 'A2:B3 1 =SUM(B4:B5)'],
+  ['with a total and a note', [HEADS, TEA, OIL, ['All', '=SUM(B2:B3)'], ['Counted by Ali', null]], 'A2:B3 1 =SUM(B4:B4)'],
+  ['of groups', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS, ['Paper', '=SUM(B5:B6)']], 'A2:B7 1 (4,7) =SUM(B4,B7)'],
+  ['of groups that add cells', [HEADS, TEA, OIL, ['Food', '=B2+B3'], ...PENS, ['Paper', '=B5+B6'], ['All', '=B4+B7']], 'A2:B7 1 (4,7) =SUM(B8:B8)'],
+  ['of groups, one of a single record', [HEADS, TEA, ['Food', '=SUM(B2:B2)'], ...PENS, ['Paper', '=SUM(B4:B5)']], 'A2:B6 1 (3,6) =SUM(B3,B6)'],
+  ['of groups, and the best of all', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS, ['Paper', '=SUM(B5:B6)']], 'A2:B7 1 (4,7) =MAX(B2:B3,B5:B6)', 'MAX'],
+  ['of groups with a total', [HEADS, TEA, OIL, ['Food', '=SUBTOTAL(9,B2:B3)'], ...PENS, ['Paper', '=SUBTOTAL(9,B5:B6)'], ['All', '=SUBTOTAL(9,B2:B6)']], 'A2:B7 1 (4,7) =SUM(B8:B8)'],
+  ['of groups, the last without a sum yet', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS], 'A2:B6 1 (4) =SUM(B5:B6)'],
+  ['with a running balance', [['Day', 'In', 'Left'], [day(1), 5, '=B2'], [day(2), 7, '=C2+B3'], [day(3), 1, '=C3+B4']], 'A2:C4 1 =SUM(C2:C4)'],
+  ['under years', [['Item', 2024, 2025], ['Tea', 5, 6], ['Oil', 7, 3]], 'A2:C3 1 =SUM(C2:C3)'],
+  ['under years alone', [[2024, 2025], [500, 600], [700, 300]], 'A2:B3 1 =SUM(B2:B3)'],
+  ['under names and units', [['Sample', 'N'], [null, 'mg/kg'], ['F1', 5], ['F2', 7]], 'A3:B4 2 =SUM(B3:B4)'],
+  ['under years over several columns', [[null, 2025, null, 2026, null], ['Ward', 'In', 'Out', 'In', 'Out'], ['East', 1, 2, 3, 4], ['West', 5, 6, 7, 8]], 'A3:E4 2 =SUM(E3:E4)'],
+  ['beside another', [['Item', 'Qty', null, 'Km'], ['Tea', 5, null, 8], ['Oil', 7, null, 9]], 'D2:D3 1 =SUM(D2:D3)'],
+  ['of texts under bold headings', [[bold('Name'), bold('City')], ['Ali', 'Cairo'], ['Mona', 'Giza']], 'A2:B3 1 =SUM()'],
+])('a list %s', (_name, rows, expected, fn) => {
+  expect(read(rows, fn)).toBe(expected)
+})
+
+test('a column is called by all of its headings', () => {
+  const { book, sheet } = bookOf([
+    ['Sample', 'N'],
+    [null, 'mg/kg'],
+    ['F1', 5],
+    ['F2', 7],
+  ])
+  const list = listAt(book, sheet, CALC, 2, 0)
+  expect([0, 1].map(c => columnTitle(sheet, CALC, list, c))).toEqual(['Sample', 'N mg/kg'])
+  expect(rangeName(wholeList(list))).toBe('A2:B4')
+})
+
+// biome-ignore format: a case on a line
+test.each<[string, Typed[][], string, string[]]>([
+  ['leaves out years', [['Item', 2024, 2025], ['Tea', 5, 6], ['Oil', 7, 3]], 'A1:C4', ['=SUM(B2:B3)', '=SUM(C2:C3)']],
+  ['counts no group twice', [HEADS, TEA, OIL, ['Food', '=SUM(B2:B3)'], ...PENS], 'A1:B7', ['=SUM(B4,B5:B6)']],
+  ['adds nothing under a total, and nothing beside headings', [['Item', 'a', 'b'], ['Tea', 5, 6], ['Oil', 7, 3], ['All', '=SUM(B2:B3)', '=SUM(C2:C3)']], 'B1:C4', ['=SUM(B2:C2)', '=SUM(B3:C3)', '=SUM(B4:C4)']],
+])('the sum of a selected list %s', (_name, rows, selected, expected) => {
+  const { book, sheet } = bookOf(rows)
+  const before = new Set(sheet.cells.keys())
+  autoSum(book, sheet, CALC, range(selected))
+  const written = [...sheet.cells.entries()].flatMap(([k, { f }]) => (before.has(k) || !f ? [] : [f]))
+  expect(written).toEqual(expected)
+})
+
+test('what is typed under an empty row below a list, or under its total, takes nothing from it', () => {
+  const { book, sheet } = bookOf([
+    ['Income', '=SUMIFS(Book!D:D,Book!C:C,A1)'],
+    ['Costs', '=SUMIFS(Book!D:D,Book!C:C,A2)'],
+    ['Profit', '=B1+B2'],
+  ])
+  for (const r of [4, 3]) {
+    put(book, sheet, [['Balance']], r)
+    joinLists(book, sheet, CALC, { top: r, left: 0, bottom: r, right: 0 })
+    expect(typedIn(sheet)[r]).toEqual(['Balance', null])
+  }
+})

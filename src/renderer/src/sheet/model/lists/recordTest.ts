@@ -1,0 +1,66 @@
+// Records: what tells whether a row beside some records of a list is another one.
+
+import { isDateFormat } from 'numfmt'
+import type { CellRange } from '../records'
+import { moveFormula } from '../references'
+import { type StoredCell, storedIn } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import { rangesOf } from './sums'
+
+/** A reference without a sheet. Formulas with one need not be parsed, which takes long in a long list. */
+const READS_HERE = /(?<![!\w.$'"])\$?[A-Z]{1,3}\$?\d/
+
+/** What was typed into a cell. What is worked out from others tells nothing of its row. */
+function typedKind(book: Workbook, sheet: Sheet, [r, c, { f, v, s }]: StoredCell): string | null {
+  if (f) return READS_HERE.test(f) || rangesOf(book, sheet, r, c, f).length ? null : 'number'
+  if (typeof v === 'number') return isDateFormat(s?.fmt ?? 'General') ? 'date' : 'number'
+  return v === undefined || v === null ? null : typeof v
+}
+
+/** The kinds of what was typed into the columns of a list, of the last row that has something there. */
+function kindsIn(book: Workbook, sheet: Sheet, rows: CellRange): Map<number, string> {
+  const kinds = new Map<number, string>()
+  for (const cell of storedIn(sheet, rows)) {
+    const kind = typedKind(book, sheet, cell)
+    if (kind) kinds.set(cell[1], kind)
+  }
+  return kinds
+}
+
+/** Records that tell what the columns of a list hold. */
+export const SAMPLE = 10
+
+/**
+ * Tells of a row beside some records whether it is another one: it has an amount or a date where they have one, or two
+ * texts. A note, a signature and the titles of the next list have less. Under a record that is all worked out, the same
+ * formulas tell. Columns of `except` do not count.
+ */
+export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
+  const sample = { ...records, bottom: Math.min(records.bottom, records.top + SAMPLE - 1) }
+  const usual = kindsIn(book, sheet, sample)
+  const counts = (c: number, except?: CellRange) => !except || c < except.left || c > except.right
+  const kindsOf = (r: number, except?: CellRange) =>
+    [...kindsIn(book, sheet, { ...records, top: r, bottom: r })].filter(([c]) => counts(c, except))
+  const isFilledDown = (r: number, except?: CellRange) =>
+    !kindsOf(records.bottom).length &&
+    storedIn(sheet, { ...records, top: r, bottom: r }).some(([, c, { f }]) => {
+      const last = sheet.cell(records.bottom, c)?.f
+      return !!f && !!last && counts(c, except) && moveFormula(last, r - records.bottom, 0) === f
+    })
+  const isAlike = ([c, kind]: [number, string]) => usual.get(c) === kind
+  const isAmount = (entry: [number, string]) => entry[1] !== 'string' && isAlike(entry)
+  return {
+    isRecord(r: number, except?: CellRange): boolean {
+      const alike = kindsOf(r, except).filter(isAlike)
+      const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
+      return isTyped || isFilledDown(r, except)
+    },
+    /** Of a record that lacks something yet, such as a name alone. "Others:" leads the next ones. */
+    isBegun(r: number): boolean {
+      const kinds = kindsOf(r)
+      const isLeading = () =>
+        storedIn(sheet, { ...records, top: r, bottom: r }).some(([, , { v }]) => /:\s*$/.test(String(v)))
+      return !!kinds.length && kinds.every(isAlike) && !isLeading()
+    },
+  }
+}

@@ -1,0 +1,169 @@
+// Sums: the rows of a list that add up others, which are its totals and those of its groups.
+
+import { colName, overlaps, sameRange } from '../address'
+import type { Evaluator } from '../evaluator'
+import type { CellRange } from '../records'
+import { formulaRefs, moveFormula, rewriteRefs } from '../references'
+import { filledIn, storedIn } from '../regions'
+import type { Sheet, Workbook } from '../workbook'
+import { MOST_TITLES } from './headings'
+import { structuredRange } from './tables'
+
+/** Rows under the records in which totals are looked for: totals, shares of them, taxes. */
+export const MOST_TOTALS = 10
+
+// What formulas read
+
+/** The cells of this sheet that a formula reads, which stands in a cell of it or of `on`. */
+export function rangesOf(
+  book: Workbook,
+  sheet: Sheet,
+  r: number,
+  c: number,
+  formula: string,
+  on = sheet,
+): CellRange[] {
+  const ranges: CellRange[] = []
+  rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const { top, left, bottom, right } = range
+    const isHere = context.length
+      ? context.length === 1 && context[0].toLowerCase() === sheet.name.toLowerCase()
+      : on === sheet
+    if (isHere && typeof top === 'number' && typeof left === 'number')
+      ranges.push({ top, left, bottom: bottom ?? top, right: right ?? left })
+    return reference
+  })
+  for (const { text, named } of formulaRefs(formula, true)) {
+    const found = named && structuredRange(book, text, { sheet: on, r, c })
+    if (found && found.sheet === sheet) ranges.push(found.range)
+  }
+  return ranges
+}
+
+/** Whether a formula sums up a single cell: the total of a list that has one record yet. */
+export const isSumOfOne = (formula: string): boolean =>
+  /^=(?:SUM|AVERAGE|COUNTA?|MAX|MIN|SUBTOTAL)\((?:\d+,)?(\$?[A-Z]+\$?\d+)(?::\1)?\)$/i.test(formula)
+
+/**
+ * Whether a formula under the records sums them up: it reads several of them, whatever else it reads, as SUM(B2:B4) and
+ * B2+B4 do, and is not what the row above has for itself, as a running total or an average of the last days is.
+ */
+export function isTotal(
+  book: Workbook,
+  sheet: Sheet,
+  records: CellRange,
+  r: number,
+  c: number,
+  formula: string,
+): boolean {
+  if (!formula.startsWith('=') || records.bottom < records.top) return false
+  const read = rangesOf(book, sheet, r, c, formula).filter(range => overlaps(range, records))
+  const inColumn = new Set(read.filter(({ left, right }) => left === c && right === c).map(({ top }) => top))
+  const areSeveral = inColumn.size > 1 || isSumOfOne(formula)
+  const summed = read.filter(({ top, bottom }) => areSeveral || top < bottom)
+  if (!summed.length || summed.some(range => range.bottom >= r)) return false
+  const above = sheet.cell(r - 1, c)?.f
+  if (!above || moveFormula(above, 1, 0) !== formula) return true
+  // Totals that were filled down read the same records in each row, and not each other.
+  const summedAbove = rangesOf(book, sheet, r - 1, c, above)
+  return summed.some(range => range.bottom < r - 1 && summedAbove.some(other => sameRange(other, range)))
+}
+
+// Totals by name
+
+export const TOTAL =
+  /^\s*((grand|sub)[ -]?)?totals?\b|^\s*(ال)?مجموع|^\s*(ال)?[إا]جمالي|\s(totals?|(ال)?مجموع|(ال)?[إا]جمالي)\s*:?\s*$/i
+
+/** The first of several rows right above another one that its number is the sum of. */
+export function firstSummed(i: number, numberIn: (i: number) => number): number | undefined {
+  const total = numberIn(i)
+  let sum = 0
+  for (let above = i - 1; above >= 0; above--) {
+    sum += numberIn(above)
+    if (above < i - 1 && Math.abs(sum - total) <= 1e-6 * Math.max(1, Math.abs(sum))) return above
+  }
+  return undefined
+}
+
+// Rows
+
+const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
+
+/** Whether the row holds formulas, and no number that somebody typed. */
+export function isWorkedOut(sheet: Sheet, list: CellRange, r: number): boolean {
+  const cells = storedIn(sheet, rowOf(list, r))
+  return cells.some(([, , { f }]) => f) && cells.every(([, , { f, v }]) => f || typeof v !== 'number')
+}
+
+/**
+ * The first of the rows that a row adds up, as the total of a list or of a group does; null for a record. Of sums that were
+ * turned into values, their name and the numbers above them tell.
+ */
+export function firstOfSum(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  list: CellRange,
+  r: number,
+): number | null {
+  if (r <= list.top) return null
+  const cells = filledIn(sheet, rowOf(list, r))
+  if (isWorkedOut(sheet, list, r)) {
+    const above = { ...list, bottom: r - 1 }
+    const summed = cells
+      .filter(([, c, { f }]) => !!f && isTotal(book, sheet, above, r, c, f))
+      .flatMap(([, c, { f }]) => rangesOf(book, sheet, r, c, f!).filter(range => overlaps(range, above)))
+    return summed.length ? Math.max(list.top, Math.min(...summed.map(({ top }) => top))) : null
+  }
+  const amount = cells.find(([, , { v }]) => typeof v === 'number')
+  if (!amount || !cells.some(([, , { v }]) => isNamedTotal(v))) return null
+  const numberIn = (i: number) => Number(calc.value(sheet, list.top + i, amount[1])) || 0
+  const first = firstSummed(r - list.top, numberIn)
+  return first === undefined ? null : list.top + first
+}
+
+/** Whether a row under the records adds them up. */
+export const isSumRow = (...where: Parameters<typeof firstOfSum>): boolean => firstOfSum(...where) !== null
+
+const isNamedTotal = (v: unknown): boolean => typeof v === 'string' && TOTAL.test(v)
+
+/**
+ * The rows among the records that sum up groups of them, each with the first one that it reads. No order but the one that
+ * they stand in suits them.
+ */
+export function groupSums(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  records: CellRange,
+): ReadonlyMap<number, number> {
+  // A sum names a range of its column, or several of its cells. Long columns of other formulas need not be parsed.
+  const tests = new Map<number, RegExp>()
+  const mayBeSum = (c: number, f: string) => {
+    const own = `(?<![A-Z])${colName(c)}\\$?\\d+`
+    if (!tests.has(c)) tests.set(c, new RegExp(`${own}(?:[:)]|.*${own})`, 'i'))
+    return tests.get(c)!.test(f)
+  }
+  const sums = new Map<number, number>()
+  for (const [r, c, { f, v }] of storedIn(sheet, records)) {
+    if (sums.has(r) || !(f ? mayBeSum(c, f) : isNamedTotal(v))) continue
+    const first = firstOfSum(book, sheet, calc, records, r)
+    if (first !== null) sums.set(r, first)
+  }
+  return sums
+}
+
+/** The cells without the totals that stand above their headings. */
+export function underTotals(book: Workbook, sheet: Sheet, block: CellRange): CellRange {
+  const readsBelow = ({ top, left, bottom, right }: CellRange, r: number, c: number) =>
+    top > r && top < bottom && left <= c && right >= c
+  const sumsBelow = (r: number) =>
+    isWorkedOut(sheet, block, r) &&
+    storedIn(sheet, rowOf(block, r)).some(
+      ([, c, { f }]) => !!f && rangesOf(book, sheet, r, c, f).some(range => readsBelow(range, r, c)),
+    )
+  let { top } = block
+  while (top < block.bottom - 1 && top < block.top + MOST_TITLES && sumsBelow(top)) top++
+  return { ...block, top }
+}
