@@ -1,12 +1,14 @@
 // Snapshots: a workbook with its results at one moment, as a plain value from which a worker writes a file.
 
 import { withSigns } from '../../office'
-import type { Calc, SpillBlock } from '../calc'
+import { type Calc, Ref, type SpillBlock } from '../calc'
 import type { ChartData } from '../charts'
 import { unkey } from '../model/address'
+import { withFormulas } from '../model/anchoredRules'
 import { cellIndex } from '../model/cellIndex'
 import { layoutOf } from '../model/layout'
 import { filteredRows } from '../model/lists/filteredRows'
+import { fixedRange } from '../model/lists/tableRemoval'
 import type {
   BookProps,
   BookSheetData,
@@ -23,6 +25,7 @@ import type {
   SheetObject,
   TableDef,
 } from '../model/records'
+import { formulaRefs, sheetPrefix } from '../model/references'
 import { STEP, type Steps } from '../model/slices'
 import { autoFormatOf } from '../model/text/cellText'
 import { storedOrderOf, withPlainDates } from '../model/text/storedOrder'
@@ -106,11 +109,24 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
   }
 }
 
+/** The formula of a rule with the cells of the tables that it names: other programs take a file with such rules for damaged. */
+function withoutTables(formula: string, sheet: Sheet, calc: Calc): string {
+  let result = formula
+  for (const { text, start, end, named } of formulaRefs(formula, true).reverse()) {
+    const cells = named ? calc.resolve(text, sheet) : null
+    if (!(cells instanceof Ref)) continue
+    const prefix = cells.sheet === sheet ? '' : sheetPrefix(cells.sheet.name)
+    result = result.slice(0, start) + prefix + fixedRange(cells.range, '$') + result.slice(end)
+  }
+  return result
+}
+
 function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   const keys: CellKey[] = []
   const records: CellRecord[] = []
   const results: CellValue[] = []
   const order = storedOrderOf(sheet)
+  const ofCells = (formula: string) => withoutTables(formula, sheet, calc)
   sheet.cells.forEach((record, k) => {
     keys.push(k)
     const f = record.f && withPlainDates(record.f, order)
@@ -123,7 +139,8 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   for (const r of grown) rows[r] = { h: layout.rowH(r) }
   return {
     ...sheet.info(),
-    validations: sheet.field('validations')?.map(rule => storedRule(rule, order)),
+    cond: sheet.field('cond')?.map(rule => withFormulas(rule, ofCells)),
+    validations: sheet.field('validations')?.map(rule => withFormulas(storedRule(rule, order), ofCells)),
     keys,
     records,
     results,

@@ -12,7 +12,7 @@ export function customFormula({ a = '' }: ValidationRule): string {
 type Anchored = Pick<CondRule, 'a' | 'b' | 'limits' | 'range'>
 
 /** The rule with what `change` makes of each of its formulas. */
-function withFormulas<R extends Anchored>(rule: R, change: (formula: string) => string): R {
+export function withFormulas<R extends Anchored>(rule: R, change: (formula: string) => string): R {
   const changed = { ...rule }
   for (const name of ['a', 'b'] as const) {
     const text = rule[name]

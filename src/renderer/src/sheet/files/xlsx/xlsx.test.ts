@@ -3,10 +3,13 @@ import * as Y from 'yjs'
 import { openArchive, writeArchive } from '../../../office'
 import { circularCells } from '../../auditing'
 import { Calc } from '../../calc/calc'
+import { parseRange } from '../../model/address'
 import { loadBookData } from '../../model/bookData'
 import { layoutOf } from '../../model/layout'
+import { createTable } from '../../model/lists/tableEdits'
 import type { BookSheetData } from '../../model/records'
 import { sheetInFront, Workbook } from '../../model/workbook'
+import { bookOf } from '../../testing/books'
 import { snapshotOf } from '../snapshot'
 import { readXlsx } from '.'
 import { headerParts } from './page'
@@ -514,4 +517,23 @@ test.each([
   const book = new Workbook(new Y.Doc())
   loadBookData(book, (await readXlsx(file)).book, 'seed')
   expect(sheetInFront(book).name).toBe(name)
+})
+
+test('rules name the cells of a table, which other programs allow there alone', async () => {
+  const { book, sheet } = bookOf([
+    ['Item', 'Qty'],
+    ['a', 1],
+    ['b', 2],
+  ])
+  const range = parseRange('A2:A3')!
+  createTable(book, sheet, parseRange('A1:B3')!, true)
+  book.setSheet(sheet.id, {
+    cond: [{ id: 'a', kind: 'formula', range, a: '=$B2>SUM(Table1[Qty])/2', style: { b: true } }],
+    validations: [{ range, type: 'list', a: '=Table1[Item]' }],
+  })
+  const calc = new Calc(book)
+  const written = writeXlsx(JSON.parse(JSON.stringify(snapshotOf(book, calc))))
+  calc.close()
+  const { cond, validations } = (await readXlsx(written.bytes)).book.sheets[0]
+  expect([cond?.[0].a, validations?.[0].a]).toEqual(['=$B2>SUM($B$2:$B$3)/2', '=$A$2:$A$3'])
 })
