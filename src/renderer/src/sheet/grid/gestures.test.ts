@@ -119,6 +119,23 @@ test.each([false, true])('the edges of headers at 200 %% (right to left %s)', rt
   ])
 })
 
+test('what is given up leaves the selection and the cells as they were', () => {
+  const { gestures, pointer, drag, at, selected, told } = gridOf()
+  drag(at('B2'), at('C3'))
+  const ways: [Point, Point, Keys?][] = [
+    [at('E5'), at('F9')],
+    [at('E5'), at('F9'), { ctrl: true }],
+    [at('C3', 1, 1), at('C9')],
+    [[at('E1', 1)[0], 10], at('H1')],
+  ]
+  for (const [i, [from, to, keys]] of ways.entries()) {
+    gestures.press({ ...pointer(from, keys), time: 1000 * (i + 2) }) // or it would be a double press
+    gestures.move(pointer(to, keys))
+    gestures.giveUp()
+    expect([selected(), told, gestures.isDragging]).toEqual(['B2:C3', [], false])
+  }
+})
+
 test('Ctrl adds whole rows and columns to what is selected, which are sized together', () => {
   const { drag, at, selected, told } = gridOf()
   const column = (cell: string, across = 0.5): Point => [at(cell, across)[0], 10]
