@@ -13,7 +13,8 @@ const table = {
 }
 const cell = { type: 'tableCell', content: [p('x')] }
 const wide = { type: 'table', content: [{ type: 'tableRow', content: [cell, cell] }] }
-const two = [p('ab'), section, { type: 'pageBreak' }, p('cd')]
+const page = { type: 'pageBreak' }
+const two = [p('ab'), section, page, p('cd')]
 
 /** `at` is the caret; null for the first block without letters, selected. A press is what the editor hears before it writes the letter. */
 test.each<[string, NodeJson[], string, number | null, number]>([
@@ -25,6 +26,8 @@ test.each<[string, NodeJson[], string, number | null, number]>([
   ['an arrow down stops there from any cell of the last row', [wide, section, p('cd')], 'ArrowDown', 5, 14],
   ['an arrow up stops there from any cell of the first row', [p('ab'), section, wide], 'ArrowUp', 15, 5],
   ['an arrow stops above a table behind breaks', [...two.slice(0, 3), table], 'ArrowRight', 3, 6],
+  ['an arrow stops on an empty page', [p('ab'), page, page, p('cd')], 'ArrowRight', 3, 5],
+  ['an arrow stops there on its way back too', [p('ab'), page, page, p('cd')], 'ArrowLeft', 7, 5],
   ['a letter goes behind a selected break', two.toSpliced(2, 1), 'x', null, 6],
   ['a letter goes before a break above a table', [p('ab'), section, table], 'x', null, 3],
   ['a letter between a break and a table has a line of its own', [section, table], 'x', null, 2],

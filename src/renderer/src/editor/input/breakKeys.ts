@@ -13,8 +13,7 @@ import {
 } from '@tiptap/pm/state'
 import { cellAround, nextCell } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
-
-const BREAKS = ['pageBreak', 'sectionBreak', 'columnBreak']
+import { isBreak, isOnEmptyPage } from '../schema'
 
 export const BreakKeys = Extension.create({
   name: 'breakKeys',
@@ -89,14 +88,13 @@ function beyondBreaks(view: EditorView, event: KeyboardEvent): Selection | null 
   if (isBack === null || !isPlain || !empty || !(isBetween || $head.parent.isTextblock)) return null
   const way = isBack ? -1 : 1
   const next = (pos: number) => Selection.findFrom(doc.resolve(pos), way)
-  const isBreak = (found: Selection | null) =>
-    found instanceof NodeSelection && BREAKS.includes(found.node.type.name)
+  const isAtBreak = (found: Selection | null) => found instanceof NodeSelection && isBreak(found.node)
   const side = isUpright ? (isBack ? 'up' : 'down') : isBack ? 'backward' : 'forward'
   let found = next(isBetween ? $head.pos : edgeOf($head, way, isUpright))
-  if (!isBreak(found) || !(isBetween || view.endOfTextblock(side))) return null
-  while (found && isBreak(found)) {
+  if (!isAtBreak(found) || !(isBetween || view.endOfTextblock(side))) return null
+  while (found && isAtBreak(found)) {
     const [near, far] = isBack ? [found.to, found.from] : [found.from, found.to]
-    const stop = [near, far].find(pos => pos !== $head.pos && isAtTable(doc.resolve(pos)))
+    const stop = [near, far].find(pos => pos !== $head.pos && hasNoLine(doc.resolve(pos)))
     if (stop !== undefined) return new GapCursor(doc.resolve(stop))
     found = next(far)
   }
@@ -113,9 +111,12 @@ function edgeOf($head: ResolvedPos, way: 1 | -1, isUpright: boolean): number {
   return way > 0 ? $cell.after(-1) : $cell.before(-1)
 }
 
-/** Between a break and a table stands no line: the caret stops there, and what is typed gets one. */
-const isAtTable = ({ nodeBefore, nodeAfter }: ResolvedPos) =>
-  [nodeBefore, nodeAfter].some(node => node?.type.name === 'table')
+/**
+ * Between a break and a table stands no line, and none on a page between two breaks: the caret stops there, and what is
+ * typed gets one.
+ */
+const hasNoLine = ($pos: ResolvedPos) =>
+  isOnEmptyPage($pos) || [$pos.nodeBefore, $pos.nodeAfter].some(node => node?.type.name === 'table')
 
 /** In the line of a caret, the place under or above the one where the caret stands now. */
 function straightBelow(view: EditorView, found: Selection): Selection {

@@ -1,13 +1,16 @@
-// A press where a page has no text, below its last line or in its bands: the caret goes to the nearest line.
+// A press where a page has no text, below its last line or in its bands: the caret goes to the nearest line of the page. One
+// without any line gets one when something is typed.
+import { GapCursor } from '@tiptap/pm/gapcursor'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type DragEnd, startDrag } from '../../lib/drag'
+import { endsPage, isBreak, isOnEmptyPage } from '../schema'
 
 const EMPTY = '.pw-fill, .pw-ground'
 const BANDS = '.pw-header, .pw-footer'
 /** What stands above the text of its page. */
 const ABOVE = '.pw-header, .pw-share'
-const BREAKS = new Set<string | undefined>(['pageBreak', 'sectionBreak'])
 
 const isEmpty = (element: Element) => element.matches(EMPTY) || !!element.closest(BANDS)
 
@@ -39,15 +42,29 @@ function placeAtFoot(view: EditorView, { left, top }: Point): Place {
   const empty = document.elementFromPoint(left, top)
   const widget = empty && isEmpty(empty) && !empty.closest(ABOVE) && empty.closest('.ProseMirror-widget')
   if (!widget || !view.dom.contains(widget)) return null
-  let $pos = view.state.doc.resolve(view.posAtDOM(widget, 0))
-  while (BREAKS.has($pos.nodeBefore?.type.name)) $pos = $pos.doc.resolve($pos.pos - 1)
+  const $pos = behindLast(view.state.doc.resolve(view.posAtDOM(widget, 0)))
   return $pos.depth ? null : { pos: $pos.pos, inside: -1, affinity: 0 }
+}
+
+/** From the end of a page, back over the breaks there; a second one that ends a page is that of the page before. */
+function behindLast($end: ResolvedPos): ResolvedPos {
+  let $pos = $end
+  let hasEnded = false
+  while ($pos.nodeBefore && isBreak($pos.nodeBefore)) {
+    const ends = endsPage($pos.nodeBefore)
+    if (ends && hasEnded) break
+    hasEnded ||= ends
+    $pos = $pos.doc.resolve($pos.pos - 1)
+  }
+  return $pos
 }
 
 function select(view: EditorView, anchor: number, head: number): void {
   const { doc, tr } = view.state
   const at = (pos: number) => doc.resolve(Math.min(pos, doc.content.size))
-  view.dispatch(tr.setSelection(TextSelection.between(at(anchor), at(head))))
+  const $head = at(head)
+  const isAlone = anchor === head && isOnEmptyPage($head)
+  view.dispatch(tr.setSelection(isAlone ? new GapCursor($head) : TextSelection.between(at(anchor), $head)))
 }
 
 function nearestPlace(view: EditorView, empty: Element, x: number): number | null {
@@ -55,6 +72,8 @@ function nearestPlace(view: EditorView, empty: Element, x: number): number | nul
   if (!widget) return null
   const side = empty.closest(ABOVE) ? 1 : -1
   const $widget = view.state.doc.resolve(view.posAtDOM(widget, 0))
+  const $page = side > 0 ? $widget : behindLast($widget)
+  if (isOnEmptyPage($page)) return $page.pos
   const near = Selection.findFrom($widget, side, true) ?? Selection.findFrom($widget, -side, true)
   if (!near) return null
   // A page's end inside a paragraph: its own position counts as the start of the lower line.

@@ -1,5 +1,6 @@
 // Blocks that stand for a break or a generated list: page, section and column breaks, the table of contents.
 import { mergeAttributes, Node } from '@tiptap/core'
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { tr } from '../../i18n'
 import { attributes, fixedText, flag, text } from './html'
 
@@ -60,6 +61,24 @@ export const ColumnBreak = Node.create({
     }),
   ],
 })
+
+const BREAKS = new Set(['pageBreak', 'sectionBreak', 'columnBreak'])
+
+export const isBreak = ({ type }: PmNode): boolean => BREAKS.has(type.name)
+
+export const endsPage = ({ type, attrs }: PmNode): boolean =>
+  type.name === 'pageBreak' || (type.name === 'sectionBreak' && attrs.kind !== 'continuous')
+
+/** Between two breaks with a page to themselves: no line stands there to write in. */
+export function isOnEmptyPage($pos: ResolvedPos): boolean {
+  if ($pos.depth) return false
+  const { children } = $pos.parent
+  const leadsToEnd = (blocks: readonly PmNode[]) => {
+    const next = blocks.find(block => endsPage(block) || !isBreak(block))
+    return next !== undefined && endsPage(next)
+  }
+  return leadsToEnd(children.slice($pos.index())) && leadsToEnd(children.slice(0, $pos.index()).toReversed())
+}
 
 const unlessFalse = (html: string) => (key: string) => ({
   default: true,

@@ -135,3 +135,6 @@ export function sectionNames({ last, sections }: CarriedPages, breaks: readonly 
   }
   return names
 }
+
+/** The second half of a section that was divided: its pages go on from those of the first. */
+export const goesOn = (names: readonly string[], i: number): boolean => i > 0 && names[i - 1] === names[i]

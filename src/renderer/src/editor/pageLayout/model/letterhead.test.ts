@@ -53,6 +53,26 @@ test('each page has the header and the number of its section', () => {
   ])
 })
 
+test('a section that is divided goes on with its header and its numbers', () => {
+  const chapter = section({
+    header: { default: 'plain', first: 'logo' },
+    hasFirst: true,
+    setup: [element('pgNumType', { 'w:start': '1' })],
+  })
+  const letterhead = new Letterhead({ ...PAGES, sections: { chapter } })
+  const breaks = [30, 60].map(end => ({ setup: null, end }))
+  letterhead.place(breaks, pos => pos / 10)
+  const shown = [1, 3, 6].map(page => [
+    letterhead.partFor('header', page),
+    letterhead.numberOn(DEFAULT_LAYOUT, page),
+  ])
+  expect(shown).toEqual([
+    ['logo', '1'],
+    ['plain', '3'],
+    ['plain', '6'],
+  ])
+})
+
 test('text begins under a header that is higher than its margin, until the user sets another', () => {
   const letterhead = showLetterhead(PAGES)!
   letterhead.place([{ setup: 'front', end: 50 }], () => 3)

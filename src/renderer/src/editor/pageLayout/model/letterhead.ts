@@ -3,7 +3,14 @@
 import type { XmlElement } from '../../../office'
 import { numberText } from '../../schema/numberText'
 import { type BandKind, pageNumberText } from './bands'
-import { type CarriedPages, type CarriedSection, isUntouched, PAGE_KINDS, sectionNames } from './carried'
+import {
+  type CarriedPages,
+  type CarriedSection,
+  goesOn,
+  isUntouched,
+  PAGE_KINDS,
+  sectionNames,
+} from './carried'
 import type { DocLayout } from './settings'
 
 /** Where a section of the document begins. */
@@ -39,7 +46,7 @@ export class Letterhead {
     )
     this.starts = names.flatMap((name, i) => {
       const section = this.pages.sections[name]
-      return section ? [{ section, page: i ? pageAt(breaks[i - 1].end) : 1 }] : []
+      return section && !goesOn(names, i) ? [{ section, page: i ? pageAt(breaks[i - 1].end) : 1 }] : []
     })
   }
 

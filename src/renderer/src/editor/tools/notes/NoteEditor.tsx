@@ -134,6 +134,11 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       const reference = referenceOf(main, id)
       if (reference) main.commands.setTextSelection(reference.pos + reference.node.nodeSize)
     }
+    /** By a key, as after a search: commands work where the caret is. */
+    const onFocus = () => {
+      save()
+      close.current()
+    }
     const onPress = (event: Event) => {
       if (!element.contains(event.target as Node) && !isForLetters(event.target)) finish()
     }
@@ -189,6 +194,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     place()
     const clock = setInterval(place, LOOK_MS)
     main.on('transaction', onTransaction)
+    main.on('focus', onFocus)
     element.addEventListener('keydown', onKeyDown)
     document.addEventListener('mousedown', onPress, true)
     return () => {
@@ -196,6 +202,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       clearInterval(clock)
       cancelAnimationFrame(frame)
       main.off('transaction', onTransaction)
+      main.off('focus', onFocus)
       document.removeEventListener('mousedown', onPress, true)
       setOpenNote(main, null)
       note.destroy()

@@ -15,6 +15,7 @@ import { type BandKind, type DocLayout, pageDimensions } from '../../../pageLayo
 import {
   type CarriedSection,
   cleanCarriedPages,
+  goesOn,
   isUntouched,
   SETUP_FIELDS,
   type SectionBands,
@@ -58,7 +59,7 @@ export function carriedSections(
   return names.map((name, i) => {
     const section = pages.sections[name]
     if (!section) return undefined
-    const goesOn = i > 0 && names[i - 1] === name // the second half of one that was divided
+    const isSecondHalf = goesOn(names, i)
     const elements: Record<string, string> = {}
     for (const element of Object.keys(SETUP_FIELDS)) {
       if (isUntouched(pages, layout, element)) elements[element] = ''
@@ -66,9 +67,9 @@ export function carriedSections(
     for (const element of section.setup) {
       const { local } = element
       if (!Object.hasOwn(SETUP_FIELDS, local) || local in elements)
-        elements[local] = elementXml(goesOn && local === 'pgNumType' ? withoutStart(element) : element)
+        elements[local] = elementXml(isSecondHalf && local === 'pgNumType' ? withoutStart(element) : element)
     }
-    return { section, setup: { elements, ...(hasBands && { hasFirst: section.hasFirst && !goesOn }) } }
+    return { section, setup: { elements, ...(hasBands && { hasFirst: section.hasFirst && !isSecondHalf }) } }
   })
 }
 
