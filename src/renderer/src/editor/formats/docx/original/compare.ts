@@ -17,7 +17,7 @@ const OWN: Record<string, readonly string[]> = {
   heading: ['prompt'],
 }
 
-const SHOWN_WORDS = ['text', 'labelNumber', 'captionText']
+const SHOWN_WORDS = ['text', 'labelNumber', 'captionText', 'noteNumber']
 
 /** There is no way here to write a change into the file: all of it is written anew. */
 export class Unpatchable extends Error {}
@@ -69,10 +69,14 @@ export class Comparison {
   private readonly known = new WeakMap<NodeJson, string>()
   private readonly standards = new Map<string, Attrs>()
 
-  /** The first gives the number of a comment in the file, which others have none of. */
+  /**
+   * The first gives the number of a comment in the file, which others have none of. With `hasPages` references to other
+   * pages are other ones.
+   */
   constructor(
     private readonly commentOf: ReadonlyMap<string, number>,
     private readonly signOf: SignOf,
+    private readonly hasPages = false,
   ) {}
 
   linesOf(nodes: readonly NodeJson[], around = '', top?: NodeJson, isRight?: boolean): Line[] {
@@ -163,9 +167,11 @@ export class Comparison {
     // Goes with the control of the file that says so.
     if (name === 'locked') return ''
     if (OWN[type]?.includes(name) || KEPT_IN[type] === name) return ''
-    // Page numbers are worked out by whoever opens the file; words are those of another line, which may have changed.
+    // Words and numbers are those of another line, which may have changed.
     if (type === 'crossRef' && name === 'cached')
-      return SHOWN_WORDS.includes(show) ? String(value).replace(/\s+/g, ' ').trim() : ''
+      return SHOWN_WORDS.includes(show) || (this.hasPages && show === 'page')
+        ? String(value).replace(/\s+/g, ' ').trim()
+        : ''
     return this.standardsOf(type)[name] === value ? '' : this.valueKey(name, value)
   }
 

@@ -20,6 +20,7 @@ export interface BlockChange {
   own: OwnBlocks
   scope: Scope
   levels: DeeperLevels
+  /** Or the same ones on other pages. */
   hasOtherHeadings: boolean
   /** Keys of lists that are written as a whole. */
   newLists: ReadonlySet<string>

@@ -25,7 +25,6 @@ import {
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
-import { textOf } from '../../cssTerms'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
@@ -53,6 +52,7 @@ import { withoutLostReferences } from './lostReferences'
 import { withLowPages } from './lowPages'
 import { OwnBlocks } from './newBlocks'
 import { withRisingNotes } from './noteIds'
+import { hasOtherHeadings } from './pageShifts'
 import { changedPart, changedXml } from './parts'
 import { Pictures } from './pictures'
 import { withReplaced } from './replacedElements'
@@ -132,7 +132,8 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   context.numbering.ofFile = headingLists(file.reading)
   const setup = new SetupPatch(file, context)
   const comments = new CommentPatch(file, context, known.opening.ids, free.first, anew.comments)
-  const comparison = new Comparison(comments.kept, pictures.signedAddress)
+  const isOther = hasOtherHeadings(file.content, input, designed !== null)
+  const comparison = new Comparison(comments.kept, pictures.signedAddress, isOther)
   const own = new OwnBlocks(file, context, comparison)
   const part = new TextPart(pack, main)
   const scope = { context, part, page: usualRoom(input), comments: comments.ranges }
@@ -140,7 +141,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
     ...{ comparison, own, scope },
     sources: file.sources,
     levels: new DeeperLevels(file, context.numbering),
-    hasOtherHeadings: headingsIn(file.content) !== headingsIn(input.doc),
+    hasOtherHeadings: isOther,
     goneComments: comments.gone,
     newLists: anew.lists,
   }
@@ -241,11 +242,6 @@ function freeNames(archive: Archive) {
   while (archive.has(`customXml/item${item}.xml`)) item++
   return { prefix: `added${time}-`, first, item }
 }
-
-const headingsIn = ({ type, attrs, content = [] }: NodeJson): string =>
-  type === 'heading'
-    ? `${attrs?.level ?? 1}${attrs?.dir ?? 'auto'}${content.map(textOf).join('')}\n`
-    : content.map(headingsIn).join('')
 
 /** Of all lists and notes. */
 function lastNumber({ part }: FileWithSources): number {

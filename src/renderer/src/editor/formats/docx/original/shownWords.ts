@@ -1,6 +1,7 @@
-// What citations and the numbers of captions show in the changed file, for programs that don't work them out. Words that say
-// what they did stay as the file spells them; a number that has moved on is written anew.
+// What citations and the numbers of captions and notes show in the changed file, for programs that don't work them out.
+// Words that say what they did stay as the file spells them; a number that has moved on is written anew.
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { marksOf } from '../write/inline'
 
 const NUMBER = /^[^\p{L}\p{Nd}]*\p{Nd}{1,3}[^\p{L}\p{Nd}]*$/u
 
@@ -11,7 +12,30 @@ function fieldsIn(node: NodeJson, type: string): NodeJson[] {
 const cited = (doc: NodeJson) =>
   [...new Set(fieldsIn(doc, 'citation').map(({ attrs }) => attrs?.tag))].join('\n')
 
-/** Sources are numbered in the order of the text: a citation stands for its source, a caption's number for its place. */
+/** Of each note that has a bookmark, by its name. */
+function notesIn(doc: NodeJson): Map<string, string> {
+  const counts = new Map<string, number>()
+  const notes = new Map<string, string>()
+  const gather = ({ content = [] }: NodeJson): void => {
+    for (const [i, node] of content.entries()) {
+      if (node.type !== 'noteRef') gather(node)
+      else if (!marksOf(node).some(({ type }) => type === 'deletion')) {
+        const kind = String(node.attrs?.kind)
+        const count = (counts.get(kind) ?? 0) + 1
+        counts.set(kind, count)
+        for (let at = i - 1; content[at]?.type === 'bookmark'; at--)
+          notes.set(content[at].attrs?.name, `${kind} ${count}`)
+      }
+    }
+  }
+  gather(doc)
+  return notes
+}
+
+/**
+ * Sources are numbered in the order of the text: a citation stands for its source, a caption's number and a note's for
+ * their places.
+ */
 function keysOf(doc: NodeJson): Map<NodeJson, string> {
   const keys = new Map<NodeJson, string>()
   for (const node of fieldsIn(doc, 'citation')) {
@@ -24,6 +48,11 @@ function keysOf(doc: NodeJson): Map<NodeJson, string> {
     const count = (counts.get(kind) ?? 0) + 1
     counts.set(kind, count)
     keys.set(node, `${kind} ${count}`)
+  }
+  const notes = notesIn(doc)
+  for (const node of fieldsIn(doc, 'crossRef')) {
+    const { show, target } = node.attrs ?? {}
+    if (show === 'noteNumber') keys.set(node, notes.get(target) ?? `lost ${target}`)
   }
   return keys
 }

@@ -375,6 +375,39 @@ test('a renamed heading is renamed in the contents too, whose lines keep their l
   expect((await changed(file, elsewhere, {}, [], toc)).xml).toContain(line)
 })
 
+test('contents and references name other pages only where enough was written for headings to have moved', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const field = (code: string, shown: string) =>
+    `${mark('begin')}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark('separate')}${shown}${mark('end')}`
+  const line = field('TOC \\o "1-3"', ['Terms', '4'].map(text => words(text)).join('<w:r><w:tab/></w:r>'))
+  const heading = `<w:bookmarkStart w:id="1" w:name="_Ref1"/>${words('Terms')}<w:bookmarkEnd w:id="1"/>`
+  const file = wordFile(
+    p(line, '<w:pStyle w:val="TOC1"/>'),
+    p(words('Rent')),
+    p(heading, '<w:pStyle w:val="Heading1"/>'),
+    p(words('See page ') + field('PAGEREF _Ref1 \\h', words('4'))),
+  )
+  const toc = [{ level: 1, text: 'Terms', page: 5 }]
+  const written = async (lines: number) => {
+    const { bytes } = await changed(
+      file,
+      ({ content }) => {
+        const reference = content.at(-1)!.content!.find(({ type }) => type === 'crossRef')!
+        reference.attrs!.cached = '5'
+        const added = { type: 'paragraph', content: [{ type: 'text', text: 'More' }] }
+        content.splice(1, 0, ...Array.from({ length: lines }, () => added))
+      },
+      {},
+      [],
+      toc,
+    )
+    const xml = openArchive(bytes).text('word/document.xml')!
+    return [...xml.matchAll(/>(\d)<\/w:t>/g)].map(([, page]) => page)
+  }
+  expect(await written(2)).toEqual(['4', '4'])
+  expect(await written(12)).toEqual(['5', '5'])
+})
+
 test('a line that is divided before its page break leaves the rest of the file as it was', async () => {
   const ending = p(`${words('Last line')}<w:r><w:br w:type="page"/></w:r>`)
   const { xml } = await changed(wordFile(CONTROL, ending, p(words('New page'))), doc => {
