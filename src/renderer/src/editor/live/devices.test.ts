@@ -187,8 +187,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     // Several move a table, change it and take that back.
     ...[3015, 5049, 71003, 72033, 91002, 97031, 97188, 97194, 97195, 97213, 98004, 98025, 98231, 98271],
     ...[130141, 130291, 150545, 302179],
-    // An undo brings a letter back in a table that gives way.
-    1520030,
+    // An undo brings a letter back in a table that gives way, or joins two lines of a table that another moves meanwhile.
+    ...[1520030, 530223],
     // Three give way to each other's copies of a word. Lines go to and fro between blocks that are gone.
     ...[97167, 98174, 930008],
   ]

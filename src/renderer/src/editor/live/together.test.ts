@@ -1197,6 +1197,43 @@ test('a deletion is done again though somebody else has undone and redone a head
   for (const { close } of people) close()
 })
 
+test('what two have deleted at once is there again when both take that back, and each can do it again', () => {
+  const list = { type: 'bulletList', content: [{ type: 'listItem', content: [START[1]] }] }
+  for (const story of [START[1], list])
+    for (const to of [0, 10])
+      for (const how of ['at once', 'in turn']) {
+        const clients = openAll('AB', 1, [START[0], story, START[2]])
+        const line = new Line(clients, () => 2)
+        const textNow = () => {
+          line.settle()
+          const [one, other] = clients.map(textOf)
+          expect(other).toBe(one)
+          return one
+        }
+        const both = (way: 'undo' | 'redo', isInTurn = how === 'in turn') => {
+          for (const { editor } of clients) {
+            editor.commands[way]()
+            if (isInTurn) line.settle()
+          }
+          return textNow()
+        }
+        const first = textNow()
+        for (const client of clients) {
+          const at = behind(client, 'STORY')
+          select(client.editor, at - 5, at + to)
+          client.editor.commands.deleteSelection()
+        }
+        const rest = textNow()
+        expect([to, how, both('undo')]).toEqual([to, how, first])
+        clients[0].editor.commands.redo()
+        expect([to, how, textNow()]).toEqual([to, how, rest])
+        clients[1].editor.commands.redo()
+        expect(textNow()).toBe(rest)
+        expect([to, how, both('undo')]).toEqual([to, how, first])
+        for (const { close } of clients) close()
+      }
+})
+
 test('a cell that one deletes with its column and another with its row is there again when both take that back', () => {
   const people = openAll('AB', 1, [p('first'), TABLE, p('last')])
   const line = new Line(people, () => 3)

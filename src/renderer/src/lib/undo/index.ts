@@ -51,6 +51,8 @@ function isAround(holder: Y.Item, item: Y.Item): boolean {
 const OTHER: Record<Way, Way> = { undo: 'redo', redo: 'undo' }
 
 export class UndoManager extends Y.UndoManager {
+  /** What the last undo or redo has taken off its stack: a step, and those before it of which nothing was left. */
+  taken: readonly Step[] = []
   readonly #rules: UndoRules
   /** What this user's steps have deleted, of those that were taken back once. */
   #deleted = Y.createDeleteSet()
@@ -180,7 +182,10 @@ export class UndoManager extends Y.UndoManager {
     }
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
+    const taken: Step[] = []
+    this.taken = taken
     for (let step = this.#stepsOf(way).pop(); step; step = this.#stepsOf(way).pop()) {
+      taken.push(step)
       let stays: ((item: Y.Item) => boolean) | undefined
       const mayGo = (item: Y.Item) => {
         stays ??= this.#rules.staying?.(step!) ?? (() => false)

@@ -1,7 +1,7 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim } from '../../../lib/undo'
-import type { Span } from '../../undo/copies'
+import type { Lineage, Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import type { Letter } from './letters'
 
@@ -20,20 +20,23 @@ export function followInHistory(manager: Y.UndoManager | undefined, copies: read
   }
 }
 
-/** So do letters that somebody else has deleted and brought back. */
-export function followReturn(manager: Y.UndoManager, restored: readonly Span[]): void {
-  for (const step of stepsOf(manager)) {
-    const own = restored.flatMap(({ from, length, to }) =>
-      (step.insertions.clients.get(from.client) ?? []).flatMap(({ clock, len }) => {
-        const start = Math.max(clock, from.clock)
-        const end = Math.min(clock + len, from.clock + length)
-        return start < end
-          ? [{ id: Y.createID(to.client, to.clock + start - from.clock), length: end - start }]
-          : []
-      }),
-    )
-    if (own.length) claim(step, own)
-  }
+/**
+ * So do letters that somebody else has deleted and brought back. Where both had deleted them, what each has brought back is a copy
+ * of the same.
+ */
+export function followReturn(manager: Y.UndoManager, restored: readonly Span[], lineage: Lineage): void {
+  const steps = stepsOf(manager).filter(({ insertions }) => insertions.clients.size)
+  if (!steps.length) return
+  const own = new Map(steps.map(step => [step, [] as { id: Y.ID; length: number }[]]))
+  for (const { from, length, to } of restored)
+    for (let i = 0; i < length; i++) {
+      const old = Y.createID(from.client, from.clock + i)
+      const former = [old, ...lineage.endsOf(old).filter(end => !lineage.isLive(end))]
+      for (const [step, letters] of own)
+        if (former.some(id => Y.isDeleted(step.insertions, id)))
+          letters.push({ id: Y.createID(to.client, to.clock + i), length: 1 })
+    }
+  for (const [step, letters] of own) if (letters.length) claim(step, letters)
 }
 
 /** The letters that this device has written since `start`, in order. */

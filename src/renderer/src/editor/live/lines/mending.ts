@@ -117,7 +117,8 @@ export class Mending {
   private onAfter = (change: Y.Transaction): void => {
     if (change.local && !this.isMending) this.deletions.note(change)
     // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.
-    if (this.isUndo(change)) this.deletions.forgetAll(this.manager!.currStackItem?.deletions)
+    if (this.isUndo(change) && this.manager instanceof UndoManager)
+      for (const { deletions } of this.manager.taken) this.deletions.forgetAll(deletions)
     if (change.local && !this.isUndo(change)) keepInStep(change, this.manager)
     if ((change.local && !this.isUndo(change)) || !this.isActing) return
     if (!change.local) this.arrived.push(change)
@@ -150,7 +151,7 @@ export class Mending {
         this.deletions.forget(from, length)
     if (!left && this.manager instanceof UndoManager) {
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
-      followReturn(this.manager, lineage.broughtBack())
+      followReturn(this.manager, lineage.broughtBack(), lineage)
     }
     this.planMending(change, lineage, unseen, left, gaveWay)
   }
@@ -301,10 +302,7 @@ function isAllIn(items: ReturnType<typeof rangesOf>, element: Y.Item): boolean {
 
 /** Whether it is known of an item what it is a copy of. */
 function hasCopies(item: Y.Item): boolean {
-  const node = nodeOf(item)
-  return (
-    item.content instanceof Y.ContentString || !!(node?.isTextblock || node?.isLeaf || node?.spec.tableRole)
-  )
+  return item.content instanceof Y.ContentString || !!nodeOf(item)
 }
 
 /** What others wrote in lines that an undo had to leave: it is for this device to put it into its place. */

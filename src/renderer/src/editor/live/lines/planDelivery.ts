@@ -121,15 +121,21 @@ function orphansAt(
 
 /**
  * This user had deleted a line, and somebody else has remade it meanwhile: it goes whole, with what its writer added. He is told then,
- * as if it had not been remade.
+ * as if it had not been remade. Where he had only taken back that it was parted from another, its words live on in it.
  */
-function lettersCutOff(letters: readonly Letter[], { givingWay }: Arrival): ReadonlySet<Letter> {
+function lettersCutOff(
+  letters: readonly Letter[],
+  successors: Successors,
+  { givingWay }: Arrival,
+): ReadonlySet<Letter> {
+  const livingOn = new Set(successors.values())
   const unwanted = new Set(givingWay.flatMap(({ id, heir }) => (heir ? [] : [keyOf(id)])))
   const isUnwanted = ({ id }: Letter) => unwanted.has(keyOf(id))
   const cutOff = new Set<Letter>()
+  const goes = (letter: Letter) => isUnwanted(letter) || (!letter.givesWay && !livingOn.has(letter))
   if (unwanted.size)
     for (const [line, own] of filledLines(letters))
-      if (isUnwanted(line) && own.some(isUnwanted) && own.every(each => !each.givesWay || isUnwanted(each)))
+      if (isUnwanted(line) && own.some(isUnwanted) && own.every(goes))
         for (const letter of own) cutOff.add(letter)
   return cutOff
 }
@@ -162,7 +168,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const caretFor = caretFinder(letters, successors, moveOf)
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
   const fillers = new Set(lineMoves.map(({ filler }) => filler))
-  const cutOff = lettersCutOff(letters, arrival)
+  const cutOff = lettersCutOff(letters, successors, arrival)
   const gone = letters.filter(letter => letter.char === LINE && (isGone(letter) || fillers.has(letter)))
   const isOffered = (letter: Letter) => letter.follows && orphaned.has(letter)
   return {
