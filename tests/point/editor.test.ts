@@ -233,11 +233,14 @@ test('objects, slides and cells travel between windows', async () => {
   await poll(async () => (await slides()).map(({ els }) => els.length)).toEqual([4, 1, 0, 1])
 
   await other.evaluate(() => {
-    const html = '<table><tr><td>12</td><td>34</td></tr></table>'
+    const html = '<table><tr><td>12</td><td>345678901234567890</td></tr></table>'
     return navigator.clipboard.write([new ClipboardItem({ 'text/html': html, 'text/plain': '12\t34' })])
   })
   await paste(2)
-  await poll(async () => (await slides())[2].els[0]?.table?.rows).toEqual([['12', '34']])
+  const table = async () => (await slides())[2].els[0]?.table
+  await poll(async () => (await table())?.rows).toEqual([['12', '345678901234567890']])
+  const [narrow, wide] = (await table())!.widths!
+  expect(wide).toBeGreaterThan(2 * narrow) // no number is broken
   await other.close()
   await page.bringToFront()
 })

@@ -234,7 +234,13 @@ function FieldView(props: FieldViewProps) {
   const { pick } = field
   const latest = useRef(props)
   latest.current = props
-  useEffect(() => pick?.watch(follow => latest.current.onChange(follow(latest.current.value))), [pick])
+  useEffect(() => {
+    return pick?.watch(follow => {
+      const value = follow(latest.current.value)
+      latest.current = { ...latest.current, value } // the next call may come before it is drawn
+      latest.current.onChange(value)
+    })
+  }, [pick])
   if (!pick) return <FieldBox {...props} />
   return (
     <div className="field-pick">

@@ -13,6 +13,19 @@ interface FieldProps<Value> {
   onChange: (value: Value) => void
 }
 
+/**
+ * The values of a dialog, and what a field takes to show and change one of them. Several may change at once: those that
+ * name cells follow them.
+ */
+export function useFields<Values extends object>(first: Values) {
+  const [values, setValues] = useState(first)
+  const field = <Name extends keyof Values>(name: Name) => ({
+    value: values[name],
+    onChange: (value: Values[Name]) => setValues(now => ({ ...now, [name]: value })),
+  })
+  return { values, field, setValues }
+}
+
 /** A caption over its control. */
 export function FieldRow({ label, en, children }: { label: string; en?: string; children: ReactNode }) {
   return (

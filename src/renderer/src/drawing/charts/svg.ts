@@ -85,6 +85,8 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
     H,
     lines.length ? 16 + line * lines.length : 8,
   )
+  /** A histogram writes on its bins, which are few however many values they hold. */
+  const labelled = needs.leading === 'nothing' ? 0 : data.categories.length
   const context = {
     ...free,
     leastLeft: style.leastLeft,
@@ -93,7 +95,7 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
     decimals: highest(series.map(({ values }) => decimalsOf(nums(values)))),
     style,
     color,
-    labels: hasLabels(def) && data.categories.length <= MOST_LABELLED,
+    labels: hasLabels(def) && labelled <= MOST_LABELLED,
   }
   return title.join('') + body + draw({ ...data, series }, context)
 }

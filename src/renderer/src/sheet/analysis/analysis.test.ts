@@ -53,6 +53,7 @@ test.each<Case>([
   ],
   ['no table for an unreadable range', 'anova', [], { input: 'Sheet1!A1' }, 'راجع نطاق الإدخال.'],
   ['no statistics of texts', 'descriptive', column('x'), {}, 'نطاق الإدخال يجب أن يحتوي أرقامًا.'],
+  ['no average that moves over texts', 'moving', column('x'), {}, 'نطاق الإدخال يجب أن يحتوي أرقامًا.'],
   [
     'no test at a level that cannot be read',
     'ztest',

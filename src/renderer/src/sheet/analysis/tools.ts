@@ -37,10 +37,14 @@ const MOST_READ = 20_000_000
 const MOST_WRITTEN = 2_000_000
 export const TOO_LARGE = 'النتيجة أكبر من أن تُكتب في الورقة، فلم يتغيّر شيء. اطلب عددًا أقل أو اختر نطاقًا أصغر.'
 
+const NO_NUMBERS = 'نطاق الإدخال يجب أن يحتوي أرقامًا.'
+
 const ofOne =
   (make: (data: ColumnData, options: ToolOptions, second: ColumnData | null) => Outcome): Tool['make'] =>
-  ([data, second], options) =>
-    data ? make(data, options, second) : 'راجع نطاق الإدخال.'
+  ([data, second], options) => {
+    if (!data) return 'راجع نطاق الإدخال.'
+    return data.lines.some(line => line.length) ? make(data, options, second) : NO_NUMBERS
+  }
 
 const ofSamples = (
   make: (a: ColumnData, b: ColumnData, options: ToolOptions, names: [string, string]) => ToolTable,
@@ -72,9 +76,7 @@ export const TOOLS = {
     reads: 'one',
     options: ['group', 'confidence'],
     make: ofOne((data, { confidence }) =>
-      data.lines.every(line => line.length)
-        ? descriptive(data, confidence)
-        : 'نطاق الإدخال يجب أن يحتوي أرقامًا.',
+      data.lines.every(line => line.length) ? descriptive(data, confidence) : NO_NUMBERS,
     ),
   },
   histogram: {

@@ -86,6 +86,7 @@ test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['days of a row that can be told apart', 'stock', [1, 2, 3, 4, 5, 6, 7].map(d => [`2025-03-0${d}`, 3, 2, 2]), {}, '2 3 2025-03-01 2025-03-03 2025-03-05 2025-03-07'],
   ['the shares of a total beside bounded ranks', 'pareto', [['a', 1], ['b', 3]], { axisMax: 2, labels: true }, '0 0.5 1 1.5 2 b a 1 0% 25% 50% 75% 100%'],
   ['whole counts within bounds', 'histogram', column(1, 1, 1, 9), { axisMax: 2 }, '0 1 2 0 5 10'],
+  ['the counts of many values', 'histogram', column(...Array.from({ length: 300 }, (_, i) => i % 3)), { labels: true }, '0 20 40 60 80 100 100 0 0 0 0 100 0 0 0 100 0 0.2 0.4 0.6 0.8 1 1.2 1.4 1.6 1.8 2'],
   ['no data', 'column', column(1), { range: 'x' }, 'لا توجد بيانات'],
 ])('writes %s', (_name, type, rows, def, expected) => {
   expect(texts(draw(type, rows, def)).join(' ')).toBe(expected)

@@ -13,3 +13,26 @@ test('a typed size opens its list, which takes the next digits too', () => {
   }
   expect(opened).toEqual(['2'])
 })
+
+test('Tab goes through the fields of a group as in a form, then to the next group', () => {
+  const field = (id: string) => `<input id="${id}">`
+  document.body.innerHTML = `<div class="rb-panel">
+    <div class="rb-group"><button id="menu"></button>${field('across')}<button></button>${field('up')}</div>
+    <div class="rb-group"><button id="more"></button>${field('cells')}</div></div>
+    <div data-region="document">${field('text')}</div>`
+  const after = (id: string, shiftKey = false) => {
+    const target = document.getElementById(id)!
+    target.focus()
+    ribbonKeys({
+      key: 'Tab',
+      shiftKey,
+      target,
+      preventDefault: () => undefined,
+    } as unknown as KeyboardEvent<HTMLElement>)
+    return document.activeElement!.id
+  }
+  expect(['menu', 'across', 'up'].map(id => after(id))).toEqual(['more', 'up', 'more'])
+  expect([after('up', true), after('cells', true)]).toEqual(['across', 'menu'])
+  document.getElementById('text')!.focus() // as the command of the field that was left does
+  expect(document.activeElement!.id).toBe('menu')
+})

@@ -1,5 +1,5 @@
-// The keys of a ribbon's panel: Tab goes from group to group, the arrow keys move inside one as its controls stand on
-// screen.
+// The keys of a ribbon's panel: Tab goes from group to group, with a stop at each field that one types in, and the arrow
+// keys move inside a group as its controls stand on screen.
 
 import type { KeyboardEvent } from 'react'
 import { focusables } from '../focus'
@@ -15,6 +15,23 @@ function enter(control: HTMLElement | undefined): void {
   if (control instanceof HTMLInputElement) control.select()
 }
 
+const TAKEN_WITHIN = 300 // ms
+const IN_DOCUMENT = '[data-region="document"]'
+
+/** The value of the field that was left runs a command, which takes the focus into the text only a frame later. */
+function enterToStay(control: HTMLElement | undefined): void {
+  enter(control)
+  if (!control) return
+  const staying = new AbortController()
+  const listen = { signal: staying.signal, capture: true }
+  const leave = () => staying.abort()
+  const takeBack = ({ target }: FocusEvent) => (target as Element).closest(IN_DOCUMENT) && control.focus()
+  document.addEventListener('focusin', takeBack, listen)
+  document.addEventListener('pointerdown', leave, listen)
+  document.addEventListener('keydown', ({ key }) => key.length > 1 && key !== 'Shift' && leave(), listen)
+  setTimeout(leave, TAKEN_WITHIN)
+}
+
 /** The arrow keys stay with a field's value, but for the sideways ones over a text that is selected whole. */
 function isOwnKey(field: HTMLElement, key: string): boolean {
   if (!field.matches(FIELD)) return false
@@ -23,8 +40,11 @@ function isOwnKey(field: HTMLElement, key: string): boolean {
   return !!value && getSelection()?.toString() !== value
 }
 
-/** The nearest stop outside the group; the other controls of a group are none. */
-function nextStop(group: HTMLElement, by: 1 | -1): HTMLElement | undefined {
+/** After a field the next one of its group, as in a form; else the nearest group. Its other controls are no stops. */
+function nextStop(group: HTMLElement, control: HTMLElement, by: 1 | -1): HTMLElement | undefined {
+  const fields = controlsOf(group).filter(each => each.matches(FIELD))
+  const field = control.matches(FIELD) && fields[fields.indexOf(control) + by]
+  if (field) return field
   const groups = [...group.parentElement!.querySelectorAll<HTMLElement>(':scope > .rb-group')]
   for (let at = groups.indexOf(group) + by; groups[at]; at += by) {
     const [first] = controlsOf(groups[at])
@@ -58,7 +78,7 @@ export function ribbonKeys(event: KeyboardEvent<HTMLElement>): void {
   if (control instanceof HTMLSelectElement && key.length === 1 && key !== ' ') control.showPicker()
   if (key !== 'Tab' && !isArrow) return
   event.preventDefault()
-  if (key === 'Tab') enter(nextStop(group, shiftKey ? -1 : 1))
+  if (key === 'Tab') enterToStay(nextStop(group, control, shiftKey ? -1 : 1))
   // A closed list would take the next value at once, and its command the focus away.
   else if (control instanceof HTMLSelectElement && /Up|Down/.test(key)) control.showPicker()
   else moveInside(group, control, key)

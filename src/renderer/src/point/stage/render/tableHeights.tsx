@@ -1,12 +1,16 @@
-// How high tables are drawn, before they are on a slide.
+// How tables are drawn, before they are on a slide.
 
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import type { DeckTheme, SlideElement } from '../../model'
 import { TableView } from './TableView'
 
-/** In px. A table is never lower than its text needs. */
-export function tableHeights(els: readonly SlideElement[], theme: DeckTheme): number[] {
+/** What `read` finds at each table, which is drawn as wide as its element. */
+function drawnApart<T>(
+  els: readonly SlideElement[],
+  theme: DeckTheme,
+  read: (place: HTMLElement, el: SlideElement) => T,
+): T[] {
   const stage = Object.assign(document.createElement('div'), { className: 'slide-stage' })
   stage.style.visibility = 'hidden'
   const places = els.map(({ w }) => {
@@ -19,8 +23,34 @@ export function tableHeights(els: readonly SlideElement[], theme: DeckTheme): nu
   flushSync(() => {
     for (const [i, root] of roots.entries()) root.render(<TableView el={els[i]} theme={theme} />)
   })
-  const heights = places.map(place => place.offsetHeight)
+  const found = places.map((place, i) => read(place, els[i]))
   for (const root of roots) root.unmount()
   stage.remove()
-  return heights
+  return found
+}
+
+/** In px. A table is never lower than its text needs. */
+export const tableHeights = (els: readonly SlideElement[], theme: DeckTheme): number[] =>
+  drawnApart(els, theme, place => place.offsetHeight)
+
+export interface ColumnNeeds {
+  /** In px, with no word broken. */
+  least: number[]
+  /** As wide as their words ask for within the table. */
+  own: number[]
+}
+
+export function columnNeeds(el: SlideElement, theme: DeckTheme): ColumnNeeds {
+  const [needs] = drawnApart([el], theme, (place, { w }) => {
+    const table = place.querySelector('table')!
+    table.style.tableLayout = 'auto'
+    for (const column of table.querySelectorAll('col')) column.style.width = ''
+    for (const cell of table.querySelectorAll('td')) cell.style.overflowWrap = 'normal'
+    const widthsWithin = (width: number) => {
+      table.style.width = `${width}px`
+      return [...table.rows[0].cells].map(cell => cell.getBoundingClientRect().width)
+    }
+    return { least: widthsWithin(0), own: widthsWithin(w) }
+  })
+  return needs
 }

@@ -20,7 +20,7 @@ import {
   STAGE_H,
   textOf,
 } from '../../model'
-import { tableHeights, wordsHeights } from '../../stage/render'
+import { columnNeeds, tableHeights, wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
 import { addCopies } from '../editing'
@@ -89,6 +89,18 @@ function fitTable({ deck }: Controller, el: SlideElement, room: number): SlideEl
   return { ...sizes.at(fitting)!, h: Math.max(heights.at(fitting)!, Math.min(el.h, room)) }
 }
 
+/** With letters and columns that break no word: the parts of a number would be read as two. */
+function withWholeWords({ deck }: Controller, el: SlideElement): SlideElement {
+  for (const size of el.table!.rows.length > MOST_FITTING ? TABLE_SIZES.slice(-1) : TABLE_SIZES) {
+    const sized = { ...el, size }
+    const { least, own } = columnNeeds(sized, deck.drawnTheme)
+    if (least.every(width => width <= el.w / least.length)) return sized
+    if (least.reduce((sum, width) => sum + width) <= el.w)
+      return { ...sized, table: { ...el.table!, widths: own } }
+  }
+  return el
+}
+
 function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideId: string): void {
   const { deck } = controller
   const blank = tableEl(cells.length, highest(cells.map(row => row.length)), deck.stageW)
@@ -100,7 +112,7 @@ function pasteCells(controller: Controller, cells: readonly ClipCell[][], slideI
   const box = emptyBox(controller)
   const { id: _id, ...el } = fitTable(
     controller,
-    { ...blank, ...patch, id: '', table, ...(box && { x: box.x, w: box.w }) },
+    withWholeWords(controller, { ...blank, ...patch, id: '', table, ...(box && { x: box.x, w: box.w }) }),
     TEXT_ROOM,
   )
   const placed = deck.transact(() => {

@@ -1,8 +1,7 @@
 // The dialog of one analysis tool: its ranges, its options, and where its table goes.
 
-import { useState } from 'react'
 import { trAs } from '../../../i18n'
-import { CheckBox, ChoiceBox } from '../../../ui'
+import { CheckBox, ChoiceBox, useFields } from '../../../ui'
 import { FIRST_VALUES, type Tool } from '../../analysis'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
@@ -29,7 +28,7 @@ function Field({ field: { label, en, control, takesCells }, value, onChange }: F
 
 function ToolDialog({ args: tool, onClose }: HostedProps<Tool>) {
   const ctl = useController()
-  const [values, setValues] = useState({ ...FIRST_VALUES, input: rangeName(ctl.sel.range) })
+  const { values, field } = useFields({ ...FIRST_VALUES, input: rangeName(ctl.sel.range) })
   const run = () => {
     const message = runTool(ctl, tool, values)
     if (message) void ctl.dialogs.info('تحليل البيانات', message)
@@ -37,13 +36,8 @@ function ToolDialog({ args: tool, onClose }: HostedProps<Tool>) {
   }
   return (
     <OkDialog title={trAs(tool.label, tool.en)} className="analysis-fields" onSubmit={run} onClose={onClose}>
-      {fieldsOf(tool, values).map(field => (
-        <Field
-          key={field.name}
-          field={field}
-          value={values[field.name]}
-          onChange={value => setValues({ ...values, [field.name]: value })}
-        />
+      {fieldsOf(tool, values).map(shown => (
+        <Field key={shown.name} field={shown} {...field(shown.name)} />
       ))}
     </OkDialog>
   )

@@ -1,8 +1,7 @@
 // Advanced Filter: a list and a range of criteria, filtered in place or copied elsewhere.
 
-import { useState } from 'react'
 import { tr } from '../../../i18n'
-import { CheckBox, type Choice, RadioGroup } from '../../../ui'
+import { CheckBox, type Choice, RadioGroup, useFields } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { OkDialog } from '../parts'
 import { RangeBox } from '../picking'
@@ -21,10 +20,11 @@ const ACTIONS: readonly Choice<AdvancedForm['action']>[] = [
 
 function AdvancedFilterDialog({ args, onClose }: HostedProps<AdvancedArgs>) {
   const ctl = useController()
-  const [form, setForm] = useState<AdvancedForm>({ ...args, action: 'inPlace', copyTo: '', unique: false })
-  const field = <Name extends keyof AdvancedForm>(name: Name) => ({
-    value: form[name],
-    onChange: (value: AdvancedForm[Name]) => setForm({ ...form, [name]: value }),
+  const { values: form, field } = useFields<AdvancedForm>({
+    ...args,
+    action: 'inPlace',
+    copyTo: '',
+    unique: false,
   })
   const copies = form.action === 'copy'
   const apply = () => {

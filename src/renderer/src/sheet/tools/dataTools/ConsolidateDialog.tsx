@@ -6,7 +6,7 @@ import { CheckBox, ChoiceBox, IconButton } from '../../../ui'
 import { type Hosted, type HostedProps, tellingLosses, useController } from '../../commands'
 import { CONSOLIDATE_FNS, consolidate } from '../../dataTools'
 import { FieldBox, OkDialog } from '../parts'
-import { RangeBox } from '../picking'
+import { followedText, RangeBox, useShifts } from '../picking'
 
 export const CONSOLIDATE_DIALOG: Hosted<{ selection: string }> = {
   slot: 'dataDialog',
@@ -18,6 +18,7 @@ function ConsolidateDialog({ args, onClose }: HostedProps<{ selection: string }>
   const [fn, setFn] = useState('sum')
   const [typed, setTyped] = useState(args.selection)
   const [listed, setListed] = useState<readonly string[]>([])
+  useShifts((...shifted) => setListed(now => now.map(text => followedText(text, ...shifted))))
   const [top, setTop] = useState(true)
   const [left, setLeft] = useState(true)
   const title = trAs('دمج', 'Consolidate')

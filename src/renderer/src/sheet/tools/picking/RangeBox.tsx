@@ -19,9 +19,14 @@ type RangeBoxProps = ComponentProps<typeof TextBox> & {
 export function RangeBox({ fixed, several, isFollowed, ...box }: RangeBoxProps) {
   const ctl = useController()
   const place = useRef<HTMLDivElement>(null)
+  /** More rows may come or go before the box is drawn with the last change. */
+  const latest = useRef(box.value)
+  latest.current = box.value
   useShifts((...shifted) => {
-    const moved = followedText(box.value, ...shifted)
-    if (!isFollowed && moved !== box.value) box.onChange(moved)
+    const moved = followedText(latest.current, ...shifted)
+    if (isFollowed || moved === latest.current) return
+    latest.current = moved
+    box.onChange(moved)
   })
   const pick = async () => {
     const reference = await pickCells(ctl, fixed, several)

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
-import { act, useState } from 'react'
+import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test } from 'vitest'
+import { useFields } from '../../../ui'
 import { ControllerContext } from '../../commands'
 import { shiftCells } from '../../model/positions'
+import type { Workbook } from '../../model/workbook'
 import { screenOf } from '../../testing/screen'
 import { twoWindows } from '../../testing/twoWindows'
 import { cellPick } from './picking'
@@ -11,9 +13,19 @@ import { RangeBox } from './RangeBox'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
-function Box({ first }: { first: string }) {
-  const [value, setValue] = useState(first)
-  return <RangeBox label="x" value={value} onChange={setValue} />
+function Boxes({ first }: { first: string[] }) {
+  const { field } = useFields({ ...first })
+  return first.map((_, i) => <RangeBox key={i.toString()} label="x" {...field(i)} />)
+}
+
+/** The texts of its boxes, as they are when asked for. */
+function shownIn(book: Workbook, dialog: ReactNode) {
+  const { ctl } = screenOf(book)
+  const place = document.createElement('div')
+  const shown = createRoot(place)
+  onTestFinished(() => act(() => shown.unmount()))
+  act(() => shown.render(<ControllerContext value={ctl}>{dialog}</ControllerContext>))
+  return () => [...place.querySelectorAll('input')].map(input => input.value)
 }
 
 test.each([
@@ -26,19 +38,19 @@ test.each([
 ])('"%s" in an open dialog goes along with rows that another device inserts', (first, moved) => {
   const { here, there } = twoWindows([['a'], ['b']])
   here.book.addSheet('Other')
-  const { ctl } = screenOf(here.book)
-  const place = document.createElement('div')
-  const shown = createRoot(place)
-  onTestFinished(() => act(() => shown.unmount()))
-  act(() =>
-    shown.render(
-      <ControllerContext value={ctl}>
-        <Box first={first} />
-      </ControllerContext>,
-    ),
-  )
+  const texts = shownIn(here.book, <Boxes first={[first]} />)
   act(() => void shiftCells(there.book, there.sheet, 'rows', 0, 2))
-  expect(place.querySelector('input')!.value).toBe(moved)
+  expect(texts()).toEqual([moved])
+})
+
+test('all boxes of a dialog go along, also when rows come twice at once', () => {
+  const { here, there } = twoWindows([['a'], ['b']])
+  const texts = shownIn(here.book, <Boxes first={['A1:A9', 'B1:B9', 'D1']} />)
+  act(() => {
+    shiftCells(there.book, there.sheet, 'rows', 0, 2)
+    shiftCells(there.book, there.sheet, 'cols', 0, 1)
+  })
+  expect(texts()).toEqual(['B3:B11', 'C3:C11', 'E3'])
 })
 
 test('so does the box of a form that takes cells', () => {

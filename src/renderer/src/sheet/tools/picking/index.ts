@@ -1,6 +1,6 @@
 // Selecting cells for the fields of dialogs that take a reference.
 
 export { CellPicker } from './CellPicker'
-export { useFollowedRange, useFollowedRanges, useShifts } from './followShifts'
+export { followedText, useFollowedRange, useFollowedRanges, useShifts } from './followShifts'
 export { cellPick, isPicking } from './picking'
 export { RangeBox } from './RangeBox'

@@ -5,6 +5,7 @@ import { tr } from '../../../i18n'
 import { type Choice, ChoiceInput, IconButton } from '../../../ui'
 import type { SolverCondition } from '../../solver'
 import { FieldBox } from '../parts'
+import { followedText, useShifts } from '../picking'
 
 const OPS: readonly Choice<SolverCondition['op']>[] = [
   { value: '<=', label: '<=' },
@@ -14,6 +15,11 @@ const OPS: readonly Choice<SolverCondition['op']>[] = [
   { value: 'bin', label: 'ثنائي' },
 ]
 
+export const followedCondition = (
+  { left, op, right }: SolverCondition,
+  ...shifted: Parameters<Parameters<typeof useShifts>[0]>
+): SolverCondition => ({ left: followedText(left, ...shifted), op, right: followedText(right, ...shifted) })
+
 interface ConditionsProps {
   value: readonly SolverCondition[]
   onChange: (list: SolverCondition[]) => void
@@ -21,6 +27,7 @@ interface ConditionsProps {
 
 export function Conditions({ value: list, onChange }: ConditionsProps) {
   const [draft, setDraft] = useState<SolverCondition>({ left: '', op: '<=', right: '' })
+  useShifts((...shifted) => setDraft(now => followedCondition(now, ...shifted)))
   const leftBox = useRef<HTMLInputElement>(null)
   const needsRight = draft.op !== 'int' && draft.op !== 'bin'
   const add = () => {

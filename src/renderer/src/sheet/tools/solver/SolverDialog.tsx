@@ -2,12 +2,12 @@
 
 import { useEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
-import { CheckBox, type Choice, Modal, NumberInput, RadioGroup } from '../../../ui'
+import { CheckBox, type Choice, Modal, NumberInput, RadioGroup, useFields } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
-import type { SolverJob } from '../../solver'
-import { RangeBox } from '../picking'
-import { Conditions } from './Conditions'
+import type { SolverCondition, SolverJob } from '../../solver'
+import { RangeBox, useShifts } from '../picking'
+import { Conditions, followedCondition } from './Conditions'
 import { runSolver } from './solving'
 
 export const SOLVER_DIALOG: Hosted = { slot: 'analysis', View: SolverDialog }
@@ -20,7 +20,11 @@ const GOALS: readonly Choice<SolverJob['goal']>[] = [
 
 function SolverDialog({ onClose }: HostedProps<void>) {
   const ctl = useController()
-  const [job, setJob] = useState<SolverJob>({
+  const {
+    values: job,
+    field,
+    setValues: setJob,
+  } = useFields<SolverJob>({
     objective: '',
     goal: 'max',
     target: 0,
@@ -32,9 +36,9 @@ function SolverDialog({ onClose }: HostedProps<void>) {
   const search = useRef<AbortController>(null)
   useEffect(() => () => search.current?.abort(), [])
 
-  const field = <F extends keyof SolverJob>(name: F) => ({
-    value: job[name],
-    onChange: (value: SolverJob[F]) => setJob({ ...job, [name]: value }),
+  useShifts((...shifted) => {
+    const follow = (each: SolverCondition) => followedCondition(each, ...shifted)
+    setJob(now => ({ ...now, conditions: now.conditions.map(follow) }))
   })
   const start = async () => {
     search.current = new AbortController()

@@ -69,7 +69,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const [rule, setRule] = useState<RuleSettings>(() =>
     current ? typedRule(validationOn(current, range), storedOrderOf(sheet)) : NEW_RULE,
   )
-  const change = (fields: Partial<RuleSettings>) => setRule({ ...rule, ...fields })
+  const change = (fields: Partial<RuleSettings>) => setRule(now => ({ ...now, ...fields }))
   const error = { style: 'stop' as const, ...rule.error }
   const store = (result: RuleSettings | null) => {
     onClose()

@@ -8,6 +8,7 @@ import { scenarioCells } from '../../model/positions'
 import type { SheetScenario } from '../../model/records'
 import { cellToEntry } from '../../model/text/entry'
 import { OkDialog, TextBox } from '../parts'
+import { followedText, useShifts } from '../picking'
 
 interface ScenarioEditorProps {
   title: string
@@ -19,7 +20,14 @@ interface ScenarioEditorProps {
 export function ScenarioEditor({ title, scenario, onDone, onClose }: ScenarioEditorProps) {
   const { sheet } = useController()
   const [draft, setDraft] = useState(scenario)
-  const change = (fields: Partial<SheetScenario>) => setDraft({ ...draft, ...fields })
+  const change = (fields: Partial<SheetScenario>) => setDraft(now => ({ ...now, ...fields }))
+  useShifts((...shifted) =>
+    setDraft(now => {
+      const cells = followedText(now.cells, ...shifted)
+      const isWhole = scenarioCells(cells).length === scenarioCells(now.cells).length
+      return { ...now, cells, values: isWhole ? now.values : [] }
+    }),
+  )
   const names = scenarioCells(draft.cells).map(([r, c]) => cellName(r, c))
   // What is not typed here stays as the cells have it.
   const values = scenarioCells(draft.cells).map(

@@ -8,6 +8,7 @@ import { rangeName } from '../../model/address'
 import type { SheetScenario } from '../../model/records'
 import { cleanScenarios, scenarioSummary, showScenario } from '../../whatIf'
 import { ListBox } from '../parts'
+import { followedText, useShifts } from '../picking'
 import { ScenarioEditor } from './ScenarioEditor'
 
 export const SCENARIO_MANAGER: Hosted = { slot: 'dataDialog', View: ScenarioManager }
@@ -20,6 +21,7 @@ function ScenarioManager({ onClose }: HostedProps<void>) {
   const [index, setIndex] = useState(0)
   const [editing, setEditing] = useState<'new' | 'chosen' | null>(null)
   const [results, setResults] = useState('')
+  useShifts((...shifted) => setResults(now => followedText(now, ...shifted)))
   const chosen: SheetScenario | undefined = list[index]
 
   const save = (next: SheetScenario[]) =>
