@@ -34,6 +34,26 @@ describe('pasting', () => {
     expect([sheet.cell(1, 2), sheet.cells.size]).toEqual([{ f: '=B1' }, 1])
   })
 
+  test.each([
+    ['E1', false, ['=E2*2', '=SUM(E1:E2)', '=E4+F2', '=$A$1+A9', '=$E2*F$1']],
+    ['A1', false, ['=A2*2', '=SUM(A1:A2)', '=A4+B2', '=$A$1+A9', '=$A2*B$1']],
+    ['E1', true, ['=E2*2', '=SUM(E1:E2)', '=E4+F2', '=$A$1+A9', '=$E2*F$1']],
+  ])('a block that is turned to %s goes on calculating with its own cells (cut: %s)', (to, cut, formulas) => {
+    const block = [
+      [1, 2, '=B1*2', '=SUM(A1:B1)', '=D1+B2', '=$A$1+A9', '=B$1*$A2'],
+      [3, 4],
+    ]
+    const { book, sheet } = bookOf(block)
+    pasteClip(book, calc, copyRange(sheet, calc, range('A1:G2'), cut), sheet, range(to), 'transpose')
+    const { left } = range(to)
+    expect([2, 3, 4, 5, 6].map(r => sheet.cell(r, left)?.f)).toEqual(formulas)
+    const special = bookOf(block)
+    const clip = copyRange(special.sheet, calc, range('A1:G2'), false)
+    const options = { what: 'formulas', op: 'none', skipBlanks: false, transpose: true, link: false } as const
+    pasteSpecial(special.book, calc, clip, special.sheet, range(to), options)
+    expect([2, 3, 4, 5, 6].map(r => special.sheet.cell(r, left)?.f)).toEqual(formulas)
+  })
+
   test('formulas follow cells that were cut and pasted', () => {
     const { book, sheet } = bookOf([
       [2, 3, '=A1*B1', '=$C$1+C2', '=SUM(A1:B1)', '=SUM(A1:A2)'],
@@ -281,6 +301,18 @@ describe('paste special', () => {
       ],
       1,
     ])
+  })
+
+  test.each([
+    ['mul', 2, '=(A1+1)*2'],
+    ['sub', -2, '=(A1+1)-(-2)'],
+    ['div', 0, '=(A1+1)/0'],
+  ] as const)('a formula goes on calculating after an operation: %s %f', (op, by, formula) => {
+    const { book, sheet } = bookOf([[1, '=A1+1', by]])
+    const clip = copyRange(sheet, calc, range('C1'), false)
+    const options = { what: 'all', op, skipBlanks: false, transpose: false, link: false } as const
+    pasteSpecial(book, calc, clip, sheet, range('B1'), options)
+    expect(sheet.cell(0, 1)).toEqual({ f: formula })
   })
 
   test('a link names its sheet', () => {

@@ -24,7 +24,7 @@ import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
 import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
-import { blockMoved, carried, copied } from './together/carried'
+import { blockMoved, carried, copied, turned } from './together/carried'
 import { tellCutBlock } from './together/cutBlocks'
 import { forward, type Move } from './together/moves'
 import { isError, toText } from './values'
@@ -264,6 +264,21 @@ export function placeOf(
   }
 }
 
+/**
+ * What a cell of the clip says in a copy with rows in place of columns: the one whose first cell stands in `rows[first]` and
+ * the column `left`.
+ */
+export function turning(clip: Clip, on: Sheet, to: Sheet, rows: readonly number[]) {
+  const places = new Map(clip.rows.map((r, i) => [r, i]))
+  const width = clip.cells[0]?.length ?? 0
+  return (cell: CellRecord, first: number, left: number): CellRecord =>
+    turned(cell, on, to, (r, c) => {
+      const [across, down] = [places.get(r), c - clip.range.left]
+      const row = down >= 0 && down < width ? rows[first + down] : undefined
+      return across === undefined || row === undefined ? null : { r: row, c: left + across }
+    })
+}
+
 /** Rows that a paste into the selection may reach over, whichever way round. */
 export const rowsReached = (
   { cells }: Clip,
@@ -317,12 +332,15 @@ export function* pasteSteps(
       cell,
     )
 
+  const turn = mode === 'transpose' ? turning(clip, on, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
     if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
     for (let c = target.left; c <= target.right; c++) {
-      const from = source.at(i % height, (c - target.left) % width)
+      const column = (c - target.left) % width
+      const from = source.at(i % height, column)
       const record = pasted(from, sheet.cell(r, c), mode, cell => {
+        if (turn) return turn(cell, i - (i % height), c - column)
         if (!clip.cut) return copied(cell, on, r - from.r, c - from.c, sheet)
         return moved(cell, from.r)
       })

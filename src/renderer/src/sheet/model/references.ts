@@ -11,7 +11,7 @@ import {
 } from '@borgar/fx'
 import { latinDigits } from '../../../../common/digits'
 import { holds, overlaps } from './address'
-import { type CellRange, MAX_COLS, MAX_ROWS } from './records'
+import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records'
 import { type Axis, type Shift, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
@@ -353,6 +353,35 @@ function goesAlong({ range }: FormulaReference, block: CellRange, rule?: MovedRu
     right: right + ($right ? 0 : rule.range.right - rule.range.left),
   }
   return rule.goes ? overlaps(block, meant) : holds(block, meant) && !holds(block, rule.range)
+}
+
+/**
+ * The formula in a copy of its block that has rows in place of columns. `placeOf` tells where cells of the block stand there:
+ * the formula goes on with those. All others, and those with both $, are the same cells as before.
+ */
+export function turnFormula(
+  formula: string,
+  home: string,
+  here: string,
+  placeOf: (r: number, c: number) => CellPosition | null,
+): string {
+  return rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const { top, left, bottom, right, $top, $left, $bottom, $right } = range
+    const isHome = !context.length || (context.length === 1 && isSame(context[0], home))
+    const isFixed = $top && $left && $bottom && $right
+    const first = isHome && !isFixed ? placeOf(top ?? -1, left ?? -1) : null
+    const last = first && placeOf(bottom ?? -1, right ?? -1)
+    if (!first || !last)
+      return context.length || isSame(home, here) ? reference : { ...reference, context: [home] }
+    const cells = { top: first.r, left: first.c, bottom: last.r, right: last.c }
+    const signs = { $top: $left, $left: $top, $bottom: $right, $right: $bottom }
+    return {
+      ...reference,
+      context: context.length ? [here] : context,
+      range: { ...range, ...cells, ...signs },
+    }
+  })
 }
 
 /** A sheet's name as it stands before "!" in a formula: in quotes only where it needs them. */

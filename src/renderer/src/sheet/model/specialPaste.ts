@@ -11,6 +11,7 @@ import {
   placeOf,
   type Source,
   sourceOf,
+  turning,
   withFormat,
 } from './clipboard'
 import { pastedParts } from './condCopies'
@@ -38,6 +39,7 @@ export interface PasteOptions {
   link: boolean
 }
 
+const SIGNS: Readonly<Record<string, string>> = { add: '+', sub: '-', mul: '*', div: '/' }
 const OPERATIONS: Readonly<Record<string, (x: number, y: number) => number>> = {
   add: (x, y) => x + y,
   sub: (x, y) => x - y,
@@ -62,11 +64,14 @@ export function* specialSteps(
   const source = yield* part(sourceOf(book, calc, clip, options.transpose), 0, 0.3)
   const { height, width } = source
   const { rows, target } = placeOf(book, sheet, at, source, passedOver(sheet, calc, clip))
+  const on = source.sheet ?? sheet
+  const turn = options.transpose ? turning(clip, on, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
     if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
     for (let c = target.left; c <= target.right; c++) {
-      const from = source.at(i % height, (c - target.left) % width)
+      const column = (c - target.left) % width
+      const from = source.at(i % height, column)
       if (options.skipBlanks && !from.cell?.f && from.cell?.v === undefined) continue
       const there = sheet.cell(r, c)
       let record: CellRecord | null
@@ -77,7 +82,10 @@ export function* specialSteps(
         const now = calc.value(sheet, r, c)
         if (isOutside(now, from.value, options) || (options.op !== 'none' && isCoveredCell(sheet, r, c)))
           continue
-        const copy = from.cell && copied(from.cell, source.sheet ?? sheet, r - from.r, c - from.c, sheet)
+        const copy =
+          from.cell &&
+          (turn?.(from.cell, i - (i % height), c - column) ??
+            copied(from.cell, on, r - from.r, c - from.c, sheet))
         record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, copy)
       }
       writes.keys.push(key(r, c))
@@ -116,6 +124,8 @@ function calculated(
 ): CellRecord | null {
   if (op === 'none' || !CALCULATED.has(what) || typeof y !== 'number') return null
   if (x !== null && typeof x !== 'number') return null
+  // Whatever it reads may change later.
+  if (there?.f) return { ...there, f: `=(${there.f.slice(1)})${SIGNS[op]}${y < 0 ? `(${y})` : y}` }
   const result = OPERATIONS[op](x ?? 0, y)
   return Number.isFinite(result) ? { ...there, f: undefined, v: result } : { ...there, f: '=1/0' }
 }

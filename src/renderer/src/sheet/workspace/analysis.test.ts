@@ -141,4 +141,8 @@ test('details are hidden and shown in all groups that are selected, or in the on
   expect(press('A3', true)).toEqual([5, 6])
   expect(press('A1', false)).toEqual([5, 6])
   expect(told).toHaveLength(1)
+  select('B:C')
+  cmd.data.group()
+  cmd.data.detail(false)
+  expect([1, 2].map(c => sheet.colWidth(c))).toEqual([0, 0])
 })

@@ -15,6 +15,7 @@ import {
   orderFormula,
   placeSpans,
   shiftFormula,
+  turnFormula,
 } from '../references'
 import { type Axis, limitOf, placeAfter, type Shift, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
@@ -194,6 +195,16 @@ export const withNames = (record: CellRecord, { id }: Sheet, shared: SharedLines
 /** A copy of the record, so many rows down and columns across, on the same sheet or another. */
 export const copied = (record: CellRecord, on: Sheet, rows: number, cols: number, to = on): CellRecord =>
   rewritten(record, on, to, formula => moveFormula(formula, rows, cols))
+
+/** The same for a copy that has rows in place of columns; `placeOf` tells where the cells copied with it stand there. */
+export function turned(
+  { whole: _whole, ...record }: CellRecord,
+  on: Sheet,
+  to: Sheet,
+  placeOf: (r: number, c: number) => CellPosition | null,
+): CellRecord {
+  return record.f ? { ...record, f: turnFormula(record.f, on.name, to.name, placeOf) } : record
+}
 
 /** A record that went from row `from` to row `to` of a list on its sheet. */
 export const ordered = (record: CellRecord, sheet: Sheet, list: CellRange, from: number, to: number) =>

@@ -25,7 +25,10 @@ interface OutlineCommands {
   ungroup(what?: Axis | 'clear'): void
   autoOutline(): void
   subtotal(): void
-  /** Of the groups that hold selected rows or end just above them: the outermost are shown, the innermost hidden. */
+  /**
+   * Of the groups that hold selected rows, or whole columns, or end just before them: the outermost are shown, the innermost
+   * hidden.
+   */
   detail(show: boolean): void
 }
 
@@ -77,13 +80,15 @@ function askSubtotals(ctl: SheetController): void {
 
 function detail(ctl: SheetController, show: boolean): void {
   const { book, sheet } = ctl
-  const { top, bottom } = ctl.sel.range
-  const groups = outlineOf(sheet, 'rows').groups.filter(
-    ({ start, end, collapsed }) => collapsed === show && start <= bottom && end + 1 >= top,
+  const { top, left, bottom, right } = ctl.sel.range
+  const what = selectedAxis(ctl)
+  const [first, last] = what === 'rows' ? [top, bottom] : [left, right]
+  const groups = outlineOf(sheet, what).groups.filter(
+    ({ start, end, collapsed }) => collapsed === show && start <= last && end + 1 >= first,
   )
   const level = groups.at(show ? 0 : -1)?.level
   if (!level) ctl.toast(show ? 'لا توجد هنا مجموعة مطوية' : 'لا توجد هنا مجموعة مفتوحة')
-  for (const group of groups) if (group.level === level) toggleGroup(book, sheet, 'rows', group, !show)
+  for (const group of groups) if (group.level === level) toggleGroup(book, sheet, what, group, !show)
 }
 
 const UNPROTECTED = { needs: 'never', commits: true } as const
