@@ -11,7 +11,7 @@ import type { Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
 import { readField, selectInField, writeField } from './formulaMarks'
-import { areaAt, isActiveSeen, type KeyMove, moveActive } from './selection'
+import { areaAt, cellSelection, isActiveSeen, type KeyMove, moveActive } from './selection'
 
 export interface TextSpan {
   start: number
@@ -93,13 +93,24 @@ export class Editing {
     caret?: number,
   ): boolean {
     const { ctl } = this
-    const { sheet, sel } = ctl
+    const { sheet } = ctl
+    const row = text === null ? null : ctl.record.ownRow
+    const sel = row === null ? ctl.sel : cellSelection(sheet, row, ctl.sel.active.c)
     if (!ctl.protection.mayEdit(sel.active.r, sel.active.c)) return false
     if (source === 'cell' && !isActiveSeen(ctl)) return false
     const entry = text ?? cellToEntry(sheet.cell(sel.active.r, sel.active.c))
-    const ownRow = text !== null && ctl.record.needsRow
+    if (row !== null) {
+      ctl.set({ sel })
+      ctl.record.stay(sheet, row)
+    }
     const sheetNames = new Map(ctl.book.sheets().map(({ id, name }) => [id, name]))
-    const place = { sheetId: sheet.id, sel, ownRow, sheetNames, source: ctl.covered ? 'bar' : source }
+    const place = {
+      sheetId: sheet.id,
+      sel,
+      ownRow: row !== null,
+      sheetNames,
+      source: ctl.covered ? 'bar' : source,
+    }
     this.#put({ ...place, text: entry, mode, point: null, caret: caret ?? entry.length })
     ctl.reveal(sel.active.r, sel.active.c)
     ctl.focusGrid()

@@ -42,6 +42,9 @@ function endOfFree(sheet: Sheet, r: number): number {
   return end > row ? MAX_ROWS : end
 }
 
+/** He stands in the last free row, and another has filled it. Once he has chosen a cell there, he means that record. */
+const isCrowdedOut = (at: Place): boolean => at.isFull && !at.isTyped && at.r !== at.end
+
 export class RecordInWork {
   #at: Place | null = null
 
@@ -53,7 +56,7 @@ export class RecordInWork {
     if (editing.edit) return
     const { r } = sel.active
     const at = this.#at?.sheet === sheet ? this.#at : null
-    if (at?.r === r && !isNew) return
+    if (at?.r === r && !isNew && !isCrowdedOut(at)) return
     const isFree = isNew || !isTaken(sheet, r)
     const goesOn = at && r > at.r && (at.isFull ? r === at.end : isFree && r < at.end)
     this.#at = goesOn
@@ -77,11 +80,11 @@ export class RecordInWork {
     return !!at?.isShared && at.end > r
   }
 
-  /** Whether the record that he begins now needs a row to be inserted for it. */
-  get needsRow(): boolean {
+  /** Where a row is to be inserted for the record that he begins now; null when it needs none. */
+  get ownRow(): number | null {
     const { sheet, sel } = this.ctl
     const at = this.#in(sheet, sel.active.r)
-    return !!at?.isFull && at.r === at.end
+    return at?.isFull && (at.r === at.end || (isCrowdedOut(at) && isTaken(sheet, at.r))) ? at.end : null
   }
 
   /** Called when rows have moved, and the selection with them. */
@@ -114,12 +117,17 @@ export class RecordInWork {
     return at && this.isAmongOthers(sheet, at.r) ? this.#free(at, to, next) : to
   }
 
-  /** Another's record stands in the free row that he was in. Answers the row where he goes on; null when it was not free. */
-  leave(sheet: Sheet, { r, c }: CellPosition): { r: number; isFull: boolean } | null {
+  /**
+   * Another's record stands in the free row that he was in. Answers the row where he goes on; null when he stays: that was not
+   * free, or none is left and he has not begun to write. There a command would hit the next record.
+   */
+  leave(sheet: Sheet, { r, c }: CellPosition, isWriting: boolean): { r: number; isFull: boolean } | null {
     const at = this.#in(sheet, r)
     if (!at || at.end <= r || at.isTyped) return null
-    at.r = this.#free(at, { r, c }, from => ({ ...from, r: from.r + 1 })).r
-    return { r: at.r, isFull: at.isFull }
+    const next = this.#free(at, { r, c }, from => ({ ...from, r: from.r + 1 })).r
+    if (at.isFull && !isWriting) return null
+    at.r = next
+    return { r: next, isFull: at.isFull }
   }
 
   #in(sheet: Sheet, r: number): Place | null {

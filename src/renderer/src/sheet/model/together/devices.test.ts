@@ -344,17 +344,21 @@ describe('two devices', () => {
     one.book.ensureSheet('S')
     for (const [r, v] of [...'abcdef'].entries()) one.book.setCell(one.sheet, r, 0, { v })
     const { other, meeting } = besides(one)
+    const told: unknown[] = []
+    for (const { book } of [one, other])
+      book.onOverruled = cells => told.push(...cells.map(({ record }) => record.v))
 
     shiftCells(one.book, one.sheet, 'rows', 3, -1)
     shiftCells(one.book, one.sheet, 'rows', 0, 1)
     shiftCells(other.book, other.sheet, 'rows', 1, -1)
-    // What nobody knew who deleted the row has one of its own.
+    // Alone it would say nothing: its writer is asked whether he wants the row back.
     other.book.setCell(other.sheet, 2, 1, { v: 'new' })
     meeting.inTurn()
     for (const { sheet } of [one, other]) {
       const rows = Array.from({ length: 7 }, (_, r) => [0, 1].map(c => sheet.cell(r, c)?.v ?? '').join(''))
-      expect(rows.join()).toBe(',a,c,new,e,f,')
+      expect(rows.join()).toBe(',a,c,e,f,,')
     }
+    expect(told).toEqual(['new'])
   })
 
   test.each([1, 9])('delete a row, and have it once however it comes back (device %i)', client => {

@@ -26,6 +26,11 @@ export class Earlier {
     return this.replacedBy(cell)?.before ?? null
   }
 
+  /** Whether the server has a cell as it is here. */
+  isThere(cell: Cell): boolean {
+    return this.there.has(cell)
+  }
+
   /** Whether this device gave a cell its contents, or the server still has them. */
   isWork(cell: Cell): boolean {
     if (!isFilled(cell.record!)) return false

@@ -17,7 +17,8 @@ import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
-import type { CellKey } from '../records'
+import type { CellKey, CellRecord } from '../records'
+import { isFilled } from '../regions'
 import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { keepChanges, takeBackRecords } from './aroundCells'
@@ -144,20 +145,37 @@ function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Ce
   return filled
 }
 
-/** Rows or columns that others have deleted without having seen what of one's own stands there. */
+type Content = [CellKey, CellRecord]
+
+/**
+ * Rows or columns that others have deleted without having seen what of one's own stands there. A few words in a record that is
+ * gone with them keep none: they are told by `orphaned`.
+ */
 const keptLines =
-  (sheet: Sheet, cells: ReadonlyMap<CellKey, Cell>, earlier: Earlier) =>
+  (
+    sheet: Sheet,
+    cells: ReadonlyMap<CellKey, Cell>,
+    dropped: ReadonlyMap<CellKey, CellRecord>,
+    earlier: Earlier,
+    orphaned: (own: readonly Content[]) => void,
+  ) =>
   (axis: Axis, lines: readonly number[], again: readonly Move[]): Set<number> => {
     const end = sheet.usedEnd() // asked once: in the midst of a change that takes as long as the change is large
     const across = axis === 'rows' ? end.col : end.row
-    const isWork = (r: number, c: number) => {
-      const k = sheet.cell(r, c) ? traceAll(again, key(r, c)) : null
-      const cell = k === null ? undefined : cells.get(k)
-      return !!cell && earlier.isWork(cell)
-    }
     const isKept = (line: number) => {
-      for (let i = 0; i <= across; i++) if (axis === 'rows' ? isWork(line, i) : isWork(i, line)) return true
-      return false
+      const own: Content[] = []
+      let isRest = false
+      for (let i = 0; i <= across; i++) {
+        const at = axis === 'rows' ? key(line, i) : key(i, line)
+        const k = traceAll(again, at)
+        const cell = k !== null && sheet.cells.has(at) ? cells.get(k) : undefined
+        if (cell && earlier.isWork(cell)) {
+          if (earlier.isThere(cell)) return true
+          own.push([k!, cell.record!])
+        } else isRest ||= k !== null && isFilled(dropped.get(k))
+      }
+      if (isRest && own.length) orphaned(own)
+      return !isRest && own.length > 0
     }
     return new Set(lines.filter(isKept))
   }
@@ -171,6 +189,8 @@ class Merge {
   isTheirs: (birth: Birth) => boolean = () => false
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
+  /** What the other side has dropped of the copy that stands. */
+  private readonly dropped = new Map<CellKey, CellRecord>()
 
   constructor(
     private readonly book: Workbook,
@@ -235,7 +255,8 @@ class Merge {
     if (isMoved) {
       const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival)
       takeBackRecords(book, theirs ?? [], arrival)
-      const keptOf = keptLines(sheet, ownCells, earlier)
+      const orphaned: Content[] = []
+      const keptOf = keptLines(sheet, ownCells, this.dropped, earlier, own => orphaned.push(...own))
       const made: MadeAgain =
         ours && theirs
           ? makeAgain(book, sheet, ours, theirs, keptOf)
@@ -250,6 +271,7 @@ class Merge {
         ...{ made, earlier, isOwnStanding: true, standing: ownCells, other: serverCells },
         ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
       })
+      if (orphaned.length) this.tellGone(orphaned, ownCells)
     } else {
       this.log([], start)
       const made = { path: theirs, again: [], shared: new Map() }
@@ -265,6 +287,20 @@ class Merge {
     const { seen, overruled } = placeNews(book, sheet, { ...news, emptied })
     this.seen.push(...seen)
     this.overruled = overruled
+  }
+
+  /** What this device wrote in rows or columns that went with all that others knew of them. */
+  private tellGone(orphaned: readonly Content[], own: ReadonlyMap<CellKey, Cell>): void {
+    const cells = [...this.dropped]
+    for (const [k, { record }] of own) if (record) cells.push([k, record])
+    const moves = [...this.seen]
+    const gone = orphaned.map(([k, record]) => ({
+      sheetId: this.sheet.id,
+      k,
+      record,
+      gone: { k, cells, moves },
+    }))
+    this.overruled = [...this.overruled, ...gone]
   }
 
   /**
@@ -309,6 +345,7 @@ class Merge {
       const now = sheet.cells._map.get(k)
       if (isGone(cell)) {
         this.emptied.set(nameOf(cell), k)
+        if (cell.record) this.dropped.set(k, cell.record)
         cells.delete(k)
         writes.set(k, null)
       } else if (!now || now.deleted || !Y.compareIDs(now.lastId, cell.id))

@@ -27,6 +27,23 @@ test.each([
     expect(expected.map((_, r) => sheet.cell(r, 0)?.v ?? '')).toEqual(expected)
 })
 
+test('whoever stands in the only free row when another fills it stays out of the next record, and types one of his own', () => {
+  const { here, there } = twoWindows([['Ann'], [''], ['Cem'], ['Total']])
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('A2')
+  there.book.setCell(there.sheet, 1, 0, { v: 'theirs' })
+  expect(ctl.sel.active).toEqual({ r: 1, c: 0 })
+  ctl.editing.start('mine', 'enter')
+  ctl.editing.commit('none')
+  const names = (sheet: Sheet) => Array.from({ length: 5 }, (_, r) => sheet.cell(r, 0)?.v)
+  for (const { sheet } of [here, there])
+    expect(names(sheet)).toEqual(['Ann', 'theirs', 'mine', 'Cem', 'Total'])
+  select('B2')
+  ctl.editing.start('12', 'enter')
+  ctl.editing.commit('none')
+  expect(there.sheet.cell(1, 1)?.v).toBe(12)
+})
+
 test('an entry over a cell that held something stays in it', () => {
   const { here, there } = twoWindows([['Ann'], ['Ben']])
   const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })

@@ -150,7 +150,7 @@ function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[]): void
   if (!isFilled(sheet.cell(r, c)) || (!edit && !isOneCell(sheet, range))) return
   const isNew = ({ client, clock }: Birth) => clock >= (beforeState.get(client) ?? 0)
   if (!markRecord(book, sheet, r).every(cell => isNew(cell) || !isFilled(cell.record))) return
-  const next = record.leave(sheet, active)
+  const next = record.leave(sheet, active, !!edit)
   if (!next) return
   const sel = cellSelection(sheet, next.r, c)
   if (edit) editing.change({ sel, ownRow: next.isFull })

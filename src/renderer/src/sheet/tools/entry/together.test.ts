@@ -10,7 +10,8 @@ import { renameSheet, shiftCells } from '../../model/positions'
 import { findRecord, markRecord } from '../../model/together/recordMark'
 import type { Sheet } from '../../model/workbook'
 import { Workbook } from '../../model/workbook'
-import { bookOf, typedIn } from '../../testing/books'
+import { bookOf, TYPED_VALUES, typedIn } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
 import { bring, twoWindows } from '../../testing/twoWindows'
@@ -200,6 +201,51 @@ test.each(['Price', 'Name'])(
       [null, 'Total', '=SUM(C3:C5)'],
     ]
     for (const each of [sheet, there.sheets()[0]]) expect(typedIn(each)).toEqual(whole)
+  },
+)
+
+test.each([
+  [true, false],
+  [false, true],
+  [true, true],
+])(
+  'so does one in a list that its writer has sorted (%s), and the other too (%s)',
+  (isSortedHere, isSortedThere) => {
+    const here = bookOf(GOODS.slice(1, 4))
+    const there = new Workbook(new Y.Doc())
+    bring(here.book, there)
+    const { book, sheet } = here
+    const orphans = orphansOf(book.ydoc)
+    onTestFinished(orphans.subscribe(() => undefined))
+    screenOf(book, OPEN)
+    const sort = (of: Workbook, col: number, bottom: number) =>
+      sortRange(
+        of,
+        of.sheets()[0],
+        TYPED_VALUES,
+        { top: 0, left: 0, bottom, right: 2 },
+        [{ col, desc: false }],
+        false,
+      )
+    book.setCell(sheet, 1, 2, { v: 99.99 })
+    if (isSortedHere) sort(book, 1, 2)
+    shiftCells(there, there.sheets()[0], 'rows', 1, -1)
+    if (isSortedThere) sort(there, 2, 1)
+    const meet = () => {
+      bring(there, book)
+      bring(book, there)
+    }
+    const names = () => [sheet, there.sheets()[0]].map(each => columnOf(each).toSorted())
+    meet()
+    expect(names()).toEqual([
+      ['sugar', 'tea'],
+      ['sugar', 'tea'],
+    ])
+    expect(orphans.get().map(({ text }) => text)).toEqual(['99.99'])
+    orphans.get()[0].putBack!('99.99')
+    meet()
+    for (const each of [sheet, there.sheets()[0]])
+      expect(typedIn(each).toSorted()).toEqual([GOODS[1], [2, 'coffee', 99.99], GOODS[3]])
   },
 )
 
