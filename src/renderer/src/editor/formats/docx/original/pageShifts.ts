@@ -9,8 +9,8 @@ import { marksOf } from '../write/inline'
 const LETTERS = 80 // in a line
 const USUAL_SIZE = 11 // pt
 const LINE = 20 // px
-/** A quarter of a page. */
-const SHIFT = 10 // lines
+/** A new paragraph, and no sentence that was put otherwise. */
+const SHIFT = 5 // lines
 
 /** About how much of a page a block takes; `width` is its part of the text's. */
 function linesOf(node: NodeJson, width = 1): number {
