@@ -56,7 +56,7 @@ function lookBeside({ text, cols: _cols, rows: _rows, ...look }: CellLook): Cell
 /** Behind the rows under a header, in a table of that colour. */
 export const rowTint = (color: string, isBand: boolean): string => mix(WHITE, color, isBand ? 0.2 : 0.08)
 
-const sumOf = (measures: readonly number[]) => measures.reduce((sum, measure) => sum + measure, 0)
+export const sumOf = (measures: readonly number[]) => measures.reduce((sum, measure) => sum + measure, 0)
 
 /** Of the whole, for each of `count` columns or rows: what the table says, else all alike. */
 export function sharesOf(measures: readonly number[] | undefined, count: number): number[] {

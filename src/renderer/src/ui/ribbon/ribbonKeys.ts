@@ -21,7 +21,7 @@ const IN_DOCUMENT = '[data-region="document"]'
 /** The value of the field that was left runs a command, which takes the focus into the text only a frame later. */
 function enterToStay(control: HTMLElement | undefined): void {
   enter(control)
-  if (!control) return
+  if (!control || control.closest(IN_DOCUMENT)) return
   const staying = new AbortController()
   const listen = { signal: staying.signal, capture: true }
   const leave = () => staying.abort()

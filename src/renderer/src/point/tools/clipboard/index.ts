@@ -8,7 +8,7 @@ import { type Clip, type ClipCell, cellsIn, readClip, writeClip } from '../../..
 import { type ClippedPicture, holdsPictures, picturesIn } from '../../../pictures'
 import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, onGround } from '../../designs'
-import { drawingEl, fillTable, tableEl } from '../../insert'
+import { drawingEl, fillTable, sumOf, tableEl } from '../../insert'
 import {
   type CellLook,
   cleanDeck,
@@ -49,6 +49,7 @@ const TEXT_MARGINS = 12 // px, above and below together
 const TEXT_ROOM = STAGE_H - 220
 const TABLE_SIZES = [18, 16, 14, 12, 10]
 const MOST_FITTING = 30 // rows
+const WIDER = 1.2 // words take so much more in the fonts of a computer that lacks these
 
 function write(controller: Controller, copied: Copied): void {
   const { deck, slide } = controller
@@ -94,9 +95,12 @@ function withWholeWords({ deck }: Controller, el: SlideElement): SlideElement {
   for (const size of el.table!.rows.length > MOST_FITTING ? TABLE_SIZES.slice(-1) : TABLE_SIZES) {
     const sized = { ...el, size }
     const { least, own } = columnNeeds(sized, deck.drawnTheme)
-    if (least.every(width => width <= el.w / least.length)) return sized
-    if (least.reduce((sum, width) => sum + width) <= el.w)
-      return { ...sized, table: { ...el.table!, widths: own } }
+    const needs = least.map(width => WIDER * width)
+    if (needs.every(need => need <= el.w / needs.length)) return sized
+    const spare = el.w - sumOf(needs)
+    if (spare < 0) continue
+    const widths = needs.map((need, column) => need + (spare * own[column]) / sumOf(own))
+    return { ...sized, table: { ...el.table!, widths } }
   }
   return el
 }
