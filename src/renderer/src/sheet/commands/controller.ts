@@ -13,6 +13,7 @@ import type { Dialogs, ShowToast, ToastAction } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
 import { Calc } from '../calc'
 import type { GridHandle, ScrollPosition, SheetSelection } from '../grid/props'
+import { inRange } from '../model/address'
 import type { Clip } from '../model/clipboard'
 import { newId } from '../model/ids'
 import { filteredRows, filteredRowsSoon } from '../model/lists/filteredRows'
@@ -32,7 +33,7 @@ import { PendingSteps } from './pendingSteps'
 import { Protection } from './protection'
 import { RecordInWork } from './recordInWork'
 import { RowsInWork } from './rowsInWork'
-import { cellSelection, rangeSelection } from './selection'
+import { cellSelection, isOneCell, nearestInSight, rangeSelection } from './selection'
 import { SheetPlaces } from './sheetPlaces'
 
 /** What the screen around the workbook provides. */
@@ -244,8 +245,11 @@ export class SheetController {
     this.select(cellSelection(this.sheet, r, c))
   }
 
+  /** Of several cells, the first that can be seen is the active one: what is typed next goes there. */
   selectRange(range: CellRange): void {
-    this.select(rangeSelection(range))
+    const sel = rangeSelection(range)
+    const first = isOneCell(this.sheet, range) ? sel.active : nearestInSight(this, sel.active)
+    this.select(inRange(range, first.r, first.c) ? { ...sel, active: first } : sel)
   }
 
   /** The cell that the grid scrolls to when it is drawn next: by then it knows the sheet, its sizes and the zoom. */

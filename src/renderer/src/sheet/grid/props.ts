@@ -81,7 +81,8 @@ export interface GridContent {
   sel: SheetSelection
   zoom: number
   showFormulas: boolean
-  copyRange: CellRange | null
+  /** The blocks on the clipboard. */
+  copied: readonly CellRange[]
   highlights: readonly Highlight[]
   arrows?: readonly TraceArrow[]
   /** The deepest outline levels. */

@@ -59,7 +59,7 @@ export class Surface implements GridHandle {
   update(props: GridProps): void {
     this.view.update(props)
     this.requestDraw()
-    if (props.copyRange) {
+    if (props.copied.length) {
       this.marching ??= setInterval(this.requestDraw, MARCH)
     } else {
       clearInterval(this.marching)

@@ -36,12 +36,18 @@ export type MaybeCell = CellRecord | undefined
 export interface Clip {
   sheetId: string
   range: CellRange
+  /** The blocks in it that were copied, where they are several. */
+  blocks?: readonly CellRange[]
   /** The sheet's rows that it holds: a copy leaves out those that a filter hides. */
   rows: number[]
   /** Those were sorted or moved apart since, and `range` tells only its columns. */
   isApart?: boolean
+  /** Rows of it are gone, or its columns were cut apart: other cells stand in their place. */
+  isGone?: boolean
   /** Row by row; nothing for a cell that is not stored. */
   cells: MaybeCell[][]
+  /** What they showed, for when they are gone. */
+  values: CellValue[][]
   /** Merged areas that lie in it whole, counted from its first cell. */
   merges: CellRange[]
   cut: boolean
@@ -58,36 +64,53 @@ const DIGIT_WIDTH = 8 // px, and rather too much
 /** Pixels that the margins of other programs' cells take from what just fits into a cell here. */
 const WIDER_MARGINS = 10
 
+const rowsOf = ({ top, bottom }: CellRange) => Array.from({ length: bottom - top + 1 }, (_, i) => top + i)
+
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
 
-/** `range` is cut to the used area by the caller. Other programs get what the cells show. */
-export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut: boolean): Steps<Clip> {
+/**
+ * `range` is cut to the used area by the caller. Of several blocks, which stand in its columns one below the other, only
+ * their rows are copied, with the results of formulas. Other programs get what the cells show.
+ */
+export function* copySteps(
+  sheet: Sheet,
+  calc: Evaluator,
+  range: CellRange,
+  cut: boolean,
+  blocks: readonly CellRange[] = [range],
+): Steps<Clip> {
   const { top, left, bottom, right } = range
   const look = cellLooks(sheet, calc)
   const hidden = cut ? null : filteredRows(sheet, calc)
-  const rows = Array.from({ length: bottom - top + 1 }, (_, i) => top + i).filter(r => !hidden?.has(r))
+  const rows = blocks.flatMap(rowsOf).filter(r => !hidden?.has(r))
   // Of these, the formula doesn't come along, or would fill rows that are left out between its results.
   const torn = (cut ? [] : (calc.spillsOf?.(sheet) ?? [])).filter(({ range: spill }) => {
-    const isHidden = (r: number) => r >= spill.top && r <= Math.min(spill.bottom, bottom)
-    return overlaps(spill, range) && (!inRange(range, spill.top, spill.left) || [...hidden!].some(isHidden))
+    if (!overlaps(spill, range)) return false
+    const last = Math.min(spill.bottom, bottom)
+    const held = rows.filter(r => r >= spill.top && r <= last).length
+    return !inRange(range, spill.top, spill.left) || held < last - spill.top + 1
   })
   const cells: MaybeCell[][] = []
+  const values: CellValue[][] = []
   const lines: string[] = []
   let body = ''
   /** By column, the characters of the longest number. */
   const digits = Array<number>(right - left + 1).fill(0)
   for (const r of rows) {
     const row: MaybeCell[] = []
+    const shown: CellValue[] = []
     const fields: string[] = []
     let html = ''
     for (let c = left; c <= right; c++) {
       const cell = sheet.cell(r, c)
       const value = calc.value(sheet, r, c)
+      shown.push(value)
       const format = shownFormat(sheet, calc, r, c) || 'General'
       const text = formattedText(value, format)
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
       const isTorn = torn.some(({ range: spill }) => inRange(spill, r, c))
-      if (isTorn)
+      // What a total adds up does not come along with it.
+      if (isTorn || (cell?.f && blocks.length > 1))
         row.push(
           withValue({ ...cell, s: { ...cell?.s, ...(format !== 'General' && { fmt: format }) } }, value),
         )
@@ -103,6 +126,7 @@ export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut:
       html += `<td${dir}${htmlStyle(look(r, c), side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
+    values.push(shown)
     lines.push(fields.join('\t'))
     body += `<tr>${html}</tr>`
     yield lines.length / rows.length
@@ -123,7 +147,12 @@ export function* copySteps(sheet: Sheet, calc: Evaluator, range: CellRange, cut:
     return `<col width="${width && Math.max(width + WIDER_MARGINS, count * DIGIT_WIDTH + 16)}">`
   })
   const html = `<table${direction}><colgroup>${columns.join('')}</colgroup>${body}</table>`
-  return { sheetId: sheet.id, range: { ...range }, rows, cells, merges, cut, text: lines.join('\n'), html }
+  return {
+    sheetId: sheet.id,
+    range: { ...range },
+    ...(blocks.length > 1 && { blocks }),
+    ...{ rows, cells, values, merges, cut, text: lines.join('\n'), html },
+  }
 }
 
 /**
@@ -189,7 +218,8 @@ export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose
   const values: CellValue[][] = []
   for (const [r, row] of clip.cells.entries()) {
     if (r % STEP === STEP - 1) yield r / clip.cells.length
-    values.push(row.map((_, c) => (sheet ? calc.value(sheet, clip.rows[r], left + c) : null)))
+    const isThere = sheet && !clip.isGone
+    values.push(row.map((_, c) => (isThere ? calc.value(sheet, clip.rows[r], left + c) : clip.values[r][c])))
   }
   const height = clip.cells.length
   const width = clip.cells[0]?.length ?? 0
@@ -446,26 +476,32 @@ export function followClip(clip: Clip, on: Sheet, sheet: Sheet, move: Move): Cli
   const cells = clip.cells.map((row, i) =>
     row.map((cell, j) => cell && carried(cell, [move], sheet, on, key(rows[i], range.left + j))!),
   )
-  if (on !== sheet || !rows.length) return { ...clip, cells }
+  if (on !== sheet || !rows.length || clip.isGone) return { ...clip, cells }
+  const gone: Clip = { ...clip, isGone: true }
   const places: number[] = []
   let { left } = range
   for (const r of rows) {
     const [first, last] = [range.left, range.right].map(c => forward(move, key(r, c)))
-    if (first === null || last === null) return clip
+    if (first === null || last === null) return gone
     const [[row, from], [lastRow, to]] = [unkey(first), unkey(last)]
-    if (row !== lastRow || to - from !== range.right - range.left) return clip
+    if (row !== lastRow || to - from !== range.right - range.left) return gone
     places.push(row)
     left = from
   }
   const moved = places[0] - rows[0]
   const isApart = clip.isApart || places.some((r, i) => r - rows[i] !== moved)
-  const block = {
-    top: range.top + moved,
+  const shifted = ({ top, bottom }: CellRange): CellRange => ({
+    top: top + moved,
     left,
-    bottom: range.bottom + moved,
+    bottom: bottom + moved,
     right: left + range.right - range.left,
+  })
+  const blocks = clip.blocks?.map(shifted)
+  return {
+    ...{ ...clip, range: shifted(range), rows: places, cells },
+    ...(blocks && { blocks }),
+    ...(isApart && { isApart }),
   }
-  return { ...clip, range: block, rows: places, cells, ...(isApart && { isApart }) }
 }
 
 /** The clip of a cut after others have written in its cells: it takes along what stands there. */

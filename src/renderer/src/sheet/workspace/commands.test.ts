@@ -465,6 +465,7 @@ test('a pasted cut empties only what was cut', () => {
       range: range('A1:A2'),
       rows: [0, 1],
       cells: [[{ v: 'a' }], [{ v: 'b' }]],
+      values: [['a'], ['b']],
       merges: [],
       cut: true,
       text: 'a\nb',

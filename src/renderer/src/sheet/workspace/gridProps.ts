@@ -4,6 +4,7 @@ import { bridge } from '../../../../bridge'
 import { type CellEdit, contextItems, type SheetController } from '../commands'
 import type { GridEvents, GridProps } from '../grid'
 import { PLACE_LINK, SAFE_LINK } from '../model/checks'
+import type { CellRange } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import { isPicking } from '../tools/picking'
 
@@ -11,6 +12,12 @@ function followLink(ctl: SheetController, link: string): void {
   if (SAFE_LINK.test(link)) void bridge?.openExternal(link)
   const place = PLACE_LINK.test(link) ? ctl.calc.block(link.slice(1), ctl.sheet) : null
   if (place) ctl.goTo(place.sheet.id, place.range.top, place.range.left)
+}
+
+/** What the dashed frames stand around. */
+function copiedBlocks({ sheet, state: { clip } }: SheetController): readonly CellRange[] {
+  if (clip?.sheetId !== sheet.id || clip.isApart || clip.isGone) return []
+  return clip.blocks ?? [clip.range]
 }
 
 type Content = Omit<GridProps, keyof GridEvents>
@@ -28,7 +35,7 @@ export function gridContent(ctl: SheetController): Content {
     sel,
     zoom: state.zoom,
     showFormulas: state.showFormulas,
-    copyRange: state.clip?.sheetId === sheet.id && !state.clip.isApart ? state.clip.range : null,
+    copied: copiedBlocks(ctl),
     pointing: ctl.editing.pointing,
     typeIcons: sheet.field('typeIcons') !== false,
     ...Object.fromEntries(additions(ctl).filter(([, value]) => typeof value !== 'function')),

@@ -30,7 +30,7 @@ export function drawFocusBands({ g, sel, focusColor }: Scene, region: Region): v
 }
 
 export function drawSelection(scene: Scene, region: Region): void {
-  const { g, sel, calc, sheet, copyRange } = scene
+  const { g, sel, calc, sheet } = scene
   for (const { range, color } of scene.highlights) {
     fillBox(g, selBox(region, range), `${color}22`)
     setStroke(g, color, 2)
@@ -45,7 +45,7 @@ export function drawSelection(scene: Scene, region: Region): void {
   frame(scene, box)
   drawFillHandle(scene, box)
   for (const arrow of scene.arrows ?? []) drawArrow(scene, region, arrow)
-  if (copyRange) drawCopied(scene, selBox(region, copyRange))
+  for (const block of scene.copied) drawCopied(scene, selBox(region, block))
 }
 
 /** A line of 2 px over the gridlines; the start sides lie inside the box, where no header covers them. */

@@ -10,10 +10,11 @@ import {
   isOneCell,
   type KeyBinding,
   type MenuEntry,
+  rangesOf,
   type SheetController,
   takeFormats,
 } from '../../commands'
-import { cellCount } from '../../model/address'
+import { cellCount, union } from '../../model/address'
 import { type Clip, copySteps, type PasteMode, pasteSteps } from '../../model/clipboard'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
@@ -33,16 +34,42 @@ const FIELD_LENGTH = 8
 
 const normalizeText = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
 
-/** Of the objects that are selected, or of the cells. Undefined when the user gave it up. */
+const SEPARATE = 'لا تُنسخ مناطق متفرقة معًا إلا إذا كانت في الأعمدة نفسها.'
+const ONE_CUT = 'لا تُقص إلا منطقة واحدة في كل مرة.'
+
+/**
+ * The selected blocks from the top down: those that stand in the same columns are copied as one. Null when they cannot
+ * go together; the user is told.
+ */
+function blocksToCopy(ctl: SheetController, cut: boolean): CellRange[] | null {
+  const { book, sheet, sel } = ctl
+  const { left, right } = sel.range
+  const blocks: CellRange[] = []
+  for (const { ...block } of rangesOf(sel).toSorted((a, b) => a.top - b.top)) {
+    const last = blocks.at(-1)
+    if (block.left !== left || block.right !== right || (last && cut)) {
+      ctl.toast(cut ? ONE_CUT : SEPARATE)
+      return null
+    }
+    if (last && block.top <= last.bottom + 1) last.bottom = Math.max(last.bottom, block.bottom)
+    else blocks.push(block)
+  }
+  const clipped = book.clip(sheet, blocks.reduce(union))
+  const within = blocks.filter(({ top }) => top <= clipped.bottom)
+  return within.map(({ top, bottom }) => ({ ...clipped, top, bottom: Math.min(bottom, clipped.bottom) }))
+}
+
+/** Of the objects that are selected, or of the cells. Undefined when the user gave it up, or was told why not. */
 function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip | undefined> {
   if (hasObjects(ctl)) {
     ctl.set({ clip: null })
     return copyObjects(ctl, cut)
   }
   const { sheet, calc } = ctl
-  const range = clippedRange(ctl)
+  const blocks = blocksToCopy(ctl, cut)
+  if (!blocks) return Promise.resolve(undefined)
   const clip = ctl.afterReading(
-    () => copySteps(sheet, calc, range, cut),
+    () => copySteps(sheet, calc, blocks.reduce(union), cut, blocks),
     clip => {
       ctl.set({ clip })
       return clip
