@@ -92,6 +92,25 @@ test.each(Object.keys(REMAKING))('words keep their look when someone else %s the
     }
 })
 
+test.each(Object.keys(REMAKING))(
+  'words of several people are bold as a whole when someone %s their line without connection',
+  name => {
+    const { clients, line, expectLooks, close } = openBoth()
+    const [one, other] = clients
+    select(one.editor, FROM + 2)
+    type(one.editor, 'new')
+    line.settle()
+    line.disconnect(one)
+    select(other.editor, FROM, TO + 3)
+    other.editor.commands.toggleBold()
+    select(one.editor, FROM)
+    REMAKING[name](one)
+    line.reconnect(one)
+    expectLooks('WOnewRD: bold')
+    close()
+  },
+)
+
 test('of two who set the size and the colour of the same words, at once or one after the other, each takes back his own', () => {
   for (const isAtOnce of [true, false])
     for (const [first, second] of [

@@ -3,8 +3,8 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { holderOf, keyOf } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
+import type { Arrival } from './arrival'
 import { type Letter, LINE } from './letters'
-import type { Arrival } from './plan'
 import type { Successors } from './rebase'
 
 /** A line that this user had begun in a list, a table or a quote which someone else remade meanwhile. */

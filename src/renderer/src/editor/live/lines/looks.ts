@@ -69,20 +69,21 @@ interface Returning {
   ids: Y.ID[]
 }
 
-/** Letters from one to another that stood in the same line. */
+/** Letters from one to another that stood in the same line, with those that others wrote between them. */
 function lettersBetween(first: Y.ID, last: Y.ID, { store }: Y.Doc): IdRange[] {
-  if (first.client === last.client && first.clock <= last.clock)
-    return [[first.client, first.clock, last.clock - first.clock + 1]]
   const letters: IdRange[] = []
+  let start = first.clock
   for (let item: Y.Item | Y.GC | null = Y.getItem(store, first); item instanceof Y.Item; item = item.right) {
     const { id, length, content } = item
-    const start = id.client === first.client ? Math.max(id.clock, first.clock) : id.clock
     const isLast = id.client === last.client && last.clock >= id.clock && last.clock < id.clock + length
     const end = isLast ? last.clock + 1 : id.clock + length
     if (content instanceof Y.ContentString && start < end) letters.push([id.client, start, end - start])
     if (isLast) return letters
+    start = item.right?.id.clock ?? 0
   }
-  return []
+  // Nothing is kept of a line that is long gone, not even in which order its letters stood.
+  const isRun = first.client === last.client && first.clock <= last.clock
+  return isRun ? [[first.client, first.clock, last.clock - first.clock + 1]] : []
 }
 
 /** Looks of others that come late: this device has copied the letters, or given them another look, while it was without connection. */

@@ -5,34 +5,22 @@ import type { EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { append } from '../../../../../common/longLists'
-import { deliveryOf } from '../../../../../common/sync'
 import { rangesOf, UndoManager } from '../../../lib/undo'
-import {
-  bringsCopies,
-  holderOf,
-  keyOf,
-  Lineage,
-  logMoves,
-  logSpans,
-  pastedHere,
-  restoredIn,
-  rivalsIn,
-} from '../../undo/copies'
-import { givenWayIn, noteGivenWay } from '../../undo/givenWay'
-import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
+import { keyOf, logMoves, logSpans } from '../../undo/copies'
+import { noteGivenWay } from '../../undo/givenWay'
+import { nodeOf, typeOf } from '../../undo/othersWords'
 import { evenRows } from '../evenRows'
+import { type Arrival, readArrival } from './arrival'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied, dropLetters } from './emptied'
 import { followInHistory, followReturn } from './history'
-import { lateWords } from './late'
 import type { Letter } from './letters'
 import { keepInStep, lostLooks, returnLooks } from './looks'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
-import { seenIn, tellSeen, type Unseen, unseenIn } from './seen'
+import { seenIn, tellSeen } from './seen'
 import { dropStray, strayLooks } from './strayLooks'
 import { looksAfter, settleLooks } from './undoneLooks'
 
@@ -42,35 +30,31 @@ const TELLING = 'telling'
 /** Only one editor of a document puts its lines right: the one with the keyboard, or the first. */
 const editors = new WeakMap<Y.Doc, Set<EditorView>>()
 
+/** What a change has left to be put right here, once the editor shows it. */
+interface Task {
+  change: Y.Transaction
+  /** None where letters only came and went in their lines. */
+  arrival: Arrival | null
+  plan: Plan | null
+  /** Looks and tracked line breaks that others have taken away unknowingly. */
+  looks?: ReturnType<typeof lostLooks>
+  breaks?: ReturnType<typeof lostBreaks>
+  /** What letters must not look like, since nobody wanted that. */
+  stray?: ReturnType<typeof strayLooks>
+  /** How letters have to look after an undo, and what this user had seen by then. */
+  undoneLooks?: ReturnType<typeof looksAfter>
+  seen?: ReturnType<typeof seenIn>
+}
+
 export class Mending {
   private readonly ydoc: Y.Doc
   private readonly manager: Y.UndoManager | undefined
   private readonly deletions = new OwnDeletions()
-  /** Letters of which a copy was taken away here because another one stood. */
   private readonly keptFor = new Set<string>()
   /** The editor before the change, and whether its user was in it. */
   private before: EditorState
   private hadKeyboard = false
-  private plan: Plan | null = null
-  /** Copies that others have made of what this user had deleted. */
-  private unwanted = Y.createDeleteSet()
-  /** Copies that the plan takes away because another one stands. */
-  private givingWay: readonly Y.ID[] = []
-  /** What two have cut at once and pasted. */
-  private pasted = Y.createDeleteSet()
-  /** Parts of tables that have given way, and go as soon as nobody's words are left in them. */
-  private leftBehind: readonly Y.ID[] = []
-  /** Looks that others have taken from letters unknowingly. */
-  private looks: ReturnType<typeof lostLooks> = []
-  private breaks: ReturnType<typeof lostBreaks> = []
-  /** What letters must not look like, since nobody wanted that. */
-  private stray: ReturnType<typeof strayLooks> = null
-  /** How letters have to look after an undo. */
-  private undoneLooks: ReturnType<typeof looksAfter> = null
-  /** What an undo has to tell the others, when it is over. */
-  private tell: (() => void) | null = null
-  /** Deliveries that the editor shows by now. */
-  private readonly arrived: Y.Transaction[] = []
+  private readonly tasks: Task[] = []
   /** What is deleted meanwhile is not this user's wish. */
   private isMending = false
 
@@ -115,113 +99,74 @@ export class Mending {
   }
 
   private onAfter = (change: Y.Transaction): void => {
+    const isUndo = this.isUndo(change)
     if (change.local && !this.isMending) this.deletions.note(change)
     // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.
-    if (this.isUndo(change) && this.manager instanceof UndoManager)
+    if (isUndo && this.manager instanceof UndoManager)
       for (const { deletions } of this.manager.taken) this.deletions.forgetAll(deletions)
-    if (change.local && !this.isUndo(change)) keepInStep(change, this.manager)
-    if ((change.local && !this.isUndo(change)) || !this.isActing) return
-    if (!change.local) this.arrived.push(change)
-    if (!this.isUndo(change)) {
-      append(this.looks, lostLooks(change))
-      append(this.breaks, lostBreaks(change))
-      this.stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
-    }
-    const left = this.isUndo(change) ? leftBy(this.manager!.currStackItem) : undefined
-    const restored = restoredIn(change, hasCopies, left)
-    if (left) this.tellLater(change, restored)
-    const unseen = left ? unseenBy(left) : unseenIn(change)
-    const gaveWay = this.keptFor.size && !left ? givenWayIn(change) : null
-    const rivals = left ? pastedHere(this.ydoc) : rivalsIn(change)
-    const isTold = bringsCopies(change) || rivals.length > 0
-    this.pasted = rangesOf(rivals.map(({ to, length }) => ({ id: to, length })))
-    if (!unseen && !isTold && !gaveWay && !deliveryOf(change)?.stateVector) return
-    const lineage = new Lineage(change, [...restored, ...rivals])
-    if (left)
-      this.undoneLooks = looksAfter(
-        change,
-        this.binding,
-        this.before.doc,
-        this.view.state.doc,
-        this.manager!,
-        lineage,
-      )
-    for (const { from, length, to } of rivals)
-      if (to.client === this.ydoc.clientID && lineage.heirOf(from)?.client !== to.client)
-        this.deletions.forget(from, length)
-    if (!left && this.manager instanceof UndoManager) {
+    if (change.local && !isUndo) keepInStep(change, this.manager)
+    else if (this.isActing) this.tasks.push(isUndo ? this.readUndo(change) : this.readDelivery(change))
+  }
+
+  private arrivalOf(change: Y.Transaction): Arrival | null {
+    const { binding, before, hadKeyboard: hasKeyboard, deletions, keptFor } = this
+    return readArrival(change, { binding, before, doc: this.view.state.doc, hasKeyboard, deletions, keptFor })
+  }
+
+  private readDelivery(change: Y.Transaction): Task {
+    const looks = lostLooks(change)
+    const breaks = lostBreaks(change)
+    const stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
+    const arrival = this.arrivalOf(change)
+    if (arrival && this.manager instanceof UndoManager) {
+      const { lineage } = arrival
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
       followReturn(this.manager, lineage.broughtBack(), lineage)
     }
-    this.planMending(change, lineage, unseen, left, gaveWay)
+    return { change, arrival, plan: this.planFor(arrival), looks, breaks, stray }
   }
 
-  private tellLater(change: Y.Transaction, restored: ReturnType<typeof restoredIn>): void {
+  private readUndo(change: Y.Transaction): Task {
     const seen = seenIn(change)
-    this.tell = () => {
-      logSpans(this.ydoc, restored)
-      tellSeen(this.ydoc, seen)
-    }
+    const arrival = this.arrivalOf(change)
+    const undoneLooks = arrival && looksAfter(arrival, this.manager!)
+    return { change, arrival, plan: this.planFor(arrival), undoneLooks, seen }
   }
 
-  private planMending(
-    change: Y.Transaction,
-    lineage: Lineage,
-    unseen: Unseen | null,
-    left: ReadonlySet<Y.Item> | undefined,
-    gaveWay: ReturnType<typeof givenWayIn>,
-  ): void {
-    const givingWay = lineage.givingWay(this.deletions.has)
-    const late = lateWords(change, lineage)
-    this.leftBehind = lineage.leftBehind()
-    if (!unseen && !givingWay.length && !late.length && !gaveWay) return
-    const { binding, before, keptFor, hadKeyboard: hasKeyboard } = this
-    const { doc } = this.view.state
-    const isKeeper = (id: Y.ID) => keptFor.has(keyOf(lineage.rootOf(id)))
-    const isCutOff = (id: Y.ID) => lineage.isCutOff(id) || !!gaveWay?.(id)
-    const arrival = {
-      change,
-      binding,
-      before,
-      doc,
-      unseen,
-      lineage,
-      givingWay,
-      late,
-      isKeeper,
-      isCutOff,
-      hasKeyboard,
-      left,
-    }
-    this.plan = planFor(arrival)
-    this.givingWay = givingWay.flatMap(({ id, heir }) => (heir ? [id] : []))
-    for (const id of this.givingWay) keptFor.add(keyOf(lineage.rootOf(id)))
-    const deleted = givingWay.filter(({ heir }) => !heir).map(({ id }) => ({ id, length: 1 }))
-    this.unwanted = rangesOf(deleted)
-    if (this.manager instanceof UndoManager) this.manager.noteGivingWay(this.unwanted)
+  private planFor(arrival: Arrival | null): Plan | null {
+    const plan = arrival && planFor(arrival)
+    for (const { id, heir } of arrival?.givingWay ?? [])
+      if (heir) this.keptFor.add(keyOf(arrival!.lineage.rootOf(id)))
+    if (arrival && this.manager instanceof UndoManager) this.manager.noteGivingWay(unwantedIn(arrival))
+    return plan
   }
 
   private onEnd = (): void => {
-    const { unwanted } = this
-    this.unwanted = Y.createDeleteSet()
-    const isUnwanted = unwanted.clients.size ? (cell: Y.XmlElement) => isAllIn(unwanted, cell._item!) : null
-    for (const change of this.arrived.splice(0)) evenRows(change, this.binding, isUnwanted)
-    const { tell, plan, givingWay, leftBehind, looks, breaks, stray, undoneLooks } = this
-    this.tell = this.plan = null
-    this.givingWay = this.leftBehind = []
-    this.looks = []
-    this.breaks = []
-    this.stray = this.undoneLooks = null
-    if (tell) this.ydoc.transact(tell, TELLING)
-    if (!plan && !leftBehind.length && !looks.length && !breaks.length && !stray && !undoneLooks) return
+    for (const task of this.tasks.splice(0)) this.putRight(task)
+  }
+
+  private putRight({ change, arrival, plan, looks, breaks, stray, undoneLooks, seen }: Task): void {
+    const { ydoc, binding, view, manager } = this
+    if (!change.local) evenRows(change, binding, arrival && isUnwantedIn(arrival))
+    else if (arrival) {
+      const tell = () => {
+        logSpans(ydoc, arrival.restored)
+        tellSeen(ydoc, seen ?? null)
+      }
+      ydoc.transact(tell, TELLING)
+    }
     this.isMending = true
-    if (plan) noteGivenWay(this.ydoc, givingWay)
-    const offer = plan && this.mend(plan)
-    this.drop([], leftBehind, plan?.isUndo)
-    if (stray) dropStray(stray, this.binding, this.view)
-    if (looks.length) returnLooks(looks, this.binding, this.view, this.manager)
-    if (breaks.length) returnBreaks(breaks, this.binding, this.view)
-    if (undoneLooks) settleLooks(undoneLooks, this.binding, this.view, this.manager!)
+    if (arrival && plan)
+      noteGivenWay(
+        ydoc,
+        arrival.givingWay.flatMap(({ id, heir }) => (heir ? [id] : [])),
+      )
+    const offer = arrival && plan && this.mend(arrival, plan)
+    if (arrival) this.drop([], arrival.leftBehind, plan?.isUndo)
+    if (stray) dropStray(stray, binding, view)
+    if (looks?.length) returnLooks(looks, binding, view, manager)
+    if (breaks?.length) returnBreaks(breaks, binding, view)
+    if (undoneLooks) settleLooks(undoneLooks, binding, view, manager!)
     this.isMending = false
     offer?.()
   }
@@ -252,14 +197,15 @@ export class Mending {
   }
 
   /** Answers how the user is told of words that have lost their place. */
-  private mend(plan: Plan): (() => void) | null {
+  private mend({ pasted }: Arrival, plan: Plan): (() => void) | null {
     const { ydoc, manager, view } = this
     const { copies, lines, moves, returned, unasked, orphans, isUndo = false } = plan
     try {
       // What he had pasted is a step of its own, apart from the cut: undo leaves alone what somebody else has pasted for it.
+      const inPaste = rangesOf(pasted.map(({ to, length }) => ({ id: to, length })))
       followInHistory(
         manager,
-        copies.filter(([old]) => !Y.isDeleted(this.pasted, old)),
+        copies.filter(([old]) => !Y.isDeleted(inPaste, old)),
       )
       followChanges(plan, view.state.doc)
       const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
@@ -283,6 +229,15 @@ export class Mending {
 
 const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock
 
+/** Copies that others have made of what this user had deleted. */
+const unwantedIn = ({ givingWay }: Arrival) =>
+  rangesOf(givingWay.flatMap(({ id, heir }) => (heir ? [] : [{ id, length: 1 }])))
+
+function isUnwantedIn(arrival: Arrival): ((cell: Y.XmlElement) => boolean) | null {
+  const unwanted = unwantedIn(arrival)
+  return unwanted.clients.size ? cell => isAllIn(unwanted, cell._item!) : null
+}
+
 /** Whether an element is among those items, with all words in it. */
 function isAllIn(items: ReturnType<typeof rangesOf>, element: Y.Item): boolean {
   const areWords = (item: Y.Item): boolean => {
@@ -299,20 +254,3 @@ function isAllIn(items: ReturnType<typeof rangesOf>, element: Y.Item): boolean {
   }
   return Y.isDeleted(items, element.id) && areWords(element)
 }
-
-/** Whether it is known of an item what it is a copy of. */
-function hasCopies(item: Y.Item): boolean {
-  return item.content instanceof Y.ContentString || !!nodeOf(item)
-}
-
-/** What others wrote in lines that an undo had to leave: it is for this device to put it into its place. */
-const unseenBy = (left: ReadonlySet<Y.Item>): Unseen => ({
-  isUnseen: (_id, item) => {
-    const holder = holderOf(item)
-    if (item.deleted || !holder) return false
-    // The text in a line that was remade meanwhile belongs to no step.
-    return left.has(holder) || (typeOf(holder) instanceof Y.XmlText && left.has(holderOf(holder)!))
-  },
-  isNew: () => true,
-  isOwn: () => true,
-})

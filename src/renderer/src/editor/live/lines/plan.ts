@@ -1,11 +1,9 @@
 // What a delivery or an undo that moved lines leaves to be done here.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
-import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { mappingBetween } from '../../positions'
-import type { GivingWay, Lineage } from '../../undo/copies'
-import type { LateWords } from './late'
+import type { Arrival } from './arrival'
 import { BLOCK, fits, type Letter, LINE, placeIn, readLetters } from './letters'
 import type { LineMove } from './lineMoves'
 import type { OrphanedLine } from './orphaned'
@@ -55,27 +53,6 @@ export interface Orphans {
 }
 export type Caret = { at: number; move?: Move; offset: number }
 
-/** Where the change came from, and what is known of it. */
-export interface Arrival {
-  change: Y.Transaction
-  binding: ProsemirrorBinding
-  /** The editor before the change, and its document now. */
-  before: EditorState
-  doc: PmNode
-  unseen: Unseen | null
-  lineage: Lineage
-  givingWay: readonly GivingWay[]
-  late: readonly LateWords[]
-  /** Whether this device has taken a copy away because another stood: that one is for it to keep. */
-  isKeeper: (id: Y.ID) => boolean
-  /** Whether a letter went for a copy that is gone as well, and was deleted by nobody. */
-  isCutOff: (id: Y.ID) => boolean
-  /** This user is in the text, and not in a dialog or a pane. */
-  hasKeyboard: boolean
-  /** What an undo of this user's own has left of its step. */
-  left?: ReadonlySet<Y.Item>
-}
-
 /** Where all is known, as with words that come late. */
 const allSeen = ({ doc }: Y.Transaction): Unseen => ({
   isUnseen: () => false,
@@ -104,6 +81,7 @@ function heirsIn({ change, lineage }: Arrival, isAsked: (item: Y.Item) => boolea
 }
 
 export function planFor(arrival: Arrival): Plan | null {
+  if (!arrival.hasTorn) return null
   const { change, binding, before, doc, givingWay, late, left } = arrival
   const unseen = arrival.unseen ?? allSeen(change)
   const { anchor, head } = before.selection

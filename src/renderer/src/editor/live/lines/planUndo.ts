@@ -3,10 +3,11 @@
 import * as Y from 'yjs'
 import { rangesOf } from '../../../lib/undo'
 import { holderOf, keyOf, type Lineage } from '../../undo/copies'
+import type { Arrival } from './arrival'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
 import { filledLines, leftItems, linesInCells } from './lineMoves'
-import type { Arrival, Steps } from './plan'
+import type { Steps } from './plan'
 
 /**
  * Tells whether a letter has come to what goes: to what the step had written that an undo takes back, or to a copy that gives way.

@@ -8,6 +8,7 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import type { Step } from '../../../lib/undo'
 import { keyOf, type Lineage } from '../../undo/copies'
 import { type IdRange, itemsStanding, keepLooks, type Look, lettersStanding, looksOf } from '../../undo/looks'
+import type { Arrival } from './arrival'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send, type Wanted } from './givingLooks'
 import { type Letter, LINE, placeIn, readLetters } from './letters'
 import { nodeFinder } from './runs'
@@ -66,12 +67,8 @@ function setSince(line: Y.Item, { insertions }: Step, { attrs }: PmNode): Attrs 
  * that one looks as what stood in its place. Ask in `afterTransaction`.
  */
 export function looksAfter(
-  change: Y.Transaction,
-  binding: ProsemirrorBinding,
-  before: PmNode,
-  now: PmNode,
+  { change, binding, before: { doc: before }, doc: now, lineage }: Arrival,
   manager: Y.UndoManager,
-  lineage: Lineage,
 ): LooksAfter | null {
   const step = manager.currStackItem
   if (!step) return null
