@@ -372,3 +372,32 @@ test('hyphens and the mark of a tracked paragraph go along with its text into th
   await poll(async () => (await distances()).length).toBeGreaterThan(20)
   await poll(async () => Math.max(...(await distances()))).toBeLessThan(3)
 })
+
+test('after a search out of a note commands work in the text, and an empty page is written on', async () => {
+  await open('حاشية وصفحة', [
+    paragraph('أول'),
+    { type: 'pageBreak' },
+    { type: 'pageBreak' },
+    paragraph('ثان'),
+  ])
+  await caretAfter('أول')
+  await surface().focus()
+  await page.keyboard.press('Control+Alt+f')
+  await page.locator('.note-text').waitFor()
+  await page.keyboard.type('source')
+  await page.keyboard.press('Control+f')
+  await page.keyboard.insertText('ثان')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Escape')
+  await page.locator('.note-text').waitFor({ state: 'detached' })
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.insertText('بينهما')
+  const blocks = () =>
+    surface().evaluate(element =>
+      (element as unknown as { editor: Editor }).editor.state.doc.children.map(
+        ({ type, textContent }) => textContent || type.name,
+      ),
+    )
+  await poll(blocks).toEqual(['أول', 'pageBreak', 'بينهما', 'pageBreak', 'ثان'])
+})
