@@ -119,6 +119,21 @@ describe('rules together', () => {
     expect(icons({ icons: 'arrows4', reverse: true })).toEqual([3, 2, 2, 1, 0])
   })
 
+  test('those of one set compare the cells of all their areas', () => {
+    const lists = [
+      ['a', null, 'b', 1],
+      ['c', null, 'a', 9],
+      ['d', null, 'd', 5],
+    ]
+    const set = { set: 's', kind: 'duplicate' as const }
+    const view = viewOf(lists, rule('A1:A3', set), rule('C1:C3', set), rule('D1:D3', { kind: 'duplicate' }))
+    const looks = [0, 2, 3].map(c => [0, 1, 2].filter(r => view.at(r, c)?.style))
+    expect(looks).toEqual([[0, 2], [1, 2], []])
+    const top = { set: 's', kind: 'top' as const, n: 2 }
+    const highest = viewOf([[1, 7, 3], [], [9, 2, 5]], rule('A1:A3', top), rule('C1:C3', top))
+    expect([0, 2].flatMap(c => [0, 2].filter(r => highest.at(r, c)?.style))).toEqual([2, 2])
+  })
+
   test('a change is seen by the next drawing', () => {
     const { book, sheet } = bookOf(column(1, 2, 3))
     book.setSheet(sheet.id, { cond: [rule('A1:A3', { kind: 'top', n: 1 })] })

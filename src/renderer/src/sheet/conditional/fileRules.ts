@@ -197,8 +197,10 @@ const HIGHLIGHTS: Readonly<Record<string, (rule: CondRule, first: string) => Wri
     return expression(op === 'begins' || op === 'ends' ? 'TRUE' : 'FALSE')
   },
   date: ({ op = 'today' }, first) => expression((DATE_FORMULAS[op] ?? DATE_FORMULAS.today)(first)),
-  duplicate: ({ range }, first) => countFormula(first, range, '>1'),
-  unique: ({ range }, first) => countFormula(first, range, '=1'),
+  // No formula counts in several areas.
+  duplicate: ({ range, set }, first) =>
+    set ? { type: 'duplicateValues' } : countFormula(first, range, '>1'),
+  unique: ({ range, set }, first) => (set ? { type: 'uniqueValues' } : countFormula(first, range, '=1')),
   top: ({ n = 10, percent = false, bottom = false }) => ({ type: 'top10', rank: n, percent, bottom }),
   average: ({ op = 'above' }) => ({
     type: 'aboveAverage',

@@ -12,7 +12,22 @@ export interface CondStats {
   readonly sorted: readonly number[]
   readonly sum: number
   /** How often each value occurs, by its text in small letters. */
-  readonly counts: ReadonlyMap<string, number>
+  readonly counts: Pick<ReadonlyMap<string, number>, 'get'>
+}
+
+/** Of several ranges together. Numbers are put in order only where somebody asks for that. */
+export function joinedStats(parts: readonly CondStats[]): CondStats {
+  if (parts.length === 1) return parts[0]
+  let sorted: number[] | null = null
+  return {
+    get sorted() {
+      return (sorted ??= parts.flatMap(part => part.sorted).sort((a, b) => a - b))
+    },
+    get sum() {
+      return parts.reduce((sum, part) => sum + part.sum, 0)
+    },
+    counts: { get: text => parts.reduce((count, part) => count + (part.counts.get(text) ?? 0), 0) },
+  }
 }
 
 export const isEmpty = (value: CellValue) => value === null || value === undefined || value === ''

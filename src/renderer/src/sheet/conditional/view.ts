@@ -11,7 +11,7 @@ import type { Sheet } from '../model/workbook'
 import { FilledFormula } from './filledFormula'
 import { matchesDate, mixColor, percentile, todaySerial } from './numbers'
 import { BAR_COLORS, COLOR_SCALES, iconSet, NEGATIVE_BAR } from './rules'
-import { type CondStats, isEmpty, keptStats } from './stats'
+import { type CondStats, isEmpty, joinedStats, keptStats } from './stats'
 
 export interface CondHit {
   /** Laid over the cell's own look. */
@@ -221,11 +221,13 @@ export class CondView {
     return this.statsOf(rule).counts.get(textKey(toText(value))) ?? 0
   }
 
-  statsOf({ id, range }: CondRule): CondStats {
-    let stats = this.stats.get(id)
+  statsOf(rule: CondRule): CondStats {
+    const name = rule.set ?? rule.id
+    let stats = this.stats.get(name)
     if (!stats) {
-      stats = keptStats(this.sheet, this.calc, range)
-      this.stats.set(id, stats)
+      const rules = rule.set ? this.rules.filter(({ set }) => set === rule.set) : [rule]
+      stats = joinedStats(rules.map(({ range }) => keptStats(this.sheet, this.calc, range)))
+      this.stats.set(name, stats)
     }
     return stats
   }

@@ -179,6 +179,7 @@ const condRule = recordWith<CondRule>(
     colors: wholeList(color),
     icons: text,
     reverse: flag,
+    set: text,
     limits: wholeList(
       recordWith<CondLimit>(
         { type: among('min', 'max', 'num', 'percent', 'percentile', 'formula'), value: text, above: yes },

@@ -21,7 +21,7 @@ function joins(a: CellRange, b: CellRange): boolean {
 }
 
 const isSameTest = (a: CondRule, b: CondRule): boolean =>
-  sameValue({ ...condRuleOn(a, b.range), id: '' }, { ...b, id: '' })
+  sameValue({ ...condRuleOn(a, b.range), id: '', set: '' }, { ...b, id: '', set: '' })
 
 /** Adds a rule over `range`, or lets the same one that stands there, or right beside it, reach over it. */
 function withRule(
@@ -30,7 +30,7 @@ function withRule(
   range: CellRange,
   isWhole: boolean,
 ): CondRule[] {
-  const copy = condRuleOn(rule, range)
+  const { set: _set, ...copy } = condRuleOn(rule, range)
   const same = rules.filter(other => isSameTest(other, copy))
   if (same.some(other => holds(other.range, range))) return [...rules]
   const near = same.find(other => joins(other.range, range))

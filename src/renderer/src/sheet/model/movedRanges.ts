@@ -100,9 +100,12 @@ export function pushRanges(book: Workbook, sheet: Sheet, block: CellRange, shift
   }
   const pushedCond = (rule: CondRule): CondRule[] => {
     const parts = partsOf(rule.range)
-    // Over a part of their cells these would say something else.
-    if (isComparing(rule) && parts.length > 1) return [rule]
-    return parts.map((part, i) => ({ ...condRuleOn(rule, part), id: i ? newId() : rule.id }))
+    const set = rule.set ?? (isComparing(rule) && parts.length > 1 ? newId() : undefined)
+    return parts.map((part, i) => ({
+      ...condRuleOn(rule, part),
+      id: i ? newId() : rule.id,
+      ...(set && { set }),
+    }))
   }
   put('cond', cond, cond.flatMap(pushedCond))
   put(

@@ -427,6 +427,8 @@ export interface CondLimit {
 export interface CondRule {
   id: string
   range: CellRange
+  /** One rule over several areas is one for each of them: what compares cells compares those of the whole set. */
+  set?: string
   kind: CondKind
   op?: string
   a?: string

@@ -4,6 +4,7 @@ import { attribute, childrenNamed, elementsIn, textIn, type XmlElement } from '.
 import { fromFileFormula } from '../../calc/fileFormula'
 import { type FileRule, ruleFromExcel } from '../../conditional/fileRules'
 import { parseRange } from '../../model/address'
+import { isComparing } from '../../model/condCopies'
 import { calendarDate } from '../../model/dates'
 import { newId } from '../../model/ids'
 import type { CellRange, CondRule, ValidationRule } from '../../model/records'
@@ -66,9 +67,12 @@ export function readCondRules(
       // Only further settings of a rule that the older list holds too.
       if (extended.has(attribute(element, 'id')) && attribute(element, 'id')) continue
       const rule = readRule(element, styles, color)
-      const rules = areas.flatMap(range => {
+      // The same at each reading, by which a file knows what was changed.
+      const set = areas.length > 1 ? `file${found.length}` : undefined
+      const rules = areas.flatMap((range): CondRule | CondRule[] => {
         const formulae = rule.formulae?.map(formula => moved(formula, areas, range))
-        return ruleFromExcel(range, { ...rule, formulae }, newId()) ?? []
+        const read = ruleFromExcel(range, { ...rule, formulae }, newId())
+        return read ? { ...read, ...(set && isComparing(read) && { set }) } : []
       })
       if (isUnknown(element) || (areas.length && !rules.length)) onUnknown()
       else {

@@ -537,3 +537,23 @@ test('rules name the cells of a table, which other programs allow there alone', 
   const { cond, validations } = (await readXlsx(written.bytes)).book.sheets[0]
   expect([cond?.[0].a, validations?.[0].a]).toEqual(['=$B2>SUM($B$2:$B$3)/2', '=$A$2:$A$3'])
 })
+
+test('a rule that compares cells of several areas is one, here and in the file', async () => {
+  const rules = '<cfRule type="duplicateValues" dxfId="0" priority="1"/>'
+  const file = fileOf({
+    sheet: `${data('<row r="1"><c r="A1"><v>1</v></c></row>')}<conditionalFormatting sqref="A1:A9 C1:C9">${rules}</conditionalFormatting>`,
+    styles: '<dxfs><dxf><font><b/></font></dxf></dxfs>',
+  })
+  const { book: read } = await readXlsx(file)
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, read, 'seed')
+  const [first, second] = book.sheets()[0].field('cond')!
+  expect([first.set, second.range.left]).toEqual([second.set, 2])
+  const calc = new Calc(book)
+  const written = writeXlsx(JSON.parse(JSON.stringify(snapshotOf(book, calc))))
+  calc.close()
+  const xml = openArchive(written.bytes).text('xl/worksheets/sheet1.xml')!
+  expect(xml.match(/<conditionalFormatting .*<\/conditionalFormatting>/)?.[0]).toBe(
+    `<conditionalFormatting sqref="A1:A9 C1:C9">${rules}</conditionalFormatting>`,
+  )
+})

@@ -5,6 +5,7 @@ import { type BridgeKeys, commandGroup, rangesOf, type SheetController } from '.
 import { CondView, DATE_OPS, HIGHLIGHTS } from '../../conditional'
 import { holds, parseRange } from '../../model/address'
 import { condRuleOn } from '../../model/anchoredRules'
+import { isComparing } from '../../model/condCopies'
 import { newId } from '../../model/ids'
 import type { CellRange, CondRule } from '../../model/records'
 import { FORMAT_DIALOG, type FormatTab } from '../formatCells'
@@ -51,6 +52,7 @@ function addRule(
 ): void {
   const [first, ...others] = range ? [range] : areas
   const added: CondRule = { ...rule, range: first, id: newId() }
+  if (others.length && isComparing(added)) added.set = newId()
   const copies = others.map(area => ({ ...condRuleOn(added, area), id: newId() }))
   setRules(ctl, [added, ...copies, ...rulesOf(ctl)])
 }

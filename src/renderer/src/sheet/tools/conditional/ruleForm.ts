@@ -175,6 +175,7 @@ export function ruleOf(form: RuleForm, edited?: CondRule): Omit<CondRule, 'id'> 
     range,
     kind,
     ...(edited?.stop && { stop: true }),
+    ...(edited?.set && edited.kind === kind && { set: edited.set }),
     ...(op && { op }),
     ...SETTINGS[kind]?.(form, edited),
     ...(!DRAWN_KINDS.includes(kind) && { style: styleOf(form, edited?.style) }),

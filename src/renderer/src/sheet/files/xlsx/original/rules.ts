@@ -12,7 +12,7 @@ import {
 import type { CondRule } from '../../../model/records'
 import { descendants } from '../parts'
 import { newerLists, readCondRules } from '../rules'
-import { newerRulesXml, rulesXml } from '../write/rules'
+import { inSets, newerRulesXml, rulesXml } from '../write/rules'
 import type { PartElements } from './around'
 import type { PatchContext } from './cells'
 
@@ -64,10 +64,12 @@ export function changeRules(
   const keptIds = new Set(kept.flatMap(({ rules }) => rules.map(({ id }) => id)))
   const added = now.filter(({ id }) => !keptIds.has(id))
   const numbered = (write: (rules: readonly CondRule[]) => string) =>
-    added.map(rule => write([rule]).replaceAll('priority="1"', `priority="${places.get(rule.id)}"`)).join('')
+    inSets(added)
+      .map(set => write(set).replaceAll('priority="1"', `priority="${places.get(set[0].id)}"`))
+      .join('')
   const written = numbered(rules => rulesXml(rules, context))
   around.change('conditionalFormatting', () => [...lists.flatMap(inList), written])
-  const next = added.map(rule => newerRulesXml([rule])).join('')
+  const next = inSets(added).map(newerRulesXml).join('')
   if (!newer.length && !next) return
   around.change('extLst', () => {
     const edited = extensions.flatMap(list => {

@@ -3,6 +3,7 @@
 import { fromFileFormula } from '../../../calc/fileFormula'
 import { type FileRule, ruleToExcel } from '../../../conditional/fileRules'
 import { NEGATIVE_BAR } from '../../../conditional/rules'
+import { sameValue } from '../../../model/plain'
 import type { CondRule } from '../../../model/records'
 import { tag, textTag } from '../../markup'
 import { WARNINGS } from '../warnings'
@@ -27,8 +28,20 @@ function settingsId({ id }: CondRule): string {
   return `{${digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')}}`
 }
 
-const listXml = ({ range }: CondRule, written: string) =>
-  tag('x14:conditionalFormatting', {}, written + textTag('xm:sqref', areaName(range)))
+/** The rules of one set that still say the same: in a file they are one, over all of their areas. */
+function alike(rule: CondRule, rules: readonly CondRule[]): readonly CondRule[] {
+  const test = ({ id: _id, range: _range, ...rest }: CondRule) => rest
+  return rule.set ? rules.filter(other => sameValue(test(other), test(rule))) : [rule]
+}
+
+/** Each rule by itself, and sets whole. */
+export const inSets = (rules: readonly CondRule[]): (readonly CondRule[])[] =>
+  rules.map(rule => alike(rule, rules)).filter((set, i) => set[0] === rules[i])
+
+const areasOf = (rules: readonly CondRule[]) => rules.map(({ range }) => areaName(range)).join(' ')
+
+const listXml = (set: readonly CondRule[], written: string) =>
+  tag('x14:conditionalFormatting', {}, written + textTag('xm:sqref', areasOf(set)))
 
 function barsXml(rule: CondRule): string {
   const rgb = (color: string) => ({ rgb: `FF${color.slice(1).toUpperCase()}` })
@@ -46,7 +59,9 @@ function barsXml(rule: CondRule): string {
 
 export function newerRulesXml(rules: readonly CondRule[]): string {
   const lists = rules.map((rule, i) => {
-    if (isAutomatic(rule)) return listXml(rule, barsXml(rule))
+    const set = alike(rule, rules)
+    if (set[0] !== rule) return ''
+    if (isAutomatic(rule)) return listXml(set, barsXml(rule))
     const [{ type, priority, iconSet = '', reverse, showValue, cfvo = [] }] = ruleToExcel(rule, i + 1).rules
     if (!NEWER_ICONS.has(iconSet)) return ''
     const points = cfvo.map(point =>
@@ -62,7 +77,7 @@ export function newerRulesXml(rules: readonly CondRule[]): string {
       { type, priority, id },
       tag('x14:iconSet', { iconSet, reverse, showValue: showValue === false && 0 }, points.join('')),
     )
-    return listXml(rule, written)
+    return listXml(set, written)
   })
   const content = lists.join('')
   return content && tag('extLst', {}, tag('ext', NEWER_LISTS, tag('x14:conditionalFormattings', {}, content)))
@@ -70,6 +85,8 @@ export function newerRulesXml(rules: readonly CondRule[]): string {
 
 export function rulesXml(rules: readonly CondRule[], { formulas, styles, lost }: BookContext): string {
   const lists = rules.map((rule, i) => {
+    const set = alike(rule, rules)
+    if (set[0] !== rule) return ''
     const [written] = ruleToExcel(rule, i + 1).rules
     if (NEWER_ICONS.has(written.iconSet ?? '')) return ''
     const { type, priority, operator, rank, percent, bottom, aboveAverage, equalAverage, stopIfTrue } =
@@ -93,7 +110,7 @@ export function rulesXml(rules: readonly CondRule[], { formulas, styles, lost }:
     }
     const formulae = texts.map(text => textTag('formula', text!)).join('')
     const content = formulae + drawnXml(written) + (isAutomatic(rule) ? settingsXml(rule) : '')
-    return tag('conditionalFormatting', { sqref: areaName(rule.range) }, tag('cfRule', attributes, content))
+    return tag('conditionalFormatting', { sqref: areasOf(set) }, tag('cfRule', attributes, content))
   })
   return lists.join('')
 }
