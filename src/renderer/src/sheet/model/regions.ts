@@ -41,7 +41,7 @@ export function currentRegion(
       if (filled(row, col)) return true
     return false
   }
-  // Rows first and to their end, then one look at each side: a long list is crossed once, not once for every row.
+  // Each side to its end before the next: a long or wide list is crossed once, not once for every row or column.
   for (let grown = true; grown; ) {
     grown = false
     const { left, right } = region
@@ -53,11 +53,11 @@ export function currentRegion(
       region.bottom++
       grown = true
     }
-    if (left > 0 && inColumn(left - 1, region.top - 1, region.bottom + 1)) {
+    while (region.left > 0 && inColumn(region.left - 1, region.top - 1, region.bottom + 1)) {
       region.left--
       grown = true
     }
-    if (right < MAX_COLS - 1 && inColumn(right + 1, region.top - 1, region.bottom + 1)) {
+    while (region.right < MAX_COLS - 1 && inColumn(region.right + 1, region.top - 1, region.bottom + 1)) {
       region.right++
       grown = true
     }

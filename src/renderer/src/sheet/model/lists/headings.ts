@@ -91,7 +91,7 @@ class Top {
     return areOther || areYears || isCount
   }
 
-  /** Names of days or months over other texts. */
+  /** Whether some of the texts are names of days or months, over something else. */
   private arePeriodNames(i: number, cols: readonly number[]): boolean {
     const isName = (r: number, c: number) => isPeriodName(String(this.value(r, c)))
     const named = cols.filter(c => c !== this.cols[0] && isName(this.rows[i], c))
@@ -117,7 +117,7 @@ class Top {
     const filled = this.filled(r)
     const texts = filled.filter(c => this.kind(r, c) === 'text')
     // A number with nothing under it stands beside the headings, as a rate does.
-    const others = filled.filter(c => !texts.includes(c) && this.kindUnder(i, c) !== null)
+    const others = filled.filter(c => this.kind(r, c) !== 'text' && this.kindUnder(i, c) !== null)
     if (others.length) return this.arePeriods(i, others) ? { arePeriods: true } : null
     if (this.arePeriodNames(i, texts)) return { arePeriods: true }
     const isNamed = texts.some(c => this.namesColumn(i, c)) || (this.cols.length === 1 && texts.length === 1)

@@ -175,6 +175,10 @@ describe('regions', () => {
     expect(rangeName(currentRegion(sheet, 9, 9))).toBe('J10')
     const long = bookOf(column(Array.from({ length: 3000 }, (_, i) => i)))
     expect(currentRegion(long.sheet, 5, 0).bottom).toBe(2999)
+    const wide = bookOf([Array.from({ length: 16_384 }, (_, i) => i)])
+    const started = performance.now()
+    expect(currentRegion(wide.sheet, 0, 5).right).toBe(16_383)
+    expect(performance.now() - started).toBeLessThan(3000)
   })
 
   test.each<[Typed[][], boolean]>([

@@ -55,11 +55,13 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
       const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
       return isTyped || isFilledDown(r, except)
     },
-    /** Of a record that lacks something yet, such as a name alone. "Others:" leads the next ones. */
+    /** Of a record that lacks something yet, such as a name alone. "Others:" leads the next ones, as a bold text does. */
     isBegun(r: number): boolean {
       const kinds = kindsOf(r)
       const isLeading = () =>
-        storedIn(sheet, { ...records, top: r, bottom: r }).some(([, , { v }]) => /:\s*$/.test(String(v)))
+        storedIn(sheet, { ...records, top: r, bottom: r }).some(
+          ([, , { v, s }]) => s?.b || /:\s*$/.test(String(v)),
+        )
       return !!kinds.length && kinds.every(isAlike) && !isLeading()
     },
   }

@@ -109,15 +109,15 @@ export function firstOfSum(
 ): number | null {
   if (r <= list.top) return null
   const cells = filledIn(sheet, rowOf(list, r))
-  if (isWorkedOut(sheet, list, r)) {
-    const above = { ...list, bottom: r - 1 }
-    const summed = cells
-      .filter(([, c, { f }]) => !!f && isTotal(book, sheet, above, r, c, f))
-      .flatMap(([, c, { f }]) => rangesOf(book, sheet, r, c, f!).filter(range => overlaps(range, above)))
-    return summed.length ? Math.max(list.top, Math.min(...summed.map(({ top }) => top))) : null
-  }
+  const isNamed = cells.some(([, , { v }]) => isNamedTotal(v))
+  if (!isNamed && !isWorkedOut(sheet, list, r)) return null
+  const above = { ...list, bottom: r - 1 }
+  const summed = cells
+    .filter(([, c, { f }]) => !!f && isTotal(book, sheet, above, r, c, f))
+    .flatMap(([, c, { f }]) => rangesOf(book, sheet, r, c, f!).filter(range => overlaps(range, above)))
+  if (summed.length) return Math.max(list.top, Math.min(...summed.map(({ top }) => top)))
   const amount = cells.find(([, , { v }]) => typeof v === 'number')
-  if (!amount || !cells.some(([, , { v }]) => isNamedTotal(v))) return null
+  if (!isNamed || !amount) return null
   const numberIn = (i: number) => Number(calc.value(sheet, list.top + i, amount[1])) || 0
   const first = firstSummed(r - list.top, numberIn)
   return first === undefined ? null : list.top + first
