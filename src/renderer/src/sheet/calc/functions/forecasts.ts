@@ -2,10 +2,43 @@
 
 import type { CellValue } from '../../model/records'
 import { type FunctionTable, fail } from '../define'
-import { atEachStep, type ForecastFit, fitFor, interval, paceOf, predict, series } from '../forecast'
+import {
+  atEachStep,
+  type ForecastFit,
+  fitFor,
+  interval,
+  type Pace,
+  paceOf,
+  predict,
+  series,
+} from '../forecast'
 import { ERR, type Rows } from '../values'
 
 const numberOrNone = (value: CellValue) => (typeof value === 'number' ? value : Number.NaN)
+
+interface Forecast {
+  y: readonly number[]
+  times: readonly number[]
+  seasonality: number
+  pace: Pace
+  fit: ForecastFit
+}
+
+/** The formulas of a forecast follow each other, all with one history. */
+let latest: Forecast | null = null
+
+const areAlike = (a: readonly number[], b: readonly number[]) =>
+  a.length === b.length && a.every((value, i) => Object.is(value, b[i]))
+
+function forecastOf(y: readonly number[], times: readonly number[], seasonality: number): Forecast {
+  if (latest?.seasonality === seasonality && areAlike(latest.y, y) && areAlike(latest.times, times))
+    return latest
+  const known = series(times, y)
+  if (known.t.length < 3) return fail(ERR.na)
+  const fit = fitFor(atEachStep(known), seasonality === 1 ? undefined : seasonality)
+  latest = { y, times, seasonality, pace: paceOf(known), fit }
+  return latest
+}
 
 /** The fit of a history, and how many of its steps lie between its end and the date asked for. */
 function ahead(
@@ -17,13 +50,9 @@ function ahead(
   const y = values.flat().map(numberOrNone)
   const times = timeline.flat().map(numberOrNone)
   if (y.length !== times.length || y.length < 3) return fail(ERR.na)
-  const known = series(times, y)
-  if (known.t.length < 3) return fail(ERR.na)
-  const history = atEachStep(known)
-  const h = paceOf(known).stepsTo(target)
-  if (h <= 0) return fail(ERR.num)
-  const fit = fitFor(history, seasonality === 1 ? undefined : seasonality)
-  return { fit, h }
+  const { pace, fit } = forecastOf(y, times, seasonality)
+  const h = pace.stepsTo(target)
+  return h <= 0 ? fail(ERR.num) : { fit, h }
 }
 
 export const FORECASTS: FunctionTable = {

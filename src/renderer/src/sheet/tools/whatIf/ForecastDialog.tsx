@@ -10,7 +10,7 @@ import { plainNumber, round15 } from '../../model/text/entry'
 import { formattedText } from '../../model/text/formats'
 import { type ForecastSettings, type History, makeForecastSheet } from '../../whatIf'
 import { TextBox } from '../parts'
-import { areDates, PREVIEW, previewOf } from './preview'
+import { areDates, areMoments, PREVIEW, previewOf } from './preview'
 
 export const FORECAST_DIALOG: Hosted<History> = { slot: 'dataDialog', View: ForecastDialog }
 
@@ -21,7 +21,7 @@ const CHARTS: readonly Choice<ForecastSettings['chart']>[] = [
 
 interface SettingBoxProps {
   label: string
-  type: 'number' | 'date'
+  type: 'number' | 'date' | 'datetime-local'
   min?: number
   max?: number
   step?: 'any'
@@ -38,6 +38,14 @@ function SettingBox({ value, onChange, ...box }: SettingBoxProps) {
     onChange(text)
   }
   return <TextBox {...box} value={typed ?? value} onChange={type} onBlur={() => setTyped(null)} />
+}
+
+/** Of the text of such a field, like "2026-10-05T14:30". */
+function momentSerial(text: string): number | undefined {
+  const [day, time = ''] = text.split('T')
+  const [hours, minutes] = time.split(':').map(Number)
+  const moment = (dateSerial(day) ?? Number.NaN) + (60 * hours + minutes) / 1440
+  return Number.isNaN(moment) ? undefined : moment
 }
 
 function ForecastDialog({ args: history, onClose }: HostedProps<History>) {
@@ -92,6 +100,13 @@ function ForecastDialog({ args: history, onClose }: HostedProps<History>) {
               type="date"
               value={formattedText(end, 'yyyy-mm-dd')}
               onChange={text => setEnd(dateSerial(text) ?? end)}
+            />
+          ) : areMoments(history) ? (
+            <SettingBox
+              label="نهاية التوقع"
+              type="datetime-local"
+              value={formattedText(end, 'yyyy-mm-dd"T"hh:mm')}
+              onChange={text => setEnd(momentSerial(text) ?? end)}
             />
           ) : (
             <SettingBox

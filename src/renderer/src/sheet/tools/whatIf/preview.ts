@@ -17,6 +17,10 @@ const MOST_POINTS = 2000
 export const areDates = ({ timeline }: History): boolean =>
   timeline.length > 0 && timeline.every(time => Number.isInteger(time) && time > 20_000 && time < 80_000)
 
+/** Moments of a day, as a logger writes them. */
+export const areMoments = (history: History): boolean =>
+  !areDates(history) && showsDate(history.timeFormat ?? '')
+
 export function previewOf(
   history: History,
   fitted: ForecastFit,
@@ -25,7 +29,7 @@ export function previewOf(
   const known = history.values.slice(-MOST_POINTS)
   const times = forecastTimes(history, end)
   const { timeFormat = '' } = history
-  const isDated = areDates(history)
+  const isDated = areDates(history) || areMoments(history)
   const dates = showsDate(timeFormat) ? timeFormat : shortDateIn(PARSE_LOCALE)
   const categories = [...history.timeline.slice(-MOST_POINTS), ...times].map(time =>
     isDated ? formattedText(time, dates) : String(Number(time.toPrecision(10))),
