@@ -391,13 +391,12 @@ export function* pasteSteps(
   }
   if (!fits) return () => null
   const hasLooks = isBlock && mode === 'all'
-  const mayFormat = [on, sheet].every(each => actionAllowed(each, 'formatCells'))
   const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
   return () =>
     book.transact(() => {
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
-        for (const move of moves) followBlock(book, on, sheet, target, move, hasLooks && mayFormat)
+        for (const move of moves) followBlock(book, on, sheet, target, move, hasLooks)
         if (!isSpread) tellCutBlock(book, on, sheet, moves)
       }
       if (isWhole) pasteMerges(book, source, clip, sheet, target)

@@ -35,6 +35,8 @@ export function liftRanges(
   move: BlockMove,
   withLooks: boolean,
 ): () => void {
+  // Nobody who fills in a protected sheet takes its open ranges and drop-down lists away.
+  if ([source, to].some(sheet => sheet.field('protect'))) return () => undefined
   const moved = movedBy(move)
   const isMeant = ({ range }: { range: CellRange }) => holds(move.block, range)
   const { cond = [], validations = [], editRanges = [], page } = source.info()

@@ -129,6 +129,16 @@ test.each<[string, (desk: ReturnType<typeof ruled>) => void, ReturnType<typeof s
   expect(said(desk.sheet)).toEqual(before)
 })
 
+test('whoever fills in a protected sheet leaves its ranges where they are', () => {
+  const desk = ruled()
+  const { book, sheet } = desk
+  book.styleCells(sheet, at('H1:H11'), { unlocked: true })
+  book.setSheet(sheet.id, { protect: { hash: 'h', salt: 's', allow: ['formatCells'] } })
+  cut(desk, 'B2:B11', 'H2')
+  expect([sheet.cell(4, 1)?.v, sheet.cell(4, 7)?.v]).toEqual([undefined, 4])
+  expect([said(sheet).open, said(sheet).typed.includes('B2:B11 =C2')]).toEqual([['B2:B11'], true])
+})
+
 test('a list that is cut to another sheet leaves nothing behind', () => {
   const desk = ruled()
   cut(desk, 'A1:D11', 'A1', desk.other)
