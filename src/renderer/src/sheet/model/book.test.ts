@@ -43,16 +43,16 @@ describe('tables', () => {
     const date = { v: 5, s: { fmt: 'd/m/yyyy' } }
     const { book, sheet } = bookOf([
       ['a', 'b', 'c', 'd'],
-      ['x', date, 2, 'text'],
+      ['x', date, 2, '=IF(C2=0,"open","done")'],
       ['below', null, null, null, 'beside'],
     ])
     const id = createTable(book, sheet, range('A1:D2'), true)!
-    setTotals(book, sheet, id, true)
+    setTotals(book, sheet, CALC, id, true)
     expect(typedIn(sheet).slice(2)).toEqual([
       ['الإجمالي', null, '=SUBTOTAL(109,C2)', null, null],
       ['below', null, null, null, 'beside'],
     ])
-    setTotals(book, sheet, id, false)
+    setTotals(book, sheet, CALC, id, false)
     expect(typedIn(sheet)[2]).toEqual([null, null, null, null, null])
     put(book, sheet, [['y']], 2)
     joinLists(book, sheet, CALC, range('A3'))

@@ -149,7 +149,7 @@ test('accounts and dates are numbers in the output too, with their formats, and 
 test("a table's totals row is no record", () => {
   const { book, sheet } = bookOf(SALES)
   createTable(book, sheet, parseRange('A1:E7')!, true, 'green')
-  setTotals(book, sheet, [...sheet.tables.keys()][0], true)
+  setTotals(book, sheet, CALC, [...sheet.tables.keys()][0], true)
   const output = computePivot(book, CALC, sheet, defOf({ values: [{ col: 4, fn: 'sum' }] }))
   expect(sheet.cell(7, 4)?.f).toContain('SUBTOTAL')
   expect(output).toHaveProperty('rows.3', [TOTAL, 20])

@@ -202,7 +202,7 @@ test('in a short list, values go with no record that has only its kind in common
 test('totals, formulas that read them, and the filter move with the end of the block', async () => {
   const { book, sheet, load, refresh, table, column } = screen([[null, null, null, '=b5*2', '=b2']])
   await load()
-  setTotals(book, sheet, [...sheet.tables.keys()][0], true)
+  setTotals(book, sheet, CALC, [...sheet.tables.keys()][0], true)
   await refresh(csv(5))
   expect(column(1)).toEqual(['sum', 1, 2, 3, 4, 5, '=SUBTOTAL(109,B2:B6)'])
   expect([sheet.cell(0, 3)?.f, sheet.cell(0, 4)?.f, table()]).toEqual(['=B7*2', '=b2', 'A1:B7'])

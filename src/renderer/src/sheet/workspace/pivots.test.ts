@@ -3,7 +3,7 @@ import { parseRange, rangeName } from '../model/address'
 import { createTable, setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
 import { nextTurn } from '../model/slices'
-import { bookOf, put, type Typed, typedIn } from '../testing/books'
+import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { RecordCursor } from '../tools/dataForm/records'
 import { refreshPivots } from '../tools/pivot'
@@ -143,7 +143,7 @@ test('a new record goes above the totals row, which then counts it', () => {
   const { ctl, book, sheet, cursor } = form()
   createTable(book, sheet, cursor.range, true, 'green')
   const [id] = sheet.tables.keys()
-  setTotals(book, sheet, id, true)
+  setTotals(book, sheet, CALC, id, true)
   book.setCell(sheet, 0, 6, { f: '=MAX(C2:C5)' })
   cursor.add()
   cursor.type(2, '5')

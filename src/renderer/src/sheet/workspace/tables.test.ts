@@ -7,7 +7,7 @@ import { createTable, setTotals } from '../model/lists/tableEdits'
 import { namesOf } from '../model/names'
 import { addSheetCopy } from '../model/sheetCopy'
 import { finish, nextTurn } from '../model/slices'
-import { bookOf, put, type Typed } from '../testing/books'
+import { bookOf, CALC, put, type Typed } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { defineName } from '../tools/names/defineName'
 import {
@@ -525,7 +525,7 @@ test.each([false, true])(
     type('A4', 'pen')
     put(book, sheet, [['pen', 2, '=B4*1.15', 9]], 3)
     put(book, sheet, [['=COUNTBLANK(Table1[Item])'], ['=SUM(B2:B4)']], 0, 6)
-    if (totals) setTotals(book, sheet, [...sheet.tables.keys()][0], true)
+    if (totals) setTotals(book, sheet, CALC, [...sheet.tables.keys()][0], true)
     book.undo.stopCapturing()
     select('A2')
     await cmd.removeDuplicates()

@@ -2,6 +2,7 @@
 
 import { tr } from '../../../i18n/words'
 import { key } from '../address'
+import type { Evaluator } from '../evaluator'
 import { newId } from '../ids'
 import { shiftCells } from '../positions'
 import type { CellRange, TableDef } from '../records'
@@ -67,27 +68,27 @@ const holdsAny = (sheet: Sheet, r: number, { left, right }: CellRange): boolean 
   filledIn(sheet, { top: r, bottom: r, left, right }).length > 0
 
 /** Turns the totals row on or off. */
-export function setTotals(book: Workbook, sheet: Sheet, id: string, on: boolean): void {
+export function setTotals(book: Workbook, sheet: Sheet, calc: Evaluator, id: string, on: boolean): void {
   const def = sheet.peek('tables')?.get(id)
   if (!def || def.totals === on) return
-  book.transact(() => (on ? addTotals(book, sheet, id, def) : dropTotals(book, sheet, id, def)))
+  book.transact(() => (on ? addTotals(book, sheet, calc, id, def) : dropTotals(book, sheet, id, def)))
 }
 
-function addTotals(book: Workbook, sheet: Sheet, id: string, def: TableDef): void {
+function addTotals(book: Workbook, sheet: Sheet, calc: Evaluator, id: string, def: TableDef): void {
   const { range } = def
   const r = range.bottom + 1
   if (holdsAny(sheet, r, range) && !insertRow(book, sheet, r)) return
   const label = { v: tr('الإجمالي') }
   if (!book.setCells({ sheet, keys: [key(r, range.left)], records: [label] })) return
   for (let c = range.left + 1; c <= range.right; c++) {
-    if (!isSummed(sheet, def, c)) continue
+    if (!isSummed(sheet, calc, def, c)) continue
     book.setCell(sheet, r, c, { ...sheet.cell(r, c), f: `=SUBTOTAL(109,${columnData(def, c)})` })
   }
   resize(book, sheet, id, def, { ...def, totals: true, range: { ...range, bottom: r } })
 }
 
-/** Numbers that are not dates. */
-function isSummed(sheet: Sheet, def: TableDef, c: number): boolean {
+/** Numbers that are not dates, and formulas but for those that show texts. */
+function isSummed(sheet: Sheet, calc: Evaluator, def: TableDef, c: number): boolean {
   const { top, bottom } = dataRows(def)
   let numbers = false
   for (let r = top; r <= bottom; r++) {
@@ -95,7 +96,8 @@ function isSummed(sheet: Sheet, def: TableDef, c: number): boolean {
     if (!cell) continue
     const code = formatOf(cell)?.replace(/"[^"]*"|\[\$[^\]]*\]/g, '') ?? ''
     if (/[dmyhs]/i.test(code) && !code.includes('0')) return false
-    numbers ||= !!cell.f || typeof cell.v === 'number'
+    const showsText = () => typeof (calc.value(sheet, r, c) || null) === 'string'
+    numbers ||= cell.f ? !showsText() : typeof cell.v === 'number'
   }
   return numbers
 }

@@ -57,9 +57,9 @@ async function askTable(ctl: SheetController): Promise<void> {
 }
 
 function toggleTotals(ctl: SheetController, id: string, { totals }: TableDef): void {
-  const { book, sheet, protection } = ctl
+  const { book, sheet, calc, protection } = ctl
   const table = book.transact(() => {
-    setTotals(book, sheet, id, !totals)
+    setTotals(book, sheet, calc, id, !totals)
     const def = sheet.tables.get(id)
     if (def?.totals) takeFormats(ctl, sheet, { ...def.range, top: def.range.bottom })
     return def
