@@ -311,6 +311,35 @@ test('whoever types over a line takes none of what its writer types on apart', (
   }
 })
 
+test('whoever begins a line above the one in which somebody else is writing has it to himself', () => {
+  for (const delay of [0, 1, 2])
+    for (const gap of [0, 2, 5]) {
+      const [typist, other] = openAll('AB', 1, START)
+      const line = new Line([typist, other], () => delay)
+      const letters = SENTENCES[0].split('')
+      const write = (count: number) => {
+        for (const letter of letters.splice(0, count)) {
+          type(typist.editor, letter)
+          line.tick()
+        }
+      }
+      select(typist.editor, behind(typist, 'MAZRA.'))
+      write(4)
+      select(other.editor, behind(other, 'STORY') - 5)
+      press(other.editor, 'Enter')
+      write(gap)
+      select(other.editor, behind(other, 'FIRST LINE') + 2)
+      write(gap)
+      type(other.editor, 'NEWS')
+      write(26)
+      line.settle()
+      for (const client of [typist, other]) {
+        expect(textOf(client)).toBe(`FIRST LINE|NEWS|STORY OF MAZRA.${SENTENCES[0]}|LAST LINE`)
+        client.close()
+      }
+    }
+})
+
 test('undo takes back words that someone else has deleted and brought back', () => {
   const [typist, other] = openAll('AB', 1, START)
   const line = new Line([typist, other], () => 2)

@@ -385,6 +385,11 @@ export class Lineage {
     })
   }
 
+  /** Whether a letter has followed its line, from where it had strayed. */
+  hasFollowed(id: Y.ID): boolean {
+    return this.#copies.at(id).some(({ span }) => span.rank === RANKS.followed)
+  }
+
   /** Whether an undo has written a letter. */
   isBroughtBack(id: Y.ID): boolean {
     return this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)

@@ -284,15 +284,22 @@ function offer(
   const slide = slideId === current.id ? current : slides[index]
   const el = slide?.els.find(({ id }) => id === elementId)
   if (!slide || (elementId && !el) || (slideId === MASTER_ID && !(el && isHere))) return
-  const stands = () => (elementId ? !!deck.element(slideId, elementId) : !!deck.slide(slideId))
+  /** He who deleted it may have pasted it on another slide: on one that had none of this name, as copied slides have. */
+  const home = () => {
+    if (!elementId || deck.element(slideId, elementId)) return slideId
+    const had = slides.filter(({ els }) => els.some(({ id }) => id === elementId)).map(({ id }) => id)
+    return deck.ids().find(id => !had.includes(id) && deck.element(id, elementId)) ?? slideId
+  }
+  const stands = () => (elementId ? !!deck.element(home(), elementId) : !!deck.slide(slideId))
   const putBack = (text: string, caret = text.length) => {
     const id = deck.transact(() => {
       // He who deleted it may have undone that, or pasted it elsewhere.
       const isBack = stands()
-      const there = deck.slide(slideId) ? slideId : deck.put(slide, index)
+      const present = home()
+      const there = deck.slide(present) ? present : deck.put(slide, index)
       if (el && !deck.element(there, el.id)) deck.addEl(there, el, el.z)
       if (line) typed?.putLineBack?.(line)
-      if (isBack) bringParts(deck, slide, parts)
+      if (isBack) bringParts(deck, { ...slide, id: there }, parts)
       typed?.write(there, text, isBack)
       return there
     })

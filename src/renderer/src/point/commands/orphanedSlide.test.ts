@@ -387,3 +387,44 @@ test.each(['at once', 'while he is away'])(
     }
   },
 )
+
+test.each(['two', 'three'])(
+  'whoever writes in a box that another cuts and pastes on slide %s goes on there',
+  async to => {
+    const { here, there, meet, orphans } = openTwo()
+    const host = { session: { user: { id: 'me' } }, docId: 'talk' } as unknown as Host
+    const other = new Controller(there.ydoc, host, LISTS)
+    onTestFinished(() => other.close())
+    here.goTo('two')
+    here.edit('box')
+    const open = () => {
+      const content = here.deck.element(here.state.currentId, 'box')!.text
+      here.setTyping(new Editor({ extensions: textExtensions(), content }))
+    }
+    open()
+    let clip: Parameters<typeof clipboard.writeClip>[0]
+    vi.spyOn(clipboard, 'writeClip').mockImplementation(async written => {
+      clip = written
+    })
+    vi.spyOn(clipboard, 'readClip').mockImplementation(async () => (await clip)!)
+    other.goTo('two')
+    other.select(['box'])
+    other.cmd.cut()
+    meet()
+    const [{ text, whenBack, putBack }] = orphans.get()
+    expect(text).toBe('A point')
+    const isBack = vi.fn()
+    whenBack!(isBack)
+    other.goTo(to)
+    await other.cmd.paste()
+    meet()
+    await vi.waitFor(() => expect(isBack).toHaveBeenCalled())
+    putBack!('A point, and more')
+    meet()
+    expect([here.state.currentId, here.state.editingId]).toEqual([to, 'box'])
+    for (const deck of [here.deck, other.deck])
+      expect(deck.all().flatMap(({ id, els }) => els.map(({ text }) => [id, plainText(text)]))).toEqual([
+        [to, 'A point, and more'],
+      ])
+  },
+)

@@ -46,6 +46,7 @@ export function successorsOf(
     }
     const isThere = letter.after >= 0 && !letter.givesWay
     const heir = isThere ? letter.id : lineage.heirOf(letter.id)
+    letter.strayed = !isThere && lineage.hasFollowed(letter.id)
     const copy = heir && byId.get(keyOf(heir))
     successors.set(letter, copy && copy.after >= 0 ? copy : undefined)
   }

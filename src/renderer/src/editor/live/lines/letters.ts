@@ -16,6 +16,8 @@ export interface Letter {
   follows: boolean
   /** A copy of it counts, and it goes. */
   givesWay?: boolean
+  /** It had only strayed into its line, and its writer has put it where it belongs. */
+  strayed?: boolean
 }
 
 // Longer than any letter: code has line breaks among its own.

@@ -25,6 +25,7 @@ export function placeOf(
     for (let next = at; next < letters.length; next++) {
       if (!known(next)) continue
       if (isSameLine && letters[next].char === LINE) return undefined
+      if (isSameLine && letters[next].strayed) continue
       const beside = successors.get(letters[next])
       if (beside) return beside
     }
@@ -36,7 +37,7 @@ export function placeOf(
       if (beside) return { beside, isBehind: true }
       continue
     }
-    // At the start of a line, a place goes with the letter behind it.
+    // At the start of a line, a place goes with the letter behind it, if that was at home there.
     const next = follower(true)
     if (next) return { beside: next, isBehind: false }
     if (beside) return { beside, isBehind: true }

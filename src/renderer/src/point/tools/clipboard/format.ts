@@ -18,7 +18,7 @@ import { drawingOfShape } from './shapes'
 /** Whole slides, or objects of one. */
 export interface Copied {
   slides?: readonly SlideData[]
-  /** The deck that the slides were cut from: there they are the same ones still. */
+  /** The deck that they were cut from: there they are the same ones still. */
   cutFrom?: string
   els?: readonly SlideElement[]
   /** What was behind their words. */

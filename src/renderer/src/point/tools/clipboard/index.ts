@@ -63,7 +63,7 @@ const groundHere = ({ deck, slide }: Controller): Ground | undefined =>
   slide ? groundOf(slide, deck.drawnTheme, deck.backings, deck.master()?.els) : undefined
 
 /** From a wider slide they could land where nobody sees them. */
-function pasteElements(controller: Controller, { els = [], ground }: Copied): void {
+function pasteElements(controller: Controller, { els = [], ground, cutFrom }: Copied): void {
   const { x, w } = boundsOf(els)
   const out = x >= controller.stage.w ? x + w - controller.stage.w : 0
   const here = groundHere(controller)
@@ -71,6 +71,7 @@ function pasteElements(controller: Controller, { els = [], ground }: Copied): vo
   addCopies(
     controller,
     standing.map(el => ({ ...el, x: el.x - out })),
+    cutFrom === controller.host.docId,
   )
 }
 
@@ -241,7 +242,7 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
         const isOnSlide = controller.canvas?.contains(document.activeElement)
         return isOnSlide ? controller.host.toast('حدد ما تريد قصه') : controller.cmd.cutSlide()
       }
-      write(controller, { els: controller.selection })
+      write(controller, { els: controller.selection, cutFrom: controller.host.docId })
       controller.cmd.remove()
     },
     async paste() {

@@ -51,13 +51,15 @@ export const EDITING_KEYS: readonly KeyEntry[] = [
 ]
 
 /** On top of the current slide and a little aside, as one step. They become the selection. */
-export function addCopies(controller: Controller, els: readonly SlideElement[]): void {
+/** Those that were cut from this deck go on under their own names: who works in them finds them again. */
+export function addCopies(controller: Controller, els: readonly SlideElement[], wereCut = false): void {
   const { slide, deck } = controller
   if (!slide || !els.length) return
   const aside = asideOf(els, slide.els, ASIDE)
+  const isMoved = wereCut && els.every(({ id }) => id && !deck.element(slide.id, id))
   const copyOf = (el: SlideElement) => ({
     ...el,
-    ...{ id: undefined, from: el.from ?? el.id },
+    ...(!isMoved && { id: undefined, from: el.from ?? el.id }),
     x: el.x + aside,
     y: el.y + aside,
   })
