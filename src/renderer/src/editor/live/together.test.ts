@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 // Two and more write in the same lines, over a slow line. What each one types stays together and in order.
-import { TextSelection } from '@tiptap/pm/state'
+import { Selection, TextSelection } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
@@ -122,6 +122,42 @@ const faultsOf = (scene: Scene) =>
 test.each(Object.keys(ACTS))('a sentence stays whole when someone else %s', name => {
   for (const place of ['OF', 'MAZRA.']) expect(faultsOf({ places: [place], acts: [ACTS[name]] })).toEqual([])
 })
+
+test.each([
+  ['a line', START],
+  [
+    'an item',
+    [START[0], { type: 'bulletList', content: START.map(line => ({ type: 'listItem', content: [line] })) }],
+  ],
+])(
+  'what is typed into the empty line that Enter has put above %s stands there, while another writes in that',
+  (_name, lines) => {
+    for (let seed = 1; seed <= RUNS; seed++) {
+      const random = randomNumbers(seed)
+      const clients = openAll('AB', seed, lines)
+      const [typist, { editor }] = clients
+      const line = new Line(clients, () => 2 + Math.floor(random() * 5))
+      select(typist.editor, behind(typist, 'MAZRA.'))
+      for (const [i, letter] of [...SENTENCES[0]].entries()) {
+        type(typist.editor, letter)
+        if (i === 6) {
+          select(editor, behind(clients[1], 'STORY') - 5)
+          press(editor, 'Enter')
+          const { $from } = editor.state.selection
+          select(editor, Selection.near(editor.state.doc.resolve($from.before()), -1).head)
+        }
+        if (i > 9 && i < 15) type(editor, '12345'[i - 10])
+        line.tick()
+      }
+      line.settle()
+      const written = textOf(typist)
+        .split('|')
+        .filter(each => each)
+      expect(written.slice(-3)).toEqual(['12345', `STORY OF MAZRA.${SENTENCES[0]}`, 'LAST LINE'])
+      for (const { close } of clients) close()
+    }
+  },
+)
 
 test('a sentence stays whole through several such acts', () => {
   const anyAct: Act = (other, random) => {

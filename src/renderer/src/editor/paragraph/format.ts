@@ -1,5 +1,11 @@
 // Commands and keys of paragraph formatting: indents, list styles, alignment and breaks.
-import { type CommandProps, type Editor, Extension, commands as frameworkCommands } from '@tiptap/core'
+import {
+  type CommandProps,
+  type Editor,
+  Extension,
+  commands as frameworkCommands,
+  getSplittedAttributes,
+} from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
@@ -280,6 +286,33 @@ function clearOwnAttributes(tr: Transaction, isAtStart: boolean): void {
 }
 
 /**
+ * Enter at the start of a line with words puts an empty one above it. The framework splits it there, so that the words move into a
+ * new line: whoever is writing among them would be led there, and this user's caret with him.
+ */
+function openAbove(tr: Transaction, editor: Editor, item?: string): boolean {
+  const { selection, storedMarks } = tr
+  const { $from, empty } = selection
+  const { parent, depth, parentOffset } = $from
+  if (!(selection instanceof TextSelection) || !empty || !depth || parentOffset || !parent.content.size)
+    return false
+  const around = $from.node(-1)
+  const index = $from.index(-1)
+  if (item && (around.type.name !== item || index)) return false
+  const { defaultType } = around.contentMatchAt(index)
+  const isOther = !item && defaultType?.isTextblock && defaultType !== parent.type
+  // Whoever had added or deleted the line had nothing to do with the new one.
+  const line = isOther ? defaultType.create() : parent.type.create({ ...parent.attrs, trackBlock: null })
+  const { attributes } = editor.extensionManager
+  const above = item ? around.type.create(getSplittedAttributes(attributes, item, around.attrs), line) : line
+  const level = item ? depth - 1 : depth
+  const place = $from.index(level - 1)
+  if (!$from.node(level - 1).canReplaceWith(place, place, above.type)) return false
+  tr.insert($from.before(level), above)
+  tr.setStoredMarks(storedMarks).scrollIntoView()
+  return true
+}
+
+/**
  * Alone in its cell, a paragraph has only the space that it is given. In Word files from other programs its lines keep to
  * that when they become two: the space of other text is none of theirs.
  */
@@ -338,7 +371,7 @@ export const ParagraphFormat = Extension.create({
         // The framework's own fails on selections that reach across lists or tables, unless they are gone.
         if (dispatch && tr.selection instanceof TextSelection && !tr.selection.empty) deleteSelected(tr)
         const { parentOffset, parent } = tr.selection.$from
-        const done = frameworkCommands.splitBlock(options)(props)
+        const done = (dispatch && openAbove(tr, props.editor)) || frameworkCommands.splitBlock(options)(props)
         if (!done || !dispatch) return done
         clearOwnAttributes(tr, parentOffset === 0)
         if (layoutOf(props.editor)?.fullPages) keepClose(tr)
@@ -348,7 +381,9 @@ export const ParagraphFormat = Extension.create({
       splitListItem: (item, attributes) => props => {
         if (leadsToLastLine(props.tr.selection)) return !props.dispatch || goToLastLine(props)
         const isAtStart = props.tr.selection.$from.parentOffset === 0
-        const done = frameworkCommands.splitListItem(item, attributes)(props)
+        const name = typeof item === 'string' ? item : item.name
+        const isOpened = !attributes && props.dispatch && openAbove(props.tr, props.editor, name)
+        const done = isOpened || frameworkCommands.splitListItem(item, attributes)(props)
         if (done && props.dispatch) clearOwnAttributes(props.tr, isAtStart)
         return done
       },
