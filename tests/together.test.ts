@@ -114,6 +114,12 @@ const words = (page: Page, at: number) =>
     return editor.state.doc.maybeChild(at)?.textContent
   }, at)
 
+const allWords = (page: Page) =>
+  page.locator('.ProseMirror').evaluate(text => {
+    const { editor } = text as unknown as { editor: Editor }
+    return editor.state.doc.children.map(line => line.textContent)
+  })
+
 test('in a text document', async () => {
   const [here, there] = await openText()
 
@@ -272,6 +278,35 @@ test('a row or column that one deletes while the other writes in it comes back w
     await here.keyboard.press('Control+z')
     await here.waitForTimeout(500)
     for (const page of [here, there]) await expect.poll(() => rows(page)).toEqual(whole)
+  }
+})
+
+test('whoever begins a line above the one in which the other is writing, and pastes there, has it to himself', async () => {
+  const [here, there] = await openText()
+  const at = (page: Page, text: string) => page.locator('.ProseMirror > p').filter({ hasText: text })
+  await here.locator('.ProseMirror').click()
+  await here.keyboard.press('Control+End')
+  await here.keyboard.type('\nGREETINGS\nthe minutes')
+  await at(there, 'the minutes').waitFor()
+  await at(there, 'GREETINGS').dblclick()
+  await there.keyboard.press('Control+c')
+  let said = ''
+  for (const n of [1, 2, 3]) {
+    await here.locator('.ProseMirror').focus()
+    await here.keyboard.press('Control+End')
+    const sentence = ` and part ${n} of all that was said on this long day`
+    const typing = here.keyboard.type(sentence, { delay: 40 })
+    await there.waitForTimeout(400)
+    await at(there, 'the minutes').click({ position: { x: 2, y: 8 } })
+    for (const key of ['Home', 'Enter', 'ArrowUp', 'Control+v']) {
+      await there.keyboard.press(key)
+      await there.waitForTimeout(50)
+    }
+    await typing
+    said += sentence
+    const lines = [...Array(n + 1).fill('GREETINGS'), `the minutes${said}`]
+    for (const page of [here, there])
+      await expect.poll(async () => (await allWords(page)).slice(-lines.length)).toEqual(lines)
   }
 })
 
