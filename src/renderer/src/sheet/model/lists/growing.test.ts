@@ -779,6 +779,22 @@ test('the first records under titles take nothing from them', () => {
   }
 })
 
+test('the first record under frozen titles does not look like them', () => {
+  const head = { s: { b: true } }
+  const { book, sheet } = bookOf([
+    [{ v: 'Club', ...head }],
+    [{ v: 'Members', ...head }],
+    [
+      { v: 'name', ...head },
+      { v: 'city', ...head },
+    ],
+  ])
+  book.setSheet(sheet.id, { freezeRows: 3 })
+  put(book, sheet, [['Huda', 'Giza']], 3)
+  joinLists(book, sheet, CALC, range('A4:B4'))
+  expect([sheet.cell(3, 0), sheet.cell(3, 1)]).toEqual([{ v: 'Huda' }, { v: 'Giza' }])
+})
+
 test('a number written under percentages reads as it was written', () => {
   const percent = { s: { fmt: '0%' } }
   const { book, sheet } = bookOf([

@@ -129,7 +129,9 @@ function joinPlain(
   const above = recordsBeside(book, sheet, calc, written, -1)
   const isUnderTotals = !!above && (above.bottom < top - 1 || isSumRow(book, sheet, calc, above, top - 1))
   const below = recordsBeside(book, sheet, calc, written, 1)
-  const isUnderHeadings = !!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === top - 1
+  const isUnderHeadings =
+    sheet.field('freezeRows') === top ||
+    (!!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === top - 1)
   if (above && !isUnderTotals && !isUnderHeadings && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
@@ -140,10 +142,7 @@ function joinPlain(
     joinRecords(book, sheet, calc, above, top, last)
   } else {
     // Under headings, and under the totals of a group, only the records below tell what one is.
-    const isUnderFrozen = top > 0 && frozenRows(sheet, top) === top
-    const isUnderTitles =
-      isUnderFrozen || (!!above && !!below && !isSumRow(book, sheet, calc, above, below.top))
-    if (!below || !isUnderTitles || !isNew(below)) return
+    if (!above || !below || isSumRow(book, sheet, calc, above, below.top) || !isNew(below)) return
     const last = below.top - 1
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
     const { records } = listAt(book, sheet, calc, below.top, below.left)
@@ -164,7 +163,7 @@ function recordsBeside(
   side: -1 | 1,
 ): CellRange | null {
   const r = side < 0 ? top - 1 : bottom + 1
-  const first = side < 0 ? Math.max(top - SAMPLE, frozenRows(sheet, top)) : r
+  const first = side < 0 ? Math.max(0, top - SAMPLE) : r
   const last = side < 0 ? r : bottom + SAMPLE
   if (r < first || r >= MAX_ROWS) return null
   let c = left
@@ -181,12 +180,6 @@ function recordsBeside(
       near = union(near, currentRegion(sheet, r, c, { first, last }))
   }
   return side < 0 ? listIn(book, sheet, calc, near).records : near
-}
-
-/** The rows that are frozen above row `r`: headings, not records. */
-function frozenRows(sheet: Sheet, r: number): number {
-  const frozen = sheet.field('freezeRows') ?? 0
-  return frozen <= r ? frozen : 0
 }
 
 /** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */
