@@ -213,3 +213,58 @@ test('a workbook that was closed leaves the memory of its window', async () => {
   await page.locator('.start').waitFor()
   await until(async () => (await megabytes()) < open / 2, `less than half of ${open} MB`, 10_000)
 })
+
+test('what nobody could be asked about is asked about later, once', async () => {
+  const page = await openApp('word')
+  await button(page, APPS.word.blank).click()
+  await type(page, 'word', 'أولًا')
+  const path = join(program.folder, 'بلا سؤال.docx')
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('Control+s')
+  await until(() => existsSync(path), 'the file')
+  const state = page.locator('.save-state')
+  const typeMore = async (text: string) => {
+    await type(page, 'word', text)
+    await until(async () => (await state.innerText()).includes('لا في الملف'), 'the state')
+  }
+
+  // The page is loaded anew, as for another language.
+  await typeMore('ثانيًا')
+  await program.reload(page)
+  await page.locator(APPS.word.place).first().waitFor()
+  await button(page, APPS.word.back).click()
+  await inDialog(page, 'حفظ').click()
+  await page.locator('.start').waitFor()
+  expect(holds(path, 'ثانيًا')).toBe(true)
+
+  // The power is cut. This time the file is to stay as it is.
+  const row = (on: Page) => rows(on).filter({ hasText: 'بلا سؤال' })
+  await row(page).dblclick()
+  await typeMore('ثالثًا')
+  await program.kill()
+  await program.run(['--app=pdf'])
+  const again = await openApp('word')
+  for (const isAsked of [true, false]) {
+    await row(again).dblclick()
+    await again.locator(APPS.word.place).first().waitFor()
+    await button(again, APPS.word.back).click()
+    if (isAsked) await inDialog(again, 'عدم الحفظ').click()
+    await again.locator('.start').waitFor()
+  }
+  expect(holds(path, 'ثالثًا')).toBe(false)
+
+  // The program ends with two windows of the document: the last one asks.
+  await row(again).dblclick()
+  await again.getByRole('tab', { name: 'عرض', exact: true }).click()
+  const opened = again.context().waitForEvent('page')
+  await button(again, 'نافذة جديدة').click()
+  const other = await opened
+  await type(other, 'word', 'رابعًا')
+  await again.locator('.doc-content').getByText('رابعًا').first().waitFor()
+  const ended = new Promise(resolve => program.process.once('exit', resolve))
+  program.process.kill('SIGTERM')
+  await other.getByLabel('كتابتها في الملف').check()
+  await inDialog(other, 'حفظ').click()
+  await ended
+  expect(holds(path, 'رابعًا')).toBe(true)
+})

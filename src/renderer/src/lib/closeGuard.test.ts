@@ -30,7 +30,7 @@ test('the host waits for the choice, and a second press asks nothing more', asyn
   const question = vi.fn(() => new Promise<boolean>(resolve => (choose = resolve)))
   guard.setCloseGuard(question)
   const first = ask()
-  await ask()
+  void ask()
   expect([answers, question.mock.calls.length]).toEqual([['wait', 'wait'], 1])
   choose(false)
   await first

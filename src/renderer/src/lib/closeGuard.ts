@@ -5,28 +5,29 @@ import { bridge } from '../../../bridge'
 /** True when the window may close: nothing to save, or the person has chosen. */
 export type CloseGuard = () => Promise<boolean>
 
-let guard: CloseGuard | null = null
-let asking = false
+let guard: { check: CloseGuard; giveWay?: () => Promise<unknown> } | null = null
+let asking: Promise<boolean> | undefined
 
-/** The open document's question. The remover leaves a newer one in place. */
-export function setCloseGuard(check: CloseGuard): () => void {
-  guard = check
+/**
+ * The open document's question, and what it does when another takes its place. The remover leaves those of a newer one.
+ */
+export function setCloseGuard(check: CloseGuard, giveWay?: () => Promise<unknown>): () => void {
+  const own = { check, giveWay }
+  guard = own
   return () => {
-    if (guard === check) guard = null
+    if (guard === own) guard = null
   }
 }
 
-let giveWay: (() => Promise<void>) | null = null
+export const makeRoom = async (): Promise<unknown> => guard?.giveWay?.()
 
-/** What the open document does when another takes its place. The remover leaves a newer one in place. */
-export function setGiveWay(act: () => Promise<void>): () => void {
-  giveWay = act
-  return () => {
-    if (giveWay === act) giveWay = null
-  }
+/** Whoever else wants to leave while the person is being asked gets the same answer. */
+export function mayLeave(): Promise<boolean> {
+  asking ??= (guard?.check() ?? Promise.resolve(true)).finally(() => {
+    asking = undefined
+  })
+  return asking
 }
-
-export const makeRoom = async (): Promise<void> => giveWay?.()
 
 export function watchWindowClose(): () => void {
   const closing = bridge?.closing
@@ -34,15 +35,7 @@ export function watchWindowClose(): () => void {
   return closing.onRequest(async () => {
     if (!guard) return closing.answer('close')
     closing.answer('wait') // first, so that the host's own wait never runs out under the question
-    if (asking) return
-    asking = true
-    try {
-      closing.answer((await guard()) ? 'close' : 'cancel')
-    } catch (error) {
-      console.error('[close]', error)
-      closing.answer('cancel')
-    } finally {
-      asking = false
-    }
+    const answer = await mayLeave().catch(error => console.error('[close]', error))
+    closing.answer(answer ? 'close' : 'cancel')
   })
 }

@@ -5,6 +5,7 @@ import { tr } from '../i18n'
 import { type AccountDb, accountDb, alone, draftsKey } from './accountDb'
 import { type DocKind, fileKind, newFileId, UNTITLED, UNTITLED_TITLES } from './apps'
 import {
+  type Behind,
   cleanLinks,
   type FileLink,
   type FileLinks,
@@ -239,13 +240,13 @@ export class DocStore {
       await this.#commit(account => ({ ...account, links: withoutLink(account.links, path) }))
   }
 
-  /** Changes what is known of the file that a document was last opened from or saved to. */
-  async noteFile(id: string, patch: Partial<FileLink>): Promise<void> {
+  /** Notes what the file lacks that a document was last opened from or saved to. */
+  async noteBehind(id: string, change: (behind?: Behind) => Behind | undefined): Promise<void> {
     await this.#commit(account => {
       const file = fileOf(account.links, id)
       if (!file) return account
       const { path, ...link } = file
-      return { ...account, links: withLink(account.links, path, { ...link, ...patch }) }
+      return { ...account, links: withLink(account.links, path, { ...link, behind: change(link.behind) }) }
     })
   }
 

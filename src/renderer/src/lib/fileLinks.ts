@@ -1,8 +1,32 @@
 // File links: what this computer knows of the files that documents were opened from or saved to.
 
-import { byName, inOrder, listOf, NEEDED, notEmpty, number, text, word, yes } from '../../../common/cleaning'
+import {
+  among,
+  byName,
+  inOrder,
+  listOf,
+  NEEDED,
+  notEmpty,
+  number,
+  recordOf,
+  text,
+  word,
+  yes,
+} from '../../../common/cleaning'
 import { type DocKind, fileKind } from './apps'
 import { extensionOf, nameOfPath } from './fileNames'
+
+const BEHIND = ['others', 'here', 'left', 'declined'] as const
+
+/**
+ * Which changes a file lacks: only those of others; some made here, about which nobody was asked yet; some that a window left
+ * to another one that shows them; or some that its owner chose to keep out of it.
+ */
+export type Behind = (typeof BEHIND)[number]
+
+/** Of two, what counts for the file. */
+export const furtherBehind = (one?: Behind, other?: Behind): Behind | undefined =>
+  BEHIND.findLast(behind => behind === one || behind === other)
 
 export interface FileLink {
   id: string // of the document
@@ -19,14 +43,7 @@ export interface FileLink {
   /** Arabic names of what the user was told: the written file cannot keep it. */
   lost?: readonly string[]
   /** The document has changes that the file lacks. */
-  behind?: boolean
-  /** Its owner chose to leave the file as it is. */
-  apart?: boolean
-  /**
-   * Nobody was asked about such changes: another window still showed the document, or another document took its place.
-   * Whoever leaves it next is.
-   */
-  unasked?: boolean
+  behind?: Behind
   /** What of the document was last written, where the file holds one part alone, as a text does of a workbook. */
   part?: string
 }
@@ -74,15 +91,18 @@ const cleanLink = inOrder<FileLink>(
     lost: names,
     part: word,
     written: yes,
-    behind: yes,
-    apart: yes,
-    unasked: yes,
+    behind: value => (value === true ? 'others' : among(...BEHIND)(value)), // true in links of earlier versions
     noted: yes,
   },
   { id: NEEDED, modified: 0 },
 )
 
-export const cleanLinks = (value: unknown): FileLinks => byName(cleanLink)(value) ?? {}
+/** Earlier versions noted beside it that the owner chose so. */
+const withChoice = (link: unknown) =>
+  recordOf(link)?.apart ? { ...recordOf(link), behind: 'declined' } : link
+
+export const cleanLinks = (value: unknown): FileLinks =>
+  byName(link => cleanLink(withChoice(link)))(value) ?? {}
 
 export function withoutLink(links: FileLinks, path: string): FileLinks {
   const { [path]: _gone, ...others } = links

@@ -4,7 +4,7 @@ import { IndexeddbPersistence } from 'y-indexeddb'
 import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs'
 import { localDbName } from './serverClient'
 
-const held = new WeakSet<Doc>()
+const held = new WeakMap<Doc, () => void>()
 
 /**
  * Keeps the copy from being deleted for as long as the document lives: a screen that typed into a database that is
@@ -13,12 +13,15 @@ const held = new WeakSet<Doc>()
 export function holdLocalCopy(userId: string, docId: string, ydoc: Doc): void {
   const locks = globalThis.navigator?.locks
   if (!locks || held.has(ydoc)) return
-  held.add(ydoc)
-  const closed = new Promise<void>(resolve => ydoc.once('destroy', () => resolve()))
+  const closed = new Promise<void>(resolve => held.set(ydoc, resolve))
+  ydoc.once('destroy', () => letGo(ydoc))
   locks
     .request(localDbName(userId, docId), { mode: 'shared' }, () => closed)
     .catch(error => console.error('[local copy]', error))
 }
+
+/** A window that closes does so by itself: the browser would only count it out once its page has been taken apart. */
+export const letGo = (ydoc: Doc): void => held.get(ydoc)?.()
 
 /** How many windows of this computer have the document open. */
 async function holders(userId: string, docId: string): Promise<number> {

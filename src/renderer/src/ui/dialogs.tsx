@@ -46,6 +46,7 @@ export interface Dialogs {
     title: string,
     message: string,
     choices: readonly Choice<Value>[],
+    refuse?: string,
   ) => Promise<Value | null>
   /** The same, where there is no way round a choice. */
   decide: <Value extends string>(
@@ -72,7 +73,13 @@ type Question =
   | { kind: 'form'; title: string; submit: string; fields: readonly DialogField[] }
   | ({ kind: 'confirm'; title: string; submit: string; message: string } & ConfirmOptions)
   | { kind: 'info'; title: string; message: string }
-  | { kind: 'choice'; title: string; message: string; choices: readonly Choice<string>[]; must?: boolean }
+  | {
+      kind: 'choice'
+      title: string
+      message: string
+      choices: readonly Choice<string>[]
+      refuse?: string | null
+    }
 
 /** The answer: a form's values, the choice, or whether the person accepted. */
 type Answer = Record<string, string> | string | boolean
@@ -116,15 +123,16 @@ export function DialogProvider({ children }: { children: ReactNode }) {
         title: string,
         message: string,
         choices: readonly Choice<Value>[],
+        refuse?: string,
       ) => {
-        const answer = await ask({ kind: 'choice', title, message, choices })
+        const answer = await ask({ kind: 'choice', title, message, choices, refuse })
         return choices.find(({ value }) => value === answer)?.value ?? null
       },
       decide: async <Value extends string>(
         title: string,
         message: string,
         choices: readonly Choice<Value>[],
-      ) => (await ask({ kind: 'choice', title, message, choices, must: true })) as Value,
+      ) => (await ask({ kind: 'choice', title, message, choices, refuse: null })) as Value,
     }
   }, [])
 
@@ -158,7 +166,7 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
   const choices = question.kind === 'choice' ? question.choices : []
   const accept = () => onAnswer(question.kind === 'form' ? values : (choices[0]?.value ?? true))
   const cancel = () => onAnswer(false)
-  const mustChoose = question.kind === 'choice' && question.must
+  const mustChoose = question.kind === 'choice' && question.refuse === null
   const danger = question.kind === 'confirm' && question.danger
   const focused =
     question.kind === 'form'
@@ -211,7 +219,7 @@ function DialogView({ question, onAnswer }: DialogViewProps) {
         ))}
         {question.kind !== 'info' && !mustChoose && (
           <button type="button" className="btn" onClick={cancel}>
-            {tr((question.kind === 'confirm' && question.refuse) || 'إلغاء')}
+            {tr((question.kind !== 'form' && question.refuse) || 'إلغاء')}
           </button>
         )}
       </div>

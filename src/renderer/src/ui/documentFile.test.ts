@@ -51,7 +51,7 @@ test.each<[string, Partial<FileLink>, boolean, boolean]>([
       toast: () => undefined,
       title: () => 'Plan',
       beginSaving: () => () => undefined,
-      isEdited: () => false,
+      edited: () => undefined,
       hasOriginal: () => hasOriginal,
     })
     const write = async () => ({ bytes: new Uint8Array(1), isOriginal: hasOriginal })

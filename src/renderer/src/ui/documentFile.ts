@@ -57,8 +57,8 @@ export interface FileOwner {
   title: () => string
   /** What is changed from now on will not be in the file. To be told whether it was written. */
   beginSaving: () => (isWritten: boolean) => void
-  /** Whether something was changed since. */
-  isEdited: () => boolean
+  /** Where it was changed since. */
+  edited: () => 'here' | 'others' | undefined
   /** Whether the document keeps what came in its file beside what it shows. */
   hasOriginal: () => boolean
 }
@@ -319,7 +319,7 @@ export class DocumentFile {
     const isHome = keepsDocument(path, fileKind(docId)) || store.links()[path]?.id === docId
     if (!isHome) return store.forgetFile(path)
     const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
-    const behind = this.owner.isEdited()
+    const behind = this.owner.edited()
     const part = this.#parts.get(path)
     const known = { modified, sign, leftOut, lost: told, behind, part }
     await store.linkFile(path, { id: docId, written: true, ...known })

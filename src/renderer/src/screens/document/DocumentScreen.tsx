@@ -8,7 +8,7 @@ import { fileKind } from '../../lib/apps'
 import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { DraftsContext } from '../../lib/drafts'
-import type { FileLink } from '../../lib/fileLinks'
+import { type FileLink, furtherBehind } from '../../lib/fileLinks'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
 import { OrphanCards } from './OrphanCard'
@@ -70,8 +70,10 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
       },
     })
     const stopNoting = opened.subscribe(() => {
-      const file = opened.getState().edited && store.fileOf(docId)
-      if (file && !file.behind) void store.noteFile(docId, { behind: true })
+      const { edited } = opened.getState()
+      const file = store.fileOf(docId)
+      if (file && furtherBehind(file.behind, edited) !== file.behind)
+        void store.noteBehind(docId, behind => furtherBehind(behind, edited))
     })
     // A document that the list has not learned of yet, such as one from a link, is not lost.
     let listed = !!store.get(docId)

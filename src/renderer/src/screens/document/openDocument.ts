@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { accountDb } from '../../lib/accountDb'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { Drafts } from '../../lib/drafts'
-import { isHeldElsewhere } from '../../lib/localCopy'
+import { isHeldElsewhere, letGo } from '../../lib/localCopy'
 import { localDbName } from '../../lib/serverClient'
 import type { SaveState, SyncClient } from '../../lib/syncClient'
 import type { Watch } from '../../lib/warmWorker'
@@ -46,8 +46,8 @@ export interface OpenState {
   copyFails?: boolean
   /** How much of its first content is ready, from 0 to 1, where that takes long. */
   ready?: number
-  /** Something was changed since the document was opened or its file written, here or elsewhere. */
-  edited?: boolean
+  /** Something was changed since the document was opened or its file written: here, or by others alone. */
+  edited?: 'here' | 'others'
 }
 
 /** Why the screen has to go. */
@@ -113,13 +113,13 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     void this.#openLocal()
   }
 
-  /** Nothing is left of what was changed here. False where others have changed the document too. */
-  noteUnchanged(): boolean {
-    if (this.#heard) return false
+  /** Notes what was changed. That is done a moment after each change; leaving also knows whether anything is left of it. */
+  noteEdited(isOwnLeft = !!this.changes?.happened()): OpenState['edited'] {
     clearTimeout(this.#look)
     this.#look = undefined
-    this.#set({ edited: false })
-    return true
+    const edited = isOwnLeft ? 'here' : this.#heard ? 'others' : undefined
+    this.#set({ edited })
+    return edited
   }
 
   /** Its first content is still being made ready: nothing is stored of it. */
@@ -186,12 +186,10 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     return isHeldElsewhere(userId, docId)
   }
 
-  /** Nobody made anything of it: left as it is, it goes. */
-  async isUntouched(title: string): Promise<boolean> {
+  /** Nobody named it or brought anything into it: where nothing was changed here either, it goes. */
+  async isAsMade(title: string): Promise<boolean> {
     const { seed, title: first } = this.#request
-    // Comparing takes long in a large document, so only what can be new is compared.
-    if (!seed?.fresh || seed.ownWork || title !== first) return false
-    return !this.changes?.exist() && (await this.isNew())
+    return !seed?.ownWork && title === first && (await this.isNew())
   }
 
   /** The document is thrown away: nothing of it stays on this computer. */
@@ -218,8 +216,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
       this.changes?.close()
       this.changes = next
       this.hasSaved = true
-      this.#set({ edited: false }) // whoever noted the file as lacking changes hears of those made meanwhile
-      this.#set({ edited: this.#heard || next.happened() })
+      this.#set({ edited: undefined }) // whoever noted the file as lacking changes hears of those made meanwhile
+      this.noteEdited()
     }
   }
 
@@ -239,6 +237,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #onWindowEnd = (): void => {
     void this.#local.flushAll()
     this.awareness.setLocalState(null)
+    letGo(this.ydoc)
   }
 
   /** The account hears of the document only then: it sends what is missing here, not everything once more. */
@@ -331,11 +330,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #noteEdit = (_update: Uint8Array, origin: unknown, _ydoc: Y.Doc, { local }: Y.Transaction): void => {
     if (this.#state.phase !== 'open') return
     this.#heard ||= !local && origin !== this.changes
-    if (this.#state.edited) return
-    this.#look ??= setTimeout(() => {
-      this.#look = undefined
-      if (this.#heard || this.changes?.happened()) this.#set({ edited: true })
-    }, LOOK_MS)
+    if (this.#state.edited !== 'here') this.#look ??= setTimeout(() => this.noteEdited(), LOOK_MS)
   }
 
   #show(): void {

@@ -81,7 +81,7 @@ interface SaveStateLabelProps {
   online: boolean
   isLocal?: boolean
   /** Its file, where it has one. */
-  file: { behind?: boolean } | null
+  file: { behind?: string } | null
   words: DocumentWords
 }
 

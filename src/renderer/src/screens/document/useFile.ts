@@ -23,10 +23,10 @@ export function useDocumentFile(options: FileOptions): DocumentFile {
   title.current = options.title
   return useMemo(() => {
     const { beginSaving } = document
-    const isEdited = () => !!document.getState().edited
+    const edited = () => document.getState().edited
     const hasOriginal = () => !!carriedIn(document.ydoc)
     return new DocumentFile({
-      ...{ store, docId, dialogs, toast, beginSaving, isEdited, hasOriginal },
+      ...{ store, docId, dialogs, toast, beginSaving, edited, hasOriginal },
       title: () => title.current,
     })
   }, [document, store, docId, dialogs, toast])

@@ -1,33 +1,32 @@
 // Leaving a document: what was changed since it was opened or its file written is kept, or taken back on the person's
-// word. Keeping offers to write the file as well. Of several windows that show the document, only the last one asks.
+// word. Keeping offers to write the file as well. `waysOut.ts` says when there is something to ask.
 
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isolate, tr, trWith } from '../../i18n'
 import { APP_NAMES, currentApp, isUntitled, UNTITLED_TITLES } from '../../lib/apps'
-import { setCloseGuard, setGiveWay } from '../../lib/closeGuard'
+import { mayLeave, setCloseGuard } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
+import { furtherBehind } from '../../lib/fileLinks'
 import { nameOfPath } from '../../lib/fileNames'
 import { saveVersion } from '../../lib/serverClient'
 import { BEFORE_LEAVING } from '../../lib/versionNames'
-import { Frame, useDialogs } from '../../ui'
+import { type Dialogs, Frame, useDialogs } from '../../ui'
 import type { DocumentFile, SaveEnd } from '../../ui/documentFile'
 import type { OpenedDocument } from './openDocument'
-import { type SaveCopy, useStoring } from './useStoring'
+import { UNSAVED } from './saveState'
+import { type WayOut, wayOut } from './waysOut'
 import type { DocumentWords } from './words'
 
 type Answer = 'file' | 'save' | 'discard' | 'cancel'
 
 interface Question {
+  about: WayOut
   /** Declining to save deletes the document. */
   isNew: boolean
   /** The file that can take the changes. */
   target: string | null
-  /** Its owner left it as it was the last time. */
-  isApart: boolean
   /** The server can keep a version of how the document is now. */
   canKeep: boolean
-  /** All was changed earlier, or in another window: it stays, and only the file is in question. */
-  isOthers?: boolean
   busy?: boolean // that version is being kept
   settle: (answer: Answer) => void
 }
@@ -41,8 +40,8 @@ interface LeavingOptions {
   file: DocumentFile
   /** Writes the document to the file. It tells its failures itself. */
   saveTo: (path: string) => Promise<SaveEnd>
-  /** For when the document cannot be stored. */
-  saveCopy: SaveCopy
+  /** For when the document cannot be stored: asks for a place and writes a file there. True when it has. */
+  saveCopy: () => Promise<boolean>
   /** Puts into the document what is still being typed or recorded beside it. False when that needs the person first. */
   finish?: () => boolean | Promise<boolean>
   onClose: () => void
@@ -54,92 +53,101 @@ const SOME_STAY = 'تعذّر التراجع عن بعض تغييراتك، فب
 /** `leave` ends the screen if the person agrees; the window's own close button asks the same. */
 export function useLeaving(options: LeavingOptions) {
   const [question, setQuestion] = useState<Question | null>(null)
-  const { info } = useDialogs()
+  const dialogs = useDialogs()
   const latest = useRef(options)
   latest.current = options
-  const { store: storeEdits, question: unsaved } = useStoring(options.document, options.saveCopy)
-  /** Whether the file lacked changes before this sitting, and lacks them again once its changes are taken back. */
-  const wasBehind = useRef(!!options.store.fileOf(options.docId)?.behind)
+  /** What the file lacked before this sitting, and lacks again once its changes are taken back. */
+  const before = useRef(options.store.fileOf(options.docId)?.behind)
 
-  const mayLeave = useCallback(async (): Promise<boolean> => {
-    const { document, store, docId, file, saveTo, title, words } = latest.current
+  /** What there is to ask. From then on the file's link says what it lacks, however the screen ends. */
+  const look = useCallback(async () => {
+    const { document, store, docId, file, title } = latest.current
+    const earlier = document.hasSaved ? undefined : before.current
+    const isChanged = !!document.changes?.exist()
+    const isUndone = !isChanged && document.getState().edited === 'here'
+    const edited = document.noteEdited(isChanged)
+    await store.noteBehind(docId, behind =>
+      furtherBehind(isUndone && behind === 'here' ? earlier : behind, edited),
+    )
+    const target = await file.target()
+    const behind = store.fileOf(docId)?.behind
+    const isWhole = !isChanged || document.getState().autoSave // other windows have what was changed here
+    const way = wayOut({
+      isUntouched: !isChanged && (await document.isAsMade(title)),
+      isChanged,
+      isShownElsewhere: isWhole && (await document.isShownElsewhere()),
+      behind: target ? behind : undefined,
+    })
+    if (way === 'delete') await remove(store, docId, document)
+    if (way === 'keep' && isChanged) await store.noteBehind(docId, behind => furtherBehind(behind, 'left'))
+    return { way, isChanged, earlier, target }
+  }, [])
+
+  const ask = useCallback(async (): Promise<boolean> => {
+    const { document, store, docId, file, saveTo, words } = latest.current
+    const keep = () => storeEdits(latest.current, dialogs)
     if ((await latest.current.finish?.()) === false) return false
     await file.settled()
-    const noteUnchanged = async () => {
-      if (document.noteUnchanged())
-        await store.noteFile(docId, { behind: !document.hasSaved && wasBehind.current })
-    }
-    if (await document.isUntouched(title)) {
-      await remove(store, docId, document)
-      return true
-    }
-    const isOwn = !!document.changes?.exist()
-    const { saveState, autoSave } = document.getState()
-    if (isOwn && autoSave && (await document.isShownElsewhere())) {
-      await store.noteFile(docId, { behind: true, unasked: true })
-      return storeEdits()
-    }
-    const { unasked, apart } = store.fileOf(docId) ?? {}
-    const target = isOwn || (unasked && !apart) ? await file.target() : null
-    if (!isOwn && (!target || (await document.isShownElsewhere()))) {
-      await noteUnchanged()
-      await document.stored() // nothing of this window's own is at stake
-      return true
-    }
+    const { way, isChanged, earlier, target } = await look()
+    if (way === 'delete') return true
+    if (way === 'keep') return isChanged ? keep() : document.stored().then(() => true) // else nothing is at stake
     const isNew = await document.isNew()
-    const isApart = !!apart
+    const { saveState, autoSave } = document.getState()
     let canKeep = !!words.keepsVersion && autoSave && saveState !== 'offline' && saveState !== 'failed'
-    const ask = () =>
-      new Promise<Answer>(settle =>
-        setQuestion({ isNew, target, isApart, canKeep, isOthers: !isOwn, settle }),
-      )
-    let answer = await ask()
-    if (answer === 'discard' && !isOwn) answer = 'save'
-    if (answer === 'discard' && canKeep && !isNew) {
+    const answered = () =>
+      new Promise<Answer>(settle => setQuestion({ about: way, isNew, target, canKeep, settle }))
+    let answer = await answered()
+    if (answer === 'discard' && way === 'changes' && canKeep && !isNew) {
       setQuestion(asked => asked && { ...asked, busy: true })
       canKeep = await keepVersion(store, docId, document)
-      if (!canKeep) answer = await ask() // decided once more, knowing that nothing is kept
+      if (!canKeep) answer = await answered() // decided once more, knowing that nothing is kept
     }
     setQuestion(null)
     if (answer === 'cancel') return false
-    const written = answer === 'file' && (await saveTo(target!))
-    if (written === 'cancelled') return false
-    if (written) {
-      await store.noteFile(docId, written === 'written' ? { apart: false } : { behind: true })
-      return storeEdits()
+    if (answer === 'file') {
+      const end = await saveTo(target!)
+      if (end === 'failed') await store.noteBehind(docId, () => 'here') // so it is asked about once more
+      return end !== 'cancelled' && keep()
     }
-    if (answer === 'save') {
-      await store.noteFile(docId, { behind: true, apart: !!target || isApart, unasked: false })
-      return storeEdits()
+    if (answer === 'save' || way === 'file') {
+      if (target) await store.noteBehind(docId, () => 'declined')
+      return keep()
     }
     // Asked once more: meanwhile someone else may have begun to write in it.
     if (isNew && (await document.isNew())) {
       await remove(store, docId, document)
       return true
     }
-    await store.noteFile(docId, { unasked: false })
-    if (document.changes?.takeBack() === false) await info('عدم الحفظ', SOME_STAY)
-    else await noteUnchanged()
+    const isGone = document.changes?.takeBack() !== false
+    const others = document.noteEdited(false)
+    await store.noteBehind(docId, () => (isGone ? furtherBehind(earlier, others) : 'declined'))
+    if (!isGone) await dialogs.info('عدم الحفظ', SOME_STAY)
     await document.stored()
     return true
-  }, [storeEdits, info])
+  }, [look, dialogs])
 
-  useEffect(() => setCloseGuard(mayLeave), [mayLeave])
-  useEffect(
-    () =>
-      setGiveWay(async () => {
-        const { document, store, docId, title } = latest.current
-        if (await document.isUntouched(title)) await remove(store, docId, document)
-        else if (document.changes?.happened()) await store.noteFile(docId, { unasked: true })
-      }),
-    [],
-  )
+  useEffect(() => setCloseGuard(ask, look), [ask, look])
 
   const leave = useCallback(async () => {
     if (await mayLeave()) latest.current.onClose()
-  }, [mayLeave])
+  }, [])
 
-  return { mayLeave, leave, question: question ? <LeaveQuestion {...options} {...question} /> : unsaved }
+  return { mayLeave, leave, question: question && <LeaveQuestion {...options} {...question} /> }
+}
+
+const NOT_STORED = [
+  { value: 'copy', label: 'حفظ نسخة في مكان آخر' },
+  { value: 'leave', label: 'إغلاق بدون حفظ' },
+] as const
+
+/** Answers whether the screen may end: its last edits are stored, or the person knows that they are not. */
+async function storeEdits({ document, saveCopy }: LeavingOptions, dialogs: Dialogs): Promise<boolean> {
+  while (!(await document.stored())) {
+    const answer = await dialogs.choose('تعديلات غير محفوظة', UNSAVED, NOT_STORED, 'البقاء هنا')
+    if (answer !== 'copy') return answer === 'leave'
+    if (await saveCopy()) break
+  }
+  return true
 }
 
 /** The window may end with the answer: until then all must be noted. */
@@ -159,16 +167,16 @@ async function keepVersion(store: DocStore, docId: string, document: OpenedDocum
 }
 
 function LeaveQuestion(props: LeavingOptions & Question) {
-  const { document, store, docId, title, words, isNew, target, isApart, canKeep, isOthers, busy, settle } =
-    props
-  const [toFile, setToFile] = useState(!isApart)
+  const { document, store, docId, title, words, isNew, target, canKeep, about, busy, settle } = props
+  const [toFile, setToFile] = useState(store.fileOf(docId)?.behind !== 'declined')
   const untitled = currentApp === 'pdf' ? '' : UNTITLED_TITLES[currentApp]
   const name = isUntitled(title) ? tr(untitled) : title.trim()
   const linked = target ?? store.fileOf(docId)?.path
   const { keepsVersion = 'لا يمكن استعادة ما غيّرته بعد ذلك.' } = words
   const kept = canKeep || !words.keepsVersion ? keepsVersion : 'لا يمكن الآن حفظ نسخة من وضعه الحالي.'
   const goesBack = document.hasSaved ? words.goesBackToSaved : words.goesBack
-  const declined = isOthers ? tr(FILE_STAYS) : isNew ? tr(words.isDeleted) : `${tr(goesBack)} ${tr(kept)}`
+  const declined =
+    about === 'file' ? tr(FILE_STAYS) : isNew ? tr(words.isDeleted) : `${tr(goesBack)} ${tr(kept)}`
   return (
     <Frame
       label={APP_NAMES[currentApp]}

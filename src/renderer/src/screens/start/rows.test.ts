@@ -21,7 +21,7 @@ test('a document and its file are one row, named by the file as long as that has
       'copy.docx': { id: 'report', modified: 40 },
       'report.docx': { id: 'report', modified: 30 },
       'named.docx': { id: 'Own name' },
-      'late.docx': { id: 'late', modified: 7, behind: true },
+      'late.docx': { id: 'late', modified: 7, behind: 'here' },
       'other.txt': { id: 'other', modified: 4 }, // which it was read from
       'other.docx': { id: 'other', modified: 8 }, // and changed since
       'book.xlsx': { id: 'book' },
