@@ -122,21 +122,28 @@ function orphansAt(
 
 /**
  * This user had deleted a line, and somebody else has remade it meanwhile: it goes whole, with what its writer added. He is told then,
- * as if it had not been remade. Where he had only taken back that it was parted from another, its words live on in it.
+ * as if it had not been remade. Where he had only taken his own words out of it, such as a line break, the others live on in it.
  */
 function lettersCutOff(
   letters: readonly Letter[],
   successors: Successors,
-  { givingWay }: Arrival,
+  { change, givingWay, lineage }: Arrival,
 ): ReadonlySet<Letter> {
   const livingOn = new Set(successors.values())
   const unwanted = new Set(givingWay.flatMap(({ id, heir }) => (heir ? [] : [keyOf(id)])))
   const isUnwanted = ({ id }: Letter) => unwanted.has(keyOf(id))
   const cutOff = new Set<Letter>()
-  const goes = (letter: Letter) => isUnwanted(letter) || (!letter.givesWay && !livingOn.has(letter))
+  const isOwn = ({ id }: Letter) => lineage.rootOf(id).client === change.doc.clientID
+  const livesOn = (own: readonly Letter[]) =>
+    own.some(each => livingOn.has(each)) && own.every(each => !isUnwanted(each) || isOwn(each))
   if (unwanted.size)
     for (const [line, own] of filledLines(letters))
-      if (isUnwanted(line) && own.some(isUnwanted) && own.every(goes))
+      if (
+        isUnwanted(line) &&
+        own.some(isUnwanted) &&
+        own.every(each => !each.givesWay || isUnwanted(each)) &&
+        !livesOn(own)
+      )
         for (const letter of own) cutOff.add(letter)
   return cutOff
 }
