@@ -51,3 +51,12 @@ test('an older screen that goes leaves the newer question in place', async () =>
   await ask()
   expect(answers).toEqual(['wait', 'close'])
 })
+
+test('a screen that goes while it asks leaves the next one its own question', async () => {
+  const remove = guard.setCloseGuard(() => new Promise(() => undefined))
+  void ask()
+  remove()
+  guard.setCloseGuard(async () => true)
+  await ask()
+  expect([await guard.mayLeave(), answers.at(-1)]).toEqual([true, 'close'])
+})

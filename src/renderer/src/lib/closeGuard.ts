@@ -5,14 +5,20 @@ import { bridge } from '../../../bridge'
 /** True when the window may close: nothing to save, or the person has chosen. */
 export type CloseGuard = () => Promise<boolean>
 
-let guard: { check: CloseGuard; giveWay?: () => Promise<unknown> } | null = null
-let asking: Promise<boolean> | undefined
+interface Guard {
+  check: CloseGuard
+  giveWay?: () => Promise<unknown>
+  /** The person is being asked. It ends with the guard: a screen that goes meanwhile never answers. */
+  asking?: Promise<boolean>
+}
+
+let guard: Guard | null = null
 
 /**
  * The open document's question, and what it does when another takes its place. The remover leaves those of a newer one.
  */
 export function setCloseGuard(check: CloseGuard, giveWay?: () => Promise<unknown>): () => void {
-  const own = { check, giveWay }
+  const own: Guard = { check, giveWay }
   guard = own
   return () => {
     if (guard === own) guard = null
@@ -22,11 +28,13 @@ export function setCloseGuard(check: CloseGuard, giveWay?: () => Promise<unknown
 export const makeRoom = async (): Promise<unknown> => guard?.giveWay?.()
 
 /** Whoever else wants to leave while the person is being asked gets the same answer. */
-export function mayLeave(): Promise<boolean> {
-  asking ??= (guard?.check() ?? Promise.resolve(true)).finally(() => {
-    asking = undefined
+export async function mayLeave(): Promise<boolean> {
+  const asked = guard
+  if (!asked) return true
+  asked.asking ??= asked.check().finally(() => {
+    asked.asking = undefined
   })
-  return asking
+  return asked.asking
 }
 
 export function watchWindowClose(): () => void {
