@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import { key, parseRange } from '../model/address'
-import { setNames } from '../model/names'
+import { namesOf, setNames } from '../model/names'
+import { renameSheet, shiftLines } from '../model/positions'
 import type { CellRecord } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
 import { bookOf, put, type Typed } from '../testing/books'
@@ -28,6 +29,45 @@ function block(calc: Calc, sheet: Sheet, range: string): unknown[][] {
     Array.from({ length: right - left + 1 }, (__, c) => plain(calc.value(sheet, top + r, left + c))),
   )
 }
+
+test('a defined name without $ counts from the cell that uses it, whatever moves', () => {
+  const { book, sheet } = bookOf([
+    [1, 10, '=First+Left'],
+    [2, 20, '=First+Left'],
+    [4, 40, '=First+Left', '=SoFar', '=Above', '=COLUMN(Same)'],
+  ])
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [[null], ['=First']])
+  setNames(book, {
+    First: { ref: '=Sheet1!$A1' },
+    Left: { ref: 'Sheet1!XFD1' },
+    Above: { ref: '=Sheet1!XFB1048576' },
+    SoFar: { ref: '=SUM(Sheet1!$A$1:$A1)' },
+    Same: { ref: '=Sheet1!A:A' },
+  })
+  const calc = new Calc(book)
+  expect([block(calc, sheet, 'C1:C3'), block(calc, sheet, 'D3:F3')]).toEqual([
+    [[11], [22], [44]],
+    [[7, 20, 6]],
+  ])
+  expect(plain(calc.value(other, 1, 0))).toBe(2)
+  shiftLines(book, sheet, { axis: 'rows', at: 0, count: 1 })
+  shiftLines(book, sheet, { axis: 'cols', at: 0, count: 1 })
+  renameSheet(book, sheet, 'ورقة 1')
+  expect([block(calc, sheet, 'D2:D4'), block(calc, sheet, 'E4:G4')]).toEqual([
+    [[11], [22], [44]],
+    [[7, 20, 7]],
+  ])
+  expect(Object.values(namesOf(book)).map(({ ref }) => ref)).toEqual([
+    "='ورقة 1'!$B1",
+    "'ورقة 1'!XFD1",
+    "='ورقة 1'!XFB1048576",
+    "=SUM('ورقة 1'!$B1:$B$2)",
+    "='ورقة 1'!A:A",
+  ])
+  shiftLines(book, sheet, { axis: 'cols', at: 1, count: -1 })
+  expect(plain(calc.value(sheet, 1, 2))).toBe('#REF!')
+})
 
 describe('one formula', () => {
   const { book, sheet } = bookOf([

@@ -172,13 +172,25 @@ export class Calc implements Evaluator {
     })
   }
 
-  /** The cells that a typed reference or a defined name stands for; null when it names none. */
-  block(typed: string, here: Sheet): Ref | null {
+  /** The cells that a typed reference or a defined name stands for, seen from a cell; null when it names none. */
+  block(typed: string, here: Sheet, { r, c }: CellPosition = { r: 0, c: 0 }): Ref | null {
     const text = typed.trim().replace(/^=/, '')
     if (!text) return null
     const direct = this.resolve(text, here)
-    const found = direct instanceof Ref ? direct : this.named(text, { sheet: here, row: 0, col: 0 })
+    const found = direct instanceof Ref ? direct : this.named(text, { sheet: here, row: r, col: c })
     return found instanceof Ref ? found : null
+  }
+
+  /** The cells that a formula comes to in that cell; null for any other result. */
+  referred(formula: string, sheet: Sheet, r: number, c: number): Ref | null {
+    let found: Value = null
+    this.ask(() =>
+      this.guarded(() => {
+        found = evaluate(this.engine, expressionOf(formula, r, c), this.placeOf({ sheet, row: r, col: c }))
+        return null
+      }),
+    )
+    return (found as Value) instanceof Ref ? found : null
   }
 
   // What formulas name

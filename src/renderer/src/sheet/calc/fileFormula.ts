@@ -103,8 +103,9 @@ function filePrefix(name: string): string {
 const PARTS =
   /"(?:[^"]|"")*"?|'(?:[^']|'')*'?|_xlfn\.(?:_xlws\.)?(ANCHORARRAY|SINGLE)\s*\(|_xl(?:fn|ws|pm)\./gi
 
-/** The cell's form of a file's formula, both without "=". */
-export function fromFileFormula(formula: string): string {
+/** The cell's form of a file's formula, without the "=" that some programs write. */
+export function fromFileFormula(written: string): string {
+  const formula = written.startsWith('=') ? written.slice(1) : written
   if (!formula.includes('_xl') && !/_xl/i.test(formula)) return formula
   let result = ''
   let at = 0

@@ -98,13 +98,18 @@ export function expressionOf(text: string, r: number, c: number): Expr {
   return made.expr
 }
 
-/** An expression whose references mean the same cells wherever it is worked out: a defined name's. */
-export function fixedExpression(text: string): Expr {
-  const key = `\0${text}`
+/** An expression whose references mean the same cells wherever it is worked out. */
+export const fixedExpression = (text: string): Expr => expressionFrom(text, FIXED)
+
+/** A defined name's: what it says without "$" lies as far from the cell that uses the name as from A1. */
+export const nameExpression = (text: string): Expr => expressionFrom(text, NAME)
+
+function expressionFrom(text: string, from: Origin): Expr {
+  const key = `${from === NAME ? '\u0003' : '\0'}${text}`
   const known = shapes.get(key)
   if (known && known !== 'own') return known
   const tree = parseFormula(text)
-  const expr = isError(tree) ? ({ type: 'value', value: tree } as Expr) : compileNode(tree, FIXED)
+  const expr = isError(tree) ? ({ type: 'value', value: tree } as Expr) : compileNode(tree, from)
   if (shapes.size >= CACHE_LIMIT) shapes.clear()
   shapes.set(key, expr)
   return expr
@@ -213,6 +218,7 @@ interface Origin {
   corners: number
 }
 const FIXED: Origin = { r: -1, c: -1, corners: 0 }
+const NAME: Origin = { r: 0, c: 0, corners: 0 }
 
 const PREFIX = /^_xlfn\.(?:_xlws\.)?/i
 
@@ -300,18 +306,18 @@ function compileReference(text: string, kind: string, from: Origin): Expr {
   const row = (at: number | null, fixed: boolean) => bound(at, fixed, from.r)
   const col = (at: number | null, fixed: boolean) => bound(at, fixed, from.c)
   if (kind === 'beam') {
-    // Written without cells, whole columns and rows have the same text wherever the formula stands.
-    const whole = (at: number | null | undefined, otherwise: number): Bound => ({
+    // Written without cells, whole columns and rows have the same text wherever the formula of a cell stands.
+    const whole = (at: number | null | undefined, otherwise: number, fixed: boolean): Bound => ({
       at: at ?? otherwise,
-      fixed: true,
+      fixed: from !== NAME || fixed || typeof at !== 'number',
     })
     return {
       type: 'range',
       sheet,
-      top: whole(range.top, 0),
-      left: whole(range.left, 0),
-      bottom: whole(range.bottom, MAX_ROWS - 1),
-      right: whole(range.right, MAX_COLS - 1),
+      top: whole(range.top, 0, range.$top),
+      left: whole(range.left, 0, range.$left),
+      bottom: whole(range.bottom, MAX_ROWS - 1, range.$bottom),
+      right: whole(range.right, MAX_COLS - 1, range.$right),
     }
   }
   const [single] = text.slice(text.lastIndexOf('!') + 1).split(':', 2)

@@ -1,12 +1,12 @@
 // The interpreter: works out one expression at one place of a workbook.
 
 import { union } from '../model/address'
-import type { CellRange, CellValue } from '../model/records'
+import { type CellRange, type CellValue, MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import { Call } from './call'
 import type { SheetCells } from './cells'
 import type { Engine } from './engine'
-import { type Expr, fixedExpression, type SheetNames } from './formula'
+import { type Bound, type Expr, fixedExpression, nameExpression, type SheetNames } from './formula'
 import { lookupFunction } from './functions'
 import { linkedField } from './linkedData'
 import {
@@ -74,11 +74,7 @@ export function contents(engine: Engine, expr: Expr, place: Place): CellValue | 
   // Most operands are single cells of the formula's own sheet.
   if (expr.type === 'cell' && !expr.sheet) {
     const { row, col } = expr
-    return engine.valueAt(
-      place.cells,
-      row.fixed ? row.at : row.at + place.row,
-      col.fixed ? col.at : col.at + place.col,
-    )
+    return engine.valueAt(place.cells, lineAt(row, place.row, MAX_ROWS), lineAt(col, place.col, MAX_COLS))
   }
   return dereference(engine, evaluate(engine, expr, place))
 }
@@ -101,17 +97,23 @@ function reference(
   return more.length ? new Ref(first.sheet, range, more) : first
 }
 
+/** Only names reach beyond the sheet's end, and go on at its beginning: so they say "the row above". */
+function lineAt({ at, fixed }: Bound, own: number, count: number): number {
+  const line = fixed ? at : at + own
+  return line < count ? line : line - count
+}
+
 /** The cells that a reference means in a formula at that place. */
 export function rangeOf(expr: Expr & { type: 'cell' | 'range' }, row: number, col: number): CellRange {
   if (expr.type === 'cell') {
-    const r = expr.row.fixed ? expr.row.at : expr.row.at + row
-    const c = expr.col.fixed ? expr.col.at : expr.col.at + col
+    const r = lineAt(expr.row, row, MAX_ROWS)
+    const c = lineAt(expr.col, col, MAX_COLS)
     return { top: r, left: c, bottom: r, right: c }
   }
-  const top = expr.top.fixed ? expr.top.at : expr.top.at + row
-  const bottom = expr.bottom.fixed ? expr.bottom.at : expr.bottom.at + row
-  const left = expr.left.fixed ? expr.left.at : expr.left.at + col
-  const right = expr.right.fixed ? expr.right.at : expr.right.at + col
+  const top = lineAt(expr.top, row, MAX_ROWS)
+  const bottom = lineAt(expr.bottom, row, MAX_ROWS)
+  const left = lineAt(expr.left, col, MAX_COLS)
+  const right = lineAt(expr.right, col, MAX_COLS)
   return {
     top: Math.min(top, bottom),
     left: Math.min(left, right),
@@ -177,7 +179,7 @@ export function definedName(engine: Engine, text: string, place: Place): Value |
     const ref = name.ref.startsWith('=') ? name.ref : `=${name.ref}`
     const home = (name.scope && engine.book.sheet(name.scope)) || own
     const cells = home === place.cells.sheet ? place.cells : engine.cellsOf(home)
-    return evaluate(engine, fixedExpression(ref), { ...place, cells })
+    return evaluate(engine, nameExpression(ref), { ...place, cells })
   } finally {
     busyNames.delete(key)
   }

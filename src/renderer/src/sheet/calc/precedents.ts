@@ -22,6 +22,8 @@ export type WrittenReference = Expr & { type: 'cell' | 'range' | 'name' }
 const written = new WeakMap<Expr, readonly WrittenReference[]>()
 const withContents = new WeakMap<Expr, readonly WrittenReference[]>()
 
+const isReference = ({ type }: Expr) => type === 'cell' || type === 'range' || type === 'name'
+
 /** They tell where a reference lies, and never what its cells hold: one may name its own cell. */
 const PLACES_ONLY = new Set(['ROW', 'ROWS', 'COLUMN', 'COLUMNS', 'AREAS'])
 
@@ -43,10 +45,7 @@ export function writtenReferences(root: Expr, isRead = false): readonly WrittenR
     else if (expr.type === 'name' && !bound.includes(expr.text.toLowerCase())) found.push(expr)
     const names = expr.type === 'let' ? expr.names : expr.type === 'lambda' ? expr.params : []
     const isPlace = expr.type === 'call' && !expr.callee && PLACES_ONLY.has(expr.name.toUpperCase())
-    const parts =
-      isRead && isPlace
-        ? expr.args.filter(arg => arg?.type !== 'cell' && arg?.type !== 'range')
-        : partsOf(expr)
+    const parts = isRead && isPlace ? expr.args.filter(arg => arg && !isReference(arg)) : partsOf(expr)
     for (let i = parts.length - 1; i >= 0; i--) {
       // A value of LET sees only the names before it.
       const seen = expr.type === 'let' ? names.slice(0, i) : names

@@ -155,6 +155,7 @@ const validation = recordWith<ValidationRule>(
     op: among('between', 'notBetween', 'eq', 'ne', 'gt', 'lt', 'ge', 'le'),
     a: text,
     b: text,
+    counts: yes,
     blank: flag,
     dropdown: flag,
     input: notEmpty(words),

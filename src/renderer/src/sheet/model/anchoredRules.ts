@@ -30,9 +30,13 @@ function ruleOn<R extends Anchored>(rule: R, range: CellRange): R {
   return { ...withFormulas(rule, formula => moveFormula(formula, range.top - top, range.left - left)), range }
 }
 
-/** The same test of other cells. The source of a list names the same cells everywhere. */
+/** Whether what a rule says without $ means other cells in each of its own. */
+export const isAnchored = (rule: object): boolean =>
+  !('type' in rule) || rule.type !== 'list' || ('counts' in rule && !!rule.counts)
+
+/** The same test of other cells. */
 export function validationOn(rule: ValidationRule, range: CellRange): ValidationRule {
-  if (rule.type === 'list') return { ...rule, range }
+  if (!isAnchored(rule)) return { ...rule, range }
   return ruleOn(rule.type === 'custom' ? { ...rule, a: customFormula(rule) || rule.a } : rule, range)
 }
 
@@ -44,6 +48,6 @@ export function ruleMoved<R extends CondRule | ValidationRule>(
   range: CellRange,
   move: BlockMove,
 ): R {
-  const anchored = 'type' in rule && rule.type === 'list' ? undefined : { range: rule.range, goes: true }
+  const anchored = isAnchored(rule) ? { range: rule.range, goes: true } : undefined
   return { ...withFormulas(rule, formula => followMove(formula, move.from, move.to, move, anchored)), range }
 }

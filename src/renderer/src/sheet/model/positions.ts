@@ -4,7 +4,7 @@
 import type * as Y from 'yjs'
 import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
-import { condRuleOn, validationOn } from './anchoredRules'
+import { condRuleOn, isAnchored, validationOn } from './anchoredRules'
 import { fileSheetAfter } from './fileLines'
 import { newId } from './ids'
 import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
@@ -33,6 +33,7 @@ import type {
 } from './records'
 import {
   type BlockMove,
+  changeNamed,
   followMove,
   renameSheetIn,
   renameTableIn,
@@ -84,12 +85,12 @@ const moveEntry = <T extends string | undefined>(
   range?: CellRange,
 ): T => (text?.startsWith('=') ? change.formula(text, at, isRule, range) : text) as T
 
-type Rule = { a?: string; b?: string; limits?: CondLimit[]; type?: string; range: CellRange }
+type Rule = { a?: string; b?: string; limits?: CondLimit[]; range: CellRange }
 
-function moveOperands({ a, b, limits, type, range }: Rule, change: Change) {
+function moveOperands(rule: Rule, change: Change) {
+  const { a, b, limits, range } = rule
   const at = { r: range.top, c: range.left }
-  // The source of a list names the same cells everywhere.
-  const isRule = type !== 'list'
+  const isRule = isAnchored(rule)
   return {
     a: moveEntry(a, change, at, isRule, range),
     b: moveEntry(b, change, at, isRule, range),
@@ -424,10 +425,8 @@ const PROPS: {
     Object.fromEntries(
       Object.entries(names).map(([k, def]) => {
         const { formula } = on(def.scope)
-        return [
-          k,
-          { ...def, ref: def.ref.startsWith('=') ? formula(def.ref) : formula(`=${def.ref}`).slice(1) },
-        ]
+        const moved = (ref: string) => changeNamed(ref, formula)
+        return [k, { ...def, ref: def.ref.startsWith('=') ? moved(def.ref) : moved(`=${def.ref}`).slice(1) }]
       }),
     ),
   queries: (queries, on) =>

@@ -391,6 +391,8 @@ export interface ValidationRule {
   op?: 'between' | 'notBetween' | 'eq' | 'ne' | 'gt' | 'lt' | 'ge' | 'le'
   a?: string
   b?: string
+  /** Of a received list: its source without $ counts from the cell, as other rules do. Else it is the same cells everywhere. */
+  counts?: true
   blank?: boolean
   dropdown?: boolean
   input?: { title?: string; text?: string }

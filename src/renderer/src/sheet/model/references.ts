@@ -355,6 +355,94 @@ function goesAlong({ range }: FormulaReference, block: CellRange, rule?: MovedRu
   return rule.goes ? overlaps(block, meant) : holds(block, meant) && !holds(block, rule.range)
 }
 
+const BOUNDS = {
+  rows: ['top', 'bottom', '$top', '$bottom'],
+  cols: ['left', 'right', '$left', '$right'],
+} as const
+
+const isCounted = ({ range }: FormulaReference): boolean =>
+  Object.values(BOUNDS).some(([low, high, $low, $high]) =>
+    [range[low], range[high]].some((at, i) => typeof at === 'number' && !range[i ? $high : $low]),
+  )
+
+/** Whether what a defined name stands for depends on the cell that uses it. */
+export const countsFromCell = (formula: string): boolean =>
+  !!piecesOf(formula)?.some(({ reference }) => reference && isCounted(reference))
+
+/** The formula with a $ before every row and column. */
+export const withAllFixed = (formula: string): string =>
+  countsFromCell(formula)
+    ? rewriteRefs(formula, ({ range, ...rest }) => ({
+        ...rest,
+        range: { ...range, $top: true, $left: true, $bottom: true, $right: true },
+      }))
+    : formula
+
+/**
+ * A defined name's formula after `change`. Rows and columns without $ count from the cell that uses the name, so they go
+ * with none: only those with $ follow, and the names of sheets.
+ */
+export function changeNamed(formula: string, change: (formula: string) => string): string {
+  if (!countsFromCell(formula)) return change(formula)
+  const counted: FormulaReference[] = []
+  // In the place of each stands a name, which no change of cells concerns.
+  const masked = rewriteRefs(formula, reference => {
+    if (!isCounted(reference)) return reference
+    return `${prefixOf(reference)}_counted.${counted.push(reference) - 1}`
+  })
+  const next = change(masked).replace(/_counted\.(\d+)/g, (_mask, i) => {
+    const { range, ...rest } = counted[i]
+    const followed = { ...range }
+    for (const axis of ['rows', 'cols'] as const) {
+      const lines = followedLines({ ...rest, range }, axis, change)
+      if (!lines) return '#REF!'
+      Object.assign(followed, lines)
+    }
+    return stringifyA1Ref({ context: [], range: followed })
+  })
+  return next === rewriteRefs(formula, reference => reference) ? formula : next
+}
+
+/**
+ * A defined name's formula as it reads in another cell, that many rows down and columns across. Beyond the sheet's end it
+ * goes on at the beginning.
+ */
+export function namedFrom(formula: string, dRow: number, dCol: number): string {
+  if (!countsFromCell(formula)) return formula
+  const around = <At extends number | null | undefined>(at: At, fixed: unknown, by: number, count: number) =>
+    typeof at !== 'number' || fixed ? at : (at + by + count) % count
+  return rewriteRefs(formula, reference => {
+    const range = { ...reference.range }
+    range.top = around(range.top, range.$top, dRow, MAX_ROWS)
+    range.bottom = around(range.bottom, range.$bottom, dRow, MAX_ROWS)
+    range.left = around(range.left, range.$left, dCol, MAX_COLS)
+    range.right = around(range.right, range.$right, dCol, MAX_COLS)
+    return { ...reference, range }
+  })
+}
+
+/** Where the rows or columns with $ are after the change; null when they are gone. */
+function followedLines(
+  reference: FormulaReference,
+  axis: Axis,
+  change: (formula: string) => string,
+): Partial<FormulaReference['range']> | null {
+  const { range } = reference
+  const fixed = BOUNDS[axis].slice(0, 2).filter((_, i) => range[BOUNDS[axis][i + 2]]) as ('top' | 'left')[]
+  if (!fixed.length) return {}
+  const [low, high] = BOUNDS[axis]
+  const whole = { top: null, left: null, bottom: null, right: null } as unknown as FormulaReference['range']
+  const lines = { ...whole, [low]: range[fixed[0]], [high]: range[fixed.at(-1)!] }
+  const all = { $top: true, $left: true, $bottom: true, $right: true }
+  let found: Partial<FormulaReference['range']> | null = null
+  rewriteRefs(change(`=${stringifyA1Ref({ ...reference, range: { ...lines, ...all } })}`), moved => {
+    const ends = [moved.range[low], moved.range[high]]
+    found = Object.fromEntries(fixed.map((name, i) => [name, ends[fixed.length > 1 ? i : 0]]))
+    return moved
+  })
+  return found
+}
+
 /**
  * The formula in a copy of its block that has rows in place of columns. `placeOf` tells where cells of the block stand there:
  * the formula goes on with those. All others, and those with both $, are the same cells as before.
@@ -384,10 +472,13 @@ export function turnFormula(
   })
 }
 
+const prefixOf = ({ context }: FormulaReference): string =>
+  context?.length ? stringifyA1Ref({ context, range: A1 }).slice(0, -2) : ''
+
 /** A sheet's name as it stands before "!" in a formula: in quotes only where it needs them. */
 export function sheetPrefix(name: string): string {
   const plain = /^[\p{L}_][\p{L}\p{N}_.]*$/u.test(name)
-  const text = stringifyA1Ref({ context: [name], range: A1 }).slice(0, -2)
+  const text = prefixOf({ context: [name], range: A1 })
   return plain || text.startsWith("'") ? text : `'${name.replaceAll("'", "''")}'!`
 }
 const A1 = { top: 0, left: 0, bottom: 0, right: 0, $top: false, $left: false, $bottom: false, $right: false }

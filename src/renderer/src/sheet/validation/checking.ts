@@ -23,15 +23,53 @@ interface ListItem {
   fmt?: string
 }
 
-export const listItems = (calc: Calc, sheet: Sheet, rule: RuleSettings): string[] =>
-  itemsOf(calc, sheet, rule).map(({ text }) => text)
+interface List {
+  items: readonly ListItem[]
+  /** By their texts, as `folded` gives them. */
+  byText: ReadonlyMap<string, ListItem>
+  values: ReadonlySet<CellValue>
+}
 
-function itemsOf(calc: Calc, sheet: Sheet, { a = '' }: RuleSettings): ListItem[] {
-  const source = a.trim()
-  const items = source.startsWith('=')
-    ? cellItems(calc, calc.block(source.slice(1), sheet))
-    : source.split(/[,،;]/).map(item => typedItem(item.trim()))
-  return items.filter(({ text }) => text)
+/** As the cell at `at` offers it. */
+export const listItems = (
+  calc: Calc,
+  sheet: Sheet,
+  rule: RuleSettings & Partial<Pick<ValidationRule, 'range'>>,
+  at: CellPosition,
+): string[] => listsOf(calc, sheet)(rule, at).items.map(({ text }) => text)
+
+/** For many cells: those that are offered the same list share it. */
+function listsOf(calc: Calc, sheet: Sheet) {
+  const lists = new Map<string, List>()
+  return (rule: Parameters<typeof listItems>[2], at: CellPosition): List => {
+    const source = rule.a?.trim() ?? ''
+    const block = source.startsWith('=') ? sourceOf(calc, sheet, source, rule, at) : undefined
+    const key = block ? `=${block.sheet.id}!${JSON.stringify(block.range)}` : source
+    const known = lists.get(key)
+    if (known) return known
+    const all =
+      block === undefined ? source.split(/[,،;]/).map(item => typedItem(item.trim())) : cellItems(calc, block)
+    const items = all.filter(({ text }) => text)
+    const list = {
+      items,
+      byText: new Map(items.toReversed().map(item => [folded(item.text), item])),
+      values: new Set(items.map(({ value }) => value)),
+    }
+    lists.set(key, list)
+    return list
+  }
+}
+
+/** The cells that hold the list. */
+function sourceOf(
+  calc: Calc,
+  sheet: Sheet,
+  source: string,
+  { counts, range }: Parameters<typeof listItems>[2],
+  { r, c }: CellPosition,
+): Ref | null {
+  if (!counts) return calc.block(source.slice(1), sheet, { r, c })
+  return calc.referred(range ? moveFormula(source, r - range.top, c - range.left) : source, sheet, r, c)
 }
 
 function cellItems(calc: Calc, block: Ref | null): ListItem[] {
@@ -56,18 +94,10 @@ function typedItem(text: string): ListItem {
  * and 0012 keeps its zeros. Other texts stay as they are.
  */
 export function listedEntries(calc: Calc, sheet: Sheet): (r: number, c: number, text: string) => string {
-  const lists = new Map<ValidationRule, Map<string, ListItem>>()
-  const itemsIn = (rule: ValidationRule) => {
-    const items = lists.get(rule) ?? new Map<string, ListItem>()
-    if (!lists.has(rule)) {
-      for (const item of itemsOf(calc, sheet, rule).toReversed()) items.set(folded(item.text), item)
-      lists.set(rule, items)
-    }
-    return items
-  }
+  const listAt = listsOf(calc, sheet)
   return (r, c, text) => {
     const rule = text ? validationAt(sheet, r, c) : null
-    const item = rule?.type === 'list' ? itemsIn(rule).get(folded(text)) : undefined
+    const item = rule?.type === 'list' ? listAt(rule, { r, c }).byText.get(folded(text)) : undefined
     return item ? entryOf(item, sheet, r, c, text) : text
   }
 }
@@ -92,12 +122,11 @@ type Test = (value: NonNullable<CellValue>, r: number, c: number, calc: Calc) =>
 const folded = (text: string) => textKey(text.trim())
 
 function listTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
-  const items = itemsOf(calc, sheet, rule)
-  const texts = new Set(items.map(({ text }) => folded(text)))
-  // The item 10 reads 10.00 in a cell with decimals.
-  const values = new Set(items.map(({ value }) => value))
+  const listAt = listsOf(calc, sheet)
   return (value, r, c) => {
-    return values.has(value) || texts.has(folded(formattedText(value, formatOf(sheet.cell(r, c)))))
+    const { byText, values } = listAt(rule, { r, c })
+    // The item 10 reads 10.00 in a cell with decimals.
+    return values.has(value) || byText.has(folded(formattedText(value, formatOf(sheet.cell(r, c)))))
   }
 }
 

@@ -10,7 +10,7 @@ import type { CellValue } from '../model/records'
 import { pasteSpecial } from '../model/specialPaste'
 import { typedAt } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
-import { bookOf } from '../testing/books'
+import { bookOf, put } from '../testing/books'
 import {
   allowed,
   invalidCells,
@@ -60,7 +60,27 @@ test.each([
   ['=Gone!A1', []],
 ])('the list %s', (a, items) => {
   const { sheet, calc } = sample()
-  expect(listItems(calc, sheet, { type: 'list', a })).toEqual(items)
+  expect(listItems(calc, sheet, { type: 'list', a }, { r: 0, c: 0 })).toEqual(items)
+})
+
+test('a received list counts from its cell, also beside inserted rows', () => {
+  const { book, sheet } = bookOf([['B1:C1', 'Green', 'Black'], ['B1:B2', 'Pine', 'Cashew'], []])
+  const calc = new Calc(book)
+  book.setProp('names', { OWN: { ref: '=Sheet1!$B1:$C1' } })
+  const refused = (a: string, counts?: true) => {
+    const range = at('E1:E2')
+    book.setSheet(sheet.id, { validations: [{ type: 'list', a, ...(counts && { counts }), range }] })
+    put(book, sheet, [['Green'], ['Pine']], 0, 4)
+    const before = invalidCells(calc, sheet).length
+    shiftCells(book, sheet, 'rows', 0, 1)
+    const lists = [1, 2].map(r => listItems(calc, sheet, validationAt(sheet, r, 4)!, { r, c: 4 }).join())
+    shiftCells(book, sheet, 'rows', 0, -1)
+    return [before, ...lists]
+  }
+  expect(refused('=$B1:$C1', true)).toEqual([0, 'Green,Black', 'Pine,Cashew'])
+  expect(refused('=OWN')).toEqual([0, 'Green,Black', 'Pine,Cashew'])
+  expect(refused('=IF($A1="",$A1,$B1:$B2)', true)).toEqual([0, 'Green,Pine', 'Pine'])
+  expect(refused('=$B1:$C1')).toEqual([1, 'Green,Black', 'Green,Black'])
 })
 
 test('an entry from a list is what the list has there, and no day or number that reads like it', () => {

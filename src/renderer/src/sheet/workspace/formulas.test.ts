@@ -137,7 +137,7 @@ test('Define Name refuses a name in use in any case, and moves an edited one', a
     [`RATE@${other.id}`]: { ref: '=1/4', scope: other.id },
   })
   const values = Object.entries(names).map(([key, def]) =>
-    nameValue(ctl.calc, ctl.sheet, { ...def, key, name: 'rate' }),
+    nameValue(ctl.calc, ctl.sheet, { ...def, key, name: 'rate' }, ctl.sel.active),
   )
   expect(values).toEqual(['0.25', '{1;2;3;4;5;6;…}'])
 })

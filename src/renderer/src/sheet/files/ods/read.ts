@@ -2,7 +2,7 @@
 
 import { attribute, openArchive } from '../../../office'
 import { CLOSE, END, OPEN, readText, TEXT, XmlScanner } from '../../../office/xmlScanner'
-import { parseRange } from '../../model/address'
+import { parseRange, splitReference } from '../../model/address'
 import {
   type BookData,
   type CellRecord,
@@ -12,6 +12,7 @@ import {
   MAX_ROWS,
   type RowProps,
 } from '../../model/records'
+import { namedFrom } from '../../model/references'
 import { BookReader, type ReadSheet } from '../readBook'
 import { FileError, type OpenedBook } from '../records'
 import { definedNames, type FileName, intersectionsOf } from '../xlsx/names'
@@ -149,8 +150,15 @@ class ContentReader {
   }
 
   private readName(): void {
-    const { name = '', 'cell-range-address': cells, expression = '' } = this.scanner.attributes()
-    const ref = cells ? fromOdsReference(cells) : fromOdsFormula(expression).slice(1)
+    const {
+      name = '',
+      'cell-range-address': cells,
+      expression = '',
+      'base-cell-address': base = '',
+    } = this.scanner.attributes()
+    const formula = cells ? `=${fromOdsReference(cells)}` : fromOdsFormula(expression)
+    const { top, left } = parseRange(splitReference(fromOdsReference(base)).range) ?? { top: 0, left: 0 }
+    const ref = namedFrom(formula, -top, -left).slice(1)
     this.names.push({ name, ref, tab: this.sheet && this.book.sheets.length - 1, comment: '' })
   }
 

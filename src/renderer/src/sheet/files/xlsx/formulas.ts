@@ -80,7 +80,7 @@ export function placeFormulas(
 }
 
 /** With "=", and without the line breaks around it that some files have. */
-const cellFormula = (text: string) => `=${fromFileFormula(text.trim().replace(/^=/, ''))}`
+const cellFormula = (text: string) => `=${fromFileFormula(text.trim())}`
 
 // Array formulas
 

@@ -8,7 +8,7 @@ import { isComparing } from '../../model/condCopies'
 import { calendarDate } from '../../model/dates'
 import { newId } from '../../model/ids'
 import type { CellRange, CondRule, ValidationRule } from '../../model/records'
-import { moveFormula } from '../../model/references'
+import { countsFromCell, moveFormula } from '../../model/references'
 import type { ReadColor } from './colors'
 import { first, flag, numberOf } from './parts'
 import { type FileStyles, fileLook } from './styles'
@@ -154,7 +154,7 @@ export function readValidations(elements: readonly XmlElement[], dayShift: numbe
     const areas = areasOf(element)
     const type = TYPES[attribute(element, 'type')] ?? 'any'
     const limit = (name: string, range: CellRange) => {
-      const formula = textOf(first(element, name)).trim()
+      const formula = textOf(first(element, name)).trim().replace(/^=/, '')
       return formula ? limitOf(moved(formula, areas, range), type, dayShift) : undefined
     }
     const rest = {
@@ -173,10 +173,21 @@ export function readValidations(elements: readonly XmlElement[], dayShift: numbe
     return areas.map(range => {
       const a = limit('formula1', range)
       const b = limit('formula2', range)
-      return { range, ...rest, ...(a !== undefined && { a }), ...(b !== undefined && { b }) }
+      const counts = type === 'list' && !!a && !isSameEverywhere(a)
+      return {
+        range,
+        ...rest,
+        ...(counts && { counts }),
+        ...(a !== undefined && { a }),
+        ...(b !== undefined && { b }),
+      }
     })
   })
 }
+
+/** A list that is typed, or cells with $. */
+const isSameEverywhere = (source: string) =>
+  !source.startsWith('=') || (!source.includes('(') && !countsFromCell(source))
 
 function message(name: 'input', isShown: boolean, { title, text }: { title: string; text: string }) {
   if (!isShown || !(title || text)) return {}

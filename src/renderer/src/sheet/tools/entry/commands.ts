@@ -123,7 +123,8 @@ function pickFromList(ctl: SheetController): void {
 function cellsNamed(ctl: SheetController, text: string): { sheet: Sheet; range: CellRange } | null {
   if (validName(text) && !parseRange(text)) {
     const { calc, sheet } = ctl
-    const named = calc.named(text, { sheet, row: 0, col: 0 }) ?? calc.resolve(text, sheet)
+    const { r, c } = ctl.sel.active
+    const named = calc.named(text, { sheet, row: r, col: c }) ?? calc.resolve(text, sheet)
     return named instanceof Ref ? named : null
   }
   const parts = splitReference(text)

@@ -7,6 +7,7 @@ import { searchText } from '../../../lib/searchText'
 import { IconButton, Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { nameOfKey, namesOf, setNames } from '../../model/names'
+import { namedFrom } from '../../model/references'
 import { type ListColumn, ListTable, ownText } from '../parts'
 import { defineName, type NameEntry, namesWithout } from './defineName'
 import { nameValue } from './nameValue'
@@ -28,6 +29,7 @@ const compareTexts = cellOrder()
 function NameManager({ onClose }: HostedProps<void>) {
   const ctl = useController()
   const { book, calc, sheet } = ctl
+  const { active } = ctl.sel
   useWatch(({ version }) => version)
   const [filter, setFilter] = useState('')
   const all = Object.entries(namesOf(book)).map(([key, def]) => ({ ...def, key, name: nameOfKey(key) }))
@@ -37,8 +39,8 @@ function NameManager({ onClose }: HostedProps<void>) {
 
   const cells = (entry: NameEntry) => [
     ownText(entry.name, 'ltr'),
-    ownText(nameValue(calc, sheet, entry), 'ltr'),
-    ownText(entry.ref, 'ltr'),
+    ownText(nameValue(calc, sheet, entry, active), 'ltr'),
+    ownText(namedFrom(entry.ref, active.r, active.c), 'ltr'),
     ownText(entry.scope ? (book.sheet(entry.scope)?.name ?? '?') : trAs('المصنف', 'Workbook')),
     ownText(entry.comment ?? ''),
     <>

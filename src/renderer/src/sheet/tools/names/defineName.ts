@@ -5,17 +5,18 @@ import { absRef } from '../../model/address'
 import { findTable } from '../../model/lists/tables'
 import { nameKey, namesOf, renameName, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
-import { rewriteRefs } from '../../model/references'
+import { countsFromCell, namedFrom, rewriteRefs } from '../../model/references'
 import { cellPick } from '../picking'
 
-/** A name means the same cells wherever it is used, in other programs too. */
-function fixedRefs(formula: string, sheetName: string): string {
+/** A name means the same cells wherever it is used, in other programs too; one that doesn't (`counts`) stays so. */
+function fixedRefs(formula: string, sheetName: string, counts: boolean): string {
   let isFixed = true
   const fixed = rewriteRefs(formula, reference => {
     const { context = [], range } = reference
-    if (context.length && range.$top && range.$left && range.$bottom && range.$right) return reference
+    const hasAll = counts || (range.$top && range.$left && range.$bottom && range.$right)
+    if (context.length && hasAll) return reference
     isFixed = false
-    const all = { ...range, $top: true, $left: true, $bottom: true, $right: true }
+    const all = counts ? range : { ...range, $top: true, $left: true, $bottom: true, $right: true }
     return { ...reference, context: context.length ? context : [sheetName], range: all }
   })
   return isFixed ? formula : fixed
@@ -31,6 +32,8 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     { value: '', label: 'المصنف', en: 'Workbook' },
     ...book.sheets().map(({ id, name }) => ({ value: id, label: name, own: true })),
   ]
+  const { r, c } = ctl.sel.active
+  const shown = edited && namedFrom(edited.ref, r, c)
   const startScope = scopes.find(({ value }) => value === edited?.scope)?.value
   const answer = await dialogs.form(edited ? 'تحرير الاسم' : 'اسم جديد', [
     { name: 'name', label: 'الاسم', value: edited?.name },
@@ -40,7 +43,7 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
       name: 'ref',
       label: 'يشير إلى',
       dir: 'ltr',
-      value: edited?.ref ?? selection,
+      value: shown ?? selection,
       pick: cellPick(ctl, true),
     },
   ])
@@ -69,7 +72,10 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
   const formula = ref.startsWith('=') ? ref : `=${ref}`
   const home = book.sheet(scope) ?? ctl.sheet
   const def = {
-    ref: formula === edited?.ref ? formula : fixedRefs(formula, home.name),
+    ref:
+      edited && formula === shown
+        ? edited.ref
+        : namedFrom(fixedRefs(formula, home.name, !!edited && countsFromCell(edited.ref)), -r, -c),
     ...(scope && { scope }),
     ...(comment && { comment }),
   }

@@ -2,17 +2,27 @@
 
 import { type Calc, Ref } from '../../calc'
 import { cellCount } from '../../model/address'
+import type { CellPosition } from '../../model/records'
+import { namedFrom } from '../../model/references'
 import { formattedText } from '../../model/text/formats'
 import type { Sheet } from '../../model/workbook'
 import type { NameEntry } from './defineName'
 
 const SHOWN = 6
 
-export function nameValue(calc: Calc, active: Sheet, { name, ref, scope }: NameEntry): string {
+/** Seen from the cell `at`. */
+export function nameValue(
+  calc: Calc,
+  active: Sheet,
+  { name, ref, scope }: NameEntry,
+  { r, c }: CellPosition,
+): string {
   const sheet = (scope && calc.book.sheet(scope)) || active
-  const value = calc.named(name, { sheet, row: 0, col: 0 })
-  if (!(value instanceof Ref))
-    return formattedText(calc.try(ref.startsWith('=') ? ref : `=${ref}`, sheet, 0, 0))
+  const value = calc.named(name, { sheet, row: r, col: c })
+  if (!(value instanceof Ref)) {
+    const formula = namedFrom(ref.startsWith('=') ? ref : `=${ref}`, r, c)
+    return formattedText(calc.try(formula, sheet, r, c))
+  }
   const range = calc.book.clip(value.sheet, value.range)
   const width = range.right - range.left + 1
   const texts = Array.from({ length: Math.min(SHOWN, cellCount(range)) }, (_, i) =>

@@ -122,13 +122,14 @@ interface SettingsProps extends Omit<ValidationArgs, 'current'> {
 
 function Settings({ sheet, ranges, rule, onChange }: SettingsProps) {
   const { calc } = useController()
-  const { type, op = 'between', a = '', b = '' } = rule
+  const { type, op = 'between', a = '', b = '', counts } = rule
+  const [{ top, left }] = ranges
   const isList = type === 'list'
   const compares = type !== 'any' && type !== 'custom' && !isList
   const twoLimits = compares && hasTwoLimits(op)
   const items = useMemo(
-    () => (isList ? listItems(calc, sheet, { type, a }) : []),
-    [calc, sheet, isList, type, a],
+    () => (isList ? listItems(calc, sheet, { type, a, counts }, { r: top, c: left }) : []),
+    [calc, sheet, isList, type, a, counts, top, left],
   )
   return (
     <>

@@ -27,7 +27,7 @@ export const closeDropdown = (ctl: SheetController) => setDropdown(ctl, false)
 /** None while it is closed. */
 export function openItems(ctl: SheetController): string[] {
   const rule = dropdownState.get(ctl).open ? activeRule(ctl) : null
-  return offersList(rule) ? listItems(ctl.calc, ctl.sheet, rule) : []
+  return offersList(rule) ? listItems(ctl.calc, ctl.sheet, rule, ctl.sel.active) : []
 }
 
 /** Until a key has moved the mark, the entry that the cell holds; -1 for none. */

@@ -11,6 +11,8 @@ import {
 } from '../../../../office'
 import { utf8Part } from '../../../../office/xmlScanner'
 import { absRef } from '../../../model/address'
+import { nameOfKey } from '../../../model/names'
+import { countsFromCell, namedFrom } from '../../../model/references'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, type WrittenFile } from '../../losses'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
@@ -32,7 +34,7 @@ import { renewChartCopies } from './chartCopies'
 import { dynamicMark } from './dynamicMark'
 import type { KeptFile } from './file'
 import { MISSING } from './file'
-import { type ChangedResult, followingFrom, readsBook } from './following'
+import { type ChangedResult, followingFrom, type MeaningOf, readsBook } from './following'
 import { moveParts } from './moves'
 import { withOwnFormulas } from './ownFormulas'
 import { overlaid } from './renewed'
@@ -105,7 +107,7 @@ export class BookPatch {
       if (hasOtherValues && !context.isUnfinished) {
         const formulas = sheets
           .flatMap((sheet, i) => sheet.outOfReach(pack, planned[i]))
-          .filter(({ f }) => readsBook(f, meaningOf))
+          .filter(formula => readsBook(formula, meaningOf))
         const hasOtherSense =
           then.hasMoved || workbook.hasOtherNames || sheets.some(sheet => sheet.hasOtherSense)
         context.isUnfinished = formulas.length > 0 && (hasOtherSense || this.mayFollow(formulas, meaningOf))
@@ -131,7 +133,7 @@ export class BookPatch {
   }
 
   /** Whether one of them reads what the file has otherwise now. */
-  private mayFollow(formulas: readonly ChangedResult[], meaningOf: (name: string) => string | undefined) {
+  private mayFollow(formulas: readonly ChangedResult[], meaningOf: MeaningOf) {
     const places = this.sheets.flatMap(sheet => sheet.otherValues())
     const { found, open } = followingFrom(places, formulas, meaningOf)
     return found.size + open.length > 0
@@ -319,13 +321,22 @@ export class BookPatch {
 }
 
 /** What defined names and tables stand for in formulas. */
-function meaningsIn({ sheets, props }: BookSnapshot): (name: string) => string | undefined {
-  const meanings = new Map<string, string>()
-  for (const [name, { ref }] of Object.entries(props.names ?? {}))
-    meanings.set(name.split('@', 1)[0].toLowerCase(), ref.startsWith('=') ? ref : `=${ref}`)
+function meaningsIn({ sheets, props }: BookSnapshot): MeaningOf {
+  const meanings = new Map<string, { formula: string; counts?: boolean }>()
+  const keyOf = (name: string, sheet = '') => `${sheet}!${name}`.toLowerCase()
   for (const { name, tables } of sheets)
-    for (const table of tables) meanings.set(table.name.toLowerCase(), absRef(name, table.range))
-  return name => meanings.get(name.split('[', 1)[0].toLowerCase())
+    for (const table of tables) meanings.set(keyOf(table.name), { formula: absRef(name, table.range) })
+  for (const [key, { ref, scope }] of Object.entries(props.names ?? {})) {
+    const formula = ref.startsWith('=') ? ref : `=${ref}`
+    const sheet = sheets.find(({ id }) => id === scope)?.name
+    if (!scope || sheet !== undefined)
+      meanings.set(keyOf(nameOfKey(key), sheet), { formula, counts: countsFromCell(formula) })
+  }
+  return (text, { sheet, r, c }) => {
+    const name = text.split('[', 1)[0]
+    const meaning = meanings.get(keyOf(name, sheet)) ?? meanings.get(keyOf(name))
+    return meaning?.counts ? namedFrom(meaning.formula, r, c) : meaning?.formula
+  }
 }
 
 function fileStrings(bytes: Uint8Array | undefined): FileStrings {

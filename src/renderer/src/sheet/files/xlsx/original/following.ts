@@ -35,19 +35,19 @@ export interface Following {
   open: readonly ChangedResult[]
 }
 
-/**
- * `results` are those that the file has otherwise. `meaningOf` gives the formula that a defined name or a table stands
- * for.
- */
+/** The formula that a defined name or a table stands for in the formula of a cell. */
+export type MeaningOf = (name: string, at: ChangedPlace) => string | undefined
+
+/** `results` are those that the file has otherwise. */
 export function followingFrom(
   changed: readonly ChangedPlace[],
   results: readonly ChangedResult[],
-  meaningOf: (name: string) => string | undefined = () => undefined,
+  meaningOf: MeaningOf = () => undefined,
 ): Following {
   const readers = new Map<string, AreaIndex<ChangedResult>>()
   const [open, first]: ChangedResult[][] = [[], []]
   for (const result of results) {
-    const { formulas, references, isKnown } = meantBy(result.f, meaningOf)
+    const { formulas, references, isKnown } = meantBy(result, meaningOf)
     if (formulas.some(f => OF_THE_MOMENT.test(f)) || result.isDoubtful) first.push(result)
     let isOpen = !isKnown || formulas.some(f => READS_OTHERS.test(f))
     for (const text of references) {
@@ -68,13 +68,13 @@ export function followingFrom(
 }
 
 /** The formula and those of the names in it, with all the cells that they name. */
-function meantBy(formula: string, meaningOf: (name: string) => string | undefined) {
-  const formulas = new Set([formula])
+function meantBy(result: ChangedResult, meaningOf: MeaningOf) {
+  const formulas = new Set([result.f])
   const references: string[] = []
   let isKnown = true
   for (const f of formulas) {
     for (const { text, named } of formulaRefs(f, true)) {
-      const meaning = named && meaningOf(text)
+      const meaning = named && meaningOf(text, result)
       if (!named) references.push(text)
       else if (meaning && formulas.size < DEEPEST) formulas.add(meaning)
       else isKnown = false
@@ -84,8 +84,8 @@ function meantBy(formula: string, meaningOf: (name: string) => string | undefine
 }
 
 /** Whether its result hangs on this workbook: one that reads only others has the same wherever cells move here. */
-export function readsBook(formula: string, meaningOf: (name: string) => string | undefined): boolean {
-  const { formulas, references, isKnown } = meantBy(formula, meaningOf)
+export function readsBook(result: ChangedResult, meaningOf: MeaningOf): boolean {
+  const { formulas, references, isKnown } = meantBy(result, meaningOf)
   return !isKnown || references.length > 0 || formulas.some(f => READS_OTHERS.test(f) || TELLS_PLACE.test(f))
 }
 

@@ -14,7 +14,7 @@ import {
 import { utf8Part } from '../../../../office/xmlScanner'
 import { cellName, parseRange } from '../../../model/address'
 import { MAX_COLS } from '../../../model/records'
-import { renameSheetIn, shiftFormula } from '../../../model/references'
+import { changeNamed, renameSheetIn, shiftFormula } from '../../../model/references'
 import { placeAfter, type Shift, shiftFrozen, shiftIndex, shiftRange } from '../../../model/shift'
 import { areaName } from '../write/context'
 import type { ChangedPackage } from './changedPackage'
@@ -245,7 +245,10 @@ function movedXml(
             return `${name}${equals}${quote}${other}${quote}`
           },
         )
-        const content = texts && text.trim() ? moved(texts, text, formula, given) : text
+        // Areas to print say the same without $, defined names do not.
+        const isOwnName = local === 'definedName' && !attributes.includes('"_xlnm.')
+        const meant = isOwnName ? inXml(named => changeNamed(named, change)) : formula
+        const content = texts && text.trim() ? moved(texts, text, meant, given) : text
         return `<${prefix}${local}${next}${end}${content}`
       },
     )

@@ -324,6 +324,20 @@ describe('results', () => {
     },
   )
 
+  test('follow by a name that counts from their cells, or that another sheet has too', async () => {
+    const file = fileOf({
+      rows: `<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c><c r="B2"><f>Twice</f><v>4</v></c></row>`,
+      book: '<definedNames><definedName name="Twice">One!$A1*2</definedName><definedName name="Twice" localSheetId="1">5</definedName></definedNames>',
+    })
+    const changed = await savedAfter(file, (book, sheet) => book.setCell(sheet, 1, 0, { v: 3 }))
+    expect(changed.after.text(SHEET)).toContain('<f>Twice</f><v>6</v>')
+    const moved = await savedAfter(file, (book, sheet) => {
+      shiftLines(book, sheet, { axis: 'rows', at: 0, count: 1 })
+      shiftLines(book, sheet, { axis: 'cols', at: 0, count: 1 })
+    })
+    expect(moved.after.text('xl/workbook.xml')).toContain('>One!$B1*2<')
+  })
+
   test('keep a formula that needs a macro when the cell goes from which they had its text', async () => {
     const shared = (name: string, rest: string) => `<c r="${name}"><f t="shared" ${rest}<v>7</v></c>`
     const file = fileOf({

@@ -1,6 +1,8 @@
 // A sheet's data validation.
 
+import { isAnchored } from '../../../model/anchoredRules'
 import type { ValidationRule } from '../../../model/records'
+import { withAllFixed } from '../../../model/references'
 import { readTyped } from '../../../model/text/entry'
 import { LOSSES } from '../../losses'
 import { tag, tagIfAny, textTag } from '../../markup'
@@ -15,8 +17,10 @@ const nameIn = (table: Readonly<Record<string, string>>, value: string) =>
   Object.keys(table).find(name => table[name] === value)
 
 /** Null for a limit that a file cannot hold. */
-function limitXml(text: string, type: ValidationRule['type'], { formulas }: BookContext): string | null {
-  if (text.startsWith('=') || type === 'custom') return formulas.alone(text)
+function limitXml(text: string, rule: ValidationRule, { formulas }: BookContext): string | null {
+  const { type } = rule
+  if (text.startsWith('=') || type === 'custom')
+    return formulas.alone(isAnchored(rule) ? text : withAllFixed(text))
   if (type === 'list') {
     const items = text.split(/[,،;]/).flatMap(item => item.trim() || [])
     const list = items.join(',').replaceAll('"', '""')
@@ -29,7 +33,7 @@ function ruleXml(rule: ValidationRule, context: BookContext): string | null {
   const { type, op = 'between', range, blank, dropdown, input, error } = rule
   const hasSecond = op === 'between' || op === 'notBetween'
   const limits = [rule.a, hasSecond ? rule.b : undefined].map(limit =>
-    limit?.trim() ? limitXml(limit.trim(), type, context) : undefined,
+    limit?.trim() ? limitXml(limit.trim(), rule, context) : undefined,
   )
   if (limits.includes(null) || (type !== 'any' && limits[0] === undefined)) return null
   const words = (name: 'title' | 'text', { [name]: text = '' } = {} as { title?: string; text?: string }) =>
