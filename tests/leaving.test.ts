@@ -238,15 +238,19 @@ test('what nobody could be asked about is asked about later, once', async () => 
   expect(holds(path, 'ثانيًا')).toBe(true)
 
   // The power is cut. This time the file is to stay as it is.
-  const row = (on: Page) => rows(on).filter({ hasText: 'بلا سؤال' })
-  await row(page).dblclick()
+  const open = async (on: Page) => {
+    await rows(on).filter({ hasText: 'بلا سؤال' }).dblclick()
+    await button(on, APPS.word.back).waitFor() // the start screen shows pages too
+    await on.locator(APPS.word.place).first().click()
+  }
+  await open(page)
   await typeMore('ثالثًا')
+  await page.waitForTimeout(1000) // for the disk
   await program.kill()
   await program.run(['--app=pdf'])
   const again = await openApp('word')
   for (const isAsked of [true, false]) {
-    await row(again).dblclick()
-    await again.locator(APPS.word.place).first().waitFor()
+    await open(again)
     await button(again, APPS.word.back).click()
     if (isAsked) await inDialog(again, 'عدم الحفظ').click()
     await again.locator('.start').waitFor()
@@ -254,7 +258,7 @@ test('what nobody could be asked about is asked about later, once', async () => 
   expect(holds(path, 'ثالثًا')).toBe(false)
 
   // The program ends with two windows of the document: the last one asks.
-  await row(again).dblclick()
+  await open(again)
   await again.getByRole('tab', { name: 'عرض', exact: true }).click()
   const opened = again.context().waitForEvent('page')
   await button(again, 'نافذة جديدة').click()
