@@ -64,6 +64,12 @@ test('cells that a formula fills show days and amounts as their columns do, also
   const calc = new Calc(book)
   expect([5, 6].map(c => shownText(sheet, calc, 1, c))).toEqual(['b', '1,200.00'])
   expect([4, 5, 6].map(c => calc.spilledFormat(sheet, 1, c))).toEqual(['dd.mm.yyyy', undefined, '#,##0.00'])
+  const columns = [2, 1, 3].map(i => `=FILTER(CHOOSECOLS(A1:C3,${i}),C1:C3>0)`)
+  expect(columns.map(formula => resultFormatOf(calc, sheet, 5, 0, formula))).toEqual([
+    'd/m/yyyy',
+    undefined,
+    '#,##0.00',
+  ])
   expect(resultFormatOf(calc, sheet, 5, 0, '=B1-E2')).toBeUndefined()
   expect(resultFormatOf(calc, sheet, 5, 0, '=SUM(G1:G3)')).toBe('#,##0.00')
 })

@@ -57,7 +57,9 @@ const formatAt = (calc: Calc, sheet: Sheet, r: number, c: number): string | unde
 
 /** The format that a formula brings into a cell without one; undefined where it brings none. */
 export const resultFormatOf = (calc: Calc, sheet: Sheet, r: number, c: number, formula: string) =>
-  dateFormatOf(calc, sheet, r, c, formula) ?? amountFormatOf(calc, { sheet, row: r, col: c }, formula)
+  dateFormatOf(calc, sheet, r, c, formula) ??
+  amountFormatOf(calc, { sheet, row: r, col: c }, formula) ??
+  columnFormatOf(calc, sheet, formula, 0)
 
 /** Functions whose amount differs from the one that they read in its sign or its last places at most. */
 const ROUNDED: Readonly<Record<string, readonly number[]>> = {

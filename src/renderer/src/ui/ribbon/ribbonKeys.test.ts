@@ -36,3 +36,21 @@ test('Tab goes through the fields of a group as in a form, then to the next grou
   document.getElementById('text')!.focus() // as the command of the field that was left does
   expect(document.activeElement!.id).toBe('menu')
 })
+
+test('the arrow keys go on from a list that fills its row', () => {
+  document.body.innerHTML =
+    '<div class="rb-group" style="direction: rtl"><select id="format"></select><button id="money"></button></div>'
+  const after = (id: string, key: string) => {
+    const target = document.getElementById(id)!
+    target.focus()
+    const event = { key, target, preventDefault: () => undefined }
+    ribbonKeys(event as unknown as KeyboardEvent<HTMLElement>)
+    return document.activeElement!.id
+  }
+  const box = (top: number) => () => ({ left: 0, right: 100, top, bottom: top + 20 }) as DOMRect
+  document.getElementById('format')!.getBoundingClientRect = box(0)
+  document.getElementById('money')!.getBoundingClientRect = box(30)
+  expect([after('format', 'ArrowLeft'), after('money', 'ArrowRight'), after('format', 'ArrowRight')]).toEqual(
+    ['money', 'format', 'format'],
+  )
+})

@@ -64,6 +64,9 @@ function moveInside(group: HTMLElement, control: HTMLElement, key: string): void
   const boxes = controls.map(each => each.getBoundingClientRect())
   const next = neighbour(boxes, at, key)
   if (next !== at) enter(controls[next])
+  // At the end of a row the next one begins: a list, whose own keys are up and down, may be all of its row.
+  else if (/Left|Right/.test(key))
+    enter(controls[at + ((key === 'ArrowRight') === (getComputedStyle(group).direction !== 'rtl') ? 1 : -1)])
   else if (key === 'ArrowUp')
     group.closest('.ribbon')?.querySelector<HTMLElement>('.rb-tabs > [aria-selected="true"]')?.focus()
 }

@@ -567,6 +567,21 @@ test('records pasted under others that leave a column empty look like them behin
   expect(sheet.cell(13, 3)).toEqual({ v: 7.5, ...amount })
 })
 
+test('a record typed under others that leave a column empty takes the formulas and formats behind it', () => {
+  const credit = { s: { fmt: '0.00' } }
+  const entries = Array.from({ length: 20 }, (_, i): Typed[] => [
+    i,
+    i < 5 ? null : i,
+    { ...credit, ...(i < 5 && { v: i }) },
+    `=B${i + 2}-C${i + 2}`,
+  ])
+  const { book, sheet } = bookOf([['entry', 'debit', 'credit', 'both'], ...entries])
+  put(book, sheet, [[20]], 21)
+  joinLists(book, sheet, CALC, range('A22'))
+  expect(sheet.cell(21, 2)).toEqual(credit)
+  expect(sheet.cell(21, 3)).toEqual({ f: '=B22-C22' })
+})
+
 test('a record takes the formula that is the same in all the others, and none that some of them have', () => {
   const others = ['a', 'b', 'c', 'd'].map((name, i): Typed[] => [name, 5, '=$H$1*12', i ? '=$H$1' : 7])
   const { book, sheet } = bookOf([['name', 'used', 'street', 'more'], ...others])

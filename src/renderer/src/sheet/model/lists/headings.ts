@@ -84,12 +84,20 @@ class Top {
     const valuesIn = (row: number) => cols.map(c => this.value(row, c))
     const values = valuesIn(r) as number[]
     const next = valuesIn(this.rows[i + 1])
-    if (cols.length < 2 || values.some((v, at) => at > 0 && v <= values[at - 1])) return false
+    const ascend = (line: readonly unknown[]) =>
+      line.every((v, at) => at === 0 || Number(v) > Number(line[at - 1]))
+    if (cols.length < 2 || !ascend(values)) return false
     const areYears = values.every(isYear) && !this.under(i).every(row => valuesIn(row).every(isYear))
     const countsOn = (line: readonly unknown[]) => line.every((v, at) => v === Number(line[0]) + at)
     const isCount = cols.length >= WEEK && cols[0] !== this.cols[0] && countsOn(values) && !countsOn(next)
-    return areOther || areYears || isCount
+    // Classes, as 0, 30 and 60 days late, beside a name of other amounts.
+    const areClasses = this.namesAmounts(i) && !this.under(i).every(row => ascend(valuesIn(row)))
+    return areOther || areYears || isCount || areClasses
   }
+
+  /** Whether a text of the row stands over amounts, as "Total" does. */
+  private namesAmounts = (i: number): boolean =>
+    this.cols.some(c => this.kind(this.rows[i], c) === 'text' && this.kindUnder(i, c) === 'number')
 
   /** Whether some of the texts are names of days or months, over something else. */
   private arePeriodNames(i: number, cols: readonly number[]): boolean {

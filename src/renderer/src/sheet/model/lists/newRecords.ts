@@ -139,7 +139,7 @@ function joinPlain(
     let last = top
     while (last < written.bottom && !wasFilled(last + 1, written) && !endsAt(last + 1)) last++
     while (last > top && !isRecord(last)) last--
-    joinRecords(book, sheet, calc, above, top, last)
+    joinRecords(book, sheet, calc, inAllColumns(sheet, above), top, last)
   } else {
     // Under headings, and under the totals of a group, only the records below tell what one is.
     if (!above || !below || isSumRow(book, sheet, calc, above, below.top) || !isNew(below)) return
@@ -180,6 +180,12 @@ function recordsBeside(
       near = union(near, currentRegion(sheet, r, c, { first, last }))
   }
   return side < 0 ? listIn(book, sheet, calc, near).records : near
+}
+
+/** Records in all columns of their list: the last ones alone may leave one empty, as the credits of a journal. */
+function inAllColumns(sheet: Sheet, records: CellRange): CellRange {
+  const { left, right } = currentRegion(sheet, records.bottom, records.left, { last: records.bottom })
+  return union(records, { ...records, left, right })
 }
 
 /** Rows under the records become records of their list; where none ends there, they take what their neighbours share. */

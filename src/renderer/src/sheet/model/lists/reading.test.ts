@@ -59,6 +59,8 @@ test.each<[string, Typed[][], string, string?]>([
   ['with a running balance', [['Day', 'In', 'Left'], [day(1), 5, '=B2'], [day(2), 7, '=C2+B3'], [day(3), 1, '=C3+B4']], 'A2:C4 1 =SUM(C2:C4)'],
   ['under years', [['Item', 2024, 2025], ['Tea', 5, 6], ['Oil', 7, 3]], 'A2:C3 1 =SUM(C2:C3)'],
   ['under years alone', [[2024, 2025], [500, 600], [700, 300]], 'A2:B3 1 =SUM(B2:B3)'],
+  ['under days late', [['Who', 'Total', 0, 30, 60], ['Ali', 9, 5, 4, 0], ['Mona', 6, 1, 2, 3]], 'A2:E3 1 =SUM(E2:E3)'],
+  ['of amounts that begin without a name', [['Ali', 4, 5, 9], ['Mona', 1, 2, 3]], 'A1:D2 0 =SUM(D1:D2)'],
   ['under names and units', [['Sample', 'N'], [null, 'mg/kg'], ['F1', 5], ['F2', 7]], 'A3:B4 2 =SUM(B3:B4)'],
   ['under years over several columns', [[null, 2025, null, 2026, null], ['Ward', 'In', 'Out', 'In', 'Out'], ['East', 1, 2, 3, 4], ['West', 5, 6, 7, 8]], 'A3:E4 2 =SUM(E3:E4)'],
   ['beside another', [['Item', 'Qty', null, 'Km'], ['Tea', 5, null, 8], ['Oil', 7, null, 9]], 'D2:D3 1 =SUM(D2:D3)'],

@@ -78,6 +78,11 @@ const Tab = memo(({ sheet }: { sheet: Sheet }) => {
       style={{ borderBottomColor: color }}
       onClick={onClick}
       onDoubleClick={() => ctl.cmd.startRenaming(id)}
+      onKeyDown={event => {
+        if (event.key !== 'F2') return
+        event.preventDefault() // the sheet has the key for its active cell
+        ctl.cmd.startRenaming(id)
+      }}
       onContextMenu={onMenu}
       onDragStart={event => event.dataTransfer.setData(DRAGGED, id)}
       onDragOver={event => event.dataTransfer.types.includes(DRAGGED) && event.preventDefault()}
