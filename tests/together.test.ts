@@ -814,3 +814,36 @@ test.each([
     await field.fill('')
   },
 )
+
+test('a record that one deletes without a connection while the other writes in it comes back with its formulas', async () => {
+  const [here, there] = await openList()
+  await ask(here, 'cmd', 'addSheet')
+  const name = await ask(here, 'sheetName')
+  for (let row = 1; row <= 9; row++)
+    for (const [column, entry] of [`item ${row}`, `${row}`, `=B${row}*2`].entries())
+      await ask(here, 'set', `${'ABC'[column]}${row}`, entry)
+  await there.getByRole('tab', { name }).click()
+  await expect.poll(() => ask(there, 'shown', 'C9')).toBe('18')
+  const removeRow = async (page: Page, row: number) => {
+    await ask(page, 'select', `B${row}`)
+    await page.keyboard.press('Shift+F10')
+    await page.getByRole('menuitem', { name: /حذف.*صف/ }).click()
+  }
+  await away(there, async () => {
+    await removeRow(there, 7)
+    await expect.poll(() => ask(there, 'shown', 'A7')).toBe('item 8')
+    await ask(here, 'select', 'B7')
+    await here.keyboard.type('500')
+    await here.keyboard.press('Enter')
+    await removeRow(here, 4)
+    await expect.poll(() => ask(here, 'shown', 'A4')).toBe('item 5')
+  })
+  for (const page of [here, there]) {
+    await expect.poll(() => ask(page, 'shown', 'C6')).toBe('1000')
+    expect(await Promise.all(['A6', 'A7', 'C7'].map(cell => ask(page, 'shown', cell)))).toEqual([
+      'item 7',
+      'item 8',
+      '16',
+    ])
+  }
+})

@@ -492,7 +492,7 @@ export function rewriteFormulas(
   book: Workbook,
   rewrite: Rewrite,
   isWritten?: IsWritten,
-  rewriteCell: RewriteCell = (record, sheet, at) => renamed(record, sheet, f => rewrite(f, sheet, at)),
+  rewriteCell: RewriteCell = (record, sheet, at) => renamed(record, f => rewrite(f, sheet, at)),
 ): void {
   const on = (sheet: Sheet | null): Change => ({
     formula: (formula, at, isRule, range) => rewrite(formula, sheet, at, isRule, range),

@@ -178,9 +178,13 @@ function rewritten(
   return withFormula(record, rewrite(record.f, []), whole, to)
 }
 
-/** A record whose formula names something else now, wherever that stands. */
-export const renamed = (record: CellRecord, on: Sheet, rewrite: (formula: string) => string): CellRecord =>
-  rewritten(record, on, on, rewrite)
+/** A record whose formula calls something by another name now; what it lacks as well, whichever name a sheet has by then. */
+export function renamed(record: CellRecord, rewrite: (formula: string) => string): CellRecord {
+  const { f, whole } = record
+  if (!f) return record
+  const now = { f: rewrite(f), ...(whole && { whole: { ...whole, f: rewrite(whole.f) } }) }
+  return now.f === f && now.whole?.f === whole?.f ? record : { ...record, ...now }
+}
 
 /** A record that names what it lacks of a sheet as everybody does. */
 export const withNames = (record: CellRecord, { id }: Sheet, shared: SharedLines): CellRecord => {

@@ -11,7 +11,7 @@ import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
-import { followAll, type LoggedMove, MERGE, type Move, movesOf, traceAll } from './moves'
+import { followAll, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
 
 /** A sheet as it was before the moves that come behind the one of this name. */
 interface SheetThen {
@@ -32,17 +32,15 @@ interface CutBlock {
 /** The latest blocks of each window, by its client. */
 const blocksIn = (doc: Y.Doc): Y.Map<CutBlock> => doc.getMap('cutBlocks')
 
-const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
-
 const sheetNow = ({ ydoc }: Workbook, { id }: Sheet): SheetThen => {
   const last = movesOf(ydoc, id).at(-1)
-  return { id, last: last ? nameOf(last) : null }
+  return { id, last: last ? nameOfMove(last) : null }
 }
 
 /** Null where that is not known any more. */
 function movesSince({ ydoc }: Workbook, { id, last }: SheetThen): readonly Move[] | null {
   const moves = movesOf(ydoc, id)
-  const known = last === null ? -1 : moves.findIndex(move => nameOf(move) === last)
+  const known = last === null ? -1 : moves.findIndex(move => nameOfMove(move) === last)
   const later = moves.slice(known + 1)
   return (last !== null && known < 0) || later.some(({ isCut }) => isCut) ? null : later
 }

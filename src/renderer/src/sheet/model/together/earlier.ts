@@ -3,9 +3,10 @@ import type * as Y from 'yjs'
 import { unkey } from '../address'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
+import type { Sheet } from '../workbook'
 import type { Birth, BirthSet } from './births'
 import type { Cell, Copy } from './copies'
-import { deletedHere, isOwnContent, isRestyled, replacedBy } from './replaced'
+import { deletedHere, type GoneCell, goneWith, isOwnContent, isRestyled, replacedBy } from './replaced'
 
 export class Earlier {
   /** `there` holds the cells of the server. */
@@ -45,9 +46,14 @@ export class Earlier {
     return !!earlier && this.there.has(earlier.by)
   }
 
-  /** What stood in a cell that went with a row or column which this device deleted. */
-  deleted(cell: Cell): CellRecord | undefined {
-    return deletedHere(this.ydoc)?.(cell)
+  /** Whether the others have emptied a cell that this device had. */
+  isDropped(cell: Birth): boolean {
+    return !this.there.has(cell) && this.server.hasDropped(cell)
+  }
+
+  /** What went with a deletion of this device, as it was right before. */
+  goneWith(sheet: Sheet, deletion: string): GoneCell[] {
+    return goneWith(this.ydoc, sheet, deletion)
   }
 
   /**

@@ -1,7 +1,12 @@
 // The rows or columns of a shift, one by one, with the numbers that they bear in their deletion.
 
-import { placeAfter, type Shift } from '../shift'
+import { unkey } from '../address'
+import type { CellKey } from '../records'
+import { type Axis, placeAfter, type Shift } from '../shift'
 import { inverse, NO_MOVE, type ShiftMove } from './moves'
+
+/** The row or column in which a cell stands. */
+export const lineIn = (k: CellKey, axis: Axis): number => unkey(k)[axis === 'rows' ? 0 : 1]
 
 export const linesOf = ({ at, count, lines }: Shift): readonly number[] =>
   lines ?? Array.from({ length: Math.abs(count) }, (_, i) => at + i)

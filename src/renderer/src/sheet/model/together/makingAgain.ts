@@ -20,6 +20,8 @@ export interface MadeAgain {
   again: Move[]
   /** What both had deleted. */
   shared: SharedLines
+  /** What the others moved, as if they had done it right before a deletion of this device; by the name of that. */
+  met: ReadonlyMap<string, readonly Move[]>
 }
 
 /** `keptOf` picks the rows or columns in which there is something that those who deleted them had not seen. */
@@ -33,6 +35,7 @@ export function makeAgain(
   let path = emptyApart(sheet, shortened(ours))
   const again: Move[] = []
   const shared: SharedLines = new Map()
+  const met = new Map<string, Move[]>()
   const others = shortened(theirs)
   for (const [i, move] of others.entries()) {
     const behind = crossAll(sheet, path, move, others.slice(i + 1), shared)
@@ -42,6 +45,7 @@ export function makeAgain(
       continue
     }
     path = behind.ours.flatMap(own => renamed(own, shared))
+    for (const [name, theirs] of behind.met) met.set(name, [...(met.get(name) ?? []), theirs])
     const { next } = behind
     if (isIdle(next)) continue
     if (next.kind === 'order') {
@@ -72,7 +76,7 @@ export function makeAgain(
     const rename = () => moveEntries(sheet.cells, (k, record) => [k, withNames(record, sheet, shared)])
     book.ydoc.transact(rename, MERGE)
   }
-  return { path, again, shared }
+  return { path, again, shared, met }
 }
 
 function reorder(book: Workbook, sheet: Sheet, move: Extract<Move, { kind: 'order' }>): void {

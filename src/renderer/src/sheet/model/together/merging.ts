@@ -10,7 +10,7 @@
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
 // `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
 // deleted), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`,
-// `placing.ts` (where goes what is new in the other copy) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
+// `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (when its row is deleted) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
@@ -40,6 +40,7 @@ import {
   moveLog,
   movesOf,
   NO_MOVE,
+  nameOfMove,
   ownClock,
   tellMoves,
   traceAll,
@@ -96,7 +97,8 @@ export function watchMoves(book: Workbook): void {
 
 /** What was moved between two states of a sheet, as their logs tell it; null where they do not reach back far enough. */
 function movedSince(before: readonly LoggedMove[], now: readonly LoggedMove[]): LoggedMove[] | null {
-  const known = now.findLastIndex(move => before.some(({ by, from }) => by === move.by && from === move.from))
+  const had = new Set(before.map(nameOfMove))
+  const known = now.findLastIndex(move => had.has(nameOfMove(move)))
   const moves = now.slice(known + 1)
   const isWhole = known >= 0 || (now.length < LOG_LENGTH && before.length < LOG_LENGTH)
   return isWhole && !moves.some(({ isCut }) => isCut) ? moves : null
@@ -203,9 +205,8 @@ class Merge {
   /** Only where something was moved. */
   get isNeeded(): boolean {
     const { own, server } = this
-    const isSame = (one: LoggedMove | undefined, other: LoggedMove | undefined) =>
-      one?.by === other?.by && one?.from === other?.from
-    return !isSame(own.moves.at(-1), server.moves.at(-1)) || !Y.compareIDs(own.map.id, server.map.id)
+    const [last, theirLast] = [own, server].map(({ moves }) => moves.slice(-1).map(nameOfMove)[0])
+    return last !== theirLast || !Y.compareIDs(own.map.id, server.map.id)
   }
 
   read(): void {
@@ -260,7 +261,7 @@ class Merge {
       const made: MadeAgain =
         ours && theirs
           ? makeAgain(book, sheet, ours, theirs, keptOf)
-          : { path: null, again: [], shared: new Map() }
+          : { path: null, again: [], shared: new Map(), met: new Map() }
       this.seen.push(...made.again)
       otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })
       if (made.path && ours && theirs)
@@ -274,7 +275,7 @@ class Merge {
       if (orphaned.length) this.tellGone(orphaned, ownCells)
     } else {
       this.log([], start)
-      const made = { path: theirs, again: [], shared: new Map() }
+      const made = { path: theirs, again: [], shared: new Map(), met: new Map() }
       this.place({
         ...{ made, earlier, isOwnStanding: false, standing: serverCells, other: ownCells },
         ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },
@@ -311,9 +312,9 @@ class Merge {
     const { book, sheet, own, server } = this
     const { ydoc } = book
     const by = ydoc.clientID
-    const known = new Set(server.moves.map(move => `${move.by} ${move.from}`))
+    const known = new Set(server.moves.map(nameOfMove))
     const lacks = [...own.moves, ...movesOf(ydoc, sheet.id)].flatMap(move =>
-      known.has(`${move.by} ${move.from}`) ? [] : (move.lacks ?? []),
+      known.has(nameOfMove(move)) ? [] : (move.lacks ?? []),
     )
     const earlier = own.moves
       .filter(move => server.lacks(move))

@@ -119,6 +119,9 @@ export type LoggedMove = Move &
     isCut?: boolean
   }
 
+/** What tells a logged move from all others. Of those that a merge writes down, `from` alone may be that of a later one. */
+export const nameOfMove = ({ by, from, to }: LoggedMove): string => `${by} ${from} ${to}`
+
 /** The origin of what is put right: no step of anyone's, so it is never undone. */
 export const MERGE = 'merge'
 
@@ -240,22 +243,20 @@ interface MoveWatcher {
 
 const watchers = new WeakMap<Y.Doc, Set<MoveWatcher>>()
 
-const nameOf = ({ by, from, to }: LoggedMove) => `${by} ${from} ${to}`
-
 /**
  * Tells of every move that is written down from now on, as this window sees it. Returns how to stop. Where two copies become
  * one, the log leads from the server's to what stands: what that moves here, `tellMoves` says.
  */
 export function onMove(doc: Y.Doc, tell: MoveWatcher['tell']): () => void {
   const log = moveLog(doc)
-  const known = new Set([...log.values()].flat().map(nameOf))
+  const known = new Set([...log.values()].flat().map(nameOfMove))
   const observer = ({ keysChanged }: Y.YMapEvent<LoggedMove[]>, transaction: Y.Transaction) => {
     const isJoining = !!deliveryOf(transaction)?.stateVector
     for (const name of keysChanged) {
       const [id] = name.split(' ')
       for (const move of log.get(name) ?? []) {
-        if (known.has(nameOf(move))) continue
-        known.add(nameOf(move))
+        if (known.has(nameOfMove(move))) continue
+        known.add(nameOfMove(move))
         if (!isIdle(move) && !isJoining)
           tell(id, { ...move, ...transaction.meta.get(SEEN_HERE) }, transaction)
       }
@@ -279,7 +280,7 @@ export function tellMoves(
   transaction: Y.Transaction,
 ): void {
   for (const { tell, known } of [...(watchers.get(doc) ?? [])]) {
-    for (const move of movesOf(doc, sheetId)) known.add(nameOf(move))
+    for (const move of movesOf(doc, sheetId)) known.add(nameOfMove(move))
     for (const move of moves) if (!isIdle(move)) tell(sheetId, move, transaction)
   }
 }

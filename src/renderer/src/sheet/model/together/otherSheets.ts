@@ -58,13 +58,14 @@ export class OtherSheets {
   constructor(
     private readonly book: Workbook,
     still: readonly Sheet[],
-    arrival: Arrival,
+    private readonly arrival: Arrival,
   ) {
     this.moves = allMoves(book.ydoc)
-    for (const sheet of still) this.entries.set(sheet, this.read(sheet, arrival))
+    for (const sheet of still) this.entries.set(sheet, this.read(sheet))
   }
 
-  private read(sheet: Sheet, arrival: Arrival): Map<CellKey, Entry> {
+  private read(sheet: Sheet): Map<CellKey, Entry> {
+    const { arrival } = this
     const { clientID } = this.book.ydoc
     const delivery = deliveryOf(arrival.change)!
     const isUnsent = unsentTest(delivery)
@@ -72,16 +73,19 @@ export class OtherSheets {
     const isNew = (id: Y.ID) => arrival.isNew(id)
     const entries = new Map<CellKey, Entry>()
     for (const [k, last] of sheet.cells._map) {
-      const now = sheet.cells.get(k) ?? null
+      const stands = sheet.cells.get(k) ?? null
+      // Under a former name of its sheet, a formula would not follow what was moved there.
+      const now = arrival.named(stands)
       let there: Y.Item | null = last
       // What was put right since the change came in.
       while (there && there.id.client === clientID && arrival.isNew(there.id)) there = there.left
       const isSettled = there !== last
-      if (there && !arrival.isNew(there.id)) there = null
+      // Of what was put right, theirs may have been the one that gave way.
+      if (there && !arrival.isNew(there.id)) there = isSettled ? arrival.newest(there) : null
       const entry: Entry = { record: now, isTheirs: !!there }
       if (there) {
         const here = arrival.before(there)
-        const theirs = isDropped(there.lastId) ? null : arrival.content(there)
+        const theirs = isDropped(there.lastId) ? null : arrival.named(arrival.content(there))
         const typedThere = isTyped(there, this.moves, isNew)
         const typedHere = !here || isTyped(here, this.moves, isUnsent)
         if (isSettled || (typedHere && typedThere)) entry.isTheirs = sameValue(now, theirs)
@@ -94,7 +98,8 @@ export class OtherSheets {
         if (typed && !isTyped(last, this.moves, isUnsent))
           Object.assign(entry, { record: arrival.content(fallen), isTheirs: true })
       }
-      if (entry.record?.f || !sameValue(entry.record, now)) entries.set(k, entry)
+      entry.record = arrival.named(entry.record)
+      if (entry.record?.f || !sameValue(entry.record, stands)) entries.set(k, entry)
     }
     return entries
   }
@@ -113,7 +118,7 @@ export class OtherSheets {
     const births = new Births(ydoc, sheet.id)
     const entries = new Map<CellKey, Entry>()
     for (const [k, item] of sheet.cells._map) {
-      const record = sheet.cells.get(k)
+      const record = this.arrival.named(sheet.cells.get(k) ?? null)
       if (!record?.f) continue
       const birth = formulaBirth(ydoc, births, this.moves, item.lastId)
       entries.set(k, { record, isTheirs: isTheirs(birth), birth })

@@ -4,15 +4,15 @@
 import { key, unkey } from '../address'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
-import type { Axis } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import type { Birth } from './births'
-import { carried } from './carried'
+import { bringBack, type GoneWith } from './bringingBack'
+import { carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
 import type { Cell } from './copies'
 import type { Earlier } from './earlier'
 import type { MadeAgain } from './makingAgain'
-import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
+import { followAll, MERGE, type Move, movingOthers, traceAll } from './moves'
 import { recordRows } from './recordRows'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
@@ -55,7 +55,7 @@ class Plan {
   readonly writes: Writes = new Map()
   /** Records that get a row of their own, each with the place of that row. */
   readonly apart: [at: number, records: Map<CellKey, Placed>][] = []
-  /** What stood in rows or columns that are gone. */
+  /** What stood in rows or columns that are gone, as the other copy has it. */
   readonly homeless = new Map<CellKey, Placed>()
   readonly overruled: Overruled[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
@@ -84,36 +84,25 @@ class Plan {
       else fresh.set(r, [[k, cell]])
     }
     for (const [r, cells] of fresh) this.#addRecord(r, cells, known.has(r))
-    if (news.isOwnStanding && this.homeless.size) this.#bringBackWhole()
   }
 
-  /** Whoever wrote in a row or column that this device had deleted has all of it back: a figure alone would say nothing. */
-  #bringBackWhole(): void {
-    const { earlier, made, other, isFresh } = this.news
+  /**
+   * Whoever wrote in a row or column that this device had deleted has all of it back: a figure alone would say nothing. Answers
+   * what stood there, where the others' moves leave it.
+   */
+  goneWith: GoneWith = i => {
+    const { isOwnStanding, earlier, made, other } = this.news
     const path = made.path ?? []
-    const deletionOf = (k: CellKey) => {
-      let at = k
-      for (const [i, move] of path.entries()) {
-        const next = forward(move, at)
-        if (next === null) return move.kind === 'shift' ? { axis: move.axis, at, since: path.slice(i) } : null
-        at = next
-      }
-      return null
-    }
-    const lineOf = (axis: Axis, k: CellKey) => unkey(k)[axis === 'rows' ? 0 : 1]
-    const back = { rows: new Set<number>(), cols: new Set<number>() }
-    for (const k of this.homeless.keys()) {
-      const axis = deletionOf(k)?.axis
-      if (axis) back[axis].add(lineOf(axis, k))
-    }
-    for (const [k, cell] of other) {
-      if (isFresh(cell) || !(back.rows.has(lineOf('rows', k)) || back.cols.has(lineOf('cols', k)))) continue
-      const deletion = deletionOf(k)
-      if (!deletion || !back[deletion.axis].has(lineOf(deletion.axis, k))) continue
-      const deleted = earlier.deleted(cell)
-      const record = deleted && carried(deleted, deletion.since, this.sheet, this.sheet, deletion.at)
-      if (record) this.homeless.set(k, { record, birth: null, isBack: true })
-    }
+    const deletion = path[i]?.kind === 'shift' ? path[i].deletion : undefined
+    if (!isOwnStanding || !deletion) return []
+    const met = made.met.get(deletion) ?? []
+    return earlier.goneWith(this.sheet, deletion).flatMap(({ k, record, birth }): [CellKey, Placed][] => {
+      const at = followAll(met, k)
+      const there = at === null ? null : traceAll(path.slice(0, i), at)
+      if (at === null || (earlier.isDropped(birth) && !(there !== null && other.has(there)))) return []
+      const now = withNames(carried(record, met, this.sheet, this.sheet, k)!, this.sheet, made.shared)
+      return [[at, { record: now, birth: null, isBack: true }]]
+    })
   }
 
   #addRecord(r: number, cells: readonly [CellKey, Cell][], isKnown: boolean): void {
@@ -128,7 +117,7 @@ class Plan {
         // A look alone needs no row.
         if (this.news.isOwnStanding ? !isFilled(cell.record!) : !this.news.earlier.isWork(cell)) continue
         // A record that is new as a whole gets a row; a word alone would stand in an empty one.
-        if (this.news.isOwnStanding || !isKnown) this.homeless.set(k, placed)
+        if (this.news.isOwnStanding || !isKnown) this.homeless.set(k, { record: cell.record!, birth: cell })
         else this.orphaned.push([k, cell.record!])
         continue
       }
@@ -190,7 +179,9 @@ class Plan {
     const [r, c] = unkey(k)
     this.#rows ??= recordRows(other, standing)
     const row = this.#rows.get(r)
-    return row === undefined ? null : followAll(made.again, key(row, c))
+    // The column has its own place in the standing copy.
+    const place = made.path ? traceAll(made.again, followAll(made.path, k) ?? k) : key(r, c)
+    return row === undefined || place === null ? null : followAll(made.again, key(row, unkey(place)[1]))
   }
 
   #thereAt(to: CellKey | null): Standing | undefined {
@@ -236,7 +227,8 @@ export function placeNews(
   sheet: Sheet,
   news: News,
 ): { seen: Move[]; overruled: readonly Overruled[] } {
-  const { writes, apart, homeless, overruled, orphaned } = new Plan(sheet, news)
+  const plan = new Plan(sheet, news)
+  const { writes, apart, homeless, overruled, orphaned } = plan
   writeCells(book, sheet, writes)
   const seen: Move[] = []
   // From the last row up, so that the rows above keep their numbers.
@@ -249,7 +241,8 @@ export function placeNews(
     else movingOthers(book.ydoc, theirs, MERGE, insert)
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)
   }
-  seen.push(...rehome(book, sheet, [...(news.made.path ?? []), ...inserted], homeless))
+  if (homeless.size)
+    seen.push(...bringBack(book, sheet, [...(news.made.path ?? []), ...inserted], homeless, plan.goneWith))
   const lost = overruled.flatMap(each => {
     const k = followAll(seen, each.k)
     return k === null ? [] : [{ ...each, k }]

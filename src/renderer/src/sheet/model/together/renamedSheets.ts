@@ -9,6 +9,7 @@ import type { CellRecord } from '../records'
 import { renameSheetIn } from '../references'
 import { changedIn } from '../undo/edits'
 import type { Workbook } from '../workbook'
+import { renamed } from './carried'
 import { MERGE } from './moves'
 
 /** What this device has renamed, until the others know it. */
@@ -60,9 +61,7 @@ export class FormerNames {
   }
 
   record<R extends CellRecord | null>(record: R): R {
-    if (!record?.f || !this.names.size) return record
-    const f = this.formula(record.f)
-    return f === record.f ? record : { ...record, f }
+    return record && this.names.size ? (renamed(record, this.formula) as R) : record
   }
 
   /** Once all else of the change has been put right. */

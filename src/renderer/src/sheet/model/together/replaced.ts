@@ -7,9 +7,11 @@ import { isRecord } from '../../../../../common/cleaning'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
-import type { Edit } from '../undo/edits'
-import type { Workbook } from '../workbook'
+import { type Edit, movesOn } from '../undo/edits'
+import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births } from './births'
+import { carried } from './carried'
+import { followAll, type Move } from './moves'
 import { type Cells, replacedCells } from './renewal'
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
@@ -48,6 +50,16 @@ interface Gone {
   clients: number[]
   clocks: number[]
   records: CellRecord[]
+  /** Where they stood, and what was moved then. */
+  keys?: CellKey[]
+  moves?: readonly Move[]
+}
+
+/** A cell as it was right before a deletion took it. */
+export interface GoneCell {
+  k: CellKey
+  record: CellRecord
+  birth: Birth
 }
 
 interface Note {
@@ -70,7 +82,7 @@ export function watchReplaced(book: Workbook): void {
 }
 
 /** What stood in free cells is not noted: there was nothing. */
-function noteReplaced(book: Workbook, { maps }: Edit, change: Y.Transaction): void {
+function noteReplaced(book: Workbook, { maps, moves }: Edit, change: Y.Transaction): void {
   const { doc, beforeState, afterState } = change
   const client = doc.clientID
   const [start, end] = [beforeState.get(client) ?? 0, afterState.get(client) ?? 0]
@@ -81,12 +93,13 @@ function noteReplaced(book: Workbook, { maps }: Edit, change: Y.Transaction): vo
     return item?.lastId ?? null
   }
   const notes = emptyNotes(client)
-  const gone: Gone = { clients: [], clocks: [], records: [] }
   for (const { path, writes } of maps) {
     const sheet = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])
     if (!sheet) continue
     const earlier = replacedCells(sheet, change) ?? sheet.cells
     let births: Births | null = null
+    const keys: CellKey[] = []
+    const gone: Gone = { clients: [], clocks: [], records: [], keys, moves: movesOn(moves, path[0]) }
     for (const { from, to, before, after } of writes) {
       const old = from !== null && before ? lastBefore(earlier, from, start) : null
       if (!old || (to !== null && !after)) continue
@@ -96,6 +109,7 @@ function noteReplaced(book: Workbook, { maps }: Edit, change: Y.Transaction): vo
         gone.clients.push(by.client)
         gone.clocks.push(by.clock)
         gone.records.push(before as CellRecord)
+        keys.push(from!)
         continue
       }
       const write = lastBefore(sheet.cells, to, end)
@@ -108,9 +122,9 @@ function noteReplaced(book: Workbook, { maps }: Edit, change: Y.Transaction): vo
       notes.clients.push(by.client)
       notes.since.push(by.clock)
     }
+    if (gone.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), gone } satisfies Replaced])
   }
-  if (gone.clocks.length) notes.gone = gone
-  if (notes.clocks.length || notes.gone) unconfirmedOf(doc).add([notes])
+  if (notes.clocks.length) unconfirmedOf(doc).add([notes])
 }
 
 /** What was put together here stands on what the other device had written. */
@@ -138,13 +152,14 @@ interface Index {
   gone: ByWrite<CellRecord>
 }
 
+const isReplaced = (note: unknown): note is Replaced => isRecord(note) && 'clocks' in note
+
 function indexOf(doc: Y.Doc): Index {
   const { notes: all } = unconfirmedOf(doc)
   const known = indexes.get(doc)
   if (known && known.size === all.length && known.last === all.at(-1)) return known
   const notes: Index['notes'] = new Map()
   const gone: Index['gone'] = new Map()
-  const isReplaced = (note: unknown): note is Replaced => isRecord(note) && 'clocks' in note
   for (const { client, clocks, before, isLook, clients, since, gone: lost } of all.filter(isReplaced)) {
     lost?.records.forEach((record, i) => {
       const own = gone.get(lost.clients[i]) ?? new Map<number, CellRecord>()
@@ -165,6 +180,21 @@ function indexOf(doc: Y.Doc): Index {
 export function deletedHere(doc: Y.Doc): ((birth: Birth) => CellRecord | undefined) | null {
   const { gone } = indexOf(doc)
   return gone.size ? ({ client, clock }) => gone.get(client)?.get(clock) : null
+}
+
+/** What went with a deletion that this device has made, when it did so for the last time. */
+export function goneWith(doc: Y.Doc, sheet: Sheet, deletion: string): GoneCell[] {
+  const isIt = (move: Move) => move.kind === 'shift' && move.count < 0 && move.deletion === deletion
+  const gone = unconfirmedOf(doc)
+    .notes.filter(isReplaced)
+    .findLast(note => note.gone?.moves?.some(isIt))?.gone
+  const moves = gone?.moves ?? []
+  const earlier = moves.slice(0, moves.findIndex(isIt))
+  return (gone?.keys ?? []).flatMap((from, i): GoneCell[] => {
+    const k = followAll(earlier, from)
+    const record = carried(gone!.records[i], earlier, sheet, sheet, from)!
+    return k === null ? [] : [{ k, record, birth: { client: gone!.clients[i], clock: gone!.clocks[i] } }]
+  })
 }
 
 /**

@@ -38,6 +38,24 @@ const isListed = (move: ShiftMove, later: readonly Move[]): boolean =>
   })
 
 /**
+ * Whether lines of others come in ahead of one that this device has deleted. What it then put in that place itself stands
+ * behind.
+ */
+const isAheadOfGone = (move: Move, path: readonly Move[]): boolean =>
+  move.kind === 'shift' &&
+  !!move.ahead &&
+  path.some(
+    own => own.kind === 'shift' && move.ahead![own.deletion ?? '']?.some(n => n < Number.MAX_SAFE_INTEGER),
+  )
+
+export interface CrossedAll {
+  ours: Move[]
+  next: Move
+  /** The move of others as it is made right before each deletion of this device, by the name of that. */
+  met: Map<string, Move>
+}
+
+/**
  * A move of others behind those of this device, and these behind it; null where both put the same rows in order. `later` is what
  * the others moved after it, and `shared` gets the rows and columns that both have deleted.
  */
@@ -47,19 +65,24 @@ export function crossAll(
   move: Move,
   later: readonly Move[],
   shared: SharedLines,
-): { ours: Move[]; next: Move } | null {
+): CrossedAll | null {
   const ours: Move[] = []
+  const met: CrossedAll['met'] = new Map()
   const comesFirst = isNewRows(move) && !path.some(({ kind }) => kind === 'order') && isListed(move, later)
   let next = move
   for (const [i, own] of path.entries()) {
     const isLeft = () => linesOf(own as ShiftMove).every(line => isEmpty(sheet, line, path.slice(i + 1)))
-    const isAbove = comesFirst || (isNewRows(move) && isNewRows(own) && isLeft())
+    const isAbove =
+      comesFirst ||
+      (isNewRows(move) && isNewRows(own) && isLeft()) ||
+      (own.kind === 'shift' && own.count > 0 && isAheadOfGone(next, path.slice(0, i)))
     noteShared(shared, own, next)
+    if (own.kind === 'shift' && own.count < 0 && own.deletion) met.set(own.deletion, next)
     const both = isAbove ? crossed(next, own) : crossed(own, next)
     if (!both) return null
     const [behind, theirs] = isAbove ? [both.theirs, both.ours] : [both.ours, both.theirs]
     next = theirs
     if (!isIdle(behind)) ours.push(behind)
   }
-  return { ours, next }
+  return { ours, next, met }
 }

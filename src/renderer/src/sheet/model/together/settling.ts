@@ -7,12 +7,10 @@ import type { CellKey, CellRecord } from '../records'
 import { placeAfter, type Shift } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
-import { carried } from './carried'
-import { linesOf, numberOf, numbersOf, partOf, placed } from './lines'
+import { lineIn } from './lines'
 import {
   followAll,
   forward,
-  inverse,
   isMoving,
   type LoggedMove,
   logMove,
@@ -24,7 +22,6 @@ import {
   type ShiftMove,
 } from './moves'
 import type { Cells } from './renewal'
-import { transpose } from './transpose'
 
 /** What is to stand in a cell, and since when; without a birth it is new. */
 export interface Placed {
@@ -71,7 +68,10 @@ export function renewCells(
   }, MERGE)
 }
 
-/** Gives rows or columns of their own to cells whose own are gone: the moves say where those were. Answers the insertions. */
+/**
+ * Gives new rows or columns to cells whose own are gone: the moves say where those were. The records are as they are to stand.
+ * Answers the insertions.
+ */
 export function rehome(
   book: Workbook,
   sheet: Sheet,
@@ -92,25 +92,17 @@ export function rehome(
   for (const [i, lost] of byMove) {
     const move = moves[i]
     const axis = move.kind === 'shift' ? move.axis : 'rows'
-    const indexOf = (k: CellKey) => unkey(k)[axis === 'rows' ? 0 : 1]
-    const lines = [...new Set(lost.map(([k]) => indexOf(k)))].sort((a, b) => a - b)
-    const later = [...moves.slice(i + 1), ...since]
+    const lines = [...new Set(lost.map(([k]) => lineIn(k, axis)))].sort((a, b) => a - b)
     const gap = move.kind === 'shift' ? gapOf(move, lines[0]) : move.range.top + move.order.length
-    const at = followAll(later, axis === 'rows' ? `${gap},0` : `0,${gap}`)
-    const back = returnOf(move, lines, later)
-    const start = at === null ? gap : indexOf(at)
-    const inserted: ShiftMove = back ?? { kind: 'shift', axis, at: start, count: lines.length }
-    const numbers = back ? numbersOf(back) : lines
-    const placeOf = (line: number) =>
-      linesOf(inserted)[numbers.indexOf(back ? numberOf(move as Shift, line) : line)]
+    const at = followAll([...moves.slice(i + 1), ...since], axis === 'rows' ? `${gap},0` : `0,${gap}`)
+    const start = at === null ? gap : lineIn(at, axis)
+    const inserted: ShiftMove = { kind: 'shift', axis, at: start, count: lines.length }
     const place = () => {
       if (!shiftLines(book, sheet, inserted)) return
-      const writes = lost.map(([k, lost]): [CellKey, Placed] => {
-        const line = placeOf(indexOf(k))
+      const writes = lost.map(([k, placed]): [CellKey, Placed] => {
+        const line = start + lines.indexOf(lineIn(k, axis))
         const [r, c] = unkey(k)
-        // A formula names again what comes back with it.
-        const record = back ? carried(lost.record, [...since, back], sheet, sheet, k)! : lost.record
-        return [axis === 'rows' ? `${line},${c}` : `${r},${line}`, { ...lost, record }]
+        return [axis === 'rows' ? `${line},${c}` : `${r},${line}`, placed]
       })
       writeCells(book, sheet, new Map(writes))
     }
@@ -118,22 +110,6 @@ export function rehome(
     since.push(inserted)
   }
   return since
-}
-
-/** What brings some rows or columns of a deletion back, where they stand after the moves since; null for other moves. */
-function returnOf(move: Move, lines: readonly number[], later: readonly Move[]): ShiftMove | null {
-  if (move.kind !== 'shift' || move.count > 0 || !move.deletion) return null
-  const rest = partOf(move, line => !lines.includes(line))
-  let own: Move = placed(
-    partOf(move, line => lines.includes(line)),
-    lines.map(line => placeAfter(line, rest)),
-  )
-  for (const next of later) {
-    const turned = transpose(own, next)
-    if (!turned) return null
-    own = turned.earlier
-  }
-  return own.kind === 'shift' && own.count === -lines.length ? inverse(own) : null
 }
 
 const gapOf = (shift: Shift, line: number) => (shift.count < 0 ? placeAfter(line, shift) : shift.at)

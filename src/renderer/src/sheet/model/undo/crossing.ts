@@ -6,15 +6,13 @@ import { movedEntry } from '../positions'
 import type { CellRecord } from '../records'
 import { type Axis, placeAfter, shiftIndex } from '../shift'
 import { carried } from '../together/carried'
-import { lineNamed, numberOf } from '../together/lines'
+import { lineIn, lineNamed, numberOf } from '../together/lines'
 import { forward, inverse, isIdle, type Move, type Owed } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import { MapCopy, type SheetMove } from './edits'
 
 /** An entry of one of a sheet's maps; with `gone`, its row or column is deleted, and its key has the next one that is left. */
 export type Entry = Pick<Owed, 'k' | 'value'> & { gone?: Owed['gone'] }
-
-const lineIn = (k: string, axis: Axis): number => unkey(k)[axis === 'rows' ? 0 : 1]
 
 const withLine = (k: string, axis: Axis, line: number): string => {
   const [r, c] = unkey(k)

@@ -1,0 +1,111 @@
+// Bringing back: somebody wrote in rows or columns that were deleted elsewhere. These stand again, and all is as if they had
+// never been away: each cell goes through the moves that were made since the deletion, as they would have been made with it.
+
+import { shiftLines } from '../positions'
+import type { CellKey } from '../records'
+import { placeAfter } from '../shift'
+import type { Sheet, Workbook } from '../workbook'
+import { carried } from './carried'
+import { lineIn, linesOf, partOf, placed } from './lines'
+import { forward, inverse, MERGE, type Move, type ShiftMove } from './moves'
+import { type Placed, rehome, type Writes, writeCells } from './settling'
+import { transpose } from './transpose'
+
+/** Answers what else went with the move at this place among all, as it stood right before. */
+export type GoneWith = (i: number) => readonly (readonly [CellKey, Placed])[]
+
+interface Away {
+  k: CellKey
+  placed: Placed
+  /** It has to stand somewhere, while others only come along. */
+  isWritten: boolean
+}
+
+interface Stayed {
+  /** What the deletion still takes. */
+  rest: Move
+  /** The moves since, as they are with the rows or columns, and what brings these in before each of them. */
+  later: Move[]
+  returns: ShiftMove[]
+  /** What brings them in now. */
+  back: ShiftMove
+}
+
+/** A deletion as if some rows or columns had stayed; null where it is not known how they would stand by now. */
+function stayed(move: Move, lines: ReadonlySet<number>, since: readonly Move[]): Stayed | null {
+  if (move.kind !== 'shift' || move.count > 0 || !move.deletion) return null
+  const rest = partOf(move, line => !lines.has(line))
+  let own: Move = placed(
+    partOf(move, line => lines.has(line)),
+    linesOf(move).flatMap(line => (lines.has(line) ? [placeAfter(line, rest)] : [])),
+  )
+  const later: Move[] = []
+  const returns: ShiftMove[] = []
+  for (const next of since) {
+    returns.push(inverse(own as ShiftMove))
+    const turned = transpose(own, next)
+    if (!turned) return null
+    own = turned.earlier
+    later.push(turned.later)
+  }
+  const isWhole = own.kind === 'shift' && own.count === -lines.size
+  return isWhole ? { rest, later, returns, back: inverse(own as ShiftMove) } : null
+}
+
+/** The cells stood in the sheet before all the moves. Answers the insertions. */
+export function bringBack(
+  book: Workbook,
+  sheet: Sheet,
+  moves: readonly Move[],
+  written: ReadonlyMap<CellKey, Placed>,
+  goneWith: GoneWith,
+): Move[] {
+  const history = [...moves]
+  const returns: ShiftMove[][] = moves.map(() => [])
+  const inserted: ShiftMove[] = []
+  const homeless: [i: number, lost: Away[]][] = []
+  const after = ({ k, placed, ...away }: Away, move: Move): Away[] => {
+    const to = forward(move, k)
+    const record = carried(placed.record, [move], sheet, sheet, k)!
+    return to === null ? [] : [{ ...away, k: to, placed: { ...placed, record } }]
+  }
+  let cells = [...written].map(([k, placed]): Away => ({ k, placed, isWritten: true }))
+  for (let i = 0; i < history.length; i++) {
+    const move = history[i]
+    const lost = cells.filter(({ k, isWritten }) => isWritten && forward(move, k) === null)
+    if (lost.length) {
+      const axis = move.kind === 'shift' ? move.axis : 'rows'
+      const lines = new Set(lost.map(({ k }) => lineIn(k, axis)))
+      const whole = stayed(move, lines, history.slice(i + 1))
+      if (whole) {
+        const there = new Set(cells.map(({ k }) => k))
+        const gone = returns[i].reduce<Away[]>(
+          (all, back) => all.flatMap(each => after(each, back)),
+          goneWith(i).map(([k, placed]) => ({ k, placed, isWritten: false })),
+        )
+        cells.push(...gone.filter(({ k }) => lines.has(lineIn(k, axis)) && !there.has(k)))
+        history.splice(i, history.length, whole.rest, ...whole.later)
+        for (const [n, back] of whole.returns.entries()) returns[i + 1 + n].push(back)
+        inserted.push(whole.back)
+      } else homeless.push([i, lost])
+    }
+    cells = cells.flatMap(away => after(away, history[i]))
+  }
+  const writes: Writes = new Map(cells.map(({ k, placed }) => [k, placed]))
+  for (const [i, back] of inserted.entries()) {
+    const place = () => {
+      if (shiftLines(book, sheet, back) && i === inserted.length - 1) writeCells(book, sheet, writes)
+    }
+    book.ydoc.transact(() => book.moving(sheet, back, place), MERGE)
+  }
+  const since: Move[] = []
+  for (const [i, lost] of homeless) {
+    const path = [...history.slice(i), ...since]
+    const cells = lost.map(({ k, placed }): [CellKey, Placed] => {
+      const record = carried(placed.record, path, sheet, sheet, k)!
+      return [k, { ...placed, record }]
+    })
+    since.push(...rehome(book, sheet, path, new Map(cells)))
+  }
+  return [...inserted, ...since]
+}

@@ -1,0 +1,150 @@
+// What was away comes back as if it had never been: its formulas name the cells that they named, and so do those that name it.
+// DEVICE_RUNS tries more of them, from DEVICE_SEED on.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
+import { type Random, randomFrom } from '../../testing/random'
+import { cellName } from '../address'
+import { renameSheet, shiftCells } from '../positions'
+import { Workbook } from '../workbook'
+
+const ITEMS = 9
+const TITLES = ['item', 'price', 'twice', 'other']
+/** The item whose price a record names too. */
+const otherOf = (i: number) => (i * 4 + 2) % ITEMS
+
+/** A price list, and an order sheet that names each price. A list that is to be sorted names no other records. */
+function openAll(clients: readonly number[], isSorted: boolean): { ydoc: Y.Doc; book: Workbook }[] {
+  const first = new Workbook(new Y.Doc())
+  first.ensureSheet('Prices')
+  first.addSheet('Orders')
+  const items = Array.from({ length: ITEMS }, (_, i) => i)
+  first.ydoc.transact(() => {
+    const [prices, orders] = first.sheets()
+    const records = items.map(i => [
+      `item ${i}`,
+      i,
+      `=B${i + 2}*2`,
+      isSorted ? `code ${i}` : `=B${otherOf(i) + 2}`,
+    ])
+    put(first, prices, [TITLES, ...records])
+    put(
+      first,
+      orders,
+      items.map(i => [`item ${i}`, `=Prices!B${i + 2}`]),
+    )
+  }, 'seed')
+  return clients.map(client => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID: client })
+    Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+    return { ydoc, book: new Workbook(ydoc) }
+  })
+}
+
+/** What is missing in a record, and what formulas say that do not name the cells for which they were written. */
+function wrongIn(book: Workbook, isSorted: boolean): unknown[] {
+  const [prices, orders] = book.sheets()
+  const list = typedIn(prices)
+  const [item, price, twice, other] = TITLES.map(title => list[0].indexOf(title))
+  const named = (name: unknown, sheet = '') => {
+    const r = list.findIndex(row => row[item] === name)
+    return r < 0 || price < 0 ? '=#REF!' : `=${sheet}${cellName(r, price)}`
+  }
+  const wrong: unknown[] = []
+  for (const [r, row] of list.entries()) {
+    if (!r || row.every(cell => cell === null)) continue
+    const expect = (c: number, formula: string) => {
+      if (c >= 0 && row[c] !== formula) wrong.push(`row ${r + 1}: ${row}, expected ${formula}`)
+    }
+    if ([item, price, twice, other].some(c => c >= 0 && row[c] === null)) wrong.push(`row ${r + 1}: ${row}`)
+    if (item < 0) continue
+    expect(twice, price < 0 ? '=#REF!*2' : `=${cellName(r, price)}*2`)
+    if (!isSorted) expect(other, named(`item ${otherOf(Number(String(row[item]).slice(5)))}`))
+  }
+  if (isSorted || item < 0) return wrong
+  for (const [name, formula] of typedIn(orders))
+    if (formula !== named(name, `${prices.name}!`))
+      wrong.push(`${name}: ${formula}, expected ${named(name, `${prices.name}!`)}`)
+  return wrong
+}
+
+type Act = (book: Workbook, random: Random) => unknown
+const usedRow = (book: Workbook, { int }: Random) => int(1, Math.max(1, typedIn(book.sheets()[0]).length - 1))
+const ACTS: Record<string, Act> = {
+  write: (book, random) => {
+    const r = usedRow(book, random)
+    const [sheet] = book.sheets()
+    const [titles] = typedIn(sheet)
+    const price = titles.indexOf('price')
+    if (price >= 0 && sheet.cell(r, price)) book.setCell(sheet, r, price, { v: random.int(100, 999) })
+  },
+  delete: (book, random) =>
+    shiftCells(book, book.sheets()[0], 'rows', usedRow(book, random), -random.int(1, 2)),
+  insert: (book, random) =>
+    shiftCells(book, book.sheets()[0], 'rows', usedRow(book, random), random.int(1, 2)),
+}
+const COLUMNS: Record<string, Act> = {
+  'delete column': (book, { int }) => shiftCells(book, book.sheets()[0], 'cols', int(0, 3), -1),
+  'insert column': (book, { int }) => shiftCells(book, book.sheets()[0], 'cols', int(0, 3), 1),
+}
+const STEPS: Record<string, Act> = {
+  undo: book => book.undo.undo(),
+  redo: book => book.undo.redo(),
+}
+const RENAME: Record<string, Act> = {
+  rename: (book, { pick }) => renameSheet(book, book.sheets()[0], pick(['Costs', 'Goods', 'Items'])),
+}
+const SORT: Record<string, Act> = {
+  sort: (book, { int }) => {
+    const [sheet] = book.sheets()
+    const rows = typedIn(sheet)
+    const range = { top: 0, left: 0, bottom: rows.length - 1, right: rows[0].length - 1 }
+    return sortRange(book, sheet, calc, range, [{ col: int(0, 1), desc: !int(0, 1) }], true)
+  },
+}
+
+const RUNS = Number(process.env.DEVICE_RUNS ?? 30)
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+
+test.each([
+  ['write, insert and delete', ACTS],
+  ['write, insert, delete and undo', { ...ACTS, ...STEPS }],
+  ['write, insert, delete and sort', { ...ACTS, ...SORT }],
+  ['write, insert, delete, sort and undo', { ...ACTS, ...SORT, ...STEPS }],
+  ['change rows and columns', { ...ACTS, ...COLUMNS }],
+  ['change rows and columns and undo', { ...ACTS, ...COLUMNS, ...STEPS }],
+  ['change rows and columns and sort', { ...ACTS, ...COLUMNS, ...SORT }],
+  ['change rows and names of sheets', { ...ACTS, ...RENAME, ...STEPS }],
+])('two who %s apart find all formulas right', (_what, acts) => {
+  const failed: unknown[] = []
+  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+    const random = randomFrom(seed)
+    const devices = openAll(seed % 2 ? [1, 5] : [5, 1], 'sort' in acts)
+    const line = new Line(devices, () => 0)
+    const log: string[] = []
+    for (let round = 0; round < 2; round++) {
+      for (const device of devices) line.disconnect(device)
+      for (const [who, { book }] of devices.entries())
+        for (let i = random.int(0, 3); i > 0; i--) {
+          const name = random.pick(Object.keys(acts))
+          const chosen: number[] = []
+          const int: Random['int'] = (...range) => chosen[chosen.push(random.int(...range)) - 1]
+          book.undo.stopCapturing()
+          acts[name](book, { int, pick: random.pick })
+          log.push(`${who} ${name} ${chosen}`)
+        }
+      for (const device of devices) line.reconnect(device)
+      log.push('meet')
+      const [one, other] = devices.map(({ book }) => JSON.stringify(book.sheets().map(typedIn)))
+      const wrong = wrongIn(devices[0].book, 'sort' in acts)
+      if (one !== other || wrong.length) {
+        failed.push([seed, one === other, log.join('; '), ...wrong])
+        break
+      }
+    }
+  }
+  expect([failed.length, ...failed.slice(0, 4)]).toEqual([0])
+})
