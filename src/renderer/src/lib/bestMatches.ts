@@ -1,17 +1,10 @@
 // A search that takes questions and everyday speech: question words are passed over, forms of one word meet, and where
 // nothing has all words, what has most of them stands first.
 
-const [ALEF, YA, HA] = [0x627, 0x64a, 0x647].map(code => String.fromCharCode(code))
+import { listReader } from './textSearch'
 
-/** Without vowel marks, tatweel, hamza on alef and the forms that ya and ha take at a word's end. */
-export function normalize(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[\u064b-\u0652]|\u0640/g, '')
-    .replace(/[\u0622\u0623\u0625]/g, ALEF)
-    .replace(/\u0649/g, YA)
-    .replace(/\u0629/g, HA)
-}
+/** Digits count as they are written. */
+const normalize = listReader({ ignoreDiacritics: true, ignoreHamza: true, ignoreForms: true })
 
 const setOf = (words: string) => new Set(normalize(words).split(' '))
 

@@ -1,58 +1,26 @@
 // Replacing words, run by run and cell by cell, so that formatting stays.
 
+import { replaced, searchFor, type TextSearch } from '../../lib/textSearch'
 import { type Deck, mapRuns, type RichText, type SlideElement } from '../model'
-import { type FindHit, foldFor } from './hits'
-
-interface Span {
-  from: number
-  to: number
-}
-
-/** For each code unit of the folded text, the letter that it came from: "İ" folds to two. */
-function lettersOf(text: string, fold: (text: string) => string): Span[] {
-  const letters: Span[] = []
-  let from = 0
-  for (const letter of text) {
-    const span = { from, to: from + letter.length }
-    for (let units = fold(letter).length; units > 0; units--) letters.push(span)
-    from = span.to
-  }
-  return letters
-}
-
-function occurrences(text: string, query: string): Span[] {
-  const fold = foldFor(query)
-  const sought = fold(query)
-  const folded = fold(text)
-  const letters = folded.length === text.length ? null : lettersOf(text, fold)
-  const spans: Span[] = []
-  for (let at = folded.indexOf(sought); at >= 0; at = folded.indexOf(sought, at + sought.length)) {
-    const end = at + sought.length
-    spans.push(letters ? { from: letters[at].from, to: letters[end - 1].to } : { from: at, to: end })
-  }
-  return spans
-}
+import type { FindHit } from './hits'
 
 /** Counts across all the texts that it is given, and leaves them alone once `most` is reached. */
 class Replacer {
   count = 0
+  private readonly search: TextSearch | null
   constructor(
-    readonly query: string,
+    query: string,
     readonly by: string,
     readonly most: number,
-  ) {}
+  ) {
+    this.search = searchFor(query)
+  }
 
   replace = (text: string): string => {
-    if (!this.query) return text
-    let result = ''
-    let taken = 0
-    for (const { from, to } of occurrences(text, this.query)) {
-      if (this.count === this.most) break
-      result += text.slice(taken, from) + this.by
-      taken = to
-      this.count++
-    }
-    return result + text.slice(taken)
+    if (!this.search) return text
+    const { count, text: result } = replaced(text, this.search, this.by, this.most - this.count)
+    this.count += count
+    return result
   }
 }
 

@@ -6,7 +6,7 @@ import { isUntitled } from '../../lib/apps'
 import type { DocEntry, DocStore } from '../../lib/docStore'
 import { titleOfFile } from '../../lib/fileLinks'
 import { DAY_MS, midnightOf, shortFolder, shownTitle } from '../../lib/fileWords'
-import { searchText } from '../../lib/searchText'
+import { searchText } from '../../lib/textSearch'
 
 export interface FileListRow {
   key: string // the document's id, or "file:" and the path; favourites go by it

@@ -1,7 +1,6 @@
 // Find: cells that hold a text, and the text replaced as if the cell were typed again.
 
-import { latinNumerals } from '../../../../common/digits'
-import { findsAllForms, SIGN_FORMS, typedSigns } from '../../../../common/typedSigns'
+import { reader, replaced as replacedIn, searchFor } from '../../lib/textSearch'
 import { unkey } from './address'
 import { hasCondFormats } from './cellLook'
 import type { Evaluator } from './evaluator'
@@ -44,9 +43,9 @@ export function* findSteps(
   opts: FindOptions,
 ): Steps<FindHit[]> {
   let all: FindHit[] = []
-  if (!latinNumerals(text)) return all
   for (const sheet of opts.allSheets ? book.sheets() : [opts.sheet]) {
     const isFound = cellFinder(sheet, calc, text, opts)
+    if (!isFound) return all
     const hits: FindHit[] = []
     let count = 0
     // The map inside the shared one: its own walks cannot be interrupted, or are several times slower.
@@ -61,25 +60,20 @@ export function* findSteps(
   return all
 }
 
-/**
- * The test of one stored cell. A million pass it, so only those without a value of their own ask the evaluator. Arabic
- * digits find Latin ones: a cell shows 12 where ١٢ was typed.
- */
+/** A cell shows 12 where ١٢ was typed. */
+const NUMBERS = { ignoreDigits: true }
+
+/** The test of one stored cell. A million pass it, so only those without a value of their own ask the evaluator. */
 function cellFinder(
   sheet: Sheet,
   calc: Evaluator,
   typed: string,
   { matchCase, whole, inFormulas }: FindOptions,
-): (cell: CellRecord, k: CellKey) => boolean {
-  const text = latinNumerals(typed)
-  const hasForms = findsAllForms(text)
-  const isCaseless = matchCase || text.toLowerCase() === text.toUpperCase()
-  const wanted = isCaseless ? text : text.toLowerCase()
-  const holds = (shown: string) => {
-    const plain = hasForms ? typedSigns(latinNumerals(shown)) : latinNumerals(shown)
-    const own = isCaseless ? plain : plain.toLowerCase()
-    return whole ? own === wanted : own.includes(wanted)
-  }
+): ((cell: CellRecord, k: CellKey) => boolean) | null {
+  const search = searchFor(typed, { ...NUMBERS, matchCase, isWhole: whole })
+  if (!search) return null
+  const { text } = reader(NUMBERS)(typed)
+  const holds = search.isIn
   const possible = new Map<string | undefined, boolean>()
   const mayBeIn = (code: string | undefined) =>
     possible.get(code) ?? possible.set(code, mayShowInNumber(text, code || undefined)).get(code)
@@ -91,25 +85,6 @@ function cellFinder(
     if (f || v === undefined) return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(cell)))
     return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(formattedText(v, s?.fmt))
   }
-}
-
-const SIGNS: Readonly<Record<string, string>> = {
-  '.': '[.٫]',
-  ',': '[,٬]',
-  '%': '[%٪]',
-  '-': '[−-]',
-}
-
-/** Every place of a text, its digits and their signs in Latin or Arabic, its quotes and blanks in any form. */
-function placesOf(text: string, matchCase: boolean): RegExp {
-  const pattern = latinNumerals(text)
-    .replace(/[\\^$*+?()[\]{}|/]/g, '\\$&')
-    .replace(
-      /[\d.,%-]/g,
-      char => SIGNS[char] ?? `[${char}${'٠١٢٣٤٥٦٧٨٩'[Number(char)]}${'۰۱۲۳۴۵۶۷۸۹'[Number(char)]}]`,
-    )
-    .replace(/['" ]/g, sign => (findsAllForms(text) ? SIGN_FORMS[sign] : sign))
-  return new RegExp(pattern, matchCase ? 'gu' : 'giu')
 }
 
 /** What is replaced in: a text without the sign that keeps it one, a date as it was found where it can be typed so. */
@@ -144,8 +119,8 @@ export function* replaceSteps(
   book: Workbook,
   ...[hits, find, replace, matchCase]: Replacing
 ): Steps<Replaced[]> {
-  if (!latinNumerals(find)) return []
-  const literal = placesOf(find, matchCase)
+  const search = searchFor(find, { ...NUMBERS, matchCase })
+  if (!search) return []
   const columns = new Map<string, { cell: CellRecord; sheet: Sheet; r: number; c: number; text: string }[]>()
   for (const [i, { sheetId, r, c }] of hits.entries()) {
     if (i % STEP === 0) yield i / hits.length / 2
@@ -153,7 +128,7 @@ export function* replaceSteps(
     const cell = sheet?.cell(r, c)
     if (!sheet || !cell) continue
     const entry = textOf(cell)
-    const text = entry.replace(literal, () => replace)
+    const { text } = replacedIn(entry, search, replace)
     if (text === entry) continue
     const name = `${sheetId} ${c}`
     if (!columns.has(name)) columns.set(name, [])

@@ -1,12 +1,11 @@
 // Finding: every hit of a query in a document.
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { splitLamAlef } from '../../../lib/lamAlef'
+import { areApart, type Folding, type Place, placeOf, type Reader, readerFor } from '../../../lib/textSearch'
 import { textBlocks } from '../../positions'
-import { type FoldOptions, fold } from './fold'
 import { plainSource, WORD_CHAR } from './plain'
 import { type Budget, compileWildcards, findWildcards, type TextHit } from './wildcards'
 
-export interface SearchOptions extends FoldOptions {
+export interface SearchOptions extends Pick<Folding, 'ignoreDiacritics' | 'ignoreHamza'> {
   matchCase?: boolean
   wholeWord?: boolean // means nothing with wildcards, which have signs of their own for it
   wildcards?: boolean
@@ -14,14 +13,10 @@ export interface SearchOptions extends FoldOptions {
   replaceFormat?: string // name of the mark that replaced text gets
 }
 
-export interface SearchMatch {
-  from: number
-  to: number
+export interface SearchMatch extends Place {
   groups?: (string | undefined)[]
   /** Where the groups stand in the document. */
   spans?: ([number, number] | undefined)[]
-  /** Where the hit begins or ends inside a lam-alef form: the letters of it that were not asked for. */
-  rest?: [before: string, after: string]
 }
 
 /** Finds the hits of one text. Null from `matcher` stands for a query that makes no sense. */
@@ -31,7 +26,7 @@ export type Matcher = (text: string, budget: Budget) => TextHit[]
 const STEP_LIMIT = 20_000_000
 
 export function matcher(query: string, options: SearchOptions): Matcher | null {
-  const { text } = fold(query, options)
+  const { text } = readerFor(query, options)(query)
   if (options.wildcards) {
     const pattern = compileWildcards(text, Boolean(options.matchCase))
     if (pattern === 'long') return (_text, budget) => stop(budget)
@@ -65,11 +60,12 @@ export interface DocumentSearch {
 
 export function createSearch(query: string, options: SearchOptions): DocumentSearch {
   const match = query ? matcher(query, options) : null
+  const read = readerFor(query, options)
   const known = new WeakMap<PmNode, SearchMatch[]>()
   const budget: Budget = { left: STEP_LIMIT }
   const search = (block: PmNode): SearchMatch[] => {
     if (!query) return options.format ? formatRuns(block, options.format) : []
-    return match ? findInBlock(block, match, options, budget) : []
+    return match ? findInBlock(block, match, read, options, budget) : []
   }
   const hitsIn = (block: PmNode) => {
     let hits = known.get(block)
@@ -108,25 +104,26 @@ const moved = ({ from, to, groups, spans, rest }: SearchMatch, by: number): Sear
   ...(groups && { groups, spans: spans?.map(span => span && [span[0] + by, span[1] + by]) }),
 })
 
-function findInBlock(block: PmNode, match: Matcher, options: SearchOptions, budget: Budget): SearchMatch[] {
+function findInBlock(
+  block: PmNode,
+  match: Matcher,
+  read: Reader,
+  options: SearchOptions,
+  budget: Budget,
+): SearchMatch[] {
   // Every inline object is one character long, here as in the document.
   const written = block.textBetween(0, block.content.size, '', '\ufffc')
-  const { text, map } = fold(written, options)
-  const source = (offset: number) => map?.[offset] ?? offset
-  const isInForm = (offset: number) => offset > 0 && source(offset) === source(offset - 1)
-  const half = (offset: number, i: 0 | 1) =>
-    isInForm(offset) ? splitLamAlef(written[source(offset)])[i] : ''
-  return match(text, budget)
+  const folded = read(written)
+  return match(folded.text, budget)
     .map(({ from, to, groups }) => ({
-      from: source(from),
-      to: source(to) + (isInForm(to) ? 1 : 0),
-      ...((isInForm(from) || isInForm(to)) && {
-        rest: [half(from, 0), half(to, 1)] satisfies [string, string],
+      ...placeOf(written, folded, from, to),
+      groups: groups.map(span => span && folded.text.slice(...span)),
+      spans: groups.map(span => {
+        const place = span && placeOf(written, folded, ...span)
+        return place && ([place.from, place.to] satisfies [number, number])
       }),
-      groups: groups.map(span => span && text.slice(...span)),
-      spans: groups.map(span => span && ([source(span[0]), source(span[1])] satisfies [number, number])),
     }))
-    .filter(({ from }, i, hits) => !i || from >= hits[i - 1].to)
+    .filter(areApart)
     .filter(({ from, to }) => !options.format || hasFormat(block, from, to, options.format))
 }
 

@@ -1,5 +1,5 @@
 // An ordinary search: text with codes that start with a caret.
-import { SIGN_FORMS } from '../../../../../common/typedSigns'
+import { literal } from '../../../lib/textSearch'
 
 /** Marks count: vowel signs belong to their word. */
 export const WORD_CHAR = '[\\p{L}\\p{M}\\p{N}_]'
@@ -11,10 +11,6 @@ const CODES: Record<string, string> = {
   '?': '.',
   s: '\\u00a0',
 }
-
-/** Escapes what has a meaning in a regular expression. */
-const literal = (character: string) =>
-  SIGN_FORMS[character] ?? character.replace(/[.*+?^${}()|[\]\\/]/, '\\$&')
 
 /** Regular-expression source for an ordinary query. */
 export function plainSource(query: string): string {

@@ -1,4 +1,5 @@
 // Work on the rows of a recipient list: searching, sorting and finding duplicates.
+import { searchText } from '../../../lib/textSearch'
 import { sortByTexts } from '../../text/model/order'
 import type { RecipientRow } from './recipients'
 
@@ -7,10 +8,10 @@ const BETWEEN = '\u0001'
 const searched = new WeakMap<RecipientRow, string>()
 
 export function matchingRows(rows: RecipientRow[], search: string): RecipientRow[] {
-  const wanted = search.trim().toLocaleLowerCase()
+  const wanted = searchText(search.trim())
   if (!wanted) return rows
   return rows.filter(row => {
-    if (!searched.has(row)) searched.set(row, row.values.join(BETWEEN).toLocaleLowerCase())
+    if (!searched.has(row)) searched.set(row, searchText(row.values.join(BETWEEN)))
     return searched.get(row)!.includes(wanted)
   })
 }

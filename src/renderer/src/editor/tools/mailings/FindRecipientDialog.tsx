@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
-import { searchText } from '../../../lib/searchText'
+import { searchText } from '../../../lib/textSearch'
 import { ChoiceBox, Modal, TextBox } from '../../../ui'
 import type { RecipientRecord } from '../../mailings'
 

@@ -6,7 +6,7 @@ import { tr, trWith } from '../../../i18n'
 import { stop } from '../../../ui'
 import { useFollow } from '../../actions'
 import { goTo } from '../../view'
-import { MOST_RESULTS, type SearchResult, searchFor } from './results'
+import { MOST_RESULTS, resultsFor, type SearchResult } from './results'
 
 interface RowProps extends Omit<SearchResult, 'from' | 'to'> {
   index: number
@@ -29,7 +29,7 @@ const Row = memo(({ index, before, match, after, onOpen }: RowProps) => (
 ))
 
 export function Results({ editor, query }: { editor: Editor; query: string }) {
-  const search = useMemo(() => searchFor(query), [query])
+  const search = useMemo(() => resultsFor(query), [query])
   const doc = useFollow(editor, ({ state }) => state.doc)
   const results = useMemo(() => search(doc), [search, doc])
   const open = useCallback(

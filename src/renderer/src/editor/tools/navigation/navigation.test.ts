@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { NodeJson } from '../../schema'
 import { closeEditors, openEditor, paragraph, words } from '../../testing/editors'
 import { type GoToKind, goToItem } from './goToItem'
-import { searchFor } from './results'
+import { resultsFor } from './results'
 
 afterEach(closeEditors)
 
@@ -23,7 +23,7 @@ test.each<[string, NodeJson, string, string[]]>([
   ['no more than 200 times', paragraph('aa'.repeat(250)), 'aa', Array(200).fill('aa')],
 ])('a result selects exactly its match %s', (_name, block, query, matches) => {
   const { doc } = openEditor([paragraph('first'), block]).state
-  const results = searchFor(query)(doc)
+  const results = resultsFor(query)(doc)
   expect(results.map(({ from, to }) => doc.textBetween(from, to, '', ''))).toEqual(matches)
   expect(results.map(({ match }) => match)).toEqual(matches)
 })

@@ -1,7 +1,7 @@
 // The search of the navigation pane: plain text, whatever its case. Blocks that did not change are not searched again.
 
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { typedSigns } from '../../../../../common/typedSigns'
+import { searchFor, type TextSearch } from '../../../lib/textSearch'
 
 export interface SearchResult {
   from: number
@@ -14,45 +14,28 @@ export interface SearchResult {
 export const MOST_RESULTS = 200
 const AROUND = 24 // letters on each side of a match
 
-/** Letter by letter, so that a part of a word is lowered as the whole word is. Soft hyphens are not seen. */
-const lower = (text: string) => typedSigns(text.toLowerCase().replaceAll('ς', 'σ').replaceAll('\u00ad', ''))
-
 /** With positions counted from where the block begins. */
-function searchBlock(block: PmNode, wanted: string): SearchResult[] {
+function searchBlock(block: PmNode, search: TextSearch): SearchResult[] {
   const text = block.textContent
-  const lowered = lower(text)
-  if (!lowered.includes(wanted)) return []
-  // For each unit of the lowered text, the letter that it came from: "İ" gives two, a bookmark none.
-  const letters: { at: number; pos: number; size: number }[] = []
-  let at = 0
-  block.forEach((child, offset) => {
-    if (!child.isText) {
-      for (const _unit of lower(child.textContent).split('')) letters.push({ at, pos: offset + 1, size: 0 })
-      at += child.textContent.length
-      return
-    }
-    let pos = offset + 1
-    for (const letter of child.textContent) {
-      for (let units = lower(letter).length; units > 0; units--)
-        letters.push({ at, pos, size: letter.length })
-      at += letter.length
-      pos += letter.length
+  const places = search.placesIn(text)
+  if (!places.length) return []
+  const children: { node: PmNode; pos: number; start: number; end: number }[] = []
+  block.forEach((node, offset) => {
+    const start = children.at(-1)?.end ?? 0
+    children.push({ node, pos: offset + 1, start, end: start + node.textContent.length })
+  })
+  return places.flatMap(({ from, to }) => {
+    const first = children.find(({ end }) => end > from)!
+    const last = children.find(({ end }) => end >= to)!
+    if (!first.node.isText) return []
+    return {
+      from: first.pos + from - first.start,
+      to: last.pos + (last.node.isText ? to - last.start : 0),
+      before: text.slice(Math.max(0, from - AROUND), from),
+      match: text.slice(from, to),
+      after: text.slice(to, to + AROUND),
     }
   })
-  const results: SearchResult[] = []
-  for (let i = lowered.indexOf(wanted); i >= 0; i = lowered.indexOf(wanted, i + wanted.length)) {
-    const [first, last] = [letters[i], letters[i + wanted.length - 1]]
-    if (!first.size) continue
-    const end = last.at + last.size
-    results.push({
-      from: first.pos,
-      to: last.pos + last.size,
-      before: text.slice(Math.max(0, first.at - AROUND), first.at),
-      match: text.slice(first.at, end),
-      after: text.slice(end, end + AROUND),
-    })
-  }
-  return results
 }
 
 const moved = (result: SearchResult, by: number) => ({
@@ -62,8 +45,8 @@ const moved = (result: SearchResult, by: number) => ({
 })
 
 /** A search for one text, to be run on every new state of a document. */
-export function searchFor(query: string): (doc: PmNode) => SearchResult[] {
-  const wanted = lower(query.trim())
+export function resultsFor(query: string): (doc: PmNode) => SearchResult[] {
+  const search = searchFor(query.trim())
   const known = new WeakMap<PmNode, SearchResult[]>()
   const within = (parent: PmNode, start: number): SearchResult[] => {
     const results: SearchResult[] = []
@@ -72,7 +55,7 @@ export function searchFor(query: string): (doc: PmNode) => SearchResult[] {
       if (results.length >= MOST_RESULTS) break
       let found = known.get(child)
       if (!found) {
-        found = child.isTextblock ? searchBlock(child, wanted) : within(child, 1)
+        found = child.isTextblock ? searchBlock(child, search!) : within(child, 1)
         known.set(child, found)
       }
       for (const result of found) results.push(moved(result, pos))
@@ -80,5 +63,5 @@ export function searchFor(query: string): (doc: PmNode) => SearchResult[] {
     }
     return results.slice(0, MOST_RESULTS)
   }
-  return doc => (wanted ? within(doc, 0) : [])
+  return doc => (search ? within(doc, 0) : [])
 }

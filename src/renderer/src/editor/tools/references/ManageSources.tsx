@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
-import { searchText } from '../../../lib/searchText'
+import { searchText } from '../../../lib/textSearch'
 import { Modal, SearchBox } from '../../../ui'
 import { type PaneProps, useFollow } from '../../actions'
 import {

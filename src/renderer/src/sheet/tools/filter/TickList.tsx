@@ -1,8 +1,8 @@
 // The values of a filter column with their ticks, a search among them, OK and Cancel.
 
 import { useDeferredValue, useMemo, useState } from 'react'
-import { latinNumerals } from '../../../../../common/digits'
 import { tr } from '../../../i18n'
+import { searchFor } from '../../../lib/textSearch'
 import { VirtualList } from '../../../ui'
 
 interface TickListProps {
@@ -32,15 +32,12 @@ function firstTicks(values: readonly string[], checked: readonly string[] | unde
   return ticks.map((_, i) => Number(stored.has(values[i])))
 }
 
-const searched = (text: string) => latinNumerals(text).toLowerCase()
-
 /** The places of the values that hold the text. */
 function placesWith(values: readonly string[], text: string): Uint32Array {
   const places = new Uint32Array(values.length)
-  const wanted = searched(text)
+  const search = searchFor(text, { ignoreDigits: true })
   let count = 0
-  for (let i = 0; i < values.length; i++)
-    if (!wanted || searched(values[i]).includes(wanted)) places[count++] = i
+  for (let i = 0; i < values.length; i++) if (!search || search.isIn(values[i])) places[count++] = i
   return places.subarray(0, count)
 }
 

@@ -2,7 +2,7 @@
 
 import { useState } from 'react'
 import { tr } from '../../../i18n'
-import { searchText } from '../../../lib/searchText'
+import { searchText } from '../../../lib/textSearch'
 import { ChoiceInput } from '../../../ui'
 import { FUNCTION_CATEGORIES, FUNCTION_INFO, FUNCTION_NAMES } from '../../calc'
 import { type Hosted, type HostedProps, useCommands } from '../../commands'

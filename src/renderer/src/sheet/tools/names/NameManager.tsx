@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { cellOrder } from '../../../../../common/textOrder'
 import { tr, trAs } from '../../../i18n'
-import { searchText } from '../../../lib/searchText'
+import { searchText } from '../../../lib/textSearch'
 import { IconButton, Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { nameOfKey, namesOf, setNames } from '../../model/names'
