@@ -100,6 +100,10 @@ export function sharedFormula(
     withFormula.map(read).filter(text => !text.includes('#REF!'))
   const moved = inFirst(r => moveFormula(own(r), first - r, 0))
   const alike = Math.max(2, least)
+  // Formulas that have nothing in common, as links to the sums of groups elsewhere, tell nothing of the next one. Of two,
+  // the first may only begin differently, as that of a balance does.
+  const readsOwnRow = withOtherRow(f, sheet.name, nearest, nearest + 1) !== f
+  const mayDiffer = withFormula.length === 1 || (withFormula.length < MOST_ALIKE && readsOwnRow)
   const shared =
     usual(moved, alike) ??
     usual(
@@ -111,7 +115,7 @@ export function sharedFormula(
       inFirst(r => withOtherRow(own(r), sheet.name, r, first)),
       alike,
     ) ??
-    usual(moved, least)
+    (mayDiffer ? usual(moved, least) : undefined)
   const isInterrupted =
     !!shared &&
     (goesOnFromNone(sheet, records, c, shared, first - 1) ||
@@ -189,8 +193,19 @@ export function continueColumns(
       }
       if (f) runThrough(sheet, calc, c, f, first, last)
     }
+    continueLevel(sheet, records, first, last)
     continueRules(book, sheet, records, first, last)
   })
+}
+
+/** A record at the edge of a group belongs to it, and is folded with it. */
+function continueLevel(sheet: Sheet, records: CellRange, first: number, last: number): void {
+  const [nearest] = neighbours(records, first, last)
+  const lvl = sheet.rows.get(String(nearest))?.lvl ?? 0
+  for (let r = first; r <= last; r++) {
+    const own = sheet.rows.get(String(r))
+    if (lvl > (own?.lvl ?? 0)) sheet.rows.set(String(r), { ...own, lvl })
+  }
 }
 
 /** Empty rows between a record and the next one. */

@@ -5,11 +5,13 @@ import { parseRange, rangeName } from '../address'
 import { copyRange, pasteClip } from '../clipboard'
 import { closingUp } from '../continuing'
 import { fill } from '../filling'
+import { setNames } from '../names'
 import { shiftCells } from '../positions'
 import { pasteText } from '../textToCells'
+import type { Sheet, Workbook } from '../workbook'
 import { filledBefore } from './filledBefore'
 import { listAt, wholeList } from './lists'
-import { joinLists } from './newRecords'
+import { joinLists, leaveList } from './newRecords'
 import { isTotal } from './sums'
 import { createTable } from './tableEdits'
 
@@ -838,4 +840,133 @@ test('who joins a list late is ranked with all others', () => {
     'rank',
     ...[2, 3, 4, 5].map(r => `=RANK(B${r},$B$2:$B$5)`),
   ])
+})
+
+/** Types into cells of a row one after the other, as a person does. */
+function typeRow(book: Workbook, sheet: Sheet, r: number, values: readonly Typed[]): void {
+  for (const [c, v] of values.entries()) {
+    if (v === null) continue
+    const old = sheet.cell(r, c)
+    put(book, sheet, [[v]], r, c)
+    if (!old?.f) joinLists(book, sheet, CALC, { top: r, left: c, bottom: r, right: c })
+    leaveList(book, sheet, CALC, { r, c }, old?.f)
+  }
+}
+
+test('measurements that leave the height empty, as the last ones do, are worked out, in the total and in the bill', () => {
+  const measured = (i: number): Typed[] => [
+    i % 2 ? 'A' : 'B',
+    2,
+    i,
+    i ? null : 3,
+    `=PRODUCT(B${i + 2}:D${i + 2})`,
+  ]
+  const { book, sheet } = bookOf([
+    ['item', 'count', 'length', 'height', 'quantity'],
+    ...Array.from({ length: 15 }, (_, i) => measured(i)),
+    ['all', null, null, null, '=SUM(E2:E16)'],
+  ])
+  const bill = book.sheet(book.addSheet('Bill'))!
+  put(book, bill, [['=SUMIF(Sheet1!A2:A16,"A",Sheet1!E2:E16)']])
+  shiftCells(book, sheet, 'rows', 16, 2)
+  typeRow(book, sheet, 16, ['A', 3, 4])
+  typeRow(book, sheet, 17, ['A', 5])
+  expect([16, 17, 18].map(r => sheet.cell(r, 4)?.f)).toEqual([
+    '=PRODUCT(B17:D17)',
+    '=PRODUCT(B18:D18)',
+    '=SUM(E2:E18)',
+  ])
+  expect(bill.cell(0, 0)?.f).toBe('=SUMIF(Sheet1!A2:A18,"A",Sheet1!E2:E18)')
+})
+
+test('what knew of a record before the total did ends with the next one like the total', () => {
+  const { book, sheet } = bookOf([['item', 'sum'], ['a', 1], ['b', 2], ['a', 3], [], ['all', '=SUM(B2:B3)']])
+  const other = book.sheet(book.addSheet('Bill'))!
+  put(book, other, [['=SUMIF(Sheet1!A2:A4,"a",Sheet1!B2:B4)']])
+  typeRow(book, sheet, 4, ['a', 4])
+  expect([typedIn(sheet)[5][1], other.cell(0, 0)?.f]).toEqual([
+    '=SUM(B2:B5)',
+    '=SUMIF(Sheet1!A2:A5,"a",Sheet1!B2:B5)',
+  ])
+})
+
+test('a record right under the title of its group is in the sum of the group, and folded with it', () => {
+  const item = (r: number, name: string): Typed[] => [name, 2, `=B${r}*5`]
+  const { book, sheet } = bookOf([
+    ['item', 'count', 'amount'],
+    ['Earthworks'],
+    item(3, 'dig'),
+    item(4, 'fill'),
+    ['all earthworks', null, '=SUBTOTAL(9,C3:C4)'],
+    ['Pipes'],
+    item(7, 'lay'),
+    item(8, 'bed'),
+    ['all pipes', null, '=SUBTOTAL(9,C7:C8)'],
+    ['Total', null, '=SUBTOTAL(9,C2:C9)'],
+  ])
+  for (const r of [2, 3, 6, 7]) sheet.rows.set(String(r), { lvl: 1 })
+  shiftCells(book, sheet, 'rows', 6, 1)
+  typeRow(book, sheet, 6, ['trench', 4])
+  expect(typedIn(sheet).map(row => row[2])).toEqual([
+    'amount',
+    null,
+    '=B3*5',
+    '=B4*5',
+    '=SUBTOTAL(9,C3:C4)',
+    null,
+    '=B7*5',
+    '=B8*5',
+    '=B9*5',
+    '=SUBTOTAL(9,C7:C9)',
+    '=SUBTOTAL(9,C2:C10)',
+  ])
+  expect([5, 6, 7].map(r => sheet.rows.get(String(r))?.lvl)).toEqual([undefined, 1, 1])
+})
+
+test('links that follow no pattern do not go on in the next record', () => {
+  const tasks = [11, 23, 29, 40].map((r, i): Typed[] => [`t${i}`, i, `=Bill!J${r}`, `=B${i + 2}+1`])
+  const { book, sheet } = bookOf([['task', 'days', 'done', 'end'], ...tasks])
+  const other = book.sheet(book.addSheet('Chart'))!
+  put(book, other, [['=SUMIF(Sheet1!A2:A5,"t",Sheet1!B2:B5)']])
+  typeRow(book, sheet, 5, ['handover', 3])
+  expect(typedIn(sheet)[5]).toEqual(['handover', 3, null, '=B6+1'])
+})
+
+test('what looks up a named list finds the records that are added to it', () => {
+  const { book, sheet } = bookOf([
+    ['code', 'price'],
+    ['A', 1],
+    ['B', 2],
+  ])
+  setNames(book, { Prices: { ref: '=Sheet1!$A$2:$B$3' } })
+  put(book, book.sheet(book.addSheet('Bill'))!, [['=VLOOKUP("C",Prices,2,FALSE)']])
+  typeRow(book, sheet, 3, ['C', 3])
+  expect(book.prop('names')).toEqual({ Prices: { ref: '=Sheet1!$A$2:$B$4' } })
+})
+
+test.each([
+  ['=SUM(B4,B7)', '=SUM(B4,B7,B10)'],
+  ['=B4+B7', '=B4+B7+B10'],
+  ['=SUM(B4)', '=SUM(B4)'],
+  ['=B4*2+B7', '=B4*2+B7'],
+])('the total %s of groups takes in the sum of a new one: %s', (total, next) => {
+  const { book, sheet } = bookOf([
+    ['what', 'sum'],
+    ['a', 1],
+    ['b', 2],
+    ['all 1', '=SUM(B2:B3)'],
+    ['c', 3],
+    ['d', 4],
+    ['all 2', '=SUM(B5:B6)'],
+    ['Total', total],
+  ])
+  shiftCells(book, sheet, 'rows', 7, 3)
+  typeRow(book, sheet, 7, ['e', 5])
+  typeRow(book, sheet, 8, ['f', 6])
+  typeRow(book, sheet, 9, ['all 3', '=SUM(B8:B9)'])
+  expect(typedIn(sheet)[10]).toEqual(['Total', next])
+  // A sum of sums is no group.
+  shiftCells(book, sheet, 'rows', 10, 1)
+  typeRow(book, sheet, 10, ['1 and 2', '=SUM(B4,B7)'])
+  expect(typedIn(sheet)[11]).toEqual(['Total', next])
 })

@@ -6,6 +6,7 @@ import { moveFormula, rewriteRefs } from '../references'
 import { filledIn, isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { type List, wholeList } from './lists'
+import { SAMPLE } from './recordTest'
 import { isSumOfOne, isWorkedOut, MOST_TOTALS } from './sums'
 import { dataRows, ownsFilter } from './tables'
 
@@ -73,8 +74,14 @@ function followRecords(
     !filledIn(sheet, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).length
   const isBelow = (here: Sheet | null, at?: CellPosition) =>
     here === sheet && !!at && at.r > bottom + Math.max(0, count) && at.r <= bottom + count + MOST_TOTALS
+  // What knew some of the new records already, as a total that somebody corrected, ends with the last one like all others.
+  const known = Array.from(
+    { length: Math.min(Math.max(0, count - 1), SAMPLE) },
+    (_, i) => data.bottom + 1 + i,
+  )
+  const ends = [...new Set([bottom, data.bottom, ...known])]
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
-    if (!formula.includes(String(data.bottom + 1)) && !formula.includes(String(bottom + 1))) return formula
+    if (!ends.some(r => formula.includes(String(r + 1)))) return formula
     if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
     const isOne = data.top === data.bottom && isSumOfOne(formula)
     let isRead = false
@@ -84,7 +91,8 @@ function followRecords(
       const isWhole =
         on === sheet &&
         (range.top === top || range.top === data.top || isBelow(here, at)) &&
-        (range.bottom === bottom || range.bottom === data.bottom) &&
+        typeof range.bottom === 'number' &&
+        ends.includes(range.bottom) &&
         (Number(range.top) < range.bottom || (isOne && isBelow(here, at)))
       const isSoFar = at?.r === range.bottom && !range.$bottom
       const isFromHere = at?.r === range.top && !range.$top && range.$bottom
@@ -95,7 +103,8 @@ function followRecords(
       const isInside = first >= left && last <= right
       if (!isInside && !isFree(first, last)) return reference
       isRead ||= isInside
-      return { ...reference, range: { ...range, bottom: range.bottom! + count } }
+      const end = range.bottom === bottom ? bottom : data.bottom
+      return { ...reference, range: { ...range, bottom: end + count } }
     })
     return isRead ? next : formula
   }

@@ -6,6 +6,7 @@ import { cellIndex } from '../cellIndex'
 import { copyRange, pasteClip } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
+import { nameOfKey, namesOf } from '../names'
 import {
   type CellPosition,
   type CellRange,
@@ -15,6 +16,7 @@ import {
   MAX_ROWS,
   type TableDef,
 } from '../records'
+import { formulaRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
@@ -25,6 +27,7 @@ import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
 import { recordTest, SAMPLE } from './recordTest'
 import { isSumOfOne, isSumRow, isTotal, MOST_TOTALS, rangesOf } from './sums'
+import { joinTotals } from './totalsOfSums'
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
 
@@ -72,6 +75,7 @@ export function joinLists(
     let { top } = written
     while (top <= written.bottom && wasFilled(top, written)) top++
     if (top > 0 && top <= written.bottom) joinPlain(book, sheet, calc, { ...written, top }, wasFilled)
+    joinTotals(book, sheet, { ...written, top })
   })
 }
 
@@ -132,7 +136,8 @@ function joinPlain(
   const isUnderHeadings =
     sheet.field('freezeRows') === top ||
     (!!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === top - 1)
-  if (above && !isUnderTotals && !isUnderHeadings && isNew(above)) {
+  const isUnderTitle = !!below && recordTest(book, sheet, below).isGroupTitle(top - 1)
+  if (above && !isUnderTotals && !isUnderHeadings && !isUnderTitle && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
     if (endsAt(top)) return
@@ -141,13 +146,14 @@ function joinPlain(
     while (last > top && !isRecord(last)) last--
     joinRecords(book, sheet, calc, inAllColumns(sheet, above), top, last)
   } else {
-    // Under headings, and under the totals of a group, only the records below tell what one is.
-    if (!above || !below || isSumRow(book, sheet, calc, above, below.top) || !isNew(below)) return
+    // Under headings, and under the title or the totals of a group, only the records below tell what one is.
+    if (!below || !(above || isUnderTitle) || !isNew(below)) return
+    if (above && isSumRow(book, sheet, calc, above, below.top)) return
     const last = below.top - 1
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
     const { records } = listAt(book, sheet, calc, below.top, below.left)
     followFirst(book, sheet, { ...records, top: below.top }, top)
-    continueUnknown(book, sheet, calc, below, top, last)
+    continueUnknown(book, sheet, calc, inAllColumns(sheet, below), top, last)
   }
 }
 
@@ -291,12 +297,22 @@ export const tellsEnd = (formula: string, r: number | null, { bottom }: CellRang
 
 /** What formulas of all sheets choose from, of the records that end right above a row. */
 function searched(book: Workbook, sheet: Sheet, first: number): CellRange[] {
-  const numbers = rowsFrom(Math.max(0, first - SAMPLE), first - 1).map(r => r + 1)
-  const isNear = new RegExp(`(?<!\\d)(?:${numbers.join('|')})(?!\\d)`)
+  const rows = rowsFrom(Math.max(0, first - SAMPLE), first - 1)
+  const isNear = new RegExp(`(?<!\\d)(?:${rows.map(r => r + 1).join('|')})(?!\\d)`)
+  const names = Object.entries(namesOf(book)).flatMap(([named, { ref }]) => {
+    const [range] = namedIn(book, sheet, sheet, ref.replace(/^=/, ''), false)
+    return range && rows.includes(range.bottom) ? [{ name: nameOfKey(named).toLowerCase(), range }] : []
+  })
   const found: CellRange[] = []
+  const read = (f: string, r: number, c: number, on: Sheet) => {
+    if (isNear.test(f)) found.push(...rangesOf(book, sheet, r, c, f, on))
+    const words = names.some(({ name }) => f.toLowerCase().includes(name)) ? formulaRefs(f, true) : []
+    for (const { text } of words)
+      found.push(...names.filter(({ name }) => name === text.toLowerCase()).map(({ range }) => range))
+  }
   for (const on of book.sheets()) {
     cellIndex(on.cells).forEach(({ f }, r, c) => {
-      if (f && isNear.test(f) && CHOOSING.test(f)) found.push(...rangesOf(book, sheet, r, c, f, on))
+      if (f && (names.length || isNear.test(f)) && CHOOSING.test(f)) read(f, r, c, on)
     })
   }
   return found
@@ -426,6 +442,7 @@ export function leaveList(
 ): void {
   const { f } = sheet.cell(r, c) ?? {}
   if (!f || f === old) return
+  joinTotals(book, sheet, { top: r, left: c, bottom: r, right: c })
   const list = listHolding(sheet, r, c)
   if (list && (list.table?.[1].totals || list.records.bottom !== r)) return
   const records = list

@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import type { CellRange } from '../records'
 import { moveFormula } from '../references'
-import { type StoredCell, storedIn } from '../regions'
+import { filledIn, type StoredCell, storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { rangesOf } from './sums'
 
@@ -49,11 +49,17 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
     })
   const isAlike = ([c, kind]: [number, string]) => usual.get(c) === kind
   const isAmount = (entry: [number, string]) => entry[1] !== 'string' && isAlike(entry)
+  const isRecord = (r: number, except?: CellRange): boolean => {
+    const alike = kindsOf(r, except).filter(isAlike)
+    const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
+    return isTyped || isFilledDown(r, except)
+  }
   return {
-    isRecord(r: number, except?: CellRange): boolean {
-      const alike = kindsOf(r, except).filter(isAlike)
-      const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
-      return isTyped || isFilledDown(r, except)
+    isRecord,
+    /** A text alone names the records below it. */
+    isGroupTitle(r: number): boolean {
+      const [first, ...others] = filledIn(sheet, { ...records, top: r, bottom: r })
+      return !!first && !others.length && typeof first[2].v === 'string' && !isRecord(r)
     },
     /** Of a record that lacks something yet, such as a name alone. "Others:" leads the next ones, as a bold text does. */
     isBegun(r: number): boolean {

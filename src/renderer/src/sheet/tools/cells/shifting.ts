@@ -12,6 +12,7 @@ import { holds, inRange, key, overlaps } from '../../model/address'
 import { closingUp, continueLines } from '../../model/continuing'
 import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
+import { recordTest } from '../../model/lists/recordTest'
 import { removeTable } from '../../model/lists/tableRemoval'
 import { pushRanges } from '../../model/movedRanges'
 import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
@@ -64,10 +65,12 @@ export function insertAt(
   })
 }
 
-/** Whether the row above is the titles of the list that begins in this row. */
+/** Whether the row above names the columns of the list that begins in this row, or its group that does. */
 function isTitled({ book, sheet, calc, sel }: SheetController, r: number): boolean {
   const { records, headings } = listAt(book, sheet, calc, r, sel.active.c)
-  return headings > 0 && records.top === r
+  if (records.top >= r) return headings > 0 && records.top === r
+  const { isGroupTitle, isRecord } = recordTest(book, sheet, records)
+  return isRecord(r) && isGroupTitle(r - 1)
 }
 
 /** Rows that a filter hides stay. False when it was refused; the user is told why. */
