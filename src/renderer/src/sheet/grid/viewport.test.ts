@@ -27,5 +27,18 @@ test('a filter that others set leaves the list in sight', () => {
   expect(inView().top).toBe(1510)
   filter(600)
   expect(inView().bottom).toBe(600)
+  view.update(props)
+  view.scrollTo(0, view.geometry.rows.offset(1501) - view.geometry.rows.frozenSize)
+  /** Folds groups of nine rows above their sums, all but the last 1,000 rows or all of them. */
+  const fold = (last: number) => {
+    book.transact(() => {
+      for (let r = 1; r < last; r++) if (r % 10) sheet.rows.set(String(r), { hidden: true })
+    })
+    view.update({ ...props })
+  }
+  fold(2000)
+  expect(inView().top).toBe(1510)
+  fold(3000)
+  expect(inView().top).toBe(1510)
   vi.unstubAllGlobals()
 })

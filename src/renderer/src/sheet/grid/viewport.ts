@@ -29,12 +29,15 @@ export class Viewport {
   /** What the layer was last arranged for; arranging it makes the page lay itself out. */
   private arranged = ''
   private readonly onChange: () => void
+  /** The rows as they were last laid out. */
+  private seen: { sheet: string; rows: Direction }
 
   constructor(layer: HTMLElement, spacer: HTMLElement, props: GridProps, onChange: () => void) {
     this.layer = layer
     this.spacer = spacer
     this.props = props
     this.onChange = onChange
+    this.seen = { sheet: props.sheet.id, rows: this.geometry.rows }
   }
 
   get geometry(): Geometry {
@@ -54,7 +57,7 @@ export class Viewport {
 
   update(props: GridProps): void {
     const ratio = props.zoom / this.props.zoom
-    const y = this.filteredPlace(props) ?? this.scroll.y
+    const y = this.placeAfter(props) ?? this.scroll.y
     this.props = props
     const end = props.sheet.usedEnd()
     const { active } = props.sel
@@ -63,16 +66,23 @@ export class Viewport {
     this.moveTo(this.scroll.x * ratio, y * ratio)
   }
 
-  /** Where the rows in view stand once a filter, maybe somebody else's, shows others: in sight of what is left of the list. */
-  private filteredPlace({ sheet, filtered }: GridProps): number | null {
-    if (sheet.id !== this.props.sheet.id || filtered === this.props.filtered) return null
-    const { rows: before } = this.geometry
-    const { rows: after } = this.geometryOf({ ...this.props, filtered })
+  /**
+   * Where the rows in view stand once others are hidden or shown, by a filter or as a group, maybe by somebody else: in sight
+   * of what is left of the list.
+   */
+  private placeAfter(props: GridProps): number | null {
+    const { sheet, filtered, zoom } = props
+    const { rows: before, sheet: known } = this.seen
+    const { rows: after, headH } = this.geometryOf({ ...props, zoom: this.props.zoom })
+    this.seen = { sheet: sheet.id, rows: zoom === this.props.zoom ? after : this.geometryOf(props).rows }
     const end = sheet.usedEnd().row + 1
-    if (before.offset(end) === after.offset(end)) return null
+    if (sheet.id !== known || before.axis === after.axis || before.offset(end) === after.offset(end))
+      return null
     const top = before.lineAt(this.scroll.y + before.frozenSize)
     const place = this.scroll.y + after.offset(top) - before.offset(top)
-    return Math.max(0, Math.min(place, after.offset(end) - (this.client.h - after.head)))
+    const isFiltered = filtered !== this.props.filtered
+    if (!isFiltered && (top >= end || place + after.frozenSize < after.offset(end))) return Math.max(0, place)
+    return Math.max(0, Math.min(place, after.offset(end) - (this.client.h - headH)))
   }
 
   scrollTo(x: number, y: number): void {

@@ -72,7 +72,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
       const { s, customFormat } = row.attributes
       if (s && isOn(customFormat)) rowLooks.set(row.r, Number(s))
       const style = rowLooks.size <= MOST_STYLED ? styles.cell(rowLooks.get(row.r) ?? 0) : undefined
-      const props = rowProps(row)
+      const props = rowProps(row, usualHeight(elements.get('sheetFormatPr')?.[0]))
       if (props || style) rows[row.r] = style ? { ...props, s: style } : props!
     },
     cell(cell) {
@@ -149,16 +149,21 @@ const MOST_STYLED = 5000
 
 const isOn = (text: string | undefined) => text === '1' || text === 'true'
 
-function rowProps({ attributes }: FileRow): RowProps | null {
-  const { ht, hidden, outlineLevel } = attributes
+function rowProps({ attributes }: FileRow, usual: number): RowProps | null {
+  const { ht, customHeight, hidden, outlineLevel } = attributes
   if (!ht && !hidden && !outlineLevel) return null
   const props: RowProps = {}
   const height = Number(ht)
-  if (height > 0) props.h = ptToPx(height)
+  // Some programs write the usual height into each row, and say that nobody set it: large letters still make it taller.
+  const isUsual = !!customHeight && !isOn(customHeight) && height === usual
+  if (height > 0 && !isUsual) props.h = ptToPx(height)
   if (isOn(hidden)) props.hidden = true
   if (Number(outlineLevel) > 0) props.lvl = Number(outlineLevel)
   return isEmpty(props as CellRecord) ? null : props
 }
+
+/** In points. */
+const usualHeight = (format: XmlElement | undefined) => numberOf(format, 'defaultRowHeight') ?? 15
 
 /** Without a width, columns have room for so many digits, and the next full eight pixels. */
 const USUAL_DIGITS = 8
@@ -167,7 +172,7 @@ function readUsualSizes(sheet: BookSheetData, format: XmlElement | undefined): v
   if (!format) return
   const digits = numberOf(format, 'baseColWidth') ?? USUAL_DIGITS
   const width = numberOf(format, 'defaultColWidth') ?? (Math.ceil((digits * 7 + 5) / 8) * 8) / 7
-  const [w, h] = [widthToPx(width), ptToPx(numberOf(format, 'defaultRowHeight') ?? 15)]
+  const [w, h] = [widthToPx(width), ptToPx(usualHeight(format))]
   if (w > 0 && w !== DEFAULT_COL_WIDTH) sheet.colW = w
   if (h > 0 && h !== DEFAULT_ROW_HEIGHT) sheet.rowH = h
 }

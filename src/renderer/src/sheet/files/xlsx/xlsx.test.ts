@@ -95,12 +95,12 @@ describe('looks', () => {
     })
   })
 
-  test('rows without values keep their height, their fill and their hiding', async () => {
+  test('rows without values keep a height that somebody gave them, their fill and their hiding', async () => {
     const sheet = await firstSheet({
       sheet: data(
         '<row r="1" ht="30"><c r="B1"><v>1</v></c></row>',
         '<row r="2" hidden="1" ht="15"/>',
-        '<row r="3"><c r="A3" s="2"/></row>',
+        '<row r="3" ht="15" customHeight="false"><c r="A3" s="2"/></row>',
         '<row r="4" s="2" customFormat="1"/><row r="5"><c r="A5"><v>1</v></c></row>',
       ),
       styles,
