@@ -59,3 +59,39 @@ test.each<[string, Partial<FileLink>, boolean, boolean]>([
     expect([end, choose.mock.calls.length > 0]).toEqual(['written', isAsked])
   },
 )
+
+test('Save goes on in the document’s own file after a copy of its cells was written', async () => {
+  const docId = newFileId('sheet')
+  const links: Record<string, Partial<FileLink>> = {}
+  const written: string[] = []
+  const store = {
+    links: () => links,
+    fileOf: () => (links['/a/books.xlsx'] ? { path: '/a/books.xlsx' } : null),
+    linkFile: async (path: string, link: FileLink) => void (links[path] = link),
+    forgetFile: async () => undefined,
+  }
+  const file = new DocumentFile({
+    store: store as unknown as DocStore,
+    docId,
+    dialogs: {} as Dialogs,
+    toast: () => undefined,
+    title: () => 'books',
+    beginSaving: () => () => undefined,
+    edited: () => undefined,
+    hasOriginal: () => false,
+  })
+  const write = async (path: string) => {
+    written.push(path)
+    return { bytes: SEVEN }
+  }
+  const writing = { filters: [], name: 'books', extension: 'xlsx', write, stays: '' }
+  await file.saveTo('/a/list.csv', writing)
+  await file.save(writing) // it has no other file yet
+  await file.saveTo('/a/books.xlsx', writing)
+  await file.saveTo('/a/list.csv', writing)
+  await file.save(writing)
+  expect(written.map(path => path.slice(3))).toEqual([
+    ...['list.csv', 'list.csv', 'books.xlsx', 'list.csv', 'books.xlsx'],
+  ])
+  expect(await file.target()).toBe('/a/books.xlsx')
+})

@@ -117,6 +117,8 @@ async function holds(path: string, sign: string | undefined): Promise<boolean> {
 }
 
 export class DocumentFile {
+  /** Where Save writes without a question: the file that this screen saved to, unless that was a copy of another one. */
+  #own: string | null = null
   /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
   #last: string | null = null
   /** The file's time after that, and the sign of its bytes. */
@@ -147,7 +149,7 @@ export class DocumentFile {
   /** The file that leaving and Save write to: it can take all changes, and the host lets us. */
   async target(): Promise<string | null> {
     const { store, docId } = this.owner
-    if (this.#last) return this.#takenBy(this.#last) ? null : this.#last
+    if (this.#own) return this.#takenBy(this.#own) ? null : this.#own
     const own = store.fileOf(docId)?.path
     if (!own || !keepsDocument(own, fileKind(docId))) return null
     return (await bridge?.files.info(own)) ? own : null
@@ -156,7 +158,7 @@ export class DocumentFile {
   /** Where this screen has saved before, without a question; else where the user says. */
   async save(writing: FileWriting): Promise<SaveEnd> {
     await this.#saving // pressed twice, the second one knows the file only when the first has ended
-    return this.#last ? this.saveTo(this.#last, writing) : this.saveAs(writing)
+    return this.#own ? this.saveTo(this.#own, writing) : this.saveAs(writing)
   }
 
   async saveAs(writing: FileWriting): Promise<SaveEnd> {
@@ -166,7 +168,7 @@ export class DocumentFile {
 
   saveTo(path: string, writing: FileWriting): Promise<SaveEnd> {
     const saving = this.#write(path, writing)
-    this.#saving = saving
+    this.#saving = Promise.all([this.#saving, saving]) // a copy may be written sooner than the file before it
     return saving
   }
 
@@ -246,9 +248,9 @@ export class DocumentFile {
   /** The file that was opened or saved, or one beside it where its kind does not keep the document. */
   #proposal({ name, extension }: FileWriting): string {
     const { store, docId } = this.owner
-    const own = this.#last ?? store.fileOf(docId)?.path
+    const own = this.#own ?? store.fileOf(docId)?.path
     if (!own) return name
-    if (own === this.#last || keepsDocument(own, fileKind(docId))) return own
+    if (own === this.#own || keepsDocument(own, fileKind(docId))) return own
     return `${withoutExtension(own)}.${extension}`
   }
 
@@ -315,8 +317,10 @@ export class DocumentFile {
     this.#last = path
     this.#lastTime = modified
     this.#lastSign = sign
+    const isKept = keepsDocument(path, fileKind(docId))
+    if (isKept || !keepsDocument(store.fileOf(docId)?.path ?? '', fileKind(docId))) this.#own = path
     // A copy of the text or the cells shows just these when it is opened, unless it was the document's own file.
-    const isHome = keepsDocument(path, fileKind(docId)) || store.links()[path]?.id === docId
+    const isHome = isKept || store.links()[path]?.id === docId
     if (!isHome) return store.forgetFile(path)
     const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
     const behind = this.owner.edited()
