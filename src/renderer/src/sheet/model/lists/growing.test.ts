@@ -970,3 +970,26 @@ test.each([
   typeRow(book, sheet, 10, ['1 and 2', '=SUM(B4,B7)'])
   expect(typedIn(sheet)[11]).toEqual(['Total', next])
 })
+
+test('a group that is pasted between two others stays as it is, and is in their total', () => {
+  const price = (r: number) => `=VLOOKUP(A${r},D$2:E$3,2)`
+  const group = (r: number, name: string): Typed[][] => [
+    [name],
+    ['A', price(r + 1)],
+    ['B', price(r + 2)],
+    [`all ${name}`, `=SUM(B${r}:B${r + 2})`],
+  ]
+  const { book, sheet } = bookOf([['code', 'price'], ...group(2, 'Earth'), ...group(6, 'Pipes')])
+  put(book, sheet, [['Total', '=SUM(B5,B9)']], 9)
+  shiftCells(book, sheet, 'rows', 5, 4)
+  const copied = copyRange(sheet, CALC, range('A10:B13'), false)
+  joinLists(book, sheet, CALC, pasteClip(book, CALC, copied, sheet, range('A6:B9'))!)
+  const rows = [...group(2, 'Earth'), ...group(6, 'Pipes'), ...group(10, 'Pipes')]
+  expect(typedIn(sheet).slice(1)).toEqual([
+    ...rows.map(([a, b]) => [a, b ?? null]),
+    ['Total', '=SUM(B5,B9,B13)'],
+  ])
+  shiftCells(book, sheet, 'rows', 5, 1)
+  typeRow(book, sheet, 5, ['Gravel'])
+  expect(typedIn(sheet)[5]).toEqual(['Gravel', null])
+})

@@ -136,7 +136,8 @@ function joinPlain(
   const isUnderHeadings =
     sheet.field('freezeRows') === top ||
     (!!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === top - 1)
-  const isUnderTitle = !!below && recordTest(book, sheet, below).isGroupTitle(top - 1)
+  const { isGroupTitle } = recordTest(book, sheet, below ?? written)
+  const isUnderTitle = !!below && isGroupTitle(top - 1)
   if (above && !isUnderTotals && !isUnderHeadings && !isUnderTitle && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
@@ -147,7 +148,7 @@ function joinPlain(
     joinRecords(book, sheet, calc, inAllColumns(sheet, above), top, last)
   } else {
     // Under headings, and under the title or the totals of a group, only the records below tell what one is.
-    if (!below || !(above || isUnderTitle) || !isNew(below)) return
+    if (!below || !(above || isUnderTitle) || isGroupTitle(below.top) || !isNew(below)) return
     if (above && isSumRow(book, sheet, calc, above, below.top)) return
     const last = below.top - 1
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return

@@ -54,12 +54,16 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
     const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
     return isTyped || isFilledDown(r, except)
   }
+  const areWide = (except: number) => {
+    const rows = filledIn(sheet, sample).flatMap(([r]) => (r === except ? [] : r))
+    return new Set(rows).size < rows.length
+  }
   return {
     isRecord,
-    /** A text alone names the records below it. */
+    /** A text alone, where records have more, names those below it. */
     isGroupTitle(r: number): boolean {
       const [first, ...others] = filledIn(sheet, { ...records, top: r, bottom: r })
-      return !!first && !others.length && typeof first[2].v === 'string' && !isRecord(r)
+      return !!first && !others.length && typeof first[2].v === 'string' && areWide(r)
     },
     /** Of a record that lacks something yet, such as a name alone. "Others:" leads the next ones, as a bold text does. */
     isBegun(r: number): boolean {
