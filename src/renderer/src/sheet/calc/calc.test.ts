@@ -37,20 +37,24 @@ test('a defined name without $ counts from the cell that uses it, whatever moves
     [4, 40, '=First+Left', '=SoFar', '=Above', '=COLUMN(Same)'],
   ])
   const other = book.sheet(book.addSheet('Other'))!
-  put(book, other, [[null], ['=First']])
+  put(book, other, [[5, '=Here'], ['=First']])
   setNames(book, {
     First: { ref: '=Sheet1!$A1' },
     Left: { ref: 'Sheet1!XFD1' },
     Above: { ref: '=Sheet1!XFB1048576' },
     SoFar: { ref: '=SUM(Sheet1!$A$1:$A1)' },
     Same: { ref: '=Sheet1!A:A' },
+    Here: { ref: '=!$A$1' },
   })
   const calc = new Calc(book)
   expect([block(calc, sheet, 'C1:C3'), block(calc, sheet, 'D3:F3')]).toEqual([
     [[11], [22], [44]],
     [[7, 20, 6]],
   ])
-  expect(plain(calc.value(other, 1, 0))).toBe(2)
+  expect(block(calc, other, 'A1:B2')).toEqual([
+    [5, 5],
+    [2, null],
+  ])
   shiftLines(book, sheet, { axis: 'rows', at: 0, count: 1 })
   shiftLines(book, sheet, { axis: 'cols', at: 0, count: 1 })
   renameSheet(book, sheet, 'ورقة 1')
@@ -64,6 +68,7 @@ test('a defined name without $ counts from the cell that uses it, whatever moves
     "='ورقة 1'!XFB1048576",
     "=SUM('ورقة 1'!$B1:$B$2)",
     "='ورقة 1'!A:A",
+    '=!$A$1',
   ])
   shiftLines(book, sheet, { axis: 'cols', at: 1, count: -1 })
   expect(plain(calc.value(sheet, 1, 2))).toBe('#REF!')

@@ -101,8 +101,15 @@ export function expressionOf(text: string, r: number, c: number): Expr {
 /** An expression whose references mean the same cells wherever it is worked out. */
 export const fixedExpression = (text: string): Expr => expressionFrom(text, FIXED)
 
+/** Texts and names in quotes, and "!" without a sheet before it: in a name, that is the one of the cell that uses it. */
+const ANY_SHEET = /"(?:[^"]|"")*"|'(?:[^']|'')*'|(?<![\p{L}\p{N}_.\]'])!(?=[$\p{L}\d])/gu
+
 /** A defined name's: what it says without "$" lies as far from the cell that uses the name as from A1. */
-export const nameExpression = (text: string): Expr => expressionFrom(text, NAME)
+export const nameExpression = (text: string): Expr =>
+  expressionFrom(
+    text.includes('!') ? text.replace(ANY_SHEET, part => (part === '!' ? '' : part)) : text,
+    NAME,
+  )
 
 function expressionFrom(text: string, from: Origin): Expr {
   const key = `${from === NAME ? '\u0003' : '\0'}${text}`

@@ -2,7 +2,7 @@
 
 import { colIndex, colName } from '../model/address'
 import { MAX_COLS, MAX_ROWS } from '../model/records'
-import { formulaRefs, moveFormula } from '../model/references'
+import { countedFrom, formulaRefs } from '../model/references'
 
 /** One bound of a reference, or the text between two of them. */
 type Piece = string | { col: number; row: number; fixedCol: string; fixedRow: string }
@@ -25,7 +25,7 @@ export class FilledFormula {
   at(r: number, c: number): string {
     const down = r - this.r
     const across = c - this.c
-    if (!this.pieces) return moveFormula(this.source, down, across)
+    if (!this.pieces) return countedFrom(this.source, down, across)
     let formula = ''
     for (const piece of this.pieces) {
       if (typeof piece === 'string') {
@@ -35,7 +35,7 @@ export class FilledFormula {
       const col = piece.fixedCol ? piece.col : piece.col + across
       const row = piece.fixedRow ? piece.row : piece.row + down
       const isThere = col >= 0 && row >= 0 && col < MAX_COLS && row < MAX_ROWS
-      if (!isThere) return moveFormula(this.source, down, across)
+      if (!isThere) return countedFrom(this.source, down, across)
       formula += `${piece.fixedCol}${colName(col)}${piece.fixedRow}${row + 1}`
     }
     return formula

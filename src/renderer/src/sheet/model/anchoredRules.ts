@@ -1,7 +1,7 @@
 // Rules whose formulas count from the top-left cell of their range, so that they change when that cell does.
 
 import type { CellRange, CondRule, ValidationRule } from './records'
-import { type BlockMove, followMove, moveFormula } from './references'
+import { type BlockMove, countedFrom, followMove } from './references'
 
 /** A custom rule's formula, whose "=" may have been left out; empty when there is none. */
 export function customFormula({ a = '' }: ValidationRule): string {
@@ -10,6 +10,9 @@ export function customFormula({ a = '' }: ValidationRule): string {
 }
 
 type Anchored = Pick<CondRule, 'a' | 'b' | 'limits' | 'range'>
+
+export const formulasOf = ({ a, b, limits = [] }: Anchored): string[] =>
+  [a, b, ...limits.map(({ value }) => value)].filter(text => text?.startsWith('=')) as string[]
 
 /** The rule with what `change` makes of each of its formulas. */
 export function withFormulas<R extends Anchored>(rule: R, change: (formula: string) => string): R {
@@ -27,7 +30,7 @@ export function withFormulas<R extends Anchored>(rule: R, change: (formula: stri
 
 function ruleOn<R extends Anchored>(rule: R, range: CellRange): R {
   const { top, left } = rule.range
-  return { ...withFormulas(rule, formula => moveFormula(formula, range.top - top, range.left - left)), range }
+  return { ...withFormulas(rule, formula => countedFrom(formula, range.top - top, range.left - left)), range }
 }
 
 /** Whether what a rule says without $ means other cells in each of its own. */

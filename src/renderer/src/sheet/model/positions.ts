@@ -4,7 +4,7 @@
 import type * as Y from 'yjs'
 import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
-import { condRuleOn, isAnchored, validationOn } from './anchoredRules'
+import { condRuleOn, formulasOf, isAnchored, validationOn, withFormulas } from './anchoredRules'
 import { fileSheetAfter } from './fileLines'
 import { newId } from './ids'
 import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
@@ -35,6 +35,7 @@ import {
   type BlockMove,
   changeNamed,
   followMove,
+  reachesAround,
   renameSheetIn,
   renameTableIn,
   rewriteRefs,
@@ -335,6 +336,11 @@ function moveRules<R extends Rule>(
   const shift = change.shiftOf(null)
   return moveEach(rules, change, rule => {
     if (!shift) return moveOperands(rule, change) as Partial<R>
+    const { top, left } = rule.range
+    if (isAnchored(rule) && formulasOf(rule).some(formula => reachesAround(formula, { r: top, c: left }))) {
+      const moved = ruleOn(rule, shiftRange(rule.range, shift)!)
+      return withFormulas(moved, formula => changeNamed(formula, change.formula))
+    }
     const [first, last] = shift.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
     let i = rule.range[first]
     while (i < rule.range[last] && shiftIndex(i, shift) === null) i++

@@ -369,6 +369,21 @@ const isCounted = ({ range }: FormulaReference): boolean =>
 export const countsFromCell = (formula: string): boolean =>
   !!piecesOf(formula)?.some(({ reference }) => reference && isCounted(reference))
 
+/** Whether the formula of a rule that counts from this cell reaches other cells over an edge of the sheet. */
+export const reachesAround = (formula: string, { r, c }: CellPosition): boolean =>
+  !!piecesOf(formula)?.some(({ reference }) => {
+    if (!reference) return false
+    const { top, bottom, left, right, $top, $bottom, $left, $right } = reference.range
+    const isFar = (at: number | null | undefined, fixed: unknown, own: number, count: number) =>
+      typeof at === 'number' && !fixed && Math.abs(at - own) > count / 2
+    return (
+      isFar(top, $top, r, MAX_ROWS) ||
+      isFar(bottom, $bottom, r, MAX_ROWS) ||
+      isFar(left, $left, c, MAX_COLS) ||
+      isFar(right, $right, c, MAX_COLS)
+    )
+  })
+
 /** The formula with a $ before every row and column. */
 export const withAllFixed = (formula: string): string =>
   countsFromCell(formula)
@@ -380,7 +395,7 @@ export const withAllFixed = (formula: string): string =>
 
 /**
  * A defined name's formula after `change`. Rows and columns without $ count from the cell that uses the name, so they go
- * with none: only those with $ follow, and the names of sheets.
+ * with none: only those with $ follow, and the names of sheets. The same holds for a rule that reaches around the sheet.
  */
 export function changeNamed(formula: string, change: (formula: string) => string): string {
   if (!countsFromCell(formula)) return change(formula)
@@ -404,10 +419,10 @@ export function changeNamed(formula: string, change: (formula: string) => string
 }
 
 /**
- * A defined name's formula as it reads in another cell, that many rows down and columns across. Beyond the sheet's end it
- * goes on at the beginning.
+ * The formula of a name or a rule as it reads for another cell, that many rows down and columns across. Beyond the sheet's
+ * end it goes on at the beginning: for A1, the last row is the one above.
  */
-export function namedFrom(formula: string, dRow: number, dCol: number): string {
+export function countedFrom(formula: string, dRow: number, dCol: number): string {
   if (!countsFromCell(formula)) return formula
   const around = <At extends number | null | undefined>(at: At, fixed: unknown, by: number, count: number) =>
     typeof at !== 'number' || fixed ? at : (at + by + count) % count

@@ -5,7 +5,7 @@ import { type Calc, type Ref, toNumber, toText } from '../calc'
 import { key } from '../model/address'
 import { customFormula } from '../model/anchoredRules'
 import type { CellPosition, CellValue, ValidationRule } from '../model/records'
-import { moveFormula } from '../model/references'
+import { countedFrom } from '../model/references'
 import { storedIn } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { cellToEntry, readTyped, typedAt } from '../model/text/entry'
@@ -69,7 +69,7 @@ function sourceOf(
   { r, c }: CellPosition,
 ): Ref | null {
   if (!counts) return calc.block(source.slice(1), sheet, { r, c })
-  return calc.referred(range ? moveFormula(source, r - range.top, c - range.left) : source, sheet, r, c)
+  return calc.referred(range ? countedFrom(source, r - range.top, c - range.left) : source, sheet, r, c)
 }
 
 function cellItems(calc: Calc, block: Ref | null): ListItem[] {
@@ -134,7 +134,7 @@ function customTest(sheet: Sheet, rule: ValidationRule): Test {
   const formula = customFormula(rule)
   if (!formula) return () => true
   return (_value, r, c, calc) => {
-    const result = calc.try(moveFormula(formula, r - rule.range.top, c - rule.range.left), sheet, r, c)
+    const result = calc.try(countedFrom(formula, r - rule.range.top, c - rule.range.left), sheet, r, c)
     return result === true || (typeof result === 'number' && result !== 0)
   }
 }
@@ -162,7 +162,7 @@ function limitTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
     typeof value !== 'number' ? null : type === 'time' ? timeOfDay(value) : value
   const limit = (typed = ''): ((r: number, c: number) => Limit) => {
     const text = typed.trim()
-    const at = (r: number, c: number) => moveFormula(text, r - range.top, c - range.left)
+    const at = (r: number, c: number) => countedFrom(text, r - range.top, c - range.left)
     if (text.startsWith('=')) return (r, c) => measured(toNumber(calc.try(at(r, c), sheet, r, c)))
     const fixed = measured(readTyped(text, { order: storedOrderOf(sheet) })?.value)
     return () => fixed

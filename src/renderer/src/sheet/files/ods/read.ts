@@ -12,7 +12,7 @@ import {
   MAX_ROWS,
   type RowProps,
 } from '../../model/records'
-import { namedFrom } from '../../model/references'
+import { countedFrom } from '../../model/references'
 import { BookReader, type ReadSheet } from '../readBook'
 import { FileError, type OpenedBook } from '../records'
 import { definedNames, type FileName, intersectionsOf } from '../xlsx/names'
@@ -158,7 +158,7 @@ class ContentReader {
     } = this.scanner.attributes()
     const formula = cells ? `=${fromOdsReference(cells)}` : fromOdsFormula(expression)
     const { top, left } = parseRange(splitReference(fromOdsReference(base)).range) ?? { top: 0, left: 0 }
-    const ref = namedFrom(formula, -top, -left).slice(1)
+    const ref = countedFrom(formula, -top, -left).slice(1)
     this.names.push({ name, ref, tab: this.sheet && this.book.sheets.length - 1, comment: '' })
   }
 

@@ -8,7 +8,7 @@ import { isComparing } from '../../model/condCopies'
 import { calendarDate } from '../../model/dates'
 import { newId } from '../../model/ids'
 import type { CellRange, CondRule, ValidationRule } from '../../model/records'
-import { countsFromCell, moveFormula } from '../../model/references'
+import { countedFrom, countsFromCell } from '../../model/references'
 import type { ReadColor } from './colors'
 import { first, flag, numberOf } from './parts'
 import { type FileStyles, fileLook } from './styles'
@@ -33,7 +33,7 @@ function moved(formula: string, areas: readonly CellRange[], { top, left }: Cell
   const firstRow = Math.min(...areas.map(area => area.top))
   const firstCol = Math.min(...areas.map(area => area.left))
   if (top === firstRow && left === firstCol) return formula
-  return moveFormula(`=${formula}`, top - firstRow, left - firstCol).slice(1)
+  return countedFrom(`=${formula}`, top - firstRow, left - firstCol).slice(1)
 }
 
 /** Lists that newer programs add: what older ones cannot show, such as formulas that read other sheets. */

@@ -7,7 +7,7 @@ import { searchText } from '../../../lib/textSearch'
 import { IconButton, Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { nameOfKey, namesOf, setNames } from '../../model/names'
-import { namedFrom } from '../../model/references'
+import { countedFrom } from '../../model/references'
 import { type ListColumn, ListTable, ownText } from '../parts'
 import { defineName, type NameEntry, namesWithout } from './defineName'
 import { nameValue } from './nameValue'
@@ -40,7 +40,7 @@ function NameManager({ onClose }: HostedProps<void>) {
   const cells = (entry: NameEntry) => [
     ownText(entry.name, 'ltr'),
     ownText(nameValue(calc, sheet, entry, active), 'ltr'),
-    ownText(namedFrom(entry.ref, active.r, active.c), 'ltr'),
+    ownText(countedFrom(entry.ref, active.r, active.c), 'ltr'),
     ownText(entry.scope ? (book.sheet(entry.scope)?.name ?? '?') : trAs('المصنف', 'Workbook')),
     ownText(entry.comment ?? ''),
     <>

@@ -5,7 +5,7 @@ import { absRef } from '../../model/address'
 import { findTable } from '../../model/lists/tables'
 import { nameKey, namesOf, renameName, setNames, storedKeys, validName } from '../../model/names'
 import type { NameDef } from '../../model/records'
-import { countsFromCell, namedFrom, rewriteRefs } from '../../model/references'
+import { countedFrom, countsFromCell, rewriteRefs } from '../../model/references'
 import { cellPick } from '../picking'
 
 /** A name means the same cells wherever it is used, in other programs too; one that doesn't (`counts`) stays so. */
@@ -33,7 +33,7 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     ...book.sheets().map(({ id, name }) => ({ value: id, label: name, own: true })),
   ]
   const { r, c } = ctl.sel.active
-  const shown = edited && namedFrom(edited.ref, r, c)
+  const shown = edited && countedFrom(edited.ref, r, c)
   const startScope = scopes.find(({ value }) => value === edited?.scope)?.value
   const answer = await dialogs.form(edited ? 'تحرير الاسم' : 'اسم جديد', [
     { name: 'name', label: 'الاسم', value: edited?.name },
@@ -75,7 +75,7 @@ export async function defineName(ctl: SheetController, edited?: NameEntry): Prom
     ref:
       edited && formula === shown
         ? edited.ref
-        : namedFrom(fixedRefs(formula, home.name, !!edited && countsFromCell(edited.ref)), -r, -c),
+        : countedFrom(fixedRefs(formula, home.name, !!edited && countsFromCell(edited.ref)), -r, -c),
     ...(scope && { scope }),
     ...(comment && { comment }),
   }

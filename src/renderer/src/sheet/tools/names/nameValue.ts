@@ -3,7 +3,7 @@
 import { type Calc, Ref } from '../../calc'
 import { cellCount } from '../../model/address'
 import type { CellPosition } from '../../model/records'
-import { namedFrom } from '../../model/references'
+import { countedFrom } from '../../model/references'
 import { formattedText } from '../../model/text/formats'
 import type { Sheet } from '../../model/workbook'
 import type { NameEntry } from './defineName'
@@ -20,7 +20,7 @@ export function nameValue(
   const sheet = (scope && calc.book.sheet(scope)) || active
   const value = calc.named(name, { sheet, row: r, col: c })
   if (!(value instanceof Ref)) {
-    const formula = namedFrom(ref.startsWith('=') ? ref : `=${ref}`, r, c)
+    const formula = countedFrom(ref.startsWith('=') ? ref : `=${ref}`, r, c)
     return formattedText(calc.try(formula, sheet, r, c))
   }
   const range = calc.book.clip(value.sheet, value.range)

@@ -12,7 +12,7 @@ import {
 import { utf8Part } from '../../../../office/xmlScanner'
 import { absRef } from '../../../model/address'
 import { nameOfKey } from '../../../model/names'
-import { countsFromCell, namedFrom } from '../../../model/references'
+import { countedFrom, countsFromCell } from '../../../model/references'
 import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { formulasLost, type WrittenFile } from '../../losses'
 import type { BookSnapshot, SheetSnapshot } from '../../snapshot'
@@ -335,7 +335,7 @@ function meaningsIn({ sheets, props }: BookSnapshot): MeaningOf {
   return (text, { sheet, r, c }) => {
     const name = text.split('[', 1)[0]
     const meaning = meanings.get(keyOf(name, sheet)) ?? meanings.get(keyOf(name))
-    return meaning?.counts ? namedFrom(meaning.formula, r, c) : meaning?.formula
+    return meaning?.counts ? countedFrom(meaning.formula, r, c) : meaning?.formula
   }
 }
 

@@ -535,6 +535,37 @@ test('checks and open areas go from whichever list of the file has them, and the
   )
 })
 
+test('frozen rows and titles go with the last of them, and a rule goes on comparing with the cell above', async () => {
+  const view =
+    '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/><selection pane="bottomLeft"/></sheetView></sheetViews>'
+  const rule = (areas: string, formula: string) =>
+    `<conditionalFormatting sqref="${areas}"><cfRule type="expression" priority="1"><formula>${formula}</formula></cfRule></conditionalFormatting>`
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row>',
+    after: rule('A1:A9', 'A1&lt;&gt;A1048576'),
+    book: '<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">One!$1:$1</definedName></definedNames>',
+  })
+  const parts = openArchive(file)
+  const frozen = writeArchive(
+    parts.names.map(name => {
+      const text = parts.text(name)!
+      return { name, content: name === SHEET ? text.replace('<sheetData>', `${view}<sheetData>`) : text }
+    }),
+  )
+  const textsAfter = async (at: number, count: number) => {
+    const { after } = await savedAfter(frozen, (book, sheet) =>
+      shiftLines(book, sheet, { axis: 'rows', at, count }),
+    )
+    return [after.text(SHEET)!, after.text('xl/workbook.xml')!] as const
+  }
+  const [sheet, book] = await textsAfter(0, -1)
+  expect(sheet).not.toMatch(/<pane|<selection/)
+  expect(book).not.toContain('definedName')
+  expect(sheet).toContain(rule('A1:A8', 'A1&lt;&gt;A1048576'))
+  expect((await textsAfter(0, 1))[0]).toContain(rule('A2:A10', 'A2&lt;&gt;A1'))
+  expect((await textsAfter(3, 1))[0]).toContain(rule('A1:A10', 'A1&lt;&gt;A1048576'))
+})
+
 test('a deleted name takes no other with it, in whichever order the file has them', async () => {
   const area = '<definedName name="_xlnm.Print_Area" localSheetId="0">One!$A$1:$B$2</definedName>'
   const { after } = await savedAfter(

@@ -1,6 +1,6 @@
 // One sheet of a kept workbook: its changed cells, and the elements beside them in which something changed.
 
-import { attribute, isSameRecord, readRelationships, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, isSameRecord, readRelationships, type XmlElement } from '../../../../office'
 import { END, OPEN, utf8Part, XmlScanner } from '../../../../office/xmlScanner'
 import { cellName, inRange, key, parseRange, unkey } from '../../../model/address'
 import {
@@ -529,6 +529,8 @@ export class SheetPatch {
       for (const name of Object.keys(is) as (keyof typeof is)[])
         if (name !== 'validations' && name !== 'editRanges') around.merge(was[name], is[name])
     }
+    if (fields.includes('freezeRows') || fields.includes('freezeCols'))
+      around.change('sheetViews', views => views.map(withOwnSelections))
     if (fields.includes('style')) around.change('cols', () => [columnsXml(sheet, context)])
     else if (fields.includes('cols')) {
       const [was, is] = [then.fields(from).cols, sheet.cols] as Record<string, ColProps>[]
@@ -549,6 +551,21 @@ export class SheetPatch {
       changeRules(around, (then.fields(from).cond ?? []) as CondRule[], sheet.cond ?? [], context)
     return around.finish()
   }
+}
+
+/** A selection is gone with the part of the window that it was in. */
+function withOwnSelections(views: XmlElement): XmlElement {
+  const fitted = (view: XmlElement): XmlElement => {
+    const pane = elementsIn(view).find(({ local }) => local === 'pane')
+    const [hasRight, hasBottom] = ['xSplit', 'ySplit'].map(name => Number(attribute(pane, name)) > 0)
+    const isThere = (name: string) =>
+      (hasRight || !name.endsWith('Right')) && (hasBottom || !name.startsWith('bottom'))
+    const children = view.children.filter(
+      child => typeof child === 'string' || child.local !== 'selection' || isThere(attribute(child, 'pane')),
+    )
+    return { ...view, children }
+  }
+  return { ...views, children: elementsIn(views).map(fitted) }
 }
 
 /** Only those of its cells beside which something stands, or did. */

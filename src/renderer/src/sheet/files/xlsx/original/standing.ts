@@ -3,7 +3,7 @@
 
 import { cellCount, parseRange } from '../../../model/address'
 import type { CellPosition, CellRange } from '../../../model/records'
-import { moveFormula } from '../../../model/references'
+import { changeNamed, countedFrom, reachesAround } from '../../../model/references'
 import { placeAfter, type Shift, shiftIndex, shiftRange } from '../../../model/shift'
 import { areaName } from '../write/context'
 import { BOX, placeOfNote } from './notes'
@@ -148,7 +148,7 @@ const cornerOf = (areas: readonly CellRange[]): CellPosition => ({
 })
 
 const restated = (formula: string, from: CellPosition, to: CellPosition) =>
-  moveFormula(formula, to.r - from.r, to.c - from.c)
+  countedFrom(formula, to.r - from.r, to.c - from.c)
 
 /**
  * Formulas of a rule count from the first cell of all its areas. They are moved as they read for the first cell of each
@@ -175,16 +175,16 @@ function movedRule(rule: string, shift: Shift, after: ChangeFormula, move: MoveX
             { r: area.top, c: place },
           ]
     const at = (target: CellPosition) => (formula: string) =>
-      restated(after(restated(formula, corner, from)), to, target)
+      reachesAround(formula, corner)
+        ? changeNamed(restated(formula, corner, target), after)
+        : restated(after(restated(formula, corner, from)), to, target)
     return [{ next, at }]
   })
   const first = cornerOf(areas.map(({ next }) => next))
   const groups = new Map<string, typeof areas>()
-  areas.forEach((area, i) => {
+  areas.forEach(area => {
     const text = move(rule, area.at(first), '')
-    // Seen from elsewhere, a formula may name cells before the first of the sheet.
-    const same = areas.length > 1 && text.includes('#REF!') ? String(i) : text
-    groups.set(same, [...(groups.get(same) ?? []), area])
+    groups.set(text, [...(groups.get(text) ?? []), area])
   })
   return [...groups.values()]
     .map((group, i) => {

@@ -9,7 +9,14 @@ import { loadBookData } from '../../../model/bookData'
 import { shiftsSince } from '../../../model/fileLines'
 import { filteredRows } from '../../../model/lists/filteredRows'
 import { renameSheet, shiftLines } from '../../../model/positions'
-import type { BookData, CellRecord, CellValue, ChartDef, FileSheet } from '../../../model/records'
+import type {
+  BookData,
+  BookSheetData,
+  CellRecord,
+  CellValue,
+  ChartDef,
+  FileSheet,
+} from '../../../model/records'
 import { type Shift, shiftIndex } from '../../../model/shift'
 import { Workbook } from '../../../model/workbook'
 import { type BookSnapshot, calculateAll, type SheetSnapshot, snapshotOf, storedMaps } from '../../snapshot'
@@ -106,6 +113,7 @@ export class Then {
       const snapshot = snapshotOf(book, calc)
       book.sheets().forEach((sheet, i) => {
         snapshot.sheets[i].stored = storedMaps(sheet)
+        keepLost(snapshot.sheets[i], this.read.sheets[i])
       })
       this.whole = JSON.parse(JSON.stringify(snapshot)) as BookSnapshot
     }
@@ -156,6 +164,21 @@ export class Then {
   close(): void {
     this.live?.calc.close()
     this.opened?.calc.close()
+  }
+}
+
+/**
+ * Frozen rows, titles and print areas of which no line is left: the moved file still has their elements. Beside today's
+ * sheet they stand out so, and go.
+ */
+function keepLost(moved: SheetSnapshot, { freezeRows, freezeCols, page = {} }: BookSheetData): void {
+  if (freezeRows) moved.freezeRows ||= 1
+  if (freezeCols) moved.freezeCols ||= 1
+  moved.page = {
+    ...moved.page,
+    ...(page.titleRows && { titleRows: moved.page?.titleRows ?? [0, 0] }),
+    ...(page.titleCols && { titleCols: moved.page?.titleCols ?? [0, 0] }),
+    ...(page.area && { area: moved.page?.area ?? { top: 0, left: 0, bottom: 0, right: 0 } }),
   }
 }
 
