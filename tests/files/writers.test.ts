@@ -75,9 +75,12 @@ test.each(KINDS)('%s: all words in their order', kind => {
   }
 })
 
-test('docx: a drawing of 80 × 40 px keeps its size', () => {
+test('docx: drawings of 80 × 40 px keep their size and shape, also in a wider box', () => {
   const xml = strFromU8(unzipSync(docx)['word/document.xml'])
-  expect(/<wp:extent [^>]*>/.exec(xml)?.[0]).toBe(`<wp:extent cx="${80 * 9525}" cy="${40 * 9525}"/>`)
+  const sizes = Array.from(xml.matchAll(/<wp:extent cx="(\d+)" cy="(\d+)"/g), ([, x, y]) =>
+    [x, y].map(Number),
+  )
+  expect(sizes.slice(0, 2)).toEqual(Array(2).fill([80 * 9525, 40 * 9525]))
 })
 
 test('docx: revisions by author, comments with replies, notes, bookmarks, sides', async () => {

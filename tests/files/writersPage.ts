@@ -11,6 +11,9 @@ import { toBase64 } from '../../src/renderer/src/office'
 
 const DRAWING = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40"><rect width="80" height="40" fill="green"/></svg>')}`
 
+/** In a box of another shape it is seen whole. */
+const CHART = DRAWING.replace('svg%20', 'svg%20viewBox%3D%220%200%2080%2040%22%20')
+
 const WRITERS = {
   dodo: writers.writeDodo,
   docx: writers.exportDocx,
@@ -27,7 +30,12 @@ export async function write(kind: keyof typeof WRITERS, more: number, withDropCa
   const blocks = EVERYTHING.doc.content.filter(({ attrs }) => withDropCap || !attrs?.dropCap)
   const doc = {
     type: 'doc',
-    content: [p(node('image', { src: DRAWING, alt: 'رسم' })), ...blocks, ...paragraphs],
+    content: [
+      p(node('image', { src: DRAWING, alt: 'رسم' })),
+      p(node('image', { src: CHART, alt: 'مخطط', width: 200, height: 40 })),
+      ...blocks,
+      ...paragraphs,
+    ],
   } as DocumentJson
   const isPlain = kind !== 'docx' && kind !== 'dodo'
   const input = isPlain ? controlsAsText(fieldsAsText(acceptedDoc(doc), KEEPS[kind])) : doc

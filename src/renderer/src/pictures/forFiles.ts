@@ -34,7 +34,7 @@ function drawn(source: CanvasImageSource, { width, height }: Size): string {
   }
 }
 
-/** The address of a PNG, stretched to `size` where one is given. Fails for a picture that cannot be decoded. */
+/** The address of a PNG, as a page shows it in a box of `size`. Fails for a picture that cannot be decoded. */
 export async function pngOf(picture: Blob, size?: Size): Promise<string> {
   if (picture.type.startsWith('image/svg')) return drawingToPng(picture, size)
   const bitmap = await createImageBitmap(picture)
@@ -45,9 +45,25 @@ export async function pngOf(picture: Blob, size?: Size): Promise<string> {
   }
 }
 
+/** Whether a page shows a drawing whole in a box of another shape, with free room beside it, and does not stretch it. */
+export function keepsShape(drawing: string): boolean {
+  const root = /<svg\b[^>]*>/.exec(drawing)?.[0] ?? ''
+  return /\sviewBox=/.test(root) && !/\spreserveAspectRatio=["']none/.test(root)
+}
+
+/** A drawing that keeps its shape, with the box around it. */
+async function inBox(picture: Blob, { width, height }: Size): Promise<Blob> {
+  const drawing = await picture.text()
+  if (!keepsShape(drawing)) return picture
+  const page = new DOMParser().parseFromString(drawing, 'image/svg+xml')
+  page.documentElement.setAttribute('width', String(width))
+  page.documentElement.setAttribute('height', String(height))
+  return new Blob([new XMLSerializer().serializeToString(page)], { type: picture.type })
+}
+
 /** Only an image element decodes SVG, and `createImageBitmap` leaves one without a size of its own blank. */
 async function drawingToPng(picture: Blob, size?: Size): Promise<string> {
-  const address = URL.createObjectURL(picture)
+  const address = URL.createObjectURL(size ? await inBox(picture, size) : picture)
   try {
     const image = new Image()
     image.src = address

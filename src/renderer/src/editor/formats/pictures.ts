@@ -1,7 +1,7 @@
 // Pictures of a document on their way into a file and out of it.
 import { latinLineBase } from '../../fonts/lineHeights'
 import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
-import { fitsFile, pngOf, sizeOfDrawing } from '../../pictures/forFiles'
+import { fitsFile, keepsShape, pngOf, sizeOfDrawing } from '../../pictures/forFiles'
 import { designOf } from '../design'
 import { turnedRoom } from '../insert/pictures'
 import { effectiveLayout, pageBox } from '../pageLayout/model'
@@ -37,8 +37,8 @@ export const numberOfSent = (address: string): number | null =>
 /** Gives the address that takes the place of one; null leaves the place empty. Originals are not shown themselves. */
 export type Replace = (src: string, isOriginal: boolean) => string | null
 
-/** The size at which an address is shown that is about to be replaced, where the next one has another size. */
-type SizeBefore = (src: string) => PictureSize | undefined
+/** Gives the size of a picture in the text whose address is about to be replaced by one with other pixels. */
+type SizeBefore = (src: string, attrs: Record<string, any>) => PictureSize | undefined
 
 /**
  * A copy with other addresses in every place that holds a picture: picture nodes with their untouched originals, the
@@ -61,10 +61,9 @@ function replacedAttrs(
     typeof src === 'string' && src ? replace(src, isOriginal) : null
   if (type === 'image') {
     const { original, src } = attrs
-    const size = typeof src === 'string' && !attrs.width && sizeBefore?.(src)
     return {
       ...attrs,
-      ...(size && shownSize(attrs, size)),
+      ...(typeof src === 'string' && sizeBefore?.(src, attrs)),
       src: other(src),
       ...(original && { original: other(original, true) }),
     }
@@ -186,7 +185,20 @@ export async function embedPictures<T extends NodeJson>(
   if (!found.size) return doc
   for (const src of found.keys()) found.set(src, await embedded(src, types))
   const next = (src: string, isOriginal: boolean) => (isOriginal ? src : (found.get(src)?.src ?? src))
-  return mapImages(doc, next, src => found.get(src)?.size)
+  return mapImages(doc, next, (src, attrs) => {
+    const drawing = found.get(src)?.drawing
+    return drawing && drawnSize(attrs, drawing)
+  })
+}
+
+/** Files stretch every picture to its box: that of a drawing which a page shows whole becomes as small as it is seen. */
+function drawnSize(attrs: Record<string, any>, { size, keeps }: Drawing): PictureSize | undefined {
+  const box = shownSize(attrs, size)
+  if (!attrs.width) return box
+  const scale = Math.min(box.width / size.width, box.height / size.height)
+  const [width, height] = [size.width * scale, size.height * scale]
+  const isSame = box.width - width < 1 && box.height - height < 1 // but for what was rounded
+  return keeps && !isSame ? { width, height } : undefined
 }
 
 /** In a web page, word processors draw letters in other places, and leave out pictures, shadows, glows and reliefs. */
@@ -196,10 +208,14 @@ const SURE_TO_DIFFER = /^data:image\/svg\+xml(?:;[^,]*;base64,|[^,]*,.*%3C(?:tex
 export const withDrawnLetters = <T extends NodeJson>(doc: T): Promise<T> =>
   embedPictures(doc, undefined, src => !SURE_TO_DIFFER.test(src))
 
+interface Drawing {
+  size: PictureSize // px at which it is shown; it has more
+  keeps: boolean // its shape, whatever its box
+}
+
 interface Embedded {
   src: string
-  /** Of a drawing, which has more pixels than it is shown with. */
-  size?: PictureSize
+  drawing?: Drawing
 }
 
 async function embedded(src: string, types: readonly string[]): Promise<Embedded | null> {
@@ -208,7 +224,8 @@ async function embedded(src: string, types: readonly string[]): Promise<Embedded
     const address = dataUrl(picture.type, new Uint8Array(await picture.arrayBuffer()))
     if (fitsFile(address, types)) return { src: address }
     const png = await pngOf(picture)
-    return { src: png, ...(picture.type.startsWith('image/svg') && { size: sizeOfDrawing(png) }) }
+    if (!picture.type.startsWith('image/svg')) return { src: png }
+    return { src: png, drawing: { size: sizeOfDrawing(png), keeps: keepsShape(await picture.text()) } }
   } catch (error) {
     console.warn('[pictures]', error)
     return null

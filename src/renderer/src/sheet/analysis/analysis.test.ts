@@ -131,6 +131,34 @@ test.each<Case>([
   expect(run(tool, rows, values).slice(1)).toEqual(expected)
 })
 
+test('what a filter hides is in no statistics, and the rest keeps its place', () => {
+  const { book, sheet } = bookOf([
+    ['group', 'x', 'y', 5],
+    ['a', 1, 2, 10],
+    ['b', 100, 0],
+    ['a', 3, 6],
+    ['a', 5, 10],
+  ])
+  const range = { top: 0, left: 0, bottom: 4, right: 2 }
+  book.setSheet(sheet.id, { filter: { range, criteria: { 0: ['a'] } } })
+  const calc = new Calc(book)
+  const table = (tool: keyof typeof TOOLS, values: Partial<ToolValues>) =>
+    toolTable(TOOLS[tool], { ...FIRST_VALUES, labels: 'yes', ...values }, calc, sheet) as ToolTable
+  expect(table('correlation', { input: 'B1:C5' })[2]).toEqual(['y', 1, 1])
+  expect(table('sampling', { input: 'B1:B5', how: 'periodic', n: '2' })).toEqual(column(3))
+  expect(table('moving', { input: 'B1:B5', interval: '2' })).toEqual(column(NA, null, 2, 4))
+  expect(
+    table('rank', { input: 'B1:B5' })
+      .slice(1)
+      .map(([at]) => at),
+  ).toEqual([4, 3, 1])
+  const counts = table('histogram', { input: 'B1:B5', input2: 'D1:D2' }).slice(1)
+  expect(counts).toEqual([
+    [10, 3],
+    ['أكبر', 0],
+  ])
+})
+
 test('one number has no spread, and the mode is the first of the most frequent', () => {
   const table = run(
     'descriptive',

@@ -4,7 +4,7 @@ import { trAs } from '../../i18n'
 import type { Calc } from '../calc'
 import { cellCount, parseRange } from '../model/address'
 import type { Sheet } from '../model/workbook'
-import { type ColumnData, measured, readColumns } from './columns'
+import { besideValues, type ColumnData, measured, readColumns, shownValues } from './columns'
 import { descriptive, histogramTable, rankPercentile } from './describing'
 import { anovaSingle, fTest, type TTestKind, tTest, zTest } from './hypotheses'
 import { areNumbers, optionsOf, type ToolOptions, type ToolValues } from './options'
@@ -101,14 +101,18 @@ export const TOOLS = {
     reads: 'one',
     options: ['interval'],
     isByValue: true,
-    make: ofOne(({ columns }, { interval }) => movingAverage(measured(columns[0]), interval)),
+    make: ofOne((data, { interval }) =>
+      besideValues(movingAverage(measured(shownValues(data)[0]), interval), data),
+    ),
   },
   smoothing: {
     label: 'تمهيد أسي',
     reads: 'one',
     options: ['damping'],
     isByValue: true,
-    make: ofOne(({ columns }, { damping }) => exponentialSmoothing(measured(columns[0]), damping)),
+    make: ofOne((data, { damping }) =>
+      besideValues(exponentialSmoothing(measured(shownValues(data)[0]), damping), data),
+    ),
   },
   rank: {
     label: 'الرتبة والنسبة المئوية',
@@ -152,8 +156,10 @@ export const TOOLS = {
     label: 'أخذ عينات',
     reads: 'one',
     options: ['how', 'n'],
-    make: ofOne(({ columns }, { how, n }) =>
-      how === 'random' && n > MOST_WRITTEN ? TOO_LARGE : sampling(columns.flatMap(measured), how, n),
+    make: ofOne((data, { how, n }) =>
+      how === 'random' && n > MOST_WRITTEN
+        ? TOO_LARGE
+        : sampling(shownValues(data).flatMap(measured), how, n),
     ),
   },
 } satisfies Record<string, Tool>
@@ -166,9 +172,11 @@ export function toolTable(tool: Tool, values: ToolValues, calc: Calc, sheet: She
   const second = first && tool.reads !== 'one' ? parseRange(values.input2) : null
   if ([first, second].some(range => range && cellCount(calc.book.clip(sheet, range)) > MOST_READ))
     return TOO_LARGE
+  // The limits of bins often stand beside the list that is filtered.
+  const hidden = tool.reads === 'bins' ? new Set<number>() : undefined
   const inputs: Inputs = [
     first && readColumns(calc, sheet, first, options.labels, options.group),
-    second && readColumns(calc, sheet, second, options.labels),
+    second && readColumns(calc, sheet, second, options.labels, 'cols', hidden),
   ]
   const table = tool.make(inputs, options)
   const isBesideLabel = options.labels && parseRange(values.output)?.top === first?.top
