@@ -1579,6 +1579,33 @@ test('the table of contents has the right pages also after typing that leaves al
   }
 })
 
+test('pages keep their height when a reference in a moved paragraph grows', async () => {
+  const lines = Array.from({ length: 90 }, (_, i) => paragraph(`line${i}`))
+  const reference = { type: 'crossRef', attrs: { target: 'place', show: 'text' } }
+  await openContent([
+    {
+      type: 'heading',
+      attrs: { level: 1 },
+      content: [{ type: 'bookmark', attrs: { name: 'place' } }, ...text('A')],
+    },
+    ...lines,
+    { type: 'paragraph', content: [...text('see '), reference] },
+  ])
+  await book.source.page.evaluate(() => {
+    const { editor } = document.querySelector('.doc-content') as unknown as { editor: Editor }
+    const { state, view } = editor
+    const last = state.doc.lastChild!
+    const from = state.doc.content.size - last.nodeSize
+    view.dispatch(state.tr.delete(from, from + last.nodeSize).insert(state.doc.firstChild!.nodeSize, last))
+  })
+  await book.call('settled')
+  await book.call('type', words(60, 'word'), 3, 0)
+  await book.call('settled')
+  const { pages, steps } = await book.call<{ pages: number; steps: number[] }>('facts')
+  expect(pages).toBeGreaterThan(2)
+  expect(Math.max(...steps) - Math.min(...steps)).toBeLessThan(1)
+})
+
 interface EditorState {
   from: number
   head: number

@@ -199,3 +199,22 @@ test('a button that goes when it is pressed hands the focus to the next one that
   await click(named('b'))
   expect(document.activeElement?.textContent).toBe('إغلاق')
 })
+
+test('a press on the ribbon takes the keyboard from the field of a pane, and from nothing else', async () => {
+  await draw(
+    <>
+      <Btn label="غامق" />
+      <aside className="side-pane">
+        <input aria-label="رد" />
+      </aside>
+      <textarea aria-label="A1" />
+    </>,
+  )
+  const focusAfterPress = (name: string) => {
+    named(name)!.focus()
+    named('غامق')!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
+    return document.activeElement
+  }
+  expect(focusAfterPress('رد')).toBe(document.body)
+  expect(focusAfterPress('A1')).toBe(named('A1'))
+})

@@ -2,8 +2,8 @@
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, todayInBands } from '../pageLayout/model'
 import { BETWEEN, bandTexts, numberSlot } from '../pageLayout/model/bands'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
-import { isParagraph, ownSide } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
+import { isParagraph, ownSide } from '../schema/sides'
 import type { TabStop } from '../schema/tabStops'
 import type { SaveInput } from './records'
 

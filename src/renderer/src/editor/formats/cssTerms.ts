@@ -1,6 +1,7 @@
 // How files state what the editor holds in CSS terms: colours, sizes, fonts, the look of a run, and directions.
-import { containerSide, hasRtlLetters, ownSide, textOf } from '../paragraph/sides'
+
 import type { MarkJson, NodeJson } from '../schema/json'
+import { containerSide, hasRtlLetters, ownSide, textOf } from '../schema/sides'
 
 /** The look of a text run as plain values; a missing field says nothing. */
 export interface RunStyle {

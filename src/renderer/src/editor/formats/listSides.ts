@@ -1,6 +1,7 @@
 // The sides of items in files: word processors put the mark of an item where its paragraph begins.
-import { containerSide, ownSide, type Side, textOf } from '../paragraph/sides'
+
 import type { NodeJson } from '../schema/json'
+import { containerSide, ownSide, type Side, textOf } from '../schema/sides'
 
 const SIDE_MARKS = { ltr: '\u200e', rtl: '\u200f' }
 

@@ -1,8 +1,8 @@
 // Plain forms for files that know no lists and no tables of contents.
 import { highest } from '../../../../common/longLists'
-import { contentsSide, ownSide } from '../paragraph/sides'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
+import { contentsSide, ownSide } from '../schema/sides'
 import { BULLETS } from './docx/names'
 import { formOfLevel, fullStyle, styleParts } from './numbers'
 import type { TocEntry } from './records'

@@ -1,8 +1,8 @@
 // A document for files that know no fields, notes or text boxes: each shows in the text what the editor shows.
 import { isMergeNode } from '../mailings/model/mergeNodes'
-import { ownSide, textOf } from '../paragraph/sides'
 import type { DocumentJson, MarkJson, NodeJson } from '../schema/json'
 import { mergeFieldLabel } from '../schema/plainText'
+import { ownSide, textOf } from '../schema/sides'
 import { noteContent } from './pictures'
 
 /** What files of other word processors hold of a document's plain form as it is. */

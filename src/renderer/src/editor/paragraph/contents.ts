@@ -8,7 +8,7 @@ import { afterTransactions } from '../insert/liveView'
 import { printedTextAt } from '../references/context'
 import { liveText, TableOfContents } from '../schema'
 import { numberText } from '../schema/numberText'
-import { contentsSide, ownSide, type Side } from './sides'
+import { contentsSide, ownSide, type Side } from '../schema/sides'
 
 export interface TocEntry {
   level: number // 1 to 6

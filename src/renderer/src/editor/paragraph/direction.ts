@@ -6,8 +6,16 @@ import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Mapping, StepMap } from '@tiptap/pm/transform'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { sameEnds } from '../../../../common/matches'
+import {
+  dateSide,
+  HOME_SIDE,
+  isContainer,
+  isParagraph,
+  letteredSide,
+  ownSide,
+  type Side,
+} from '../schema/sides'
 import { ARABIC, lettersOf } from './paragraphView'
-import { dateSide, HOME_SIDE, isContainer, isParagraph, letteredSide, ownSide, type Side } from './sides'
 
 /** A class on the node that starts `at` after its top-level block. */
 interface Look {

@@ -7,12 +7,12 @@ import { ParagraphFormat, TabKeys } from './format'
 import { ItemLevels } from './itemLevels'
 import { ParagraphView } from './paragraphView'
 
+export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from '../schema/sides'
 export { collectHeadings } from './contents'
 export { emptySideAt, readingSide } from './direction'
 export { followItems, INDENT_STEP, type ListName, MAX_INDENT } from './format'
 export { isInItem } from './itemLevels'
 export { lettersOf } from './paragraphView'
-export { HOME_SIDE, letteredSide, ownSide, type Side, withDirections } from './sides'
 
 export const paragraphExtensions: Extensions = [
   ParagraphFormat,

@@ -7,11 +7,11 @@ import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { setReferenceContext } from '../references'
 import { documentSchema, type NodeJson } from '../schema'
+import { contentsSide } from '../schema/sides'
 import { merge, openClient, openEditor } from '../testing/clients'
 import { press, select } from '../testing/edits'
 import { placeOf } from '../testing/plainEditor'
 import { collectHeadings, followItems, letteredSide, withDirections } from '.'
-import { contentsSide } from './sides'
 
 const editors: ReturnType<typeof openEditor>[] = []
 afterEach(() => {

@@ -7,7 +7,7 @@ import type { NodeView } from '@tiptap/pm/view'
 import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
 import { emptyLookOf } from '../schema/emptyLook'
 import { keepLineFactor } from '../schema/lengths'
-import { ownSide } from './sides'
+import { ownSide } from '../schema/sides'
 
 export const ARABIC = /\p{Script=Arabic}/u
 

@@ -43,6 +43,21 @@ test.each([
   expect(referenceText(openEditor(DOCUMENT), target, show, 0)).toBe(text)
 })
 
+test('a reference says above or below in the language of its line, on screen and in files', () => {
+  const reference = crossRef('b', 'position')
+  const content = [
+    paragraph('see ', reference),
+    paragraph('انظر ', reference),
+    paragraph(bookmark('b'), 'x'),
+    paragraph('(', reference, ') as said'),
+  ]
+  const editor = openEditor(content)
+  const shown = [...editor.view.dom.querySelectorAll('.cross-ref')].map(({ textContent }) => textContent)
+  expect(shown).toEqual(['below', 'أدناه', 'above'])
+  const saved = JSON.stringify(withFieldValues(editor, jsonOf(editor)))
+  expect([...saved.matchAll(/"cached":"([^"]*)"/g)].map(([, text]) => text)).toEqual(shown)
+})
+
 test('a reference to a place that is struck out shows the words that took its place, or those that stood there', () => {
   const struck = (node: NodeJson): NodeJson => ({ ...node, marks: [{ type: 'deletion', attrs: {} }] })
   const old = paragraph(struck(bookmark('b')), struck({ type: 'text', text: 'old' }))
@@ -77,7 +92,7 @@ test('a copy for saving holds what each field shows', () => {
   const cached = withFieldValues(editor, before).content.flatMap(({ content = [] }) =>
     content.flatMap(node => node.attrs?.cached ?? []),
   )
-  expect(cached).toEqual(['Thesis', 'أدناه', 'أعلاه', 'خطأ! المرجع غير موجود'])
+  expect(cached).toEqual(['Thesis', 'أدناه', 'above', 'خطأ! المرجع غير موجود'])
   expect(jsonOf(editor)).toEqual(before)
 })
 

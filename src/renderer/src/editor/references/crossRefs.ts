@@ -6,12 +6,16 @@ import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
 import { CrossRef, type DocumentJson, isDeleted, isHiddenBookmark, liveText, type NodeJson } from '../schema'
+import { HOME_SIDE, isParagraph, ownSide, type Side, textOf } from '../schema/sides'
 import { noteLabels, printedTextAt } from './context'
+import { ownWord } from './model/ownWords'
 import { seqNumber } from './model/sequences'
 
 const MISSING = 'خطأ! المرجع غير موجود'
-const ABOVE = 'أعلاه'
-const BELOW = 'أدناه'
+
+/** Between the words of the line in which the reference stands. */
+const directionWord = (isAbove: boolean, side: Side | null) =>
+  ownWord(isAbove ? 'أعلاه' : 'أدناه', side ?? HOME_SIDE)
 
 const ANYWHERE = ['text', 'labelNumber', 'captionText', 'noteNumber', 'page']
 
@@ -46,8 +50,10 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
     }
     case 'page':
       return printedTextAt(editor, pos)
-    default:
-      return tr(ownPos > pos ? ABOVE : BELOW)
+    default: {
+      const { attrs, textContent } = doc.resolve(ownPos).parent
+      return directionWord(ownPos > pos, ownSide(attrs.dir, textContent))
+    }
   }
 }
 
@@ -72,20 +78,21 @@ function captionParts(doc: PmNode, pos: number): { head: string; tail: string } 
 export function withFieldValues(editor: Editor, doc: DocumentJson): DocumentJson {
   const met = new Set<string>()
 
-  const crossRefText = ({ target, show }: Record<string, any>): string => {
+  const crossRefText = ({ target, show }: Record<string, any>, side: Side | null): string => {
     if (!findTarget(editor.state.doc, target)) return tr(MISSING)
     if (ANYWHERE.includes(show)) return referenceText(editor, target, show, 0)
-    return tr(met.has(target) ? ABOVE : BELOW)
+    return directionWord(met.has(target), side)
   }
-  const copy = (node: NodeJson): NodeJson => {
+  const copy = (node: NodeJson, around: Side | null = null): NodeJson => {
     const attrs = node.attrs ?? {}
+    const side = isParagraph(node.type) ? ownSide(attrs.dir, textOf(node)) : around
     if (node.type === 'bookmark') met.add(attrs.name)
     if (node.type === 'docField')
       return { ...node, attrs: { ...attrs, cached: fieldText(editor, attrs.kind, attrs.format) } }
-    if (node.type === 'crossRef') return { ...node, attrs: { ...attrs, cached: crossRefText(attrs) } }
-    return node.content ? { ...node, content: node.content.map(copy) } : node
+    if (node.type === 'crossRef') return { ...node, attrs: { ...attrs, cached: crossRefText(attrs, side) } }
+    return node.content ? { ...node, content: node.content.map(child => copy(child, side)) } : node
   }
-  return { ...doc, content: doc.content.map(copy) }
+  return { ...doc, content: doc.content.map(block => copy(block)) }
 }
 
 export const LiveCrossRef = CrossRef.extend({

@@ -45,7 +45,15 @@ test.each<[string, string, string | undefined, string | undefined]>([
   ['hello there', 'capital', 'h', 'H'],
   ['One. two three', 'capital', '. t', '. T'],
   ['a cat', 'capital', undefined, undefined],
+  [
+    'Shops (e.g. with panels) and others, cf. earlier work by Ito et al. who saw it',
+    'capital',
+    undefined,
+    undefined,
+  ],
   ['Take a apple', 'an', 'a ', 'an '],
+  ['Take a unidentified one', 'an', 'a ', 'an '],
+  ['Not a unit, a user, a European, a one-time event or a utility', 'an', undefined, undefined],
 ])('in "%s" the rule "%s" finds "%s"', (text, rule, found, replace) => {
   const { doc } = openEditor({
     type: 'doc',

@@ -73,13 +73,17 @@ export const RULES: readonly Rule[] = [
   },
   {
     id: 'capital',
-    pattern: /(?:^|[.!?]\s+)[a-z](?=[a-z]+\s)/gu,
+    // The stop of "e.g." or "et al." ends no sentence.
+    pattern:
+      /(?:^|(?:(?<!\b(?:[a-z]|al|approx|ca|cf|ed|eds|etc|pp|resp|vol|vs))\.|[!?])\s+)[a-z](?=[a-z]+\s)/gu,
     message: 'تبدأ الجملة الإنجليزية بحرف كبير.',
     replace: match => match[0].slice(0, -1) + match[0].slice(-1).toUpperCase(),
   },
   {
     id: 'an',
-    pattern: /(?<![\p{L}\p{M}\p{N}])([aA]) (?=[aeiou][a-z])/gu,
+    // "a unit", "a user", "a European", "a one-time": these begin with another sound than letter.
+    pattern:
+      /(?<![\p{L}\p{M}\p{N}])([aA]) (?=[aeiou][a-z])(?!eu|ewe|on(?:e|ce)\b|ubi|uni(?![dmn]|ss)|ur[aei]|us[aeiu]|ut[eio])/gu,
     message: 'قبل الحرف المتحرك تُكتب an.',
     replace: match => `${match[1]}n `,
   },

@@ -3,8 +3,15 @@
 import { createContext, type MouseEvent, type ReactNode, use } from 'react'
 import { english, nameInOrder, tr, trAs, trWith } from '../../i18n'
 
+const PANE_FIELD = '.side-pane :is(input, textarea)'
+
 /** A press on a control of the ribbon leaves the focus and the selection in the document. */
-export const stop = (event: MouseEvent) => event.preventDefault()
+export function stop(event: MouseEvent): void {
+  event.preventDefault()
+  const { activeElement } = document
+  // A pane's field lets go of it: Ctrl+Z is about what the command will have changed.
+  if (activeElement instanceof HTMLElement && activeElement.matches(PANE_FIELD)) activeElement.blur()
+}
 
 export const classes = (...names: (string | false | undefined)[]) => names.filter(Boolean).join(' ')
 

@@ -1,9 +1,9 @@
 // Word's structured document tags: the properties of a content control, written and read.
 import { escapeXml, type XmlElement } from '../../../office/xml'
 import { attributeNamed, childNamed, elementsIn } from '../../../office/xmlReading'
-import { hasRtlLetters } from '../../paragraph/sides'
 import type { NodeJson } from '../../schema'
 import { isDate } from '../../schema/plainText'
+import { hasRtlLetters } from '../../schema/sides'
 import { CONTROL_PLACEHOLDER, optionsOf } from './controls'
 
 type Attrs = Record<string, any>

@@ -2,7 +2,7 @@
 import { type ArchiveEntry, escapeXml, writeArchive } from '../../../office'
 import { designOf, headingLooks } from '../../design'
 import { cleanHyphenation, pageDimensions } from '../../pageLayout/model'
-import { withDirections } from '../../paragraph/sides'
+import { withDirections } from '../../schema/sides'
 import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'

@@ -1,6 +1,6 @@
 // Rich Text Format files: plain ASCII, with every other letter as an escape.
 import { designOf } from '../../design'
-import { withDirections } from '../../paragraph/sides'
+import { withDirections } from '../../schema/sides'
 import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'

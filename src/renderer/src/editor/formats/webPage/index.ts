@@ -2,7 +2,7 @@
 
 import { escapeXml, withoutForbidden } from '../../../office'
 import { designOf } from '../../design'
-import { withDirections } from '../../paragraph/sides'
+import { withDirections } from '../../schema/sides'
 import { startsRtl, textOf } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'

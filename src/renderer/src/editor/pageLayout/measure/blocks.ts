@@ -54,7 +54,10 @@ export class BlockMeasures {
       const isAround = this.sources.standsBeside(this.sources.shownFloats())
       let changed = false
       for (const { target, borderBoxSize } of entries) {
-        if (!target.isConnected) this.observer.unobserve(target)
+        if (!target.isConnected) {
+          this.observer.unobserve(target)
+          this.nodeOf.delete(target)
+        }
         // A block that is cut now stands in two columns: the browser tells of another height, and its lines are the same.
         else if (hasTurnedSideways && target.getElementsByClassName(TURN).length) continue
         else if (this.hasGrown(target, borderBoxSize[0].blockSize, isAround)) changed = true
@@ -87,6 +90,13 @@ export class BlockMeasures {
     let element: Element | null = part
     while (element && !this.nodeOf.has(element)) element = element.parentElement
     if (element) this.known.delete(this.nodeOf.get(element)!)
+  }
+
+  /** A block that was moved keeps its node and its height, and is shown by another element. */
+  private follow(element: Element, node: PmNode): void {
+    if (this.nodeOf.get(element) === node) return
+    if (!this.nodeOf.has(element)) this.observer.observe(element)
+    this.nodeOf.set(element, node)
   }
 
   private hasGrown(element: Element, height: number, isAround: (block: Element) => boolean): boolean {
@@ -177,12 +187,9 @@ export class BlockMeasures {
       readFrom.flatMap(({ element, copy }, i) => (!copy && !inPlace[i] && hasTurns(element) ? element : [])),
     )
     for (const [at, i] of fresh.entries()) {
-      const element = elements[i]!
       const node = children[i]
       all[i] = { ...read(blocks[at], readFrom[at], isAboveBreak(i)), ...inPlace[at] }
       known.set(node, all[i]!)
-      if (!this.nodeOf.has(element)) this.observer.observe(element)
-      this.nodeOf.set(element, node)
     }
 
     const entries: Entry[] = []
@@ -192,6 +199,7 @@ export class BlockMeasures {
       const node = children[i]
       const element = elements[i]
       const measured = all[i]
+      if (element) this.follow(element, node)
       // A paragraph that is not drawn has no margins either, and no page can begin with it.
       if (element && measured && !(measured.hidden && node.isTextblock)) {
         votes += measured.vote

@@ -1,7 +1,7 @@
 // Headers and footers as text: page numbers, the three slots of a band, and one line for simple file formats.
 import { english } from '../../../i18n'
-import { hasRtlLetters, ownSide } from '../../paragraph/sides'
 import { numberText } from '../../schema/numberText'
+import { hasRtlLetters, ownSide } from '../../schema/sides'
 import type { DocLayout } from './settings'
 
 export interface BandSlots {

@@ -15,6 +15,7 @@ import {
   styleNamed,
   writeSource,
 } from '../../references'
+import { mainSide, ownWord } from '../../references/model/ownWords'
 import { forbidsEdits } from '../../review'
 import {
   citationToText,
@@ -31,7 +32,7 @@ import { insertRows, update } from './tables'
 import { useSources } from './useSources'
 
 const STYLES = CITATION_STYLES.map(({ id, label }) => ({ value: id, label }))
-const TITLES = ['المراجع', 'الأعمال المذكورة', 'قائمة المراجع']
+const TITLES = ['المراجع', 'الأعمال المذكورة', 'قائمة المراجع'] as const
 
 interface SourceRowsProps {
   sources: readonly CitationSource[]
@@ -61,10 +62,11 @@ function SourceRows({ sources, onPick }: SourceRowsProps) {
 }
 
 function bibliographyMenu(context: EditorContext): MenuRow[] {
+  const side = mainSide(context.editor.state.doc)
   const insertBibliography = (title: string) => () =>
     insertRows(context, { kind: 'bibliography', id: newTableId(), title })
   return [
-    ...TITLES.map(label => ({ label, run: insertBibliography(tr(label)) })),
+    ...TITLES.map(label => ({ label, run: insertBibliography(ownWord(label, side)) })),
     { label: 'إدراج قائمة المراجع بلا عنوان', run: insertBibliography('') },
     'line',
     {

@@ -1,25 +1,29 @@
 // The table of contents: placed, changed and removed. It draws its own rows from the headings.
 
 import type { Editor } from '@tiptap/core'
-import { tr } from '../../../i18n'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit, insert } from '../../actions/edit'
 import { withPages } from '../../actions/withPages'
 import { placesOf } from '../../positions/objectPositions'
 import { newTableId } from '../../references'
+import { mainSide, type OwnWord, ownWord } from '../../references/model/ownWords'
 import { applyNamedStyle } from '../../styles'
 import { alignField, countOf, leaderField, pagesField } from './fields'
 import { insertRows, updateAll } from './tables'
 
 const STANDARD = {
-  title: tr('جدول المحتويات'),
   levels: 3,
   showPages: true,
   rightAlign: true,
   leader: 'dot',
 }
-type TocAttrs = typeof STANDARD
+type TocAttrs = typeof STANDARD & { title: string }
+
+const titled = ({ state }: Editor, title: OwnWord): TocAttrs => ({
+  ...STANDARD,
+  title: ownWord(title, mainSide(state.doc)),
+})
 
 export const tocHere = ({ state }: Editor) =>
   placesOf(state.doc, 'tableOfContents').find(({ node, parent }) => node === parent)
@@ -42,7 +46,7 @@ function removeToc(editor: Editor): void {
 }
 
 async function customToc({ editor, actions }: EditorContext): Promise<void> {
-  const now = { ...STANDARD, ...tocHere(editor)?.node.attrs }
+  const now = { ...titled(editor, 'جدول المحتويات'), ...tocHere(editor)?.node.attrs }
   const answer = await actions.dialogs.form('جدول محتويات مخصص', [
     { name: 'title', label: 'العنوان', value: now.title ?? '' },
     { name: 'levels', label: 'إظهار المستويات', type: 'number', value: String(now.levels ?? 3) },
@@ -71,8 +75,8 @@ export function updateToc(context: EditorContext): void {
 export function tocMenu(context: EditorContext): MenuRow[] {
   const { editor } = context
   return [
-    { label: 'جدول تلقائي 1', run: () => placeToc(editor, { ...STANDARD, title: tr('المحتويات') }) },
-    { label: 'جدول تلقائي 2', run: () => placeToc(editor, STANDARD) },
+    { label: 'جدول تلقائي 1', run: () => placeToc(editor, titled(editor, 'المحتويات')) },
+    { label: 'جدول تلقائي 2', run: () => placeToc(editor, titled(editor, 'جدول المحتويات')) },
     { label: 'جدول يدوي', run: () => insertRows(context, { kind: 'manualToc', id: newTableId() }) },
     'line',
     { label: 'جدول محتويات مخصص…', run: () => customToc(context) },

@@ -10,8 +10,8 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { designOf } from '../../../design'
-import { isContainer, withDirections } from '../../../paragraph/sides'
 import type { NodeJson } from '../../../schema/json'
+import { isContainer, withDirections } from '../../../schema/sides'
 import { withFittedTables } from '../../tableLooks'
 import { PARAGRAPH_STYLES } from '../names'
 import type { FileWithSources } from '../read'

@@ -1,8 +1,8 @@
 // A paragraph of the file whose line was changed here, or that a new line is made like: its own settings with what differs.
 import { elementsIn, elementXml, type XmlElement } from '../../../../office'
-import { ownSide } from '../../../paragraph/sides'
 import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
+import { ownSide } from '../../../schema/sides'
 import { isRtl, textOf } from '../../cssTerms'
 import { child } from '../read/elements'
 import { markXml, paragraphSettings } from '../write/blocks'

@@ -1,12 +1,12 @@
 // The blocks of a document as paragraphs, tables and boxes of a Word file.
 import { escapeXml } from '../../../../office'
 import { controlPropsXml } from '../../../developer/model/wordControls'
-import { contentsSide } from '../../../paragraph/sides'
 import { tableSpecOf } from '../../../references/model/tables'
 import { emptyLookOf, typedLookOf } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
+import { contentsSide } from '../../../schema/sides'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../cssTerms'

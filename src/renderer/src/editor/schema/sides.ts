@@ -1,6 +1,6 @@
 // Which way a text runs, by its letters. Screen and files both ask here, so that they agree.
 import { english } from '../../i18n'
-import type { NodeJson } from '../schema/json'
+import type { NodeJson } from './json'
 
 export type Side = 'rtl' | 'ltr'
 
