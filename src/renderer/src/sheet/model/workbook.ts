@@ -627,10 +627,10 @@ export class Workbook {
       const from = ownClock(this.ydoc)
       const deleted = countDeleted(transaction)
       const result = change()
-      if (ownClock(this.ydoc) > from || countDeleted(transaction) > deleted) {
-        logMove(this.ydoc, sheet.id, move, from)
-        this.undo.moved(sheet, move)
-      }
+      const isChanged = ownClock(this.ydoc) > from || countDeleted(transaction) > deleted
+      if (isChanged) logMove(this.ydoc, sheet.id, move, from)
+      // Of rows that others deleted at the end of a sheet, the cells may be gone already.
+      if (isChanged || !this.undo.isOwn(transaction.origin)) this.undo.moved(sheet, move)
       return result
     })
   }

@@ -2,24 +2,18 @@
 // never been away: each cell goes through the moves that were made since the deletion, as they would have been made with it.
 
 import { shiftLines } from '../positions'
-import type { CellKey } from '../records'
+import type { CellKey, CellRecord } from '../records'
 import { placeAfter } from '../shift'
+import { afterMoves, type Entry } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import { carried } from './carried'
 import { lineIn, linesOf, partOf, placed } from './lines'
-import { forward, inverse, MERGE, type Move, type ShiftMove } from './moves'
+import { forward, inverse, MERGE, type Move, type Owed, type ShiftMove } from './moves'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
-import { transpose } from './transpose'
+import { transpose, withOrder } from './transpose'
 
 /** Answers what else went with the move at this place among all, as it stood right before. */
-export type GoneWith = (i: number) => readonly (readonly [CellKey, Placed])[]
-
-interface Away {
-  k: CellKey
-  placed: Placed
-  /** It has to stand somewhere, while others only come along. */
-  isWritten: boolean
-}
+export type GoneWith = (i: number) => readonly Entry[]
 
 interface Stayed {
   /** What the deletion still takes. */
@@ -48,8 +42,8 @@ function stayed(move: Move, lines: ReadonlySet<number>, since: readonly Move[]):
     own = turned.earlier
     later.push(turned.later)
   }
-  const isWhole = own.kind === 'shift' && own.count === -lines.size
-  return isWhole ? { rest, later, returns, back: inverse(own as ShiftMove) } : null
+  if (own.kind !== 'shift' || own.count !== -lines.size) return null
+  return { rest, later, returns, back: inverse(withOrder(own, later)) }
 }
 
 /** The cells stood in the sheet before all the moves. Answers the insertions. */
@@ -63,45 +57,56 @@ export function bringBack(
   const history = [...moves]
   const returns: ShiftMove[][] = moves.map(() => [])
   const inserted: ShiftMove[] = []
-  const homeless: [i: number, lost: Away[]][] = []
-  const after = ({ k, placed, ...away }: Away, move: Move): Away[] => {
-    const to = forward(move, k)
-    const record = carried(placed.record, [move], sheet, sheet, k)!
-    return to === null ? [] : [{ ...away, k: to, placed: { ...placed, record } }]
-  }
-  let cells = [...written].map(([k, placed]): Away => ({ k, placed, isWritten: true }))
+  const homeless: [i: number, lost: [CellKey, Placed][]][] = []
+  let cells = [...written]
+  /** What comes along, other deletions of this device permitting. */
+  let along: Entry[] = []
+  const followed = (entries: readonly Entry[], move: Move) =>
+    entries.flatMap(
+      entry => afterMoves(book, [sheet.id, 'cells'], entry, [{ sheetId: sheet.id, move }]) ?? [],
+    )
   for (let i = 0; i < history.length; i++) {
     const move = history[i]
-    const lost = cells.filter(({ k, isWritten }) => isWritten && forward(move, k) === null)
+    const lost = cells.filter(([k]) => forward(move, k) === null)
     if (lost.length) {
       const axis = move.kind === 'shift' ? move.axis : 'rows'
-      const lines = new Set(lost.map(({ k }) => lineIn(k, axis)))
+      const lines = new Set(lost.map(([k]) => lineIn(k, axis)))
       const whole = stayed(move, lines, history.slice(i + 1))
       if (whole) {
-        const there = new Set(cells.map(({ k }) => k))
-        const gone = returns[i].reduce<Away[]>(
-          (all, back) => all.flatMap(each => after(each, back)),
-          goneWith(i).map(([k, placed]) => ({ k, placed, isWritten: false })),
-        )
-        cells.push(...gone.filter(({ k }) => lines.has(lineIn(k, axis)) && !there.has(k)))
+        const there = new Set([...cells.map(([k]) => k), ...along.flatMap(({ k, gone }) => (gone ? [] : k))])
+        const gone = returns[i].reduce(followed, goneWith(i))
+        along.push(...gone.filter(({ k }) => lines.has(lineIn(k, axis)) && !there.has(k)))
         history.splice(i, history.length, whole.rest, ...whole.later)
         for (const [n, back] of whole.returns.entries()) returns[i + 1 + n].push(back)
         inserted.push(whole.back)
       } else homeless.push([i, lost])
     }
-    cells = cells.flatMap(away => after(away, history[i]))
+    const next = history[i]
+    cells = cells.flatMap(([k, placed]): [CellKey, Placed][] => {
+      const to = forward(next, k)
+      return to === null
+        ? []
+        : [[to, { ...placed, record: carried(placed.record, [next], sheet, sheet, k)! }]]
+    })
+    along = followed(along, next)
   }
-  const writes: Writes = new Map(cells.map(({ k, placed }) => [k, placed]))
+  const writes: Writes = new Map(cells)
+  const owed: Owed[] = []
+  for (const { k, value, gone } of along)
+    if (gone) owed.push({ part: 'cells', k, value, gone })
+    else writes.set(k, { record: value as CellRecord, birth: null, isBack: true })
   for (const [i, back] of inserted.entries()) {
+    const isLast = i === inserted.length - 1
+    const move = isLast && owed.length ? { ...back, owed } : back
     const place = () => {
-      if (shiftLines(book, sheet, back) && i === inserted.length - 1) writeCells(book, sheet, writes)
+      if (shiftLines(book, sheet, back) && isLast) writeCells(book, sheet, writes)
     }
-    book.ydoc.transact(() => book.moving(sheet, back, place), MERGE)
+    book.ydoc.transact(() => book.moving(sheet, move, place), MERGE)
   }
   const since: Move[] = []
   for (const [i, lost] of homeless) {
     const path = [...history.slice(i), ...since]
-    const cells = lost.map(({ k, placed }): [CellKey, Placed] => {
+    const cells = lost.map(([k, placed]): [CellKey, Placed] => {
       const record = carried(placed.record, path, sheet, sheet, k)!
       return [k, { ...placed, record }]
     })

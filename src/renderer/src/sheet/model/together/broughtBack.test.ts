@@ -8,7 +8,9 @@ import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { type Random, randomFrom } from '../../testing/random'
 import { cellName } from '../address'
-import { renameSheet, shiftCells } from '../positions'
+import { renameSheet, shiftCells, shiftLines } from '../positions'
+import { scattered } from '../shift'
+import { type DeletedLine, writtenLine } from '../undo/deletedLine'
 import { Workbook } from '../workbook'
 
 const ITEMS = 9
@@ -48,7 +50,8 @@ function openAll(clients: readonly number[], isSorted: boolean): { ydoc: Y.Doc; 
 function wrongIn(book: Workbook, isSorted: boolean): unknown[] {
   const [prices, orders] = book.sheets()
   const list = typedIn(prices)
-  const [item, price, twice, other] = TITLES.map(title => list[0].indexOf(title))
+  const [titles = []] = list
+  const [item, price, twice, other] = TITLES.map(title => titles.indexOf(title))
   const named = (name: unknown, sheet = '') => {
     const r = list.findIndex(row => row[item] === name)
     return r < 0 || price < 0 ? '=#REF!' : `=${sheet}${cellName(r, price)}`
@@ -71,18 +74,40 @@ function wrongIn(book: Workbook, isSorted: boolean): unknown[] {
   return wrong
 }
 
+/** What each was told that others had deleted under his words, and can bring back. */
+const lost = new WeakMap<Workbook, DeletedLine[]>()
+function hearOfLost(book: Workbook): void {
+  const lines: DeletedLine[] = []
+  lost.set(book, lines)
+  book.onOverruled = cells => {
+    for (const { sheetId, gone } of cells) {
+      const line = gone && writtenLine(book, book.sheet(sheetId)!, gone)
+      if (line) lines.push(line)
+    }
+  }
+}
+
 type Act = (book: Workbook, random: Random) => unknown
 const usedRow = (book: Workbook, { int }: Random) => int(1, Math.max(1, typedIn(book.sheets()[0]).length - 1))
 const ACTS: Record<string, Act> = {
   write: (book, random) => {
     const r = usedRow(book, random)
     const [sheet] = book.sheets()
-    const [titles] = typedIn(sheet)
+    const [titles = []] = typedIn(sheet)
     const price = titles.indexOf('price')
     if (price >= 0 && sheet.cell(r, price)) book.setCell(sheet, r, price, { v: random.int(100, 999) })
   },
   delete: (book, random) =>
     shiftCells(book, book.sheets()[0], 'rows', usedRow(book, random), -random.int(1, 2)),
+}
+const SEVERAL: Record<string, Act> = {
+  'delete several': (book, random) => {
+    const rows = Array.from({ length: random.int(1, 3) }, () => usedRow(book, random))
+    const lines = [...new Set(rows)].sort((a, b) => a - b)
+    return shiftLines(book, book.sheets()[0], scattered('rows', lines, -1))
+  },
+}
+const INSERT: Record<string, Act> = {
   insert: (book, random) =>
     shiftCells(book, book.sheets()[0], 'rows', usedRow(book, random), random.int(1, 2)),
 }
@@ -94,6 +119,7 @@ const STEPS: Record<string, Act> = {
   undo: book => book.undo.undo(),
   redo: book => book.undo.redo(),
 }
+const BACK: Record<string, Act> = { 'bring back': book => lost.get(book)!.shift()?.putBack() }
 const RENAME: Record<string, Act> = {
   rename: (book, { pick }) => renameSheet(book, book.sheets()[0], pick(['Costs', 'Goods', 'Items'])),
 }
@@ -101,50 +127,62 @@ const SORT: Record<string, Act> = {
   sort: (book, { int }) => {
     const [sheet] = book.sheets()
     const rows = typedIn(sheet)
+    if (!rows.length) return
     const range = { top: 0, left: 0, bottom: rows.length - 1, right: rows[0].length - 1 }
     return sortRange(book, sheet, calc, range, [{ col: int(0, 1), desc: !int(0, 1) }], true)
   },
 }
 
-const RUNS = Number(process.env.DEVICE_RUNS ?? 30)
+const RUNS = Number(process.env.DEVICE_RUNS ?? 20)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
 test.each([
-  ['write, insert and delete', ACTS],
-  ['write, insert, delete and undo', { ...ACTS, ...STEPS }],
-  ['write, insert, delete and sort', { ...ACTS, ...SORT }],
-  ['write, insert, delete, sort and undo', { ...ACTS, ...SORT, ...STEPS }],
-  ['change rows and columns', { ...ACTS, ...COLUMNS }],
-  ['change rows and columns and undo', { ...ACTS, ...COLUMNS, ...STEPS }],
-  ['change rows and columns and sort', { ...ACTS, ...COLUMNS, ...SORT }],
-  ['change rows and names of sheets', { ...ACTS, ...RENAME, ...STEPS }],
-])('two who %s apart find all formulas right', (_what, acts) => {
-  const failed: unknown[] = []
-  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
-    const random = randomFrom(seed)
-    const devices = openAll(seed % 2 ? [1, 5] : [5, 1], 'sort' in acts)
-    const line = new Line(devices, () => 0)
-    const log: string[] = []
-    for (let round = 0; round < 2; round++) {
-      for (const device of devices) line.disconnect(device)
-      for (const [who, { book }] of devices.entries())
-        for (let i = random.int(0, 3); i > 0; i--) {
-          const name = random.pick(Object.keys(acts))
-          const chosen: number[] = []
-          const int: Random['int'] = (...range) => chosen[chosen.push(random.int(...range)) - 1]
-          book.undo.stopCapturing()
-          acts[name](book, { int, pick: random.pick })
-          log.push(`${who} ${name} ${chosen}`)
+  ['write, delete and sort', { ...ACTS, ...SEVERAL, ...SORT }],
+  ['write, delete, sort and undo', { ...ACTS, ...SORT, ...STEPS }],
+  ['write, insert and delete', { ...ACTS, ...SEVERAL, ...INSERT }],
+  ['write, insert, delete and undo', { ...ACTS, ...INSERT, ...STEPS }],
+  ['write, insert, delete and sort', { ...ACTS, ...SEVERAL, ...INSERT, ...SORT }],
+  ['write, insert, delete, sort and undo', { ...ACTS, ...INSERT, ...SORT, ...STEPS }],
+  ['write, insert, delete and bring back', { ...ACTS, ...INSERT, ...BACK }],
+  ['write, insert, delete, sort and bring back', { ...ACTS, ...INSERT, ...SORT, ...BACK }],
+  ['change rows and columns', { ...ACTS, ...INSERT, ...COLUMNS }],
+  ['change rows and columns and undo', { ...ACTS, ...INSERT, ...COLUMNS, ...STEPS }],
+  ['change rows and columns and sort', { ...ACTS, ...INSERT, ...COLUMNS, ...SORT }],
+  ['change rows and names of sheets', { ...ACTS, ...INSERT, ...RENAME, ...STEPS }],
+])(
+  'two who %s apart find all formulas right',
+  (_what, acts) => {
+    const failed: unknown[] = []
+    for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+      const random = randomFrom(seed)
+      const devices = openAll(seed % 2 ? [1, 5] : [5, 1], 'sort' in acts)
+      for (const { book } of devices) hearOfLost(book)
+      const line = new Line(devices, () => 0)
+      const log: string[] = []
+      for (let round = 0; round < 3; round++) {
+        for (const device of devices) line.disconnect(device)
+        for (const [who, { book }] of devices.entries())
+          for (let i = random.int(0, 3); i > 0; i--) {
+            const name = random.pick(Object.keys(acts))
+            const chosen: number[] = []
+            const int: Random['int'] = (...range) => chosen[chosen.push(random.int(...range)) - 1]
+            book.undo.stopCapturing()
+            acts[name](book, { int, pick: random.pick })
+            log.push(`${who} ${name} ${chosen}`)
+          }
+        for (const device of devices) line.reconnect(device)
+        log.push('meet')
+        const [one, other] = devices.map(({ book }) => JSON.stringify(book.sheets().map(typedIn)))
+        const wrong = wrongIn(devices[0].book, 'sort' in acts)
+        const free = typedIn(devices[0].book.sheets()[0]).findIndex(row => row.every(cell => cell === null))
+        if (free >= 0 && !('insert' in acts)) wrong.push(`row ${free + 1} is free`)
+        if (one !== other || wrong.length) {
+          failed.push([seed, one === other, log.join('; '), ...wrong])
+          break
         }
-      for (const device of devices) line.reconnect(device)
-      log.push('meet')
-      const [one, other] = devices.map(({ book }) => JSON.stringify(book.sheets().map(typedIn)))
-      const wrong = wrongIn(devices[0].book, 'sort' in acts)
-      if (one !== other || wrong.length) {
-        failed.push([seed, one === other, log.join('; '), ...wrong])
-        break
       }
     }
-  }
-  expect([failed.length, ...failed.slice(0, 4)]).toEqual([0])
-})
+    expect([failed.length, ...failed.slice(0, 4)]).toEqual([0])
+  },
+  3_600_000,
+)

@@ -51,6 +51,11 @@ export class Earlier {
     return !this.there.has(cell) && this.server.hasDropped(cell)
   }
 
+  /** What stood in a cell that went with a row or column which this device deleted, though it may have brought that back. */
+  deleted(cell: Cell): CellRecord | undefined {
+    return deletedHere(this.ydoc)?.(cell)
+  }
+
   /** What went with a deletion of this device, as it was right before. */
   goneWith(sheet: Sheet, deletion: string): GoneCell[] {
     return goneWith(this.ydoc, sheet, deletion)

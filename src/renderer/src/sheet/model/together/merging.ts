@@ -10,7 +10,8 @@
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
 // `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
 // deleted), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`,
-// `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (when its row is deleted) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
+// `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or column is deleted here) and
+// `otherSheets.ts` (formulas that name moved cells from elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'

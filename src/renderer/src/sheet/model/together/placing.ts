@@ -4,6 +4,7 @@
 import { key, unkey } from '../address'
 import type { CellKey, CellRecord } from '../records'
 import { isFilled } from '../regions'
+import type { Entry } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import type { Birth } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
@@ -75,7 +76,8 @@ class Plan {
     for (const [k, cell] of news.other) {
       const [r, c] = unkey(k)
       if (!news.isFresh(cell)) {
-        if (!cell.record || !isFilled(cell.record)) continue
+        const record = cell.record ?? news.earlier.deleted(cell)
+        if (!record || !isFilled(record)) continue
         known.add(r)
         this.#knownColumns.add(c)
       } else if (!cell.record) {
@@ -96,12 +98,12 @@ class Plan {
     const deletion = path[i]?.kind === 'shift' ? path[i].deletion : undefined
     if (!isOwnStanding || !deletion) return []
     const met = made.met.get(deletion) ?? []
-    return earlier.goneWith(this.sheet, deletion).flatMap(({ k, record, birth }): [CellKey, Placed][] => {
+    return earlier.goneWith(this.sheet, deletion).flatMap(({ k, record, birth }): Entry[] => {
       const at = followAll(met, k)
       const there = at === null ? null : traceAll(path.slice(0, i), at)
       if (at === null || (earlier.isDropped(birth) && !(there !== null && other.has(there)))) return []
       const now = withNames(carried(record, met, this.sheet, this.sheet, k)!, this.sheet, made.shared)
-      return [[at, { record: now, birth: null, isBack: true }]]
+      return [{ k: at, value: now }]
     })
   }
 

@@ -7,7 +7,8 @@ import { key, unkey } from '../address'
 import { movedEntry } from '../positions'
 import type { CellKey, CellPosition, CellRecord } from '../records'
 import type { Axis } from '../shift'
-import { lineNamed, partOf } from '../together/lines'
+import type { Overruled } from '../together/contested'
+import { lineIn, lineNamed, partOf } from '../together/lines'
 import { followAll, type Move, onMove, type ShiftMove, traceAll } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import {
@@ -94,7 +95,7 @@ export class DeletedLine {
  * The line of a cell that is gone after some moves; null when no deletion took it. `stood` tells what was in a line before all
  * of them, and `around` what else the deletion changed.
  */
-export function lostLine(
+function lostLine(
   book: Workbook,
   sheet: Sheet,
   moves: readonly Move[],
@@ -129,6 +130,17 @@ export function lostLine(
   for (const move of moves.slice(at + 1)) lost.follow(sheet.id, move)
   return lost
 }
+
+/** The line of a cell in which this user wrote before he heard that others had deleted it. */
+export const writtenLine = (
+  book: Workbook,
+  sheet: Sheet,
+  { k, cells, moves }: NonNullable<Overruled['gone']>,
+): DeletedLine | null =>
+  lostLine(book, sheet, moves, k, (axis, at) => {
+    const writes = cells.flatMap(([from, each]) => (lineIn(from, axis) === at ? [gone(from, each)] : []))
+    return [{ path: [sheet.id, 'cells'], writes }]
+  })
 
 /** To be called while the last of the moves is being told, which took the cell away; `cell` is where the others had led. */
 export function deletedLine(

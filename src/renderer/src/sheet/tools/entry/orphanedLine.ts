@@ -3,10 +3,9 @@
 import { type SheetController, typeInto } from '../../commands'
 import { unkey } from '../../model/address'
 import type { CellKey } from '../../model/records'
-import type { Axis } from '../../model/shift'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
-import { type DeletedLine, gone, lostLine } from '../../model/undo/deletedLine'
+import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import { offerEntry } from './offerEntry'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
@@ -47,15 +46,9 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
   >()
   for (const { sheetId, record, gone: lost } of cells) {
     const sheet = book.sheet(sheetId)
-    if (!lost || !sheet) continue
-    const { k, moves } = lost
-    const stoodIn = (axis: Axis, at: number) => {
-      const i = axis === 'rows' ? 0 : 1
-      const writes = lost.cells.flatMap(([from, each]) => (unkey(from)[i] === at ? [gone(from, each)] : []))
-      return [{ path: [sheetId, 'cells'], writes }]
-    }
-    const line = lostLine(book, sheet, moves, k, stoodIn)
+    const line = lost && sheet && writtenLine(book, sheet, lost)
     if (!line) continue
+    const { k } = lost
     const name = `${sheetId} ${line.axis} ${unkey(k)[line.axis === 'rows' ? 0 : 1]}`
     const known = lines.get(name)
     if (known) line.stop()
