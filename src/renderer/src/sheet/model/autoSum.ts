@@ -7,7 +7,7 @@ import { type List, listAt } from './lists/lists'
 import { recordTest } from './lists/recordTest'
 import { groupSums, isTotal } from './lists/sums'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records'
-import { isFilled } from './regions'
+import { isFilled, type StoredCell, storedIn } from './regions'
 import { formatOf } from './text/cellText'
 import { showsDate, showsPercent } from './text/formatCodes'
 import type { Sheet, Workbook } from './workbook'
@@ -199,6 +199,19 @@ function totalsOf(totals: Totals, { top, left, bottom, right }: CellRange): Tota
   return written
 }
 
+/**
+ * Whether a SUBTOTAL adds up the column: it passes over others of its kind, and would count the records of a SUM among them
+ * twice. One over the sums of groups would be 0 itself.
+ */
+function countsTwice(sheet: Sheet, ranges: readonly CellRange[]): boolean {
+  const isSubtotal = ([, , { f }]: StoredCell) => !!f && /^=\s*SUBTOTAL\(/i.test(f)
+  const isIn = ([r, c]: StoredCell) => ranges.some(range => inRange(range, r, c))
+  const { left, right } = ranges[0]
+  const found =
+    left === right ? storedIn(sheet, { top: 0, left, bottom: MAX_ROWS - 1, right }).filter(isSubtotal) : []
+  return found.length > 0 && !found.some(isIn)
+}
+
 /** For one cell: the formula to edit there. For several: writes totals below, and beside, and returns null. */
 export function autoSum(
   book: Workbook,
@@ -215,7 +228,9 @@ export function autoSum(
     const isFiltered = ranges.some(
       range => range.left === range.right && [...hidden].some(r => r >= range.top && r <= range.bottom),
     )
-    return code && isFiltered ? `=SUBTOTAL(${code},${name})` : `=${fn}(${name})`
+    return code && (isFiltered || countsTwice(sheet, ranges))
+      ? `=SUBTOTAL(${code},${name})`
+      : `=${fn}(${name})`
   }
   const totals = new Totals(book, sheet, calc, fn)
   const at = { r: sel.top, c: sel.left }

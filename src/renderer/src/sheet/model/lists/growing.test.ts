@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { Calc } from '../../calc'
 import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
 import { parseRange, rangeName } from '../address'
+import { autoSum } from '../autoSum'
 import { copyRange, pasteClip } from '../clipboard'
 import { closingUp } from '../continuing'
 import { fill } from '../filling'
@@ -992,4 +993,26 @@ test('a group that is pasted between two others stays as it is, and is in their 
   shiftCells(book, sheet, 'rows', 5, 1)
   typeRow(book, sheet, 5, ['Gravel'])
   expect(typedIn(sheet)[5]).toEqual(['Gravel', null])
+})
+
+test.each([
+  ['between two others', 4, '=SUBTOTAL(9,B2:B10)'],
+  ['as the last one', 7, '=SUBTOTAL(9,B2:B9)'],
+])('a new group %s is in the total once', (_where, at, total) => {
+  const { book, sheet } = bookOf([
+    ['what', 'sum'],
+    ['a', 1],
+    ['b', 2],
+    ['all 1', '=SUBTOTAL(9,B2:B3)'],
+    ['c', 3],
+    ['d', 4],
+    ['all 2', '=SUBTOTAL(9,B5:B6)'],
+    ['Total', '=SUBTOTAL(9,B2:B7)'],
+  ])
+  shiftCells(book, sheet, 'rows', at, 3)
+  put(book, sheet, [['e', 50], ['f', 60], ['all 3']], at)
+  const sum = autoSum(book, sheet, CALC, range(`B${at + 3}`))!
+  expect(sum.formula).toBe(`=SUBTOTAL(9,B${at + 1}:B${at + 2})`)
+  typeRow(book, sheet, at + 2, [null, sum.formula])
+  expect([sheet.cell(10, 1)?.f, CALC.value(sheet, 10, 1)]).toEqual([total, 120])
 })
