@@ -529,13 +529,22 @@ test('rules name the cells of a table, which other programs allow there alone', 
   createTable(book, sheet, parseRange('A1:B3')!, true)
   book.setSheet(sheet.id, {
     cond: [{ id: 'a', kind: 'formula', range, a: '=$B2>SUM(Table1[Qty])/2', style: { b: true } }],
-    validations: [{ range, type: 'list', a: '=Table1[Item]' }],
+    validations: [
+      { range, type: 'list', a: '=Table1[Item]' },
+      { range, type: 'list', a: '=A2:A3' },
+      { range, type: 'list', a: '=A2:B2', counts: true },
+    ],
   })
   const calc = new Calc(book)
   const written = writeXlsx(JSON.parse(JSON.stringify(snapshotOf(book, calc))))
   calc.close()
   const { cond, validations } = (await readXlsx(written.bytes)).book.sheets[0]
-  expect([cond?.[0].a, validations?.[0].a]).toEqual(['=$B2>SUM($B$2:$B$3)/2', '=$A$2:$A$3'])
+  expect(cond?.[0].a).toBe('=$B2>SUM($B$2:$B$3)/2')
+  expect(validations?.map(({ a, counts }) => [a, counts])).toEqual([
+    ['=$A$2:$A$3', undefined],
+    ['=$A$2:$A$3', undefined],
+    ['=A2:B2', true],
+  ])
 })
 
 test('a rule that compares cells of several areas is one, here and in the file', async () => {

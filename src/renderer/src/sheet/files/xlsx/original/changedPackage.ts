@@ -156,6 +156,20 @@ export class ChangedPackage implements Archive, PartWriter {
     })
   }
 
+  /** Some programs keep links to cells of the workbook itself as addresses that begin with "#". */
+  changePlaces(from: string, change: (place: string) => string): void {
+    const part = relationshipsPart(from)
+    if (!this.text(part)?.includes('"#')) return
+    this.editList(part, (root, edits) => {
+      for (const { element, span } of root) {
+        const Target = attribute(element, 'Target')
+        const next = Target.startsWith('#') ? `#${change(Target.slice(1))}` : Target
+        if (next !== Target)
+          edits.push({ ...span, xml: tag(element.local, { ...element.attributes, Target: next }) })
+      }
+    })
+  }
+
   /** Takes these relationships away, with the parts that only they led to. */
   unrelate(
     from: string,

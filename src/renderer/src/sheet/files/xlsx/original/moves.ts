@@ -109,6 +109,11 @@ export function moveParts(pack: ChangedPackage, sheets: readonly string[], move:
       shift ? shiftFormula(formula, name, isOwn, shift) : renameSheetIn(formula, renamed!.from, renamed!.to)
   const isNamed = (text: string) =>
     text.includes(escapeXml(name)) || text.includes(escapeXml(name.replaceAll("'", "''")))
+  for (const sheet of sheets)
+    pack.changePlaces(sheet, place => {
+      const moved = after(sheet === part)(`=${place}`).slice(1)
+      return moved.includes('#REF!') ? place : moved
+    })
   for (const each of pack.names) {
     if (!/\.(xml|vml)$/i.test(each) || WITHOUT_CELLS.test(each)) continue
     const isOwn = own.has(each)

@@ -9,7 +9,7 @@ import { Calc } from '../../../calc'
 import { parseRange, unkey } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { continueLines } from '../../../model/continuing'
-import { shiftCells, shiftLines } from '../../../model/positions'
+import { renameSheet, shiftCells, shiftLines } from '../../../model/positions'
 import { type CellRange, type CellRecord, type CondRule, DEFAULT_ROW_HEIGHT } from '../../../model/records'
 import { addSheetCopy } from '../../../model/sheetCopy'
 import { type Sheet, Workbook } from '../../../model/workbook'
@@ -533,6 +533,23 @@ test('checks and open areas go from whichever list of the file has them, and the
   expect(other.slice(other.indexOf('</sheetData>') + 12)).toBe(
     `${ranges}<dataValidations count="2">${check('A1:A3 C1:C3', '1')}${check('D1', '2')}</dataValidations></worksheet>`,
   )
+})
+
+test('a link to cells that is kept as an address goes where they are by then', async () => {
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>1</v></c></row>',
+    after: '<hyperlinks><hyperlink ref="A1" r:id="h"/></hyperlinks>',
+    sheetRels: `<Relationship Id="h" Type="${OFFICE}/hyperlink" Target="#Two!A1" TargetMode="External"/>`,
+  })
+  const { after, isOriginal } = await savedAfter(file, book => {
+    const [, two] = book.sheets()
+    shiftLines(book, two, { axis: 'rows', at: 0, count: 2 })
+    renameSheet(book, two, 'Costs')
+  })
+  expect([isOriginal, after.text('xl/worksheets/_rels/sheet1.xml.rels')]).toEqual([
+    true,
+    expect.stringContaining('Target="#Costs!A3"'),
+  ])
 })
 
 test('frozen rows and titles go with the last of them, and a rule goes on comparing with the cell above', async () => {
