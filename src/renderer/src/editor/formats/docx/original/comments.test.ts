@@ -115,7 +115,7 @@ test('a deleted comment takes no other along, also where the file ties none toge
 test('an answer to a comment of a file that ties none is an answer there too, and leaves it its picture', async () => {
   const picture = '<w:r><w:drawing><g/></w:drawing></w:r>'
   const comment = `<w:comment w:id="0" w:author="Agency">${p(words('With tax?') + picture)}</w:comment>`
-  const marked = `<w:commentRangeStart w:id="0"/>${words('48,750')}<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`
+  const marked = `<w:commentRangeStart w:id="0"/>${words('48,750')}<w:commentRangeEnd w:id="0"/><w:ins w:id="9" w:author="Agency"><w:r><w:rPr><w:b/></w:rPr><w:commentReference w:id="0"/></w:r></w:ins>`
   const file = withPart(wordFile(p(marked)), 'comments', comment)
   const { comments = [], content, layout, ...parsed } = await readDocx(file)
   const answer = { author: 'Layla', text: 'Yes', createdAt: 1 }
@@ -129,6 +129,7 @@ test('an answer to a comment of a file that ties none is an answer there too, an
     { text: 'With tax?', resolved: true, replies: [{ text: 'Yes' }] },
   ])
   expect(openArchive(bytes).text('word/comments.xml')).toContain(picture)
+  expect(openArchive(bytes).text('word/document.xml')).not.toContain('<w:ins')
 })
 
 test('a comment stays on its words when these come into another paragraph', async () => {

@@ -15,6 +15,11 @@ import { withReplaced } from './replacedElements'
 
 const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
 
+/** A run that held a mark alone, and the tracked insertion of that run: it would be a change without words. */
+const isHollow = ({ local, children }: XmlElement): boolean =>
+  ['r', 'ins', 'del'].includes(local) &&
+  children.every(one => (typeof one === 'string' ? !one.trim() : one.local === 'rPr'))
+
 const wordsOf = ({ author, text, resolved, replies }: CommentThread) =>
   JSON.stringify([author, text, resolved, replies.map(reply => [reply.author, reply.text])])
 
@@ -141,7 +146,9 @@ export class CommentPatch {
     if (!this.gone.size) return element
     const children = element.children.flatMap((one): (XmlElement | string)[] => {
       if (typeof one === 'string') return [one]
-      return MARKS.includes(one.local) && this.gone.has(attribute(one, 'id')) ? [] : [this.text(one)]
+      if (MARKS.includes(one.local) && this.gone.has(attribute(one, 'id'))) return []
+      const rest = this.text(one)
+      return rest !== one && isHollow(rest) ? [] : [rest]
     })
     const isSame =
       children.length === element.children.length && children.every((one, i) => one === element.children[i])
