@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { renderDrawing } from '../render'
 import type { ChartSpec } from '../spec'
-import { compact, niceScale, tickText } from './scale'
+import { compact, niceScale, stepFrom, tickText } from './scale'
 import { cellNumber, chartFromTable } from './table'
 import { valueLabel } from './valueLabels'
 
@@ -17,6 +17,17 @@ test.each([
   expect(scale.lo).toBeCloseTo(lo, 10)
   expect(scale.hi).toBeCloseTo(hi, 10)
   expect(scale.step).toBeCloseTo(step, 10)
+})
+
+test.each([
+  [6, 20, 2],
+  [9, 12, 1],
+  [0, 100, 20],
+  [-15, 10, 5],
+  [0.95, 1.05, 0.01],
+  [6.3, 20, 5],
+])('the steps of an axis from %d to %d begin at its start, unless they would be too many', (lo, hi, step) => {
+  expect(stepFrom(lo, hi - lo)).toBeCloseTo(step, 10)
 })
 
 test.each([

@@ -17,7 +17,7 @@ import {
   widthOf,
 } from './marks'
 import { longest, type NameStrip, nameStrip } from './names'
-import { labelStride, mapping, niceScale, type Scale, ticks, tickText } from './scale'
+import { labelStride, mapping, type Scale, stepFrom, ticks, tickText } from './scale'
 import { labelOf, tickOf } from './valueLabels'
 
 const ZERO_LINE = '#aeb5bd'
@@ -57,7 +57,7 @@ function bounded(scale: Scale, { def, unit }: ChartContext, percent: boolean): S
   const lo = percent ? scale.lo : (axisMin ?? scale.lo)
   const wanted = percent ? scale.hi : (axisMax ?? scale.hi)
   const hi = wanted > lo ? wanted : lo + scale.step
-  return { lo, hi, step: niceScale(hi - lo, 0).step }
+  return { lo, hi, step: stepFrom(lo, hi - lo) }
 }
 
 const valueLabel = (v: number, { percent, scale, write }: Pick<Plot, 'percent' | 'scale' | 'write'>) =>

@@ -66,6 +66,20 @@ export function roundStep(least: number): number {
   return power * (STEPS.find(factor => factor * power >= least * (1 - SLACK)) ?? 10)
 }
 
+/** A round step over that length, with which a number stands at its start too, where one does with ten steps at most. */
+export function stepFrom(lo: number, length: number): number {
+  const widest = roundStep(length / 5)
+  const power = 10 ** Math.floor(Math.log10(widest) + SLACK)
+  const steps = [power, power / 10]
+    .flatMap(size => STEPS.slice(0, -1).map(factor => factor * size))
+    .toSorted((a, b) => b - a)
+  const meets = (step: number) =>
+    Math.abs(lo / step - Math.round(lo / step)) < SLACK * Math.max(1, Math.abs(lo / step))
+  return (
+    steps.find(step => step <= widest * (1 + SLACK) && length / step <= 10 + SLACK && meets(step)) ?? widest
+  )
+}
+
 /** Takes in zero, and is never shorter than one step, which is whole between whole numbers. */
 export function niceScale(max: number, min: number, isWhole = false): Scale {
   const [top, bottom] = [Math.max(max, 0), Math.min(min, 0)]

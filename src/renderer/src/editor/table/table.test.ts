@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { openEditor } from '../testing/plainEditor'
 import { textExtensions } from '../text'
 import { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, tableExtensions } from './index'
-import { fitted } from './pasted'
+import { fitted, withGained } from './pasted'
 
 const rows = (options: LookOptions, count: number) =>
   Array.from({ length: count }, (_, row) => cellLook(options, row, 1, count, 3))
@@ -83,6 +83,13 @@ test.each([
     [widths],
     widths.map(width => [width]),
   ])
+})
+
+test('columns that a table gains by cells pasted at its edge stay between the margins', () => {
+  const least = () => [20, 20, 20]
+  expect(withGained([100, 100], [80], 300, least)).toEqual([100, 100, 80])
+  expect(withGained([150, 150], [100], 300, least)).toEqual([113, 112, 75])
+  expect(withGained([300, 100], [100], 300, least)).toEqual([240, 80, 80])
 })
 
 test.each([
