@@ -1,9 +1,13 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { rangesOf } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { bookOf, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
 import { onCopyEvent } from './commands'
+
+/** Also on a busy computer, what is copied here is short enough to be in the clipboard at once. */
+beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
+afterEach(() => void vi.restoreAllMocks())
 
 /** Rows 1 to 5 with what each adds up to. */
 function open() {
