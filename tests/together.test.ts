@@ -402,7 +402,8 @@ test('a comment that one writes on words that the other cuts and pastes elsewher
     await there.keyboard.type(' of them')
   })
   await check(['the', 'plans'])
-  expect(await answer.inputValue()).toBe('Two of them')
+  await there.keyboard.type(', I think')
+  expect(await answer.inputValue()).toBe('Two of them, I think')
 })
 
 test('a reply that one sends while the other deletes the comment is offered to him', async () => {

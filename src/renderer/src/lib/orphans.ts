@@ -18,9 +18,9 @@ export interface Orphan {
   putBack?: (text: string, caret?: number) => void
   /**
    * Calls when what was deleted stands again, as after it was pasted elsewhere. Without `putBack`, the words are there too by then.
-   * Answers the function that ends it.
+   * Answers the function that ends it. `onBack` answers the caret in the words, if they had the keyboard.
    */
-  whenBack?: (onBack: () => void) => () => void
+  whenBack?: (onBack: () => number | undefined) => () => void
   /** The user leaves it deleted. */
   letGo?: () => void
 }

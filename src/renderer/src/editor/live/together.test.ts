@@ -438,7 +438,10 @@ test('whoever writes in the middle of a line that someone cuts and pastes goes o
   line.settle()
   const [{ text = '', putBack, whenBack }] = orphans.get()
   const typed = text.replace('AND', 'AND A')
-  const end = whenBack!(() => putBack!(typed, typed.indexOf(' THREE')))
+  const end = whenBack!(() => {
+    putBack!(typed, typed.indexOf(' THREE'))
+    return undefined
+  })
   vi.useFakeTimers()
   editor.view.dispatch(editor.state.tr.insert(editor.state.doc.content.size, cut).setMeta('uiEvent', 'paste'))
   line.settle()
@@ -473,7 +476,10 @@ test('whoever writes in a table that someone cuts and pastes goes on there, and 
   line.settle()
   const [{ text, putBack, whenBack }] = orphans.get()
   expect(text).toBe('TWO AND')
-  const end = whenBack!(() => putBack!(`${text} MORE`))
+  const end = whenBack!(() => {
+    putBack!(`${text} MORE`)
+    return undefined
+  })
   const paste = () => {
     const { tr, doc } = editor.state
     editor.view.dispatch(tr.insert(doc.content.size, table).setMeta('uiEvent', 'paste'))

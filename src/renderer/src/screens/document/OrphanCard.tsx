@@ -1,6 +1,14 @@
 // What the user was writing in was deleted on another device: his words, and the keys that follow, go on in a card.
 
-import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import {
+  type KeyboardEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { type Orphan, orphansOf } from '../../lib/orphans'
@@ -20,18 +28,42 @@ export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
   )
 }
 
+/** Who has not paused for so many milliseconds since the card came is still writing, and has not seen it. */
+const PAUSE = 1000
+
+/** What is typed on presses no button of the card: Tab, which ends a cell, leads to none before a pause, and letters lead back. */
+function useTypingOn(goOn: () => void): (event: KeyboardEvent) => void {
+  const last = useRef(performance.now())
+  return event => {
+    const { key, timeStamp, target } = event
+    // The app's own keys mean the document.
+    event.stopPropagation()
+    const isWriting = timeStamp - last.current < PAUSE
+    last.current = isWriting ? timeStamp : Number.NEGATIVE_INFINITY
+    if (event.ctrlKey || event.altKey || event.metaKey) return
+    const isTab = key === 'Tab' && isWriting
+    const isWord = key.length === 1 && key !== ' ' && target instanceof HTMLButtonElement
+    if (isTab) event.preventDefault()
+    if (isTab || isWord) goOn()
+  }
+}
+
 function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
   const { message, caret, onType, putBack, whenBack, letGo } = orphan
   const [text, setText] = useState(orphan.text ?? '')
   const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
+  const takeKeys = useCallback(() => (field.current ?? card.current)?.focus(), [])
   useLayoutEffect(() => {
     if (caret === undefined) return
-    const taker = field.current ?? card.current
-    taker?.focus()
+    takeKeys()
     field.current?.setSelectionRange(caret, caret)
-  }, [caret])
+  }, [caret, takeKeys])
 
+  const onKeyDown = useTypingOn(() => {
+    takeKeys()
+    if (field.current?.value) document.execCommand('insertText', false, ' ')
+  })
   const type = (next: string) => {
     setText(next)
     onType?.(next)
@@ -49,13 +81,16 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     onEnd()
     putBack?.(text, selectionEnd)
   }
-  const goOn = useRef(bringBack)
-  goOn.current = bringBack
   // The keys go on where the words stand again; without the keyboard, a card with words to put back waits for its user.
-  const isWaiting = () => !!putBack && !card.current?.contains(document.activeElement)
-  const waits = useRef(isWaiting)
-  waits.current = isWaiting
-  useEffect(() => whenBack?.(() => waits.current() || goOn.current()), [whenBack])
+  const stand = () => {
+    const hasKeyboard = card.current?.contains(document.activeElement)
+    const { selectionEnd } = field.current ?? {}
+    if (!putBack || hasKeyboard) bringBack()
+    return hasKeyboard ? (selectionEnd ?? undefined) : undefined
+  }
+  const onBack = useRef(stand)
+  onBack.current = stand
+  useEffect(() => whenBack?.(() => onBack.current()), [whenBack])
   return (
     <section
       ref={card}
@@ -64,8 +99,7 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
       aria-label={tr(message)}
       tabIndex={-1}
       data-keeps-focus
-      // The app's own keys mean the document.
-      onKeyDown={event => event.stopPropagation()}
+      onKeyDown={onKeyDown}
     >
       <p>{tr(message)}</p>
       {orphan.text !== undefined && (

@@ -1,5 +1,5 @@
 // The rows of a filtered list that are being worked in: they stay in sight, whatever the filters say of them, until another
-// row or another filter is chosen.
+// row or another filter is chosen, and wherever others move them.
 
 import { trWith } from '../../i18n'
 import { keepInView } from '../model/lists/filteredRows'
@@ -13,8 +13,14 @@ import { rangesOf, span } from './selection'
 const hasEntries = (sheet: Sheet, r: number) =>
   filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).some(([, , { f }]) => !f)
 
+interface Kept {
+  sheet: Sheet
+  rows: ReadonlySet<number>
+  isNew: boolean
+}
+
 export class RowsInWork {
-  #kept: { sheet: Sheet; rows: ReadonlySet<number>; isNew: boolean } | null = null
+  #kept: Kept | null = null
 
   constructor(private readonly ctl: SheetController) {}
 
@@ -35,6 +41,19 @@ export class RowsInWork {
     // The selection may begin at a hidden row, whose cells stay as they are.
     const rows = [sel.active.r, ...selected].filter(r => !hidden.has(r))
     if (!this.#has(sheet, rows)) this.#begin(sheet, rows, false)
+  }
+
+  /** The same for a row that stands again, and that the filters hide by now. */
+  keepReturned(sheet: Sheet, r: number): void {
+    this.end()
+    this.#keep({ sheet, rows: new Set([r]), isNew: true })
+  }
+
+  /** Others have moved them; `to` answers null for a row that is gone. */
+  follow(sheet: Sheet, to: (r: number) => number | null): void {
+    const kept = this.#kept
+    if (kept?.sheet === sheet)
+      this.#keep({ ...kept, rows: new Set([...kept.rows].flatMap(r => to(r) ?? [])) })
   }
 
   /** The filters decide about all rows again. */
@@ -67,7 +86,11 @@ export class RowsInWork {
     const list = sheet.field('filter')?.range
     if (!list || !rows.length || this.ctl.filteredOf(sheet).has(rows[0])) return
     this.end()
-    this.#kept = { sheet, rows: new Set(rows), isNew: isInserted || rows[0] > list.bottom }
-    keepInView(sheet, this.ctl.calc, this.#kept.rows)
+    this.#keep({ sheet, rows: new Set(rows), isNew: isInserted || rows[0] > list.bottom })
+  }
+
+  #keep(kept: Kept): void {
+    this.#kept = kept
+    keepInView(kept.sheet, this.ctl.calc, kept.rows)
   }
 }

@@ -10,7 +10,7 @@ import { CommentRemark, IconButton, stop } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { useEditable } from '../../actions/useEditable'
 import type { CommentThread } from '../../review/comments'
-import { locateComment, writeThread } from '../../review/threads'
+import { locateComment, readThreads, writeThread } from '../../review/threads'
 import { onReturn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { showRange } from '../reviewPane/show'
@@ -26,6 +26,22 @@ interface CommentCardProps extends EditorContext {
 
 const LONGEST_QUOTE = 200
 
+/** How long the comment's card may take to be drawn, in frames. */
+const MOST_FRAMES = 30
+
+/** The comment stands again: whoever was answering it goes on in its field. `leave` tells where the caret was. */
+function goOnAnswering(id: string, leave: () => number | undefined, frames = MOST_FRAMES): void {
+  const field = document.querySelector<HTMLInputElement>(`[data-reply="${CSS.escape(id)}"]`)
+  if (!field && frames) {
+    requestAnimationFrame(() => goOnAnswering(id, leave, frames - 1))
+    return
+  }
+  const caret = leave()
+  if (caret === undefined) return
+  field?.focus()
+  field?.setSelectionRange(caret, caret)
+}
+
 export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
   const { editor, actions, thread, quote, author, current } = props
   const { id, resolved, replies } = thread
@@ -37,9 +53,25 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
     // Whoever deleted the comment may not have seen the last reply.
     const isUnseen = !!sent.current && unconfirmedOf(actions.ydoc).has(sent.current.id)
     const text = isUnseen ? sent.current!.text : undefined
-    const whenBack = (onBack: () => void) =>
-      onReturn(actions.ydoc, () => !editor.isDestroyed && locateComment(editor, id) && onBack())
-    return { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setReply, text, whenBack }
+    let words = ''
+    const onType = (typed: string) => {
+      words = typed
+      setReply(typed)
+    }
+    /** What was sent stands with the comment again: the field has only what came after it. */
+    const leave = (onBack: () => number | undefined) => {
+      const caret = onBack()
+      const isThere = readThreads(actions.ydoc)
+        .get(id)
+        ?.replies.some(reply => reply.text === text)
+      const before = isThere && words.startsWith(`${text}\n`) ? text!.length + 1 : 0
+      if (before) setReply(words.slice(before))
+      return caret && Math.max(0, caret - before)
+    }
+    const isBack = () => !editor.isDestroyed && locateComment(editor, id)
+    const whenBack = (onBack: () => number | undefined) =>
+      onReturn(actions.ydoc, () => isBack() && goOnAnswering(id, () => leave(onBack)))
+    return { message: 'حُذف هذا التعليق على جهاز آخر.', onType, text, whenBack }
   })
   const editable = useEditable(editor)
   const show = () => {
@@ -91,6 +123,7 @@ export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
       {editable && (!resolved || reply) && (
         <input
           ref={field}
+          data-reply={id}
           aria-label={tr('رد على التعليق')}
           placeholder={tr('اكتب ردًا ثم Enter')}
           dir={reply ? 'auto' : undefined}

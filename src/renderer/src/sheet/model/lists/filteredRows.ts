@@ -174,11 +174,15 @@ function criteriaText(sheet: Sheet, calc: Evaluator, reference: string): string 
 
 const cache = new WeakMap<Evaluator, WeakMap<Sheet, FilteredRows>>()
 
-function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
+function knownOf(sheet: Sheet, calc: Evaluator): FilteredRows {
   if (!cache.has(calc)) cache.set(calc, new WeakMap())
   const bySheet = cache.get(calc)!
   if (!bySheet.has(sheet)) bySheet.set(sheet, new FilteredRows(sheet, calc))
-  const known = bySheet.get(sheet)!
+  return bySheet.get(sheet)!
+}
+
+function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
+  const known = knownOf(sheet, calc)
   known.follow()
   return known
 }
@@ -195,7 +199,7 @@ export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number>
  * every command finds them there. Null ends that.
  */
 export function keepInView(sheet: Sheet, calc: Evaluator, rows: ReadonlySet<number> | null): void {
-  followed(sheet, calc).kept = rows
+  knownOf(sheet, calc).kept = rows
 }
 
 /** The same for drawing. While a long list is being read it gives the former rows, and calls `onReady` afterwards. */

@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest'
-import { CALC, put, typedIn } from '../../testing/books'
+import { expect, test, vi } from 'vitest'
+import { put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
+import { randomFrom } from '../../testing/random'
 import { twoWindows } from '../../testing/twoWindows'
 import { bookToData } from '../bookData'
 import { shiftCells } from '../positions'
 import { replaceContent, WorkbookChanges } from './ownChanges'
+import { Timeline } from './timeline'
 
 type Side = ReturnType<typeof twoWindows>['here']
 
@@ -22,7 +24,7 @@ const type = (r: number, c: number, text: string | number) =>
 const rows = (at: number, count: number) =>
   step(({ book, sheet }) => shiftCells(book, sheet, 'rows', at, count))
 const sort = step(({ book, sheet }) =>
-  sortRange(book, sheet, CALC, { top: 0, left: 0, bottom: 1, right: 1 }, [{ col: 0 }], false),
+  sortRange(book, sheet, TYPED_VALUES, { top: 0, left: 0, bottom: 1, right: 1 }, [{ col: 0 }], false),
 )
 const undo = ({ book }: Side) => book.undo.undo()
 
@@ -283,3 +285,30 @@ test.each([false, true])(
     expect(typedIn(there.book.sheets()[0])).toEqual(expected)
   },
 )
+
+test('whether something is left is known at once where an entry stands, and then as the whole reckoning has it', () => {
+  const quick = vi.spyOn(Timeline.prototype, 'hasStandingEntry')
+  let known = 0
+  for (let seed = 1; seed <= 150; seed++) {
+    const { int, pick } = randomFrom(seed)
+    const acts = [
+      () => type(int(0, 3), int(0, 2), pick(['c', 'a', 1, 3, '=B1', ''])),
+      () => type(int(0, 3), int(0, 2), pick(['c', 'a', 1, 3, '=B1', ''])),
+      () => rows(int(0, 2), pick([1, -1])),
+      () => sort,
+      () => undo,
+      () => step(({ book }) => book.undo.redo()),
+    ]
+    const steps = Array.from({ length: int(2, 8) }, (): Parameters<typeof play>[0][number] => [
+      pick(['here', 'here', 'there']),
+      pick(acts)(),
+    ])
+    const { changes } = play(steps)
+    quick.mockReturnValueOnce(false)
+    const left = changes.exist()
+    expect([seed, changes.exist()]).toEqual([seed, left])
+    if (quick.mock.results.at(-1)?.value) known++
+  }
+  quick.mockRestore()
+  expect(known).toBeGreaterThan(40)
+})

@@ -60,6 +60,7 @@ export class WorkbookChanges {
   exist(): boolean {
     if (this.#first || this.#standingProps().length) return true
     if (!this.#sheets.last) return false
+    if (this.#sheets.hasStandingEntry()) return true
     const all = this.#sheets.whole()
     if (!all || all.moves.length || all.order) return true
     return all.maps.some(({ path, writes }) => {

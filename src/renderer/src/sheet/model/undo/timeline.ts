@@ -7,6 +7,7 @@ import { joined, transpose, withReturned } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import { type Edit, type SheetMove, weightOf } from './edits'
 import { join, type Rebased, rebase } from './rebasing'
+import { hasStandingEntry } from './standing'
 
 /** The edits of one command, or of what was typed without a pause. */
 export interface Step {
@@ -153,6 +154,14 @@ export class Timeline {
       later = rebased && take(rebased.edit) ? rebased.later : [...edit.moves, ...later]
     }
     this.follow(later)
+  }
+
+  /** Whether something that was typed in its steps certainly stands; false says nothing. */
+  hasStandingEntry(): boolean {
+    const changes = this.entries.flatMap((entry): (Edit | SheetMove)[] =>
+      isStep(entry) ? entry.edits : [entry],
+    )
+    return hasStandingEntry(this.book, changes)
   }
 
   /** All steps as one edit, as if nobody else had moved anything in between; null where that cannot be said. */

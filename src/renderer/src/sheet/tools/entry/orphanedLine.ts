@@ -14,26 +14,27 @@ const DELETED = {
   cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
 }
 
-/** `words` are those of an open entry, if there was one. */
+/** `words` are those of an open entry. Between two entries of a record the card takes those that follow. */
 export function offerLine(
   ctl: SheetController,
   sheetId: string,
   line: DeletedLine,
-  words?: { text: string; caret: number },
+  { text, caret } = { text: '', caret: 0 },
 ): void {
-  const putBack = (text: string) => {
-    if (!ctl.book.sheet(sheetId)) {
+  const putBack = (words: string) => {
+    const sheet = ctl.book.sheet(sheetId)
+    if (!sheet) {
       line.stop()
       return
     }
     const { r, c } = line.putBack()
+    ctl.rowsInWork.keepReturned(sheet, r)
     ctl.visitSheet(sheetId)
     ctl.selectCell(r, c)
-    if (words) ctl.editing.start(text, 'edit')
+    if (words) ctl.editing.start(words, 'edit')
     else ctl.focusGrid()
   }
   const message = DELETED[line.axis]
-  const { text, caret = 0 } = words ?? {}
   if (!offerEntry(ctl.book.ydoc, { message, text, caret, putBack, letGo: line.stop })) line.stop()
 }
 

@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
 import { Line } from '../../../lib/testing/line'
 import { clippedRange } from '../../commands'
+import { parseRange } from '../../model/address'
 import { copyRange } from '../../model/clipboard'
 import { renameSheet, shiftCells } from '../../model/positions'
 import { findRecord, markRecord } from '../../model/together/recordMark'
@@ -161,7 +162,7 @@ test('so is a column, and a record in which he was between two entries; one that
   shiftCells(there.book, there.sheet, 'rows', 1, -1)
   expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([
     ['black', 5],
-    [undefined, 0],
+    ['', 0],
   ])
   orphans.get()[1].putBack!('')
   expect([ctl.sel.active, columnOf(here.sheet)[1]]).toEqual([{ r: 1, c: 2 }, 'black tea'])
@@ -397,4 +398,32 @@ describe('who writes in a row that somebody else cuts and pastes', () => {
       expect(him.ctl.sheet.cell(0, 4)?.f).toBe('=C6*2')
     },
   )
+})
+
+test.each<[string, (there: { book: Workbook; sheet: Sheet }) => unknown, number]>([
+  ['deletes a row above', ({ book, sheet }) => shiftCells(book, sheet, 'rows', 1, -1), 1],
+  ['inserts rows above', ({ book, sheet }) => shiftCells(book, sheet, 'rows', 1, 2), 4],
+  [
+    'sorts the list',
+    ({ book, sheet }) =>
+      sortRange(book, sheet, TYPED_VALUES, parseRange('A2:C5')!, [{ col: 1, desc: true }], false),
+    1,
+  ],
+  ['deletes it', ({ book, sheet }) => shiftCells(book, sheet, 'rows', 2, -1), 2],
+])('a record begun in a filtered list stays in sight while another %s', (name, change, r) => {
+  const { ctl, select, here, there, orphans } = openList()
+  here.book.setSheet(here.sheet.id, {
+    filter: { range: parseRange('A1:C4')!, criteria: { 1: ['tea', 'coffee'] } },
+  })
+  select('B3')
+  ctl.cmd.insert('rows')
+  ctl.editing.start('zinc', 'enter')
+  ctl.editing.commit('none')
+  select('C3')
+  change(there)
+  if (name === 'deletes it') orphans.get()[0].putBack!('')
+  const { active } = ctl.sel
+  expect([active, ctl.sheet.cell(r, 1)?.v, ctl.filteredOf().has(r)]).toEqual([{ r, c: 2 }, 'zinc', false])
+  select('C1')
+  expect(ctl.filteredOf().has(r)).toBe(true)
 })
