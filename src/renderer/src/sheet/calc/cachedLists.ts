@@ -1,5 +1,6 @@
 // Kept lists: what was found out about ranges, and holds as long as their columns stand still.
 
+import { stillHidden } from '../model/lists/filteredRows'
 import { filterSteps } from '../model/lists/filtering'
 import type { CellRange, CellValue } from '../model/records'
 import { finish } from '../model/slices'
@@ -26,7 +27,7 @@ export class CachedLists {
   private readonly engine: Engine
   private readonly lists = new Map<string, KeptList>()
   private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()
-  private readonly hidden = new Map<string, { rows: Set<number>; stamp: number }>()
+  private readonly hidden = new Map<string, { rows: ReadonlySet<number>; stamp: number }>()
 
   constructor(engine: Engine) {
     this.engine = engine
@@ -135,7 +136,8 @@ export class CachedLists {
     engine.note(cells, filter.top, filter.left, filter.bottom, filter.right)
     const known = this.hidden.get(sheet.id)
     if (known?.stamp === cells.stamp(filter.left, filter.right)) return known.rows
-    const rows = engine.unnoted(() => finish(filterSteps(sheet, engine.evaluator!)))
+    const calc = engine.evaluator!
+    const rows = engine.unnoted(() => stillHidden(sheet, calc, finish(filterSteps(sheet, calc))))
     this.hidden.set(sheet.id, { rows, stamp: cells.stamp(filter.left, filter.right) })
     return rows
   }

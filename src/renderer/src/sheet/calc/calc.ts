@@ -2,8 +2,10 @@
 
 import type { ChangeLog } from '../model/changeLog'
 import type { Evaluator } from '../model/evaluator'
+import { moveFilteredRows } from '../model/lists/filteredRows'
 import { type CellPosition, type CellRange, type CellValue, MAX_ROWS } from '../model/records'
 import { formatOf } from '../model/text/cellText'
+import { onMove } from '../model/together/moves'
 import { transactInStages } from '../model/undo/stages'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { Overrides } from './assumptions'
@@ -38,15 +40,22 @@ export class Calc implements Evaluator {
   /** What cells are assumed to hold, by the sheet's id, "!" and the cell's key. */
   readonly overrides: Overrides | null
   private readonly engine: Engine
+  private readonly stopMoves: (() => void) | undefined
 
   constructor(book: Workbook, overrides: Overrides | null = null, engine = new Engine(book)) {
     this.book = book
     this.overrides = overrides
     this.engine = engine
-    engine.evaluator ??= this
+    if (engine.evaluator) return
+    engine.evaluator = this
+    this.stopMoves = onMove(book.ydoc, (id, move) => {
+      const sheet = book.sheet(id)
+      if (sheet) moveFilteredRows(sheet, this, move)
+    })
   }
 
   close(): void {
+    this.stopMoves?.()
     this.engine.close()
   }
 

@@ -32,7 +32,6 @@ import { buildCommands, type Need } from './gate'
 import { PendingSteps } from './pendingSteps'
 import { Protection } from './protection'
 import { RecordInWork } from './recordInWork'
-import { RowsInWork } from './rowsInWork'
 import { cellSelection, isOneCell, nearestInSight, rangeSelection } from './selection'
 import { SheetPlaces } from './sheetPlaces'
 
@@ -90,7 +89,6 @@ export class SheetController {
   readonly protection = new Protection(this)
   readonly editing = new Editing(this)
   readonly focus = new Focus(this)
-  readonly rowsInWork = new RowsInWork(this)
   readonly record = new RecordInWork(this)
   readonly pendingSteps = new PendingSteps(this)
   /** The main pane, and the element that holds all panes, while they are on screen. */
@@ -234,7 +232,6 @@ export class SheetController {
 
   select(sel: SheetSelection, reveal = true): void {
     this.set({ sel })
-    this.rowsInWork.leave()
     this.record.enter()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)
@@ -325,7 +322,6 @@ export class SheetController {
   apply<T>(need: Need, change: () => T, sheet: Sheet = this.sheet): T | undefined {
     if (this.closed || !this.protection.permits(need, sheet)) return
     if (this.#depth) return this.#within(change)
-    if (need === 'cells' && sheet === this.sheet) this.rowsInWork.keepSelected()
     const { undo } = this.book
     const { captureTimeout } = undo
     undo.stopCapturing()

@@ -76,7 +76,6 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   const { r, c } = edit.sel.active
   const text = listedEntry(ctl.calc, sheet, r, c, typed)
   const { refusals } = protection
-  ctl.rowsInWork.keep(sheet, r)
   ctl.record.type(sheet, r)
   ctl.apply('cells', () => {
     book.transact(() => {

@@ -11,7 +11,7 @@ import { inRange, key, parseRange, unkey } from './address'
 import { copyRange } from './clipboard'
 import { findAll } from './find'
 import { layoutOf } from './layout'
-import { filteredRows, filteredRowsSoon } from './lists/filteredRows'
+import { filteredRows, filteredRowsSoon, reapplyFilters } from './lists/filteredRows'
 import { columnKind, filterSteps } from './lists/filtering'
 import { shiftCells } from './positions'
 import type { CellRecord, SheetFilter } from './records'
@@ -54,6 +54,14 @@ test.each([0, 1, 2, 3, 4, 5, 6, 7])(
       () => book.setSheet(sheet.id, { filter: { range: list, ...FILTERS[seed % 4] } }),
       'seed',
     )
+    // Records of the list that ends by itself are known again by their numbers.
+    const ids = () => Array.from({ length: 45 }, (_, r) => sheet.cell(r, 5)?.v)
+    if (seed < 4) {
+      const number = () => {
+        for (let r = 0; r < 45; r++) book.setCell(sheet, r, 5, { v: r })
+      }
+      book.ydoc.transact(number, 'seed')
+    }
     const records = (): (CellRecord | null)[] => [
       null,
       { v: int(1, 5) },
@@ -91,11 +99,23 @@ test.each([0, 1, 2, 3, 4, 5, 6, 7])(
       },
     ]
     for (let step = 0; step < 120; step++) {
-      pick(changes)()
+      if (step % 12 === 0) reapplyFilters(sheet, calc)
+      const before = ids()
+      const hiddenBefore = new Set([...filteredRows(sheet, calc)].map(r => before[r]))
+      if (step % 12) pick(changes)()
       book.undo.stopCapturing()
       expectIndexed(sheet)
       const fresh = new Calc(book)
-      expect(filteredRows(sheet, calc), `step ${step}`).toEqual(finish(filterSteps(sheet, fresh)))
+      const unfit = [...finish(filterSteps(sheet, fresh))].sort()
+      const hidden = [...filteredRows(sheet, calc)].sort()
+      const after = ids()
+      if (step % 12 === 0) expect(hidden, `step ${step}`).toEqual(unfit)
+      else expect(unfit, `step ${step}`).toEqual(expect.arrayContaining(hidden))
+      const isKnown = (r: number) => after[r] !== undefined
+      if (step % 12)
+        expect(hidden.filter(isKnown), `step ${step}`).toEqual(
+          unfit.filter(r => isKnown(r) && hiddenBefore.has(after[r])),
+        )
       const [kept, anew] = [calc, fresh].map(each => keptStats(sheet, each, range('A2:B45')))
       expect([kept.sorted, kept.sum, kept.counts.get('a') ?? 0]).toEqual([
         anew.sorted,
@@ -135,6 +155,36 @@ test('an edit in a long list reads its own row only, and a long reading ends wit
   expect(layoutOf(sheet, filteredRows(sheet, calc))).toBe(layout)
   expect(keptStats(sheet, calc, range('A:A')).sorted.at(-1)).toBe(77)
   expect(reads).toBe(2)
+})
+
+test('hidden rows are known in the midst of a change that moves them, and after it', () => {
+  const { book, sheet } = bookOf([['n'], ['a'], ['b'], ['a'], ['b'], ['b']])
+  const calc = new Calc(book)
+  const tick = (text: string, list: string) =>
+    book.setSheet(sheet.id, { filter: { range: range(list), criteria: { 0: [text] } } })
+  const hidden = () => [...filteredRows(sheet, calc)]
+  tick('a', 'A1:A6')
+  expect(hidden()).toEqual([2, 4, 5])
+  book.setCell(sheet, 3, 0, { v: 'c' })
+  calc.transact(checkpoint => {
+    for (const expected of [
+      [3, 5, 6],
+      [4, 6, 7],
+    ]) {
+      shiftCells(book, sheet, 'rows', 1, 1)
+      expect(hidden()).toEqual(expected)
+      checkpoint()
+    }
+    shiftCells(book, sheet, 'rows', 1, -1)
+  })
+  expect(hidden()).toEqual([3, 5, 6])
+  calc.transact(checkpoint => {
+    shiftCells(book, sheet, 'rows', 1, -1)
+    tick('b', 'A1:A6')
+    checkpoint()
+    expect(hidden()).toEqual([1, 3])
+  })
+  expect(hidden()).toEqual([1, 3])
 })
 
 test('a reading that ends while it is awaited counts at once', () => {

@@ -1,6 +1,7 @@
 // Loading: a query is read, shaped and written. One that fails leaves the workbook as it was.
 
 import { tr } from '../../i18n/words'
+import { reapplyFilters } from '../model/lists/filteredRows'
 import { OBSTACLES, outputObstacle } from '../model/outputs'
 import { sameValue } from '../model/plain'
 import { MAX_ROWS, type QueryDef } from '../model/records'
@@ -55,7 +56,13 @@ function followUndo(book: Workbook, id: string, before: Target, after: Target): 
 }
 
 /** Only at a place that the user has just chosen may it cover what is there. */
-function write(book: Workbook, id: string, query: QueryDef, result: Result, isChosen: boolean): Loaded {
+function write(
+  { book, calc }: QueryContext,
+  id: string,
+  query: QueryDef,
+  result: Result,
+  isChosen: boolean,
+): Loaded {
   const { rows } = result
   const sheet = book.sheet(query.target.sheetId)
   if (!sheet) throw new Error(tr(NO_SHEET))
@@ -81,6 +88,8 @@ function write(book: Workbook, id: string, query: QueryDef, result: Result, isCh
     if (isWritten && !sameValue(before, target)) followUndo(book, id, before, target)
     saveQuery(book, id, { ...query, target, at: Date.now() })
   })
+  // Other records stand in the rows now.
+  reapplyFilters(sheet, calc)
   return { rows: rows.length - 1 }
 }
 
@@ -96,7 +105,7 @@ export async function runQuery(context: QueryContext, id: string): Promise<Loade
   const loaded = await context.step(result.rows.length * widthOf(result), () => {
     // Its place may have moved with rows and columns meanwhile.
     const now = queryOf(book, id)
-    return now && sameValue(recipeOf(now), recipeOf(query)) ? write(book, id, now, result, false) : null
+    return now && sameValue(recipeOf(now), recipeOf(query)) ? write(context, id, now, result, false) : null
   })
   return loaded ?? null
 }
@@ -114,7 +123,7 @@ export async function loadQuery(
   const result = await readResult(context, draft)
   const loaded = await context.step(result.rows.length * widthOf(result), () => {
     const target = place()
-    return target && write(context.book, id, { ...draft, target }, result, !blockOf(target))
+    return target && write(context, id, { ...draft, target }, result, !blockOf(target))
   })
   return loaded ?? null
 }

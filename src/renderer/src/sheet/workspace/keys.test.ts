@@ -370,7 +370,7 @@ test('nothing is typed into a hidden cell', () => {
   expect([sheet.cell(2, 1)?.v, told.length]).toEqual([2, 2])
 })
 
-test('rows that are being worked in stay in sight, and what is pasted there goes nowhere else', () => {
+test('what is in sight of a filtered list stays there until the filter is applied again', () => {
   const { sheet, ctl, cmd, told, select, keys } = filteredDesk()
   select('A4')
   cmd.insert('rows')
@@ -381,13 +381,34 @@ test('rows that are being worked in stay in sight, and what is pasted there goes
     ['c', 9],
     ['a', 3],
   ])
-  select('A7')
-  expect([ctl.filtered.has(3), told.length]).toEqual([true, 1])
   select('A5')
   cmd.clear('contents')
-  expect(ctl.filtered.has(4)).toBe(false)
+  select('A7')
+  expect([3, 4, 5].map(r => ctl.filtered.has(r))).toEqual([false, false, true])
+  cmd.undo()
+  cmd.redo()
+  expect([3, 4, 5].map(r => ctl.filteredOf().has(r))).toEqual([false, false, true])
+  expect(told).toEqual([])
   cmd.setFilterValues(0, ['a'])
-  expect(ctl.filtered.has(4)).toBe(true)
+  expect([3, 4, 5].map(r => ctl.filteredOf().has(r))).toEqual([true, true, true])
+})
+
+test('amounts typed down a list filtered by what they settle each come to their own record', () => {
+  const amounts = [10, 20, 30, 40, 50, 60]
+  const { book, sheet, ctl, cmd, select, keys } = desk([
+    ['due', 'paid', 'difference'],
+    ...amounts.map((due, i) => [due, i === 1 ? due : 1, `=A${i + 2}-B${i + 2}`]),
+    [null, '=SUBTOTAL(9,B2:B7)'],
+  ])
+  const rules = { 2: { kind: 'custom', a: { op: 'ne', v: '0' } } } as const
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:C7')!, criteria: {}, rules } })
+  expect([...ctl.filtered]).toEqual([2])
+  select('B2')
+  keys('10[Enter]30[Enter]40[Enter][ArrowDown]60[Enter]')
+  expect(amounts.map((_, i) => sheet.cell(i + 1, 1)?.v)).toEqual([10, 20, 30, 40, 1, 60])
+  expect([[...ctl.filtered], ctl.calc.value(sheet, 7, 1)]).toEqual([[2], 141])
+  cmd.data.reapply()
+  expect([[...ctl.filteredOf()], ctl.calc.value(sheet, 7, 1)]).toEqual([[1, 2, 3, 4, 6], 1])
 })
 
 test.each([
@@ -408,7 +429,7 @@ test.each([
   ])
   expect([sheet.cell(301 + first, 0)?.v, sheet.cell(3 + first, 0)?.v]).toEqual([undefined, 7])
   cmd.data.reapply()
-  expect(ctl.filtered.has(301 + first)).toBe(true)
+  expect(ctl.filteredOf().has(301 + first)).toBe(true)
 })
 
 test.each([

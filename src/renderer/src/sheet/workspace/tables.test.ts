@@ -393,7 +393,7 @@ test('a row typed under a table has the formulas, formats and rules of its colum
   expect([reach(), sheet.cell(3, 2), ranges()]).toEqual(['A1:D3', undefined, ['D2:D3', 'D2:D3']])
 })
 
-test('a row typed under a filtered table stays in sight until it is left, and then is told of', () => {
+test('a row typed under a filtered table stays in sight until the filter is applied again', () => {
   const { sheet, book, type, ctl, told, select } = shop()
   const filter = sheet.field('filter')!
   book.setSheet(sheet.id, { filter: { ...filter, criteria: { 0: [String(sheet.cell(1, 0)!.v)] } } })
@@ -403,7 +403,9 @@ test('a row typed under a filtered table stays in sight until it is left, and th
   select('B4')
   expect([...ctl.filtered]).toEqual([2])
   select('A5')
-  expect([[...ctl.filtered], told.length]).toEqual([[2, 3], 1])
+  expect([[...ctl.filtered], told]).toEqual([[2], []])
+  ctl.cmd.data.reapply()
+  expect([...ctl.filteredOf()]).toEqual([2, 3])
 })
 
 test.each([['A2'], ['A3']])('so has one inserted at %s', at => {

@@ -1,64 +1,134 @@
-// Filtered rows: what a sheet's filters hide, kept up to date from the cells that change.
+// Filtered rows: what a sheet's filters have hidden, followed through changes and moves.
 
-import { cellCount, overlaps } from '../address'
+import { cellCount, key, overlaps, unkey } from '../address'
 import { hasCondFormats } from '../cellLook'
 import { ChangeReader } from '../changeLog'
 import type { Evaluator } from '../evaluator'
-import type { CellRange, SheetFilter } from '../records'
+import { sameValue } from '../plain'
+import type { AdvancedFilter, CellRange, SheetFilter } from '../records'
+import { shiftIndex, shiftRange } from '../shift'
 import { finish, inSlices, runSlice, type Steps } from '../slices'
+import { forward, type LoggedMove, type Move, movesOf, ownClock, seenHere } from '../together/moves'
 import type { Sheet } from '../workbook'
 import { filterSteps, keepsRow, lastRow } from './filtering'
+import { shiftFilter } from './movedLists'
 
 const NONE: ReadonlySet<number> = new Set()
 
 /** With more changed rows than this, the list is read anew, which can be done in slices. */
 const MOST_CHANGES = 2000
 
+/** The filters of a sheet, and what the criteria of the advanced one hold. */
+interface Conditions {
+  filter: SheetFilter | undefined
+  advanced: AdvancedFilter | undefined
+  criteria: string
+}
+
 class FilteredRows {
   rows = NONE
-  /** Those that are being worked in. */
-  kept: ReadonlySet<number> | null = null
-  /** `rows` without those of `kept`, as they were when it was last asked. */
-  private others: { of: ReadonlySet<number>; kept: ReadonlySet<number>; rows: ReadonlySet<number> } | null =
-    null
   /** Told when a reading in slices has ended. */
   readonly waiting = new Set<() => void>()
   private readonly sheet: Sheet
   private readonly calc: Evaluator
   private readonly changes = new ChangeReader()
-  /** What `rows` follows from, beside the cells of the list. */
-  private inputs: unknown[] = []
+  /** By these the filters decided, or are about to. */
+  private conditions: Conditions | null = null
+  /** Whether the next reading decides about all rows; any other one only brings rows back into sight. */
+  private isDeciding = true
+  /** The rules of conditional formatting by which the rows were read. */
+  private cond: unknown
   private last = -1
   /** The test of one row; making it takes long where many values are ticked. */
   private keeps: ((r: number) => boolean) | null = null
   private reading: { steps: Steps<void>; dropping: AbortController | null } | null = null
+  /** How far the moves of this window were followed. */
+  private clock: number
 
   constructor(sheet: Sheet, calc: Evaluator) {
     this.sheet = sheet
     this.calc = calc
+    this.clock = ownClock(sheet.map.doc!)
   }
 
   /** Takes up what has changed; a reading of the whole list is only begun. */
   follow(): void {
-    const { sheet, calc } = this
-    const filter = sheet.field('filter')
-    const advanced = sheet.field('advFilter')
+    const { sheet, calc, conditions: before } = this
+    const isChanging = !!sheet.map.doc!._transaction
+    if (isChanging) this.followMovesSoFar()
+    const now = conditionsOf(sheet, calc)
+    const { filter, advanced } = now
+    const isNew = !before || !decideAlike(before, now)
+    this.isDeciding ||= isNew
+    // In the midst of a change not all values are known.
+    if (isChanging && !this.isDeciding) return
+    this.conditions = now
     if (!advanced && !hasConditions(filter)) {
-      this.inputs = []
+      this.isDeciding = true
       this.settle(NONE)
+      return
+    }
+    if (isChanging) {
+      this.readAnew()
+      this.finishNow()
+      this.isDeciding = true
       return
     }
     const changed = this.changes.take(sheet, calc)
     const byColor = Object.values(filter?.rules ?? {}).some(rule => rule.kind === 'color')
     const cond = (byColor || hasCondFormats(sheet)) && sheet.field('cond')
-    const inputs = [filter, advanced, cond, advanced && criteriaText(sheet, calc, advanced.criteria)]
-    const isSame = inputs.every((input, i) => input === this.inputs[i])
-    this.inputs = inputs
-    if (!changed || !isSame) this.readAnew()
+    const isSame = filter === before?.filter && advanced === before?.advanced && cond === this.cond
+    this.cond = cond
+    if (!changed || !isSame || isNew || (this.isDeciding && !this.reading)) this.readAnew()
     else if (!changed.length) return
     // A conditional colour or number format may depend on any cell.
     else if (cond || (advanced && changed.some(part => overlaps(part, advanced.range)))) this.readAnew()
     else if (filter) this.followList(filter, changed)
+  }
+
+  /** The filters decide about all rows again when they are next asked. */
+  decideAnew(): void {
+    this.isDeciding = true
+    this.reading?.dropping?.abort()
+    this.reading = null
+  }
+
+  /** The hidden rows stand elsewhere. */
+  followMove(move: Move): void {
+    const { by, from = 0, to = 0 } = move as Partial<LoggedMove>
+    const doc = this.sheet.map.doc!
+    if (by === doc.clientID && from < this.clock) return
+    if (by === undefined || by === doc.clientID) this.clock = by === undefined ? ownClock(doc) : to
+    const { conditions, rows } = this
+    if (!conditions) return
+    const { filter, advanced } = conditions
+    const column = conditionColumns(filter)[0] ?? (advanced ?? filter)?.range.left ?? 0
+    if (rows.size && !(move.kind === 'shift' && move.axis === 'cols'))
+      this.rows = new Set([...rows].flatMap(r => rowAfter(move, r, column) ?? []))
+    if (move.kind === 'shift') {
+      const range = advanced && shiftRange(advanced.range, move)
+      this.conditions = {
+        ...conditions,
+        filter: (filter && shiftFilter(filter, move)) ?? undefined,
+        advanced: range ? { ...advanced, range } : undefined,
+      }
+    }
+    if (this.reading) this.readAnew()
+  }
+
+  /** Those of a change that is not complete: others hear of them at its end. */
+  private followMovesSoFar(): void {
+    const doc = this.sheet.map.doc!
+    for (const move of movesOf(doc, this.sheet.id))
+      if (move.by === doc.clientID && move.from >= this.clock) this.followMove({ ...move, ...seenHere(doc) })
+  }
+
+  /** Of the rows that a reading has found, those that the filters hid before. */
+  stillHidden(found: ReadonlySet<number>): ReadonlySet<number> {
+    const { rows, conditions } = this
+    const isDecided =
+      !this.isDeciding && !!conditions && decideAlike(conditions, conditionsOf(this.sheet, this.calc))
+    return isDecided ? common(rows, found) : found
   }
 
   private followList(filter: SheetFilter, changed: readonly CellRange[]): void {
@@ -87,11 +157,9 @@ class FilteredRows {
     let next: Set<number> | undefined
     for (const { top, bottom } of parts) {
       for (let r = top; r <= bottom; r++) {
-        const isHidden = r <= last && !keeps(r)
-        if (isHidden === (next ?? this.rows).has(r)) continue
+        if (!(next ?? this.rows).has(r) || (r <= last && !keeps(r))) continue
         next ??= new Set(this.rows)
-        if (isHidden) next.add(r)
-        else next.delete(r)
+        next.delete(r)
       }
     }
     this.rows = next ?? this.rows
@@ -104,16 +172,6 @@ class FilteredRows {
     this.reading = { steps: this.readRows(), dropping: null }
     this.last = range ? lastRow(sheet, range) : -1
     this.keeps = null
-  }
-
-  inView(): ReadonlySet<number> {
-    const { rows, kept } = this
-    if (!kept) return rows
-    if (this.others?.of !== rows || this.others.kept !== kept) {
-      const others = [...rows].filter(r => !kept.has(r))
-      this.others = { of: rows, kept, rows: others.length < rows.size ? new Set(others) : rows }
-    }
-    return this.others.rows
   }
 
   finishNow(): void {
@@ -129,7 +187,10 @@ class FilteredRows {
 
   /** What was read holds from its last step on, whoever takes that. */
   private *readRows(): Steps<void> {
-    this.settle(yield* filterSteps(this.sheet, this.calc))
+    const found = yield* filterSteps(this.sheet, this.calc)
+    const rows = this.isDeciding ? found : common(this.rows, found)
+    this.isDeciding = false
+    this.settle(rows)
   }
 
   private settle(rows: ReadonlySet<number>): void {
@@ -141,18 +202,48 @@ class FilteredRows {
   }
 }
 
+/** `rows` itself where the others have them all. */
+function common(rows: ReadonlySet<number>, others: ReadonlySet<number>): ReadonlySet<number> {
+  const both = [...rows].filter(r => others.has(r))
+  return both.length < rows.size ? new Set(both) : rows
+}
+
+function rowAfter(move: Move, r: number, c: number): number | null {
+  if (move.kind === 'shift') return shiftIndex(r, move)
+  const to = forward(move, key(r, c))
+  return to === null ? null : unkey(to)[0]
+}
+
+function conditionsOf(sheet: Sheet, calc: Evaluator): Conditions {
+  const advanced = sheet.field('advFilter')
+  const criteria = advanced ? criteriaText(sheet, calc, advanced.criteria) : ''
+  return { filter: sheet.field('filter'), advanced, criteria }
+}
+
+/** A list that has grown is filtered as before. */
+function decideAlike(a: Conditions, b: Conditions): boolean {
+  if (a.filter === b.filter && a.advanced === b.advanced) return a.criteria === b.criteria
+  const plain = ({ filter, advanced, criteria }: Conditions) => [
+    hasConditions(filter) && [filter.range.top, filter.range.left, filter.criteria ?? {}, filter.rules ?? {}],
+    advanced && [advanced.range.top, advanced.range.left, !!advanced.unique],
+    criteria,
+  ]
+  return sameValue(plain(a), plain(b))
+}
+
 function sameRows(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
   if (a.size !== b.size) return false
   for (const r of a) if (!b.has(r)) return false
   return true
 }
 
-function conditionColumns({ criteria, rules }: SheetFilter): number[] {
-  const ticked = Object.keys(criteria ?? {}).filter(c => criteria[c]?.length)
+function conditionColumns({ criteria, rules }: Partial<SheetFilter> = {}): number[] {
+  const ticked = Object.entries(criteria ?? {}).flatMap(([c, texts]) => (texts?.length ? c : []))
   return [...ticked, ...Object.keys(rules ?? {})].map(Number)
 }
 
-const hasConditions = (filter: SheetFilter | undefined) => !!filter && conditionColumns(filter).length > 0
+const hasConditions = (filter: SheetFilter | undefined): filter is SheetFilter =>
+  conditionColumns(filter).length > 0
 
 /** Whether a row's fate depends on the other rows. */
 const comparesRows = ({ rules }: SheetFilter) =>
@@ -174,32 +265,25 @@ function criteriaText(sheet: Sheet, calc: Evaluator, reference: string): string 
 
 const cache = new WeakMap<Evaluator, WeakMap<Sheet, FilteredRows>>()
 
-function knownOf(sheet: Sheet, calc: Evaluator): FilteredRows {
-  if (!cache.has(calc)) cache.set(calc, new WeakMap())
-  const bySheet = cache.get(calc)!
-  if (!bySheet.has(sheet)) bySheet.set(sheet, new FilteredRows(sheet, calc))
-  return bySheet.get(sheet)!
-}
+const knownOf = (sheet: Sheet, calc: Evaluator): FilteredRows | undefined => cache.get(calc)?.get(sheet)
 
 function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
-  const known = knownOf(sheet, calc)
+  if (!cache.has(calc)) cache.set(calc, new WeakMap())
+  const known = knownOf(sheet, calc) ?? new FilteredRows(sheet, calc)
+  cache.get(calc)!.set(sheet, known)
   known.follow()
   return known
 }
 
-/** Rows under a filter's titles that the advanced filter or the AutoFilter hides: the same set until they change. */
+/**
+ * Rows under a filter's titles that the advanced filter or the AutoFilter hides: the same set until they change. The filters
+ * decide when they are set, changed or applied again, and when the workbook is opened. What they leave in sight stays there
+ * until then, whatever becomes of it and wherever it is moved; hidden rows appear once they fit.
+ */
 export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number> {
   const known = followed(sheet, calc)
   known.finishNow()
-  return known.inView()
-}
-
-/**
- * While somebody works in some rows of a filtered list they stay in sight, whatever its filters say of them by now, and
- * every command finds them there. Null ends that.
- */
-export function keepInView(sheet: Sheet, calc: Evaluator, rows: ReadonlySet<number> | null): void {
-  knownOf(sheet, calc).kept = rows
+  return known.rows
 }
 
 /** The same for drawing. While a long list is being read it gives the former rows, and calls `onReady` afterwards. */
@@ -207,5 +291,15 @@ export function filteredRowsSoon(sheet: Sheet, calc: Evaluator, onReady: () => v
   const known = followed(sheet, calc)
   known.waiting.add(onReady)
   known.goOnInSlices()
-  return known.inView()
+  return known.rows
 }
+
+/** The same for formulas, which read the list by themselves: `found` are the rows that do not fit. */
+export const stillHidden = (sheet: Sheet, calc: Evaluator, found: ReadonlySet<number>) =>
+  knownOf(sheet, calc)?.stillHidden(found) ?? found
+
+export const reapplyFilters = (sheet: Sheet, calc: Evaluator): void => knownOf(sheet, calc)?.decideAnew()
+
+/** Called for every move, before anybody asks again. */
+export const moveFilteredRows = (sheet: Sheet, calc: Evaluator, move: Move): void =>
+  knownOf(sheet, calc)?.followMove(move)

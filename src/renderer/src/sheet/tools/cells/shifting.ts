@@ -54,8 +54,6 @@ export function insertAt(
   if (kind !== axis) return shiftBlock(ctl, range, axis, 1)
   const { book, sheet, calc } = ctl
   const isBelowTitles = axis === 'rows' && isTitled(ctl, at)
-  // Empty as they are, a filter would hide them at once.
-  if (axis === 'rows') ctl.rowsInWork.keep(sheet, at, count)
   return book.transact(() => {
     const done = shiftLines(book, sheet, { axis, at, count }, plan)
     if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
@@ -153,7 +151,7 @@ function dropHeadless(
 }
 
 function removeLines(
-  { book, sheet, calc, rowsInWork }: SheetController,
+  { book, sheet, calc }: SheetController,
   { shift, lines }: Removal,
   plan?: ShiftPlan,
 ): boolean {
@@ -165,8 +163,6 @@ function removeLines(
       for (const [at, record] of lasting) sheet.cells.set(at, record)
       return true
     })
-  // Nobody has worked in the rows that come into their place.
-  if (shift.axis === 'rows') rowsInWork.end()
   return shift.axis === 'rows' ? closingUp(book, sheet, calc, lines, go) : go()
 }
 

@@ -4,6 +4,7 @@ import { trWith } from '../../../i18n'
 import { type SheetController, tellingLosses } from '../../commands'
 import { advancedCopy } from '../../dataTools'
 import { cellCount, quoted, rangeName } from '../../model/address'
+import { reapplyFilters } from '../../model/lists/filteredRows'
 
 export interface AdvancedForm {
   action: 'inPlace' | 'copy'
@@ -27,7 +28,10 @@ export function applyAdvanced(ctl: SheetController, form: AdvancedForm): string 
       ...(form.unique && { unique: true }),
     }
     // Clearing it needs the same.
-    ctl.apply('autoFilter', () => book.setSheet(sheet.id, { advFilter }))
+    ctl.apply('autoFilter', () => {
+      reapplyFilters(sheet, calc)
+      book.setSheet(sheet.id, { advFilter })
+    })
     return null
   }
   const place = calc.block(form.copyTo, sheet)

@@ -174,7 +174,6 @@ function findOwnRecord(ctl: SheetController, sheet: Sheet, marked: readonly Mark
   if (edit) editing.change({ sel })
   ctl.set({ sel })
   ctl.record.stay(sheet, at.r)
-  ctl.rowsInWork.follow(sheet, row => (row === r ? at.r : row))
 }
 
 export const followRecords: OpenListener = ctl => {
@@ -205,7 +204,7 @@ export const followRecords: OpenListener = ctl => {
 export const joinMetRecords: OpenListener = ({ book, calc }) => watchMetRecords(book, calc)
 
 export const followMoves: OpenListener = ctl => {
-  const { book, editing, record, rowsInWork } = ctl
+  const { book, editing, record } = ctl
   let soFar: MovesSoFar | null = null
   return onMove(book.ydoc, (sheetId, move, change) => {
     const sheet = book.sheet(sheetId)
@@ -230,9 +229,6 @@ export const followMoves: OpenListener = ctl => {
           return followSelection(sheet, move, sel, isInWork) ?? sel
         })
     }
-    const isAcross = move.kind === 'shift' && move.axis === 'cols'
-    if (isOthers && !isAcross)
-      rowsInWork.follow(sheet, r => follow(move, { r, c: ctl.sel.active.c })?.r ?? null)
     record.follow(sheet, move, isOthers)
     soFar.moves.push({ sheetId, move })
   })

@@ -22,13 +22,11 @@ export function offerLine(
   { text, caret } = { text: '', caret: 0 },
 ): void {
   const putBack = (words: string) => {
-    const sheet = ctl.book.sheet(sheetId)
-    if (!sheet) {
+    if (!ctl.book.sheet(sheetId)) {
       line.stop()
       return
     }
     const { r, c } = line.putBack()
-    ctl.rowsInWork.keepReturned(sheet, r)
     ctl.visitSheet(sheetId)
     ctl.selectCell(r, c)
     if (words) ctl.editing.start(words, 'edit')

@@ -424,6 +424,6 @@ test.each<[string, (there: { book: Workbook; sheet: Sheet }) => unknown, number]
   if (name === 'deletes it') orphans.get()[0].putBack!('')
   const { active } = ctl.sel
   expect([active, ctl.sheet.cell(r, 1)?.v, ctl.filteredOf().has(r)]).toEqual([{ r, c: 2 }, 'zinc', false])
-  select('C1')
+  ctl.cmd.data.reapply()
   expect(ctl.filteredOf().has(r)).toBe(true)
 })

@@ -10,6 +10,7 @@ import {
   type MenuEntry,
   type SheetController,
 } from '../../commands'
+import { reapplyFilters } from '../../model/lists/filteredRows'
 import { listAt, wholeList } from '../../model/lists/lists'
 import type { FilterRule, SheetFilter } from '../../model/records'
 import { shownText } from '../../model/text/cellText'
@@ -42,8 +43,8 @@ declare module '../../commands/contract' {
   }
 }
 
-function write({ book, sheet, rowsInWork }: SheetController, filter: SheetFilter | null): void {
-  rowsInWork.end()
+function write({ book, sheet, calc }: SheetController, filter: SheetFilter | null): void {
+  reapplyFilters(sheet, calc)
   book.setSheet(sheet.id, { filter })
 }
 
@@ -137,7 +138,7 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
     reapply: {
       needs: 'cells',
       run(ctl) {
-        ctl.rowsInWork.end()
+        reapplyFilters(ctl.sheet, ctl.calc)
         ctl.calc.clear()
         ctl.refresh()
         ctl.toast('أُعيد تطبيق التصفية')

@@ -89,8 +89,7 @@ export function replay(ctl: SheetController, way: Way): unknown {
 }
 
 function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void {
-  const { book, sheet } = ctl
-  const filter = sheet.field('filter')
+  const { book } = ctl
   const moved: Changed[] = []
   let changed: Changed[] = []
   const onTransaction = (transaction: Y.Transaction) => {
@@ -109,7 +108,6 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
     stop()
     book.ydoc.off('afterTransaction', onTransaction)
   }
-  if (sheet.field('filter') !== filter) ctl.rowsInWork.end()
   // Formulas elsewhere follow the cells that a step moves.
   const main = moved[0] ?? changed.find(({ sheet }) => sheet === ctl.sheet) ?? changed[0]
   if (main) show(ctl, main)
