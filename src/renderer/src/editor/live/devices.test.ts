@@ -1,16 +1,18 @@
 // @vitest-environment happy-dom
-// Three devices write, delete, restyle, sort, insert and undo by chance over slow and broken lines, through the server's
-// own code: all end with the same document, and no word is gone that nobody deleted.
+// Three devices write, delete, restyle, sort, insert, cut, paste and undo by chance over slow and broken lines, through the
+// server's own code: all end with the same document, and no word is gone that nobody deleted.
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
 import { sortTable } from '../table/commands/data'
+import { watchCards } from '../testing/cards'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
-import { press, select, type } from '../testing/edits'
+import { cut, press, select, type } from '../testing/edits'
 import { sortSelection } from '../text/tools'
 import { endStep } from '../undo/history'
 import { moveOutline } from '../view'
@@ -46,10 +48,9 @@ const START = wrap('doc', [
   p('a9'),
 ])
 
-const wordsOf = ({ editor }: Client): string[] =>
-  (editor.getText({ blockSeparator: '\n' }).match(/([\u4e00-\u9fff])[a-zA-Z]\d+\1/g) ?? []).filter(
-    word => word === wordOf(word.slice(1, -1)),
-  )
+const wordsIn = (text: string): string[] =>
+  (text.match(/([\u4e00-\u9fff])[a-zA-Z]\d+\1/g) ?? []).filter(word => word === wordOf(word.slice(1, -1)))
+const wordsOf = ({ editor }: Client): string[] => wordsIn(editor.getText({ blockSeparator: '\n' }))
 
 /** Within a line. */
 function selectWords({ editor }: Client, from: number, length: number): void {
@@ -89,6 +90,47 @@ const TABLES: Acts = {
   },
 }
 
+/** What each has cut last. */
+const clipboards = new WeakMap<Client, { words: string[]; paste: (at: number) => void }>()
+
+/** Cut and paste are steps of their own. */
+function asStep({ undoManager }: Client, act: () => void): void {
+  endStep(undoManager)
+  act()
+  endStep(undoManager)
+}
+
+function cutOut(client: Client, from: number, to: number): void {
+  const { editor } = client
+  const words = wordsIn(editor.state.doc.textBetween(from, to, '\n'))
+  asStep(client, () => clipboards.set(client, { words, paste: cut(editor, from, to) }))
+}
+
+const cellAround = ($pos: ResolvedPos) =>
+  Array.from({ length: $pos.depth }, (_, i) => $pos.node(i + 1)).findLast(({ type }) => type.spec.tableRole)
+
+const CUTS: Acts = {
+  cut: client => {
+    const { empty, from, to } = client.editor.state.selection
+    if (!empty) cutOut(client, from, to)
+  },
+  /** A line with its end, or with the next one. */
+  'cut lines': client => {
+    const { doc, selection } = client.editor.state
+    const { $from } = selection
+    const $next = $from.depth ? TextSelection.findFrom(doc.resolve($from.after()), 1, true)?.$from : null
+    if ($next && cellAround($next) === cellAround($from))
+      cutOut(client, $from.start(), $from.pos % 2 ? $next.pos : $next.end())
+  },
+  /** Once: where the words stand by now, this would copy them. */
+  paste: client => {
+    const clipboard = clipboards.get(client)
+    const standing = wordsOf(client)
+    if (!clipboard || clipboard.words.some(word => standing.includes(word))) return
+    asStep(client, () => clipboard.paste(client.editor.state.selection.from))
+  },
+}
+
 /** Comments on the same letters stand in no order, nor do other marks. */
 const contentOf = ({ editor }: Client) =>
   JSON.stringify(editor.getJSON(), (_key, value) =>
@@ -96,6 +138,10 @@ const contentOf = ({ editor }: Client) =>
       ? { ...value, marks: value.marks.map((mark: object) => JSON.stringify(mark)).sort() }
       : value,
   )
+
+const PASTING: Acts = { ...TEXT, ...LINES, ...CUTS }
+
+const runTimers = () => vi.isFakeTimers() && vi.runOnlyPendingTimers()
 
 function play(seed: number, acts: Acts) {
   const random = randomNumbers(seed)
@@ -105,6 +151,9 @@ function play(seed: number, acts: Acts) {
   // The clock has no say in what is one step of undo.
   for (const { undoManager } of clients) undoManager.captureTimeout = Number.POSITIVE_INFINITY
   const line = new Line(clients, () => below(5))
+  const cards = acts === PASTING ? clients.map(watchCards) : []
+  /** Words that somebody has cut, with his name: they are gone until he pastes them. */
+  const [cutBy, inHand] = [new Set<string>(), new Set<string>()]
   const written = new Set(wordsOf(clients[0]))
   const deleted = new Set<string>()
   const taken: string[] = []
@@ -127,9 +176,14 @@ function play(seed: number, acts: Acts) {
     if (after.has(word)) written.add(word)
     // Undo takes back what its user did, and no word of anyone else's.
     const isReplay = name === 'undo' || name === 'redo'
+    for (const each of after) if (!before.includes(each)) inHand.delete(each + client.name)
     for (const each of before) {
       if (after.has(each) || deleted.has(each)) continue
-      if (isReplay && each[1] !== client.name) taken.push(`${each} by ${name} at ${step}`)
+      const own = each + client.name
+      if (name.startsWith('cut') && clipboards.get(client)?.words.includes(each)) cutBy.add(own)
+      else if (!isReplay) cutBy.delete(own)
+      if (cutBy.has(own)) inHand.add(own)
+      else if (isReplay && each[1] !== client.name) taken.push(`${each} by ${name} at ${step}`)
       else deleted.add(each)
     }
     log.push(`${step} ${client.name} ${name}`)
@@ -140,14 +194,33 @@ function play(seed: number, acts: Acts) {
       log.push(absent ? `${client.name} leaves` : 'all there')
     }
     line.tick()
+    runTimers()
   }
   if (absent) line.reconnect(absent)
-  line.settle()
+  const settle = () => {
+    for (let i = 0; i < (cards.length ? 3 : 1); i++) {
+      line.settle()
+      runTimers()
+    }
+  }
+  settle()
+  for (const [i, { next, stop }] of cards.entries()) {
+    for (let card = next(); card; card = next()) {
+      const words = wordsIn(card.text)
+      const standing = wordsOf(clients[i])
+      // Who sees them stand elsewhere lets them go.
+      if (words.some(word => standing.includes(word))) for (const word of words) deleted.add(word)
+      else card.putBack()
+      settle()
+    }
+    stop()
+  }
   const late = openClient('late', line.state())
   const [first, ...others] = [...clients, late].map(contentOf)
   const words = wordsOf(late)
   const left = new Set(words)
-  const lost = [...written].filter(word => !left.has(word) && !deleted.has(word))
+  const isHeld = (word: string) => clients.some(({ name }) => inHand.has(word + name))
+  const lost = [...written].filter(word => !left.has(word) && !deleted.has(word) && !isHeld(word))
   const doubled = words.filter((word, at) => words.indexOf(word) < at)
   for (const { close } of [...clients, late]) close()
   const isEqual = others.every(other => other === first)
@@ -164,7 +237,9 @@ async function faultsIn(acts: Acts, also: number[] = []) {
     const played = play(seed, acts)
     const { isEqual, lost, doubled, taken, moreRows } = played
     if (!isEqual || lost.length || doubled.length || taken.length || moreRows) faults.push(played)
-    await new Promise(done => setTimeout(done))
+    const over = new Promise(done => setTimeout(done))
+    runTimers()
+    await over
   }
   return faults
 }
@@ -175,8 +250,13 @@ test('three devices that write, delete, restyle and undo end with the same docum
 }, 3_600_000)
 
 test('so they do when they also make headings, lists and quotes', async () => {
-  // In these, one remakes lines without connection in which another writes on, or a list in a quote in a cell.
-  expect(await faultsIn({ ...TEXT, ...LINES }, [2107, 2244, 690124])).toEqual([])
+  const seeds = [
+    // One remakes lines without connection in which another writes on, or a list in a quote in a cell.
+    ...[2107, 2244, 690124],
+    // An undo brings a word back in a line that is gone on the other device, or that somebody has joined to another one.
+    ...[600555, 600562],
+  ]
+  expect(await faultsIn({ ...TEXT, ...LINES }, seeds)).toEqual([])
 }, 3_600_000)
 
 test('so they do when they also sort and change tables and move lines', async () => {
@@ -191,6 +271,15 @@ test('so they do when they also sort and change tables and move lines', async ()
     ...[1520030, 530223],
     // Three give way to each other's copies of a word. Lines go to and fro between blocks that are gone.
     ...[97167, 98174, 930008],
+    // An undo takes back a copy of a list or table with what others had written in it, or had brought back.
+    ...[600803, 600816],
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
+}, 3_600_000)
+
+test('so they do when they also cut and paste: that moves words, and whoever writes in them goes on there', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  // Somebody makes a line a quote and a paragraph again before he hears that it was cut, or two write in it.
+  expect(await faultsIn(PASTING, [730038, 801208])).toEqual([])
 }, 3_600_000)

@@ -395,6 +395,12 @@ export class Lineage {
     return this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)
   }
 
+  /** Whether somebody else has brought a letter back, by his undo or since he was writing in its line. */
+  isReturned(id: Y.ID): boolean {
+    const isBack = ({ rank }: Span) => rank === RANKS.restored || rank === RANKS.returned
+    return id.client !== this.#own && this.#sources.at(id).some(({ span }) => isBack(span))
+  }
+
   /** Whether several copies of a letter stand: it is known then which of them stays. */
   hasRivals(id: Y.ID): boolean {
     return this.#copiesOf(this.rootOf(id)).length > 1

@@ -79,6 +79,38 @@ test.each<[string, (client: Client) => unknown, string]>([
   }
 })
 
+test.each<[string, (client: Client) => unknown, string]>([
+  [
+    'delete across a line end',
+    client => {
+      select(client.editor, behind(client, 'one '), behind(client, 'three'))
+      client.editor.commands.deleteSelection()
+    },
+    'one  four',
+  ],
+  [
+    'join two lines',
+    client => {
+      select(client.editor, behind(client, 'three') - 'three'.length)
+      press(client.editor, 'Backspace')
+    },
+    'one twothree four',
+  ],
+])('when both %s, the two undos bring each word back once, in its place', (_name, act, made) => {
+  for (const ids of [
+    [1000, 1001],
+    [1001, 1000],
+  ]) {
+    const { here, there, wire, both } = openTwo([line('one two'), line('three four'), line('last')], ids)
+    for (const client of [here, there]) act(client)
+    expect(both()).toEqual([`paragraph: ${made}`, 'paragraph: last'])
+    here.editor.commands.undo()
+    wire.settle()
+    there.editor.commands.undo()
+    expect(both()).toEqual(['paragraph: one two', 'paragraph: three four', 'paragraph: last'])
+  }
+})
+
 test('a table in which the other wrote stays whole, and the next undo takes the step before it', () => {
   const { here, there, wire, both } = openTwo([line('first'), line(), line('last')])
   select(here.editor, behind(here, 'first'))

@@ -17,11 +17,11 @@ type Recording = Pick<
   'captureTimeout' | 'captureTransaction' | 'trackedOrigins'
 >
 
-interface Lineage extends Pick<Past, 'heirOf'> {
+interface Lineage extends Pick<Past, 'heirOf' | 'isReturned'> {
   /** The last copies of a letter, standing or not. */
   endsOf(id: Y.ID): Y.ID[]
 }
-const NONE: Lineage = { heirOf: () => undefined, endsOf: () => [] }
+const NONE: Lineage = { heirOf: () => undefined, isReturned: () => false, endsOf: () => [] }
 
 export interface UndoRules extends Recording {
   /** Before each undo and redo: what is still to be written belongs to the last step. */
@@ -173,6 +173,7 @@ export class UndoManager extends Y.UndoManager {
       remadeAs: item => this.#remade.get(item),
       fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,
       heirOf: id => lineage().heirOf(id),
+      isReturned: id => lineage().isReturned(id),
       gaveWayOf: id =>
         this.#gaveWay.clients.size
           ? lineage()
@@ -218,6 +219,7 @@ export function takeBack(
     remadeAs: () => undefined,
     fits: () => true,
     heirOf: () => undefined,
+    isReturned: () => false,
     gaveWayOf: () => undefined,
   }
   ydoc.transact(change => new TakingBack(change, step, past, () => true).run(mayGo))

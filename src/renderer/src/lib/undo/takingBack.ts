@@ -19,6 +19,8 @@ export interface Past {
   fits(holder: Y.Item, item: Y.Item): boolean
   /** Where a letter stands whose line others have written anew. */
   heirOf(id: Y.ID): Y.ID | undefined
+  /** Whether somebody else has brought a letter back. */
+  isReturned(id: Y.ID): boolean
   /** The copy that others had made of what he had deleted, where it went for that. */
   gaveWayOf(id: Y.ID): Y.ID | undefined
 }
@@ -37,6 +39,10 @@ const holderOf = ({ parent }: Y.Item) => parent as Holder
 export class TakingBack {
   /** What the step has deleted and not added itself. */
   readonly #returning = new Set<Y.Item>()
+  /** Those whose place is being looked for: elements may have been written in place of each other. */
+  readonly #placing = new Set<Y.Item>()
+  /** By the outermost of them: whether somebody else has brought it back, with all that is in it. */
+  readonly #back = new Map<Y.Item, boolean>()
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
 
@@ -110,7 +116,10 @@ export class TakingBack {
   /** Nothing where it cannot come back: others have deleted what held it, or written another value since. */
   #restored(item: Y.Item): Y.Item | null {
     if (item.redone) return Y.getItemCleanStart(this.transaction, item.redone)
+    if (this.#placing.has(item) || this.#isBack(item)) return null
+    this.#placing.add(item)
     const place = this.#placeOf(item)
+    this.#placing.delete(item)
     if (!place) return null
     const { holder, left, right } = place
     const { clientID } = this.transaction.doc
@@ -139,6 +148,7 @@ export class TakingBack {
       return { holder: holderOf(copy), left: copy.left, right: copy }
     const holder = this.#livingHolder(item)
     if (!holder) return item.content instanceof Y.ContentString ? this.#placeInCopy(item) : null
+    if (this.#isKeptByCopy(item, holder)) return null
     if (item.parentSub === null) {
       const [left, right] = this.#place(item, holder)
       return { holder, left, right }
@@ -147,11 +157,41 @@ export class TakingBack {
     return { holder, left: holder._map.get(item.parentSub) ?? null, right: null }
   }
 
+  /** Somebody else has brought it back with all that the step has deleted around it. */
+  #isBack(item: Y.Item): boolean {
+    let top = item
+    for (let next = holderOf(top)._item; next && this.#returning.has(next); next = holderOf(next)._item)
+      top = next
+    const isBack = this.#back.get(top) ?? (top.countable && this.#isAllBack(top))
+    this.#back.set(top, isBack)
+    // Letters that go with the step come back in their line, which stands.
+    return isBack && !(item.content instanceof Y.ContentString && !this.#heirOf(item.id))
+  }
+
+  #isAllBack({ id, length, content, countable }: Y.Item): boolean {
+    if (!countable) return true // looks of the letters around it
+    const inner: Y.Item[] = []
+    for (let child = content instanceof Y.ContentType && content.type._start; child; child = child.right)
+      if (this.#returning.has(child)) inner.push(child)
+    if (inner.length) return inner.every(child => this.#isAllBack(child))
+    for (let i = 0; i < length; i++) {
+      const heir = this.past.heirOf(shifted(id, i))
+      if (!heir || !this.past.isReturned(heir)) return false
+    }
+    return true
+  }
+
+  /** Its line goes with the step as well, and copies of its letters stand: those stay for it. */
+  #isKeptByCopy({ content, id, length }: Y.Item, { _item }: Holder): boolean {
+    if (!(content instanceof Y.ContentString) || !_item || !this.#leaves(_item.id)) return false
+    for (let i = 0; i < length; i++) if (!this.past.heirOf(shifted(id, i))) return false
+    return true
+  }
+
   /** Where the content of an item's holder stands now. */
   #livingHolder(item: Y.Item): Holder | null {
     let holder = holderOf(item)._item
     if (!holder?.deleted) return holderOf(item)
-    if (!holder.redone && this.#returning.has(holder)) this.#restored(holder)
     const passed = new Set<Y.Item>()
     for (let next: Y.Item | undefined = holder; next && !passed.has(next); next = this.#successorOf(holder)) {
       passed.add(next)
@@ -163,6 +203,7 @@ export class TakingBack {
   }
 
   #successorOf(item: Y.Item): Y.Item | undefined {
+    if (this.#returning.has(item)) this.#restored(item)
     if (item.redone) return Y.getItemCleanStart(this.transaction, item.redone)
     return item.deleted ? this.past.remadeAs(item) : undefined
   }

@@ -70,7 +70,8 @@ export function logCopies(
   const pairLines = (old: Line, line: Line) => {
     for (const [i, letter] of old.letters.entries()) pair(letter, line.letters[i])
   }
-  const isLeft = ({ letters }: Line) => letters.every(each => isOld(each) && !copies.has(each))
+  const areLeft = (letters: readonly Letter[]) => letters.every(each => isOld(each) && !copies.has(each))
+  const isLeft = ({ letters }: Line) => areLeft(letters)
   const isMade = ({ letters }: Line) => letters.every(({ after }) => made.has(after))
   let olds = linesOf(letters, 'before').filter(isLeft)
   let news = linesOf(letters, 'after').filter(isMade)
@@ -89,13 +90,13 @@ export function logCopies(
     const at = line.letters.length < 2 ? -1 : olds.findIndex(({ words }) => words === line.words)
     if (at >= 0) pairLines(olds.splice(at, 1)[0], line)
   }
-  // Below a list, Backspace cuts a line and puts its words behind those of another.
+  // Below a list, Backspace cuts a line and puts its words behind those of another. The last line stays there, without words.
   const left = [...made.values()]
   const text = textOf(left)
   let end = 0
-  for (const { letters } of olds) {
-    const words = letters.slice(1)
-    const at = words.length < 2 ? -1 : text.indexOf(textOf(words), end)
+  for (const { letters: own } of linesOf(letters, 'before')) {
+    const words = own.slice(1)
+    const at = words.length < 2 || !areLeft(words) ? -1 : text.indexOf(textOf(words), end)
     if (at < 0 || left[at + words.length - 1].after - left[at].after >= words.length) continue
     end = at + words.length
     for (const [i, letter] of words.entries()) pair(letter, left[at + i])

@@ -7,7 +7,7 @@ const REMEMBERED = 5000
 export class OwnDeletions {
   #spans: { client: number; clock: number; end: number }[] = []
 
-  note({ deleteSet }: Y.Transaction): void {
+  note({ deleteSet }: Pick<Y.Transaction, 'deleteSet'>): void {
     for (const [client, spans] of deleteSet.clients)
       for (const { clock, len } of spans) this.#spans.push({ client, clock, end: clock + len })
     if (this.#spans.length > 2 * REMEMBERED) this.#spans.splice(0, this.#spans.length - REMEMBERED)

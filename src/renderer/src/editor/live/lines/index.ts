@@ -30,7 +30,7 @@ import { noteLooks } from './looks'
 import { Mending } from './mending'
 import { writeMovedBlocks } from './moved'
 import { noteCutAndPaste } from './pasted'
-import { movesLines, seenIn, tellSeen } from './seen'
+import { movesWords, seenIn, tellSeen } from './seen'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 import { lastEditIn, noteEdits, writeTyped } from './typed'
 
@@ -61,7 +61,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       if (!writeChangedBlocks(binding, before, doc)) write(doc)
       if (note) note(doc)
       giveNewLinesTexts(change, view.state.schema)
-      const isMoving = movesLines(change)
+      const isMoving = movesWords(change)
       const isCutOrPaste = edit?.event === 'cut' || edit?.event === 'paste'
       if (edit && (isMoving || isCutOrPaste)) {
         const made = soFar(change)

@@ -137,7 +137,11 @@ export class Mending {
     const plan = arrival && planFor(arrival)
     for (const { id, heir } of arrival?.givingWay ?? [])
       if (heir) this.keptFor.add(keyOf(arrival!.lineage.rootOf(id)))
-    if (arrival && this.manager instanceof UndoManager) this.manager.noteGivingWay(unwantedIn(arrival))
+    const unwanted = arrival && unwantedIn(arrival)
+    if (!unwanted) return plan
+    // Their writer may have made copies of these as well by now.
+    this.deletions.note({ deleteSet: unwanted })
+    if (this.manager instanceof UndoManager) this.manager.noteGivingWay(unwanted)
     return plan
   }
 

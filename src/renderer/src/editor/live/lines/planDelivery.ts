@@ -19,7 +19,7 @@ import { findWholes } from './wholes'
 
 function markDelivered(
   letters: readonly Letter[],
-  { change, givingWay, lineage, isKeeper, isCutOff }: Arrival,
+  { change, givingWay, lineage, late, isKeeper, isCutOff }: Arrival,
   { isNew }: Unseen,
 ): void {
   // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
@@ -32,8 +32,11 @@ function markDelivered(
   /** An undo has brought it back in a table that gives way to one without it. */
   const isBackAlone = (id: Y.ID) =>
     lineage.isBroughtBack(id) && !lineage.hasRivals(id) && !!lineage.wholeGivingWay(id)
+  const arrivingLate = new Set(late.flatMap(({ ids }) => ids.map(id => keyOf(lineage.rootOf(id)))))
+  /** A copy of it has arrived in a line that is gone here, and goes to what that has become. */
+  const comesLate = (id: Y.ID) => arrivingLate.size > 0 && arrivingLate.has(keyOf(lineage.rootOf(id)))
   const isKnown = ({ id, after }: Letter) =>
-    after < 0 ? !!lineage.heirOf(id) || wentWithColumn(id) : wasKnown(id) && !isBackAlone(id)
+    after < 0 ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) : wasKnown(id) && !isBackAlone(id)
   const isKept = ({ id, before, after }: Letter) =>
     before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
   markLetters(

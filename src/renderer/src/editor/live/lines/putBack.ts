@@ -148,6 +148,26 @@ function fillAgain(tr: Transaction, { from, to }: Standing, { content }: PmNode)
   tr.replaceWith(from + first, from + b + shared, content.cut(first, a + shared))
 }
 
+/**
+ * Somebody else has put back the same line with words of his own: what was typed here goes where it stood among those that both
+ * knew. False where these do not all stand.
+ */
+function addTyped(tr: Transaction, { from, to }: Standing, known: string, block: PmNode): boolean {
+  const words = tr.doc.textBetween(from, to, '', OBJECT)
+  const typed = wordsOf(block)
+  if (!known || !isWithin(known, words) || !isWithin(known, typed)) return false
+  const runs: { at: number; start: number; end: number }[] = []
+  let next = 0
+  let at = 0
+  for (let i = 0; i < typed.length; i++) {
+    if (typed[i] === known[next]) at = words.indexOf(known[next++], at) + 1
+    else if (runs.at(-1)?.end === i) runs.at(-1)!.end++
+    else runs.push({ at, start: i, end: i + 1 })
+  }
+  for (const { at, start, end } of runs.toReversed()) tr.insert(from + at, block.content.cut(start, end))
+  return true
+}
+
 /** Behind the line at a place, or before it; an empty one there gives way. */
 function roomAt(doc: PmNode, place: number, isBelow: boolean): { from: number; size: number } {
   const $place = doc.resolve(place)
@@ -187,6 +207,9 @@ function putLines(
     if (standing && !standing.side && isSame(line, tr.doc, standing)) {
       first = standing.from
       fillAgain(tr, standing, block)
+      behind = tr.doc.resolve(first).after()
+    } else if (standing && !standing.side && addTyped(tr, standing, line.known, block)) {
+      first = standing.from
       behind = tr.doc.resolve(first).after()
     } else if (behind !== null) {
       first = behind + 1

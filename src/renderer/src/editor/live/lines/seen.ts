@@ -39,6 +39,9 @@ function emptiesLine({ changed, deleteSet, beforeState }: Y.Transaction): boolea
   )
 }
 
+/** Whether words may stand in another line now: the last line of a text stays where it was joined to the one above, without any. */
+export const movesWords = (change: Y.Transaction): boolean => movesLines(change) || emptiesLine(change)
+
 /** Whose letters stood in the lines that were edited here, those of the latest edits last. */
 const metIn = new WeakMap<Y.Doc, Set<number>>()
 
@@ -58,7 +61,7 @@ export function seenIn(change: Y.Transaction): SeenRecord | null {
   for (const type of changed.keys())
     if (type instanceof Y.XmlText) for (let item = type._start; item; item = item.right) meet(item.id.client)
   const isRestore = takeAnnounced(doc)
-  if (!movesLines(change) && !emptiesLine(change) && !isRestore) return null
+  if (!movesWords(change) && !isRestore) return null
   const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
   for (const client of [...met].slice(-MOST_CLIENTS)) record.seen[client] = Y.getState(doc.store, client)
   return record

@@ -192,6 +192,26 @@ test('of two who write in a deleted list, each puts his words into the same one'
   }
 })
 
+test('of two who write in one deleted line, each puts his words back into it', () => {
+  const { clients, line, close } = openAll('ABC', [p('first'), p('one two three'), p('last')])
+  const [one, two, other] = clients
+  for (const [client, word] of [
+    [one, 'one'],
+    [two, 'three'],
+  ] as const) {
+    select(client.editor, placeOf(client, word) + word.length)
+    type(client.editor, '!')
+  }
+  deleteWords(other, 'first', 'three')
+  line.settle()
+  for (const client of [two, one]) {
+    putBack(client)
+    line.settle()
+  }
+  for (const client of clients) expect(shapeOf(client)).toBe('first one! two three! last')
+  close()
+})
+
 test('an item that someone begins in a deleted list comes back as one', () => {
   const { clients, line, close } = openAll('AB', [p('first'), LIST, p('last')])
   const [typist, other] = clients
