@@ -162,6 +162,8 @@ export function moveSince(look: DeckLook = {}, made = look.stageW): StageMove {
 }
 
 const EDGE = 1
+/** Down to here a slide has no room for words. Strips there keep to the upper edge, and their height. */
+const HEAD = 0.05 * STAGE_H
 /** Of the slide's width or height: what is as long is a band. */
 const LONG = 0.8
 
@@ -169,8 +171,9 @@ const LONG = 0.8
 export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El {
   const { from, to, by } = move
   if (from === to) return el
-  const moved = { ...el, ...movedEl(el, move, true) }
   const lowerEdge = el.y + el.h
+  const isHead = by < 1 && lowerEdge <= HEAD
+  const moved = { ...el, ...movedEl(el, move, true), ...(isHead && { y: Math.round(el.y * by) }) }
   const reaches = {
     left: el.x <= EDGE,
     right: el.x + el.w >= from - EDGE,
@@ -184,7 +187,8 @@ export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El
   const x = reaches.left ? 0 : reaches.right && !isWide ? to - moved.w : moved.x
   const y = reaches.top ? 0 : moved.y
   const right = reaches.right ? to : (isWide ? moved.x : x) + moved.w
-  const bottom = reaches.bottom ? STAGE_H : by < 1 ? Math.round(footerY(move, lowerEdge)) : lowerEdge
+  const foot = isHead ? y + moved.h : by < 1 ? Math.round(footerY(move, lowerEdge)) : lowerEdge
+  const bottom = reaches.bottom ? STAGE_H : foot
   return { ...moved, x, y, w: right - x, h: bottom - y }
 }
 

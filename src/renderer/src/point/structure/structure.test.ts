@@ -222,6 +222,9 @@ test('what a file brought to stand behind its slides is fitted with them, and ba
     el('side', { x: 0, y: 0, w: 20, h: 660 }),
     el('logo', { x: 1100, y: 20, w: 100, h: 40 }),
     el('edge', { x: 1260, y: 0, w: 20, h: 660 }),
+    el('strip', { x: 0, y: 0, w: 1280, h: 24 }),
+    el('line', { x: 0, y: 24, w: 1280, h: 4 }),
+    el('head', { x: 0, y: 0, w: 1280, h: 100 }),
   ]
   const design = { masters: [{ id: 'm', els: art }], layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }] }
   const own = { bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') }
@@ -235,13 +238,19 @@ test('what a file brought to stand behind its slides is fitted with them, and ba
     { x: 0, y: 0, w: 15, h: 675 },
     { x: 825, y: 105, w: 75, h: 30 },
     { x: 945, y: 0, w: 15, h: 675 },
+    { x: 0, y: 0, w: 960, h: 18 },
+    { x: 0, y: 18, w: 960, h: 3 },
+    { x: 0, y: 0, w: 960, h: 165 }, // the title is on it
   ])
   expect(deck.element('a', 'n')).toMatchObject({ x: 825, y: 683, h: 30 }) // on the band
   resizeSlides(deck, '16:9', 'max')
   expect(behind()).toEqual(art)
   expect(deck.element('a', 'n')).toMatchObject({ x: 1100, y: 670, h: 40 })
   resizeSlides(deck, '4:3', 'max')
-  expect(behind()).toMatchObject([{ x: 0, w: 960 }, { x: 0, w: 20 }, { x: 940 }, { x: 940, w: 20 }])
+  expect(behind()).toMatchObject([
+    ...[{ x: 0, w: 960 }, { x: 0, w: 20 }, { x: 940 }, { x: 940, w: 20 }],
+    ...[{ h: 24 }, { y: 24, h: 4 }, { h: 100 }],
+  ])
 })
 
 test('a motion path leads as far as its element was made smaller, and back', () => {

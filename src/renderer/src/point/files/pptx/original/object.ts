@@ -148,7 +148,7 @@ function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
     const color = el.color ?? (follows ? named(isTitle ? file.theme.title : file.theme.text) : undefined)
     const font = el.font ?? (follows ? (isTitle ? '+mj' : '+mn') : undefined)
     const letters: Letters = { size: size && size / scale, color, font, bold }
-    return { text: text!, letters, align }
+    return { text: text!, letters, align, dir: el.dir }
   }
   return [boxOf(was), boxOf(is)]
 }

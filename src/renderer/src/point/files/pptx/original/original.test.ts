@@ -150,6 +150,12 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     SECOND.replace('<a:rPr/><a:t>Other', '<a:rPr b="1"/><a:t>Other'),
   ],
   [
+    'the language',
+    deck => type(deck, 'Other', 'سعر (SAR).'),
+    FIRST,
+    SECOND.replace('<a:r><a:rPr/><a:t>Other', '<a:pPr algn="l" rtl="1"/><a:r><a:rPr/><a:t>سعر (SAR).'),
+  ],
+  [
     'the colour of an outline',
     (deck, first) => deck.updateEl(first.id, elOf(first, 'Oval').id, { line: '#445566' }),
     FIRST.replace('112233', '445566'),

@@ -2,9 +2,9 @@
 // looks of those that they stand beside, and letters that were made to look otherwise keep all else that the file says.
 import { matches } from '../../../../../../common/matches'
 import { type Edit, escapeXml, keyOf, type Span, textIn, type XmlElement } from '../../../../office'
-import type { RichText } from '../../../model'
+import type { Direction, RichText } from '../../../model'
 import { lineDirection } from '../../../text/direction'
-import { child, children } from '../read/nodes'
+import { attr, child, children, flag } from '../read/nodes'
 import { type Letters, lettersOf, restyled, withLook } from './changedLooks'
 import { Unpatchable } from './unpatchable'
 
@@ -21,6 +21,7 @@ export interface BoxWords {
   text: RichText
   letters?: Letters
   align?: string
+  dir?: Direction
 }
 
 export interface WordsPart {
@@ -212,7 +213,7 @@ function atLevel(settings: string, deeper: number): string {
   })
 }
 
-/** Where the paragraph stands and runs, in what the file says of it. */
+/** Where the paragraph stands and runs, in what the file says of it. Its words may be in another language by now. */
 function paragraphSettings(
   element: XmlElement,
   was: RichText,
@@ -225,13 +226,19 @@ function paragraphSettings(
   const xml = own ? source.slice(spans.get(own)!.start, spans.get(own)!.end) : ''
   const alignOf = (node: RichText, { align }: BoxWords) => node.attrs?.textAlign ?? align
   const [from, to] = [alignOf(was, boxBefore), alignOf(is, box)]
-  const turned = was.attrs?.dir !== is.attrs?.dir
+  const dir = lineDirection(is)
+  const said = flag(own, 'rtl')
+  const inherited = lineDirection(was) ?? boxBefore.dir ?? 'ltr'
+  const written = said === undefined ? inherited : said ? 'rtl' : 'ltr'
+  const turned = dir !== undefined && dir !== written
   if (from === to && !turned) return xml
-  const isRtl = (is.attrs?.dir ?? lineDirection(is)) === 'rtl'
-  const sides: Record<string, string> = { start: isRtl ? 'r' : 'l', end: isRtl ? 'l' : 'r' }
+  const sides: Record<string, string> = dir === 'rtl' ? { start: 'r', end: 'l' } : { start: 'l', end: 'r' }
+  const side = ALIGNMENTS[to] ?? sides[to]
+  // A paragraph that turns round stays at the side where it is shown, also where only its master says which.
+  const isToldNowhere = turned && side && !attr(own, 'algn')
   const attributes = {
-    ...(from !== to && { algn: ALIGNMENTS[to] ?? sides[to] }),
-    ...(turned && { rtl: Number(isRtl) }),
+    ...((from !== to || isToldNowhere) && { algn: side }),
+    ...(turned && { rtl: Number(dir === 'rtl') }),
   }
   return withLook(xml || '<a:pPr/>', { attributes })
 }
