@@ -56,8 +56,11 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
   }
 
   const paste = (clip: Clip, row: number, column: number): boolean => {
-    const cells = cellsIn(clip)?.map(line => line.map(({ text, exact }) => exact || text))
-    if (!cells) return false
+    const lines = clip.text.trim().split(/\s*\n\s*/) // as figures stand in a message
+    const copied = cellsIn(clip)?.map(line => line.map(({ text, exact }) => exact || text))
+    const isOneCell = lines.length < 2 || /<td\b/i.test(clip.html)
+    if (!copied && isOneCell) return false
+    const cells = copied ?? lines.map(line => [line])
     const pasted = withCells(grid, row, column, cells)
     setGrid(pasted)
     if (pasted.length < row + cells.length || pasted[0].length < column + cells[0].length)
@@ -95,7 +98,7 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
 interface GridViewProps {
   grid: ChartGrid
   onChange: (grid: ChartGrid) => void
-  /** False: what was copied are no cells. */
+  /** False: what was copied is for one cell. */
   onPaste: (clip: Clip, row: number, column: number) => boolean
 }
 

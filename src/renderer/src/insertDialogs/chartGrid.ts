@@ -29,15 +29,19 @@ export const withRow = (grid: ChartGrid): ChartGrid => [...grid, grid[0].map(() 
 /** Its name is the user's to give: the document may be in another language than the program. */
 export const withSeries = (grid: ChartGrid): ChartGrid => grid.map(row => [...row, ''])
 
-/** Copied cells laid over the grid from a place on, which grows with them. From the first category on they are all rows. */
+/**
+ * Copied cells laid over the grid from a place on, which grows with them. From the first category on they are all rows,
+ * but for a list of names alone.
+ */
 export function withCells(
   grid: ChartGrid,
   row: number,
   column: number,
   cells: readonly (readonly string[])[],
 ): ChartGrid {
-  const old = column || row > 1 ? grid : grid.slice(0, row)
-  const width = Math.max(old[0]?.length ?? 2, column + highest(cells.map(line => line.length)))
+  const across = highest(cells.map(line => line.length))
+  const old = column || row > 1 || across === 1 ? grid : grid.slice(0, row)
+  const width = Math.max(old[0]?.length ?? 2, column + across)
   const height = Math.min(MOST_PASTED_ROWS, Math.max(old.length, row + cells.length))
   return Array.from({ length: height }, (_, r) =>
     Array.from({ length: Math.min(MOST_COLUMNS, width) }, (_, c) =>

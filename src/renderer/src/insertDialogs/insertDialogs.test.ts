@@ -97,3 +97,16 @@ test.each([
   ]
   expect(withCells(grid, row, column, cells)).toEqual(expected)
 })
+
+test('names pasted over those of a chart leave its figures', () => {
+  const grid = [
+    ['', 'S'],
+    ['a', '5'],
+    ['b', '6'],
+  ]
+  expect(withCells(grid, 1, 0, [['x'], ['y']])).toEqual([
+    ['', 'S'],
+    ['x', '5'],
+    ['y', '6'],
+  ])
+})
