@@ -8,7 +8,7 @@ import { emptyCell } from './emptiedCells'
 const isTable = (node: PmNode) => node.type.spec.tableRole === 'table'
 
 /** How deep the outermost table lies that holds this end of a selection and not the other one. */
-function tableDepth($end: ResolvedPos, other: number): number | null {
+export function tableDepth($end: ResolvedPos, other: number): number | null {
   for (let depth = $end.sharedDepth(other) + 1; depth <= $end.depth; depth++)
     if (isTable($end.node(depth))) return depth
   return null

@@ -86,6 +86,24 @@ test('Ctrl with the arrows goes from the start of one paragraph to that of the n
   expect(at('ArrowUp', true)).toEqual([16, 11])
 })
 
+test('Ctrl and Shift with the arrows take a table whole', () => {
+  const view = open()
+  editor.commands.setContent('<p>one</p><table><tr><td>a</td><td>b</td></tr></table><p>two</p><p>three</p>')
+  const selected = (from: number, ...keys: string[]) => {
+    editor.commands.setTextSelection(from)
+    for (const key of keys) {
+      const event = new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey: true })
+      view.someProp('handleKeyDown', handle => handle(view, event))
+    }
+    const { from: start, to } = view.state.selection
+    return view.state.doc.textBetween(start, to, '|')
+  }
+  const end = view.state.doc.content.size - 1
+  expect(selected(1, 'ArrowDown')).toBe('one|a|b|')
+  expect(selected(1, 'ArrowDown', 'ArrowDown')).toBe('one|a|b|two|')
+  expect(selected(end, 'ArrowUp', 'ArrowUp', 'ArrowUp')).toBe('one|a|b|two|three')
+})
+
 test('words typed over selected cells look like those that stood there', () => {
   const view = open()
   const cell = (text: string) =>

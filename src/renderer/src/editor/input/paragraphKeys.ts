@@ -1,22 +1,33 @@
 // Ctrl with the arrows up and down: from the start of one paragraph to that of the next. The browser goes as far as it
 // has a line of its own for, which is the middle of a paragraph.
 import { Extension } from '@tiptap/core'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Selection, TextSelection } from '@tiptap/pm/state'
+import { tableDepth } from './acrossTables'
+
+/** The nearest line from a place on. What is selected from beside a table takes it whole. */
+function nextLine($place: ResolvedPos, way: 1 | -1, anchor: number | null): Selection | null {
+  const next = Selection.findFrom($place, way, true)
+  const table = next && anchor !== null ? tableDepth(next.$head, anchor) : null
+  if (!next || table === null) return next
+  const beyond = way > 0 ? next.$head.after(table) : next.$head.before(table)
+  return nextLine($place.doc.resolve(beyond), way, anchor)
+}
 
 /** The start of the paragraph below; above, that of the caret's own first. At the end of the text, its end. */
-function target({ doc, selection }: EditorState, down: boolean): number {
-  const { $head } = selection
+function target({ doc, selection }: EditorState, down: boolean, extend: boolean): number {
+  const { $head, anchor } = selection
   if (!$head.depth) return Selection.near($head, down ? 1 : -1).head
   const start = $head.parent.isTextblock ? $head.start() : $head.pos
   if (!down && $head.pos > start) return start
   const edge = doc.resolve(down ? $head.after() : $head.before())
-  const next = Selection.findFrom(edge, down ? 1 : -1, true)
+  const next = nextLine(edge, down ? 1 : -1, extend ? anchor : null)
   if (!next) return down ? $head.end() : start
   return next.$head.start()
 }
 
 const move = (down: boolean, extend: boolean) => (state: EditorState) => {
-  const $head = state.doc.resolve(target(state, down))
+  const $head = state.doc.resolve(target(state, down, extend))
   return state.tr.setSelection(TextSelection.between(extend ? state.selection.$anchor : $head, $head))
 }
 

@@ -1,13 +1,25 @@
 // What is selected from beside a table into an empty cell stays selected, and so from a cell to an empty line beside the
-// table. The framework takes the start of a line for the end of the one before, but an empty line has no other place.
-import { Plugin, type Selection, TextSelection } from '@tiptap/pm/state'
+// table. The framework takes the start of a line for the end of the one before, but an empty line has no other place. Of
+// several lines above a table it would leave the first one only.
+import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { tableEditingKey } from '@tiptap/pm/tables'
+import { tableDepth } from '../input/acrossTables'
 
 function endsInEmptyLine(selection: Selection): boolean {
   const { $from, $to, empty } = selection
   if (empty || !(selection instanceof TextSelection) || $to.parent.childCount) return false
   const { tableRole } = $from.node($from.sharedDepth($to.pos)).type.spec
   return tableRole !== 'table' && tableRole !== 'row' // there its cells are selected
+}
+
+/** What is selected from above a table to the start of the words in a cell, up to the end of the line before them. */
+function upToWords(selection: Selection): Selection | null {
+  const { $from, $to, anchor, head } = selection
+  if (!(selection instanceof TextSelection) || $to.parentOffset || !$to.parent.childCount) return null
+  if (tableDepth($to, $from.pos) === null || tableDepth($from, $to.pos) !== null) return null
+  const end = Selection.findFrom($to.doc.resolve($to.before()), -1, true)?.head
+  if (end === undefined || end <= $from.pos) return null
+  return TextSelection.create($to.doc, Math.min(anchor, end), Math.min(head, end))
 }
 
 /** The framework's handling of tables, which lets such selections stand. */
@@ -18,8 +30,10 @@ export function withEmptyEnds(plugin: Plugin): Plugin {
     ...plugin.spec,
     appendTransaction(transactions, before, state) {
       const tr = appendTransaction.call(this, transactions, before, state)
-      if (!tr || !endsInEmptyLine(state.selection)) return tr
-      return tr.docChanged ? tr.setSelection(state.selection.map(tr.doc, tr.mapping)) : null
+      const kept = endsInEmptyLine(state.selection) ? state.selection : upToWords(state.selection)
+      if (!tr || !kept) return tr
+      if (kept === state.selection && !tr.docChanged) return null
+      return tr.setSelection(tr.docChanged ? kept.map(tr.doc, tr.mapping) : kept)
     },
   })
 }

@@ -119,6 +119,8 @@ test('the line below a pasted table looks as the one that it was pasted into, an
 test.each([
   ['into an empty cell stays', ['Above', 'Day', ''], 'Above', '', 'AboveDay'],
   ['to the words of a cell ends above the table', ['Above', 'Day', ''], 'Above', 'Day', 'Above'],
+  ['of several lines keeps them all', ['Above</p><p>Title', 'Day', ''], 'Above', 'Day', 'AboveTitle'],
+  ['to a later cell keeps those before', ['Above', 'Day', 'Sum'], 'Above', 'Sum', 'AboveDay'],
 ])('a selection from beside a table %s', (_name, lines, from, to, selected) => {
   const [above, ...cells] = lines.map(line => `<p>${line}</p>`)
   const row = cells.map(cell => `<td>${cell}</td>`).join('')

@@ -98,8 +98,10 @@ export function applyColumns(
     for (const { node, pos } of breaks)
       if (node.attrs.columns !== wanted) tr.setNodeAttribute(pos, 'columns', wanted)
   }
-  const breakAt = (pos: number, text: string) =>
-    tr.insert(pos, schema.nodes.sectionBreak.create({ kind: 'continuous', columns: text }))
+  const breakAt = (pos: number, text: string) => {
+    // Before the first block it would end a section of nothing.
+    if (pos > 0) tr.insert(pos, schema.nodes.sectionBreak.create({ kind: 'continuous', columns: text }))
+  }
 
   if (to === 'doc') setOn(topLevelBreaks(doc))
   else if (to === 'forward') {
@@ -111,7 +113,7 @@ export function applyColumns(
     const isBegun = doc.resolve(start).nodeBefore?.type.name === 'sectionBreak'
     if (next?.type.name === 'sectionBreak') setOn([{ node: next, pos: end, parent: doc }])
     else if (!isToEnd) breakAt(end, wanted)
-    if (!isBegun && (!isToEnd || start > 0)) breakAt(start, present)
+    if (!isBegun) breakAt(start, present)
   } else if (holder) setOn([holder])
 
   const reachesEnd = to !== 'section' || (selection.empty && !holder) || isToEnd
