@@ -8,6 +8,9 @@ export type Align = 'left' | 'center' | 'right'
 
 const isSpread = (way: CellStyle['ha' | 'va']) => way === 'justify' || way === 'distributed'
 
+/** Whether a text in such a cell goes on in a further line where its column ends. */
+export const isWrapped = ({ wrap, ha, va }: CellStyle): boolean => !!wrap || isSpread(ha) || isSpread(va)
+
 interface TextWay {
   align: Align
   isRtl: boolean
@@ -26,7 +29,7 @@ export function textWay(
   return {
     align: plainAlign(look.ha) ?? byKind,
     isRtl,
-    wraps: !!look.wrap || isSpread(look.ha) || isSpread(look.va),
+    wraps: isWrapped(look),
   }
 }
 

@@ -2,6 +2,7 @@
 
 export { backgroundCss, PATTERNS, paintFill } from './fills'
 export { type Align, fittedText, textPad, textWay } from './fitting'
+export { LINES_MARGIN, lineCount, mayBreak, measure, TALLEST, textHeight } from './heights'
 export { sheetLooks } from './layers'
 export { BORDER_LINES, borderCss, lineDash, lineWidth } from './lines'
 export { isFree, lastAcross, MOST_COLUMNS, runningOut } from './overflow'

@@ -3,7 +3,7 @@
 
 import { dateFromSerial } from 'numfmt'
 import type * as Y from 'yjs'
-import { fontPixels } from '../cellLook'
+import { fontPixels, measure } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { key, unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
@@ -15,16 +15,8 @@ import { formattedText } from '../model/text/formats'
 import { moveLog } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
+import { followHeights } from './rowHeights'
 import { span } from './selection'
-
-let ruler: OffscreenCanvasRenderingContext2D | undefined
-
-/** The width in px of the text's widest line. */
-export function measure(text: string, font: string): number {
-  ruler ??= new OffscreenCanvas(1, 1).getContext('2d')!
-  if (ruler.font !== font) ruler.font = font
-  return text.split('\n').reduce((most, line) => Math.max(most, ruler!.measureText(line).width), 0)
-}
 
 /** Letters are narrower than this, in font sizes. */
 const WIDEST_LETTER = 0.65
@@ -173,7 +165,7 @@ function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetControl
   )
 }
 
-/** Notes the cells that are written until it is asked; then their columns grow. */
+/** Notes the cells that are written until it is asked; then their columns grow, and their rows with them. */
 export function followWidths(ctl: SheetController): { grow(): void; stop(): void } {
   const { book } = ctl
   const written = new Map<Sheet, Set<CellKey>>()
@@ -200,7 +192,10 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
         const columns = new Set(formulas.filter(isNew).map(({ c }) => c))
         for (const cell of formulas) if (columns.has(cell.c)) widenWith(ctl.sheet, cell)
       }
-      book.undo.completing(() => book.transact(widen))
+      book.undo.completing(() => {
+        book.transact(widen)
+        followHeights(ctl, written)
+      })
     },
   }
 }

@@ -1,7 +1,7 @@
 // The contract that the spreadsheet's tools work through.
 
 export { authorOf } from './author'
-export { fitTable, measure } from './columnWidths'
+export { fitTable } from './columnWidths'
 export type * from './contract'
 export { type ScreenServices, SheetController } from './controller'
 export type { CellEdit } from './editing'
@@ -16,6 +16,7 @@ export { belowActiveCell, contextItems, openCellMenu } from './menus'
 export { NO_PASSWORD } from './protection'
 export { recentFunctions, rememberFunctions } from './recentFunctions'
 export { freeRow } from './recordInWork'
+export { fittedHeights } from './rowHeights'
 export * from './selection'
 export { toolState } from './toolState'
 export { ControllerContext, useCommands, useController, useWatch } from './watch'

@@ -263,7 +263,7 @@ const sheetOf = recordWith<BookSheetData>(
     cells: table(isCellKey, cell),
     rows: table(
       isIndex(MAX_ROWS),
-      recordWith<RowProps>({ h: number, hidden: yes, lvl: level, s: cellStyle }),
+      recordWith<RowProps>({ h: number, auto: yes, hidden: yes, lvl: level, s: cellStyle }),
     ),
     cols: table(
       isIndex(MAX_COLS),

@@ -138,7 +138,12 @@ describe('delimited texts', () => {
     ],
     ['a tie in a CSV', readCsv, 'a,b;c', { '0,0': { v: 'a' }, '0,1': { v: 'b;c' } }],
     ['a tie in a text', readDelimitedText, 'a,b;c', { '0,0': { v: 'a,b' }, '0,1': { v: 'c' } }],
-    ['quotes', readCsv, '"a, ""b""\nc",\'007', { '0,0': { v: 'a, "b"\nc' }, '0,1': { v: '007' } }],
+    [
+      'quotes',
+      readCsv,
+      '"a, ""b""\nc",\'007',
+      { '0,0': { v: 'a, "b"\nc', s: { wrap: true } }, '0,1': { v: '007' } },
+    ],
     [
       'kinds',
       readCsv,

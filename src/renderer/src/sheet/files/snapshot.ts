@@ -136,7 +136,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   const rows: Record<string, RowProps> = sheet.rows.toJSON()
   const layout = layoutOf(sheet)
   const grown = [...cellIndex(sheet.cells).tallText.keys()].filter(r => !rows[r])
-  for (const r of grown) rows[r] = { h: layout.rowH(r) }
+  for (const r of grown) rows[r] = { h: layout.rowH(r), auto: true }
   return {
     ...sheet.info(),
     cond: sheet.field('cond')?.map(rule => withFormulas(rule, ofCells)),

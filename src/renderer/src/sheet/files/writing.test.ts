@@ -307,7 +307,7 @@ describe('OpenDocument', () => {
 
   test('keeps times, blanks, merges and spills, and writes a formula with a name as its value', () => {
     const cells = {
-      '0,0': { v: ' a  b\n\tc ', s: { b: true } },
+      '0,0': { v: ' a  b\n\tc ', s: { b: true, wrap: true } },
       '2,0': { v: 46245.4375, s: { fmt: 'yyyy-mm-dd hh:mm' } },
       '2,1': { v: 0.75, s: { fmt: 'h:mm' } },
       '2,5': { f: '=A3:B3*2' },

@@ -152,9 +152,9 @@ export function writeXmlSpreadsheet({ sheets }: BookSnapshot): WrittenFile {
       return tag('Cell', attributes, dataXml(value) + comment)
     }
     const rows = cells.rows.map((row, r) => {
-      const { h, hidden } = sheet.rows[r] ?? {}
+      const { h, auto, hidden } = sheet.rows[r] ?? {}
       const attributes = {
-        'ss:AutoFitHeight': h && 0,
+        'ss:AutoFitHeight': h && Number(!!auto),
         'ss:Height': h && h / PX_PER_POINT,
         'ss:Hidden': hidden || filtered.has(r),
       }

@@ -116,6 +116,8 @@ export type CellValue = number | string | boolean | null | CellError
 
 export interface RowProps {
   h?: number
+  /** The height came from the texts in the row, and still follows them. */
+  auto?: true
   hidden?: true
   /** Outline level. */
   lvl?: number

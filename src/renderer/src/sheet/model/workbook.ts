@@ -546,6 +546,14 @@ export class Workbook {
     this.setSize(sheet.rows, rows, 'h', h)
   }
 
+  /** For what stands in the row: its height still follows that. Null for none. */
+  fitRow(sheet: Sheet, r: number, h: number | null): void {
+    this.transact(() => {
+      this.setRowHeight(sheet, [r], h)
+      if (h !== null) setEntry(sheet.rows, r, 'auto', true)
+    })
+  }
+
   private setSize(map: Y.Map<any>, indexes: readonly number[], field: 'w' | 'h', size: number | null): void {
     const value = size === null ? undefined : Math.max(2, Math.round(size))
     this.transact(() => {

@@ -4,10 +4,19 @@ import * as Y from 'yjs'
 import { type Archive, openArchive } from '../../office'
 import { Calc } from '../calc'
 import { chartDataInFile } from '../charts'
-import { type BookSnapshot, calculateAll, readXlsx, savedXlsx, snapshotOf, storedMaps } from '../files'
+import {
+  type BookSnapshot,
+  calculateAll,
+  growRows,
+  readXlsx,
+  savedXlsx,
+  snapshotOf,
+  storedMaps,
+} from '../files'
 import { unkey } from '../model/address'
 import { loadBookData } from '../model/bookData'
 import { type Sheet, Workbook } from '../model/workbook'
+import './letters'
 
 export interface SavedFile {
   before: Archive
@@ -44,7 +53,7 @@ export async function savedAfter(
   file: Uint8Array,
   change: (book: Workbook, sheet: Sheet) => void,
 ): Promise<SavedFile> {
-  const { book: data, carried } = await readXlsx(file)
+  const { book: data, carried } = await readXlsx(file, { complete: growRows })
   const book = new Workbook(new Y.Doc())
   loadBookData(book, data, 'seed')
   const calc = new Calc(book)

@@ -6,17 +6,13 @@ import { parseRange, rangeName } from '../model/address'
 import type { Workbook } from '../model/workbook'
 import { followMoves } from '../tools/entry'
 import { LISTS } from '../workspace/lists'
+import './letters'
 
 // Reading that outlasts its first slice, as on a busy computer, waits for a frame.
 globalThis.requestAnimationFrame ??= callback => {
   setImmediate(callback, 0)
   return 0
 }
-
-// Letters of one width, where there is no page to measure them.
-globalThis.OffscreenCanvas ??= class {
-  getContext = () => ({ font: '', measureText: (text: string) => ({ width: 7 * text.length }) })
-} as never
 
 /** `told` gathers the titles of notices and the toasts; forms take their answers from `answers`. */
 export function screenOf(book: Workbook, lists: Partial<SheetLists> = {}) {

@@ -552,6 +552,32 @@ test('a column that nobody has given a width grows for what a step writes or for
   expect(widths()[0]).toBe(first)
 })
 
+test('a row that nobody has given a height shows all lines of what a step writes in it', () => {
+  const { book, sheet, cmd, select, keys } = desk([['x'], ['a title that goes on for some lines']])
+  const usual = sheet.usualHeight
+  const heights = () => [0, 1, 2, 3].map(r => sheet.rowHeight(r))
+  const tall = () => heights().map(height => height > usual)
+  select('B1')
+  keys('one[Alt+Enter]two[Enter]')
+  expect([sheet.cell(0, 1), tall()]).toEqual([
+    { v: 'one\ntwo', s: { wrap: true } },
+    [true, false, false, false],
+  ])
+  select('A2')
+  cmd.setStyle({ wrap: true })
+  expect([tall(), sheet.rows.get('1')?.auto]).toEqual([[true, true, false, false], true])
+  cmd.undo()
+  expect(tall()).toEqual([true, false, false, false])
+  cmd.redo()
+  select('B1')
+  keys('one[Enter]')
+  expect(tall()).toEqual([false, true, false, false])
+  book.setRowHeight(sheet, [2], 25)
+  select('A3')
+  cmd.pasteData('"one\ntwo\nthree"\n"one\ntwo"', '')
+  expect(heights().slice(2)).toEqual([25, 43])
+})
+
 test('a column that came with a file at the usual width grows only for a number that has no room', () => {
   const { book, sheet, select, keys } = desk([['x', 1]])
   book.setSheet(sheet.id, { fromFile: { sheet: 0 } })

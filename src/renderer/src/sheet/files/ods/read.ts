@@ -254,7 +254,9 @@ class ContentReader {
     const isPercent = scanner.attribute('value-type') === 'percentage'
     const more: Pick<CellRecord, 'note' | 'link'> = {}
     const { v, fmt = isPercent ? '0%' : undefined } = readValue(scanner, more, () => this.skip())
-    const s = fmt ? { fmt, ...look } : look
+    // There, line breaks make lines in every cell.
+    const isBroken = typeof v === 'string' && v.includes('\n') && !look?.wrap
+    const s = fmt ? { fmt, ...look } : isBroken ? { ...look, wrap: true } : look
     this.c += cols
     if (formula || v !== undefined || more.note) {
       const cell = { ...(formula ? { f: fromOdsFormula(formula) } : { v }), s, ...more }

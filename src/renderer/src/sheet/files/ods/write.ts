@@ -167,10 +167,10 @@ const emptyCells = (count: number) =>
 const emptyRows = (count: number) =>
   count > 0 ? tag('table:table-row', { 'table:number-rows-repeated': count > 1 && count }, emptyCells(1)) : ''
 
-const rowProperties = (h: number) =>
+const rowProperties = (h: number, isFitted: boolean) =>
   tag('style:table-row-properties', {
     'style:row-height': inches(h),
-    'style:use-optimal-row-height': 'false',
+    'style:use-optimal-row-height': String(isFitted),
   })
 
 function rowsXml(sheet: SheetSnapshot, context: Context): string {
@@ -210,9 +210,9 @@ function rowsXml(sheet: SheetSnapshot, context: Context): string {
       )
       next = c + 1
     })
-    const { h, hidden, s } = sheet.rows[r] ?? {}
+    const { h, auto, hidden, s } = sheet.rows[r] ?? {}
     const attributes = {
-      'table:style-name': h && context.lineStyle('ro', rowProperties(h)),
+      'table:style-name': h && context.lineStyle('ro', rowProperties(h, !!auto)),
       'table:visibility': hidden ? 'collapse' : filtered.has(r) && 'filter',
       'table:default-cell-style-name': s && context.styleOf(s),
     }

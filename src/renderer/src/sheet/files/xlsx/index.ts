@@ -38,6 +38,8 @@ interface Reading {
   valuesOnly?: boolean
   /** How much is read, from 0 to 1. */
   tell?: (done: number) => void
+  /** Completes what was read, before that is kept beside the file: saving leaves alone what is still the same. */
+  complete?: (book: BookData) => void
 }
 
 /** Throws a `FileError` or an `ArchiveError` for what is no readable workbook. */
@@ -65,7 +67,7 @@ export const readAgain = async (archive: Archive): Promise<BookData> => (await r
 async function readParts(
   archive: Archive,
   file: Uint8Array | null,
-  { valuesOnly = false, tell }: Reading = {},
+  { valuesOnly = false, tell, complete }: Reading = {},
 ): Promise<OpenedBook> {
   const warnings = new Set<Warning>()
   const warn: Warn = warning => warnings.add(warning)
@@ -104,6 +106,7 @@ async function readParts(
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
   if (!file) return { book, warnings: [] }
+  complete?.(book)
   const front = places.get(Number(attribute(firstIn(workbook, 'bookViews', 'workbookView'), 'activeTab')))
   if (front) book.front = front
   const macros = valuesOnly ? undefined : parts.partOf(main, 'vbaProject', 'xl/vbaProject.bin')

@@ -2,6 +2,7 @@
 
 import { attribute, childrenNamed, textIn, type XmlElement } from '../../../office'
 import { AreaIndex } from '../../calc/areas'
+import { mayBreak } from '../../cellLook'
 import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
 import { isCellLink } from '../../model/checks'
 import { newId } from '../../model/ids'
@@ -65,6 +66,8 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const elements = new Map<string, XmlElement[]>()
   const end = { row: -1, col: -1 }
   const { styles, values } = context
+  /** The row that is being read, where it has a height that nobody set. */
+  let fitted: RowProps | undefined
 
   readSheetData(context.parts.bytes(part), {
     tell: done => context.tell?.(part, done),
@@ -74,12 +77,14 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
       const style = rowLooks.size <= MOST_STYLED ? styles.cell(rowLooks.get(row.r) ?? 0) : undefined
       const props = rowProps(row, usualHeight(elements.get('sheetFormatPr')?.[0]))
       if (props || style) rows[row.r] = style ? { ...props, s: style } : props!
+      fitted = props?.h && !isOn(row.attributes.customHeight) ? rows[row.r] : undefined
     },
     cell(cell) {
       const { r, c, look, formula, attributes } = cell
       const value = scalarOf(cell, values)
       const style = styles.cell(look)
       const hasValue = value !== undefined && value !== ''
+      if (fitted && mayBreak(value, style)) fitted.auto = true
       const record: CellRecord = hasValue
         ? style
           ? { v: value, s: style }

@@ -64,6 +64,8 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   const { v: _v, f: _f, whole: _whole, pic: _pic, dt: _dt, ...cell }: CellRecord = current ?? {}
   if (!text) return cell
   if (text.startsWith('=') && text.length > 1) return { ...cell, f: text }
+  // Otherwise the cell would show its lines in one.
+  if (text.trim().includes('\n')) cell.s = { ...cell.s, wrap: true }
   if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
   const fmt = cell.s?.fmt
   const plain = latinNumber(text).trim()

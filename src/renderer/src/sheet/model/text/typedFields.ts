@@ -192,6 +192,7 @@ export function fieldReader(
     return isText
   }
   const readNew = (field: string, c: number, manner: Manner | undefined): CellRecord => {
+    if (field.includes('\n')) return entryToCell(field, undefined, manner)
     if (manner?.codes?.has(field.length) && /^\d+$/.test(field)) return { v: field }
     if ((manner?.decimal === ',' ? WHOLE_NUMBER : PLAIN_NUMBER).test(field)) return { v: Number(field) }
     const amount = AMOUNT.test(field) && readNumber(field, manner?.decimal)

@@ -2,6 +2,7 @@
 
 import {
   commandGroup,
+  fittedHeights,
   type Need,
   rangesOf,
   type SheetController,
@@ -11,7 +12,7 @@ import {
 import { MAX_COLS, MAX_ROWS } from '../../model/records'
 import type { Axis } from '../../model/shift'
 import type { Sheet } from '../../model/workbook'
-import { fittedHeights, fittedWidths } from './fitting'
+import { fittedWidths } from './fitting'
 
 const AXES = {
   rows: { title: 'ارتفاع الصف', label: 'الارتفاع (بكسل)', count: MAX_ROWS, most: 5000, mostFitted: 2000 },
@@ -60,11 +61,13 @@ async function askSize(ctl: SheetController, what: Axis): Promise<void> {
 }
 
 function resize(ctl: SheetController, what: Axis, indexes: readonly number[], size: number | 'auto') {
-  const { book, sheet, calc } = ctl
+  const { book, sheet } = ctl
   if (size !== 'auto') return setSize(ctl, sheet, what, indexes, size)
-  const fitted = () => (what === 'rows' ? fittedHeights : fittedWidths)(sheet, calc, indexes)
+  const fitted = () => (what === 'rows' ? fittedHeights : fittedWidths)(ctl, sheet, indexes)
   return ctl.afterReading(fitted, sizes => {
-    const write = () => sizes.forEach((each, i) => void setSize(ctl, sheet, what, [indexes[i]], each))
+    const setFitted = (i: number, size: number | null) =>
+      what === 'rows' ? book.fitRow(sheet, i, size) : book.setColWidth(sheet, [i], size)
+    const write = () => sizes.forEach((each, i) => void setFitted(indexes[i], each))
     ctl.apply(needs(what), () => book.transact(write), sheet)
   })
 }

@@ -19,9 +19,7 @@ import { type Clip, copySteps, type PasteMode, pasteSteps } from '../../model/cl
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
 import { joinLists } from '../../model/lists/newRecords'
-import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
-import { storedIn } from '../../model/regions'
 import { textSteps } from '../../model/textToCells'
 import { listedEntries } from '../../validation'
 import { joiningPasted } from './joining'
@@ -84,16 +82,6 @@ function ownCopy({ state: { clip } }: SheetController, text: string): Clip | nul
   return clip && normalizeText(clip.text) === normalizeText(text) ? clip : null
 }
 
-const MOST_FITTED_ROWS = 2000
-
-/** Rows without a height of their own grow for wrapped texts: else only the last line would show. */
-function fitWrapped({ cmd, sheet }: SheetController, { bottom, ...written }: CellRange): void {
-  const first = { ...written, bottom: Math.min(bottom, written.top + MOST_FITTED_ROWS) }
-  const wrapped = storedIn(sheet, first).filter(([r, , { s }]) => s?.wrap && !sheet.rows.has(String(r)))
-  const rows = [...new Set(wrapped.map(([r]) => r))]
-  if (rows.length && actionAllowed(sheet, 'formatRows')) cmd.resize('rows', rows, 'auto')
-}
-
 function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   const { book, calc, sheet, protection } = ctl
   const { range } = ctl.sel
@@ -109,7 +97,6 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
         hasFormulas: mode !== 'formats' && mode !== 'values',
         isTransposed: mode === 'transpose',
       })
-      fitWrapped(ctl, written)
       if (clip.cut) ctl.set({ clip: null })
       ctl.selectRange(written)
     } else if (protection.refusals === refusals) {

@@ -3,13 +3,12 @@
 
 import { type ClipboardEvent, type CSSProperties, type MouseEvent, useCallback } from 'react'
 import { COMMA, tr, trWith } from '../../../i18n'
-import { cssAlign } from '../../cellLook'
+import { cssAlign, measure } from '../../cellLook'
 import {
   areaAt,
   type CellEdit,
   copyFromField,
   isOneCell,
-  measure,
   openCellMenu,
   type SheetController,
   useController,

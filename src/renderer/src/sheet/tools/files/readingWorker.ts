@@ -5,6 +5,7 @@ import type { Carried } from '../../../office'
 import {
   type FileError,
   type FileFault,
+  growRows,
   type OpenedBook,
   readCsv,
   readDelimitedText,
@@ -26,8 +27,8 @@ const tell = (done: number) => self.postMessage(done)
 
 const READERS = {
   // What follows, such as keeping the file, takes as long again.
-  xlsx: bytes => readXlsx(bytes, { tell: done => tell(done / 2) }),
-  xlsxValues: bytes => readXlsx(bytes, { valuesOnly: true }),
+  xlsx: bytes => readXlsx(bytes, { tell: done => tell(done / 2), complete: growRows }),
+  xlsxValues: bytes => readXlsx(bytes, { valuesOnly: true, complete: growRows }),
   native: readDodoGrid,
   ods: readOds,
   xml: whole(readXmlSpreadsheet),
@@ -74,6 +75,8 @@ function piecesOf({ sheets }: BookData): CellPieces {
 self.onmessage = async ({ data: { kind, bytes } }: MessageEvent<ReadMessage>) => {
   try {
     const { carried, ...opened }: OpenedBook = await READERS[kind](bytes)
+    // What is kept of an XLSX file has its heights already.
+    if (!kind.startsWith('xlsx')) growRows(opened.book)
     const cells = piecesOf(opened.book)
     const json = JSON.stringify(opened)
     const hasDates = [json, ...cells.map(([, piece]) => piece)].some(holdsDates)

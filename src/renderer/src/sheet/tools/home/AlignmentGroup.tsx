@@ -2,14 +2,7 @@
 
 import { english } from '../../../i18n'
 import { Btn, CommandMenu, Group, Icon, Split } from '../../../ui'
-import {
-  clippedRange,
-  type SheetController,
-  selectedSize,
-  span,
-  useController,
-  useWatch,
-} from '../../commands'
+import { type SheetController, selectedSize, useController, useWatch } from '../../commands'
 import { actionAllowed } from '../../model/protection'
 import { MenuButton } from '../parts'
 
@@ -43,18 +36,10 @@ const MERGES = [
   ['unmerge', 'إلغاء دمج الخلايا'],
 ] as const
 
-const MOST_FITTED_ROWS = 2000
-
-/** Rows without a height of their own grow: else only the last line of a wrapped text would show. */
 function toggleWrap(ctl: SheetController): void {
-  const { cmd, sheet } = ctl
+  const { cmd } = ctl
   const wrap = !cmd.style.wrap
-  const { top, bottom } = clippedRange(ctl)
-  const rows = span(top, Math.min(bottom, top + MOST_FITTED_ROWS)).filter(r => !sheet.rows.has(String(r)))
-  void ctl.applyLarge('cells', selectedSize(ctl), () => {
-    cmd.setStyle({ wrap })
-    if (wrap && rows.length && actionAllowed(sheet, 'formatRows')) cmd.resize('rows', rows, 'auto')
-  })
+  void ctl.applyLarge('cells', selectedSize(ctl), () => cmd.setStyle({ wrap }))
 }
 
 export function AlignmentGroup() {

@@ -1,7 +1,8 @@
 // Refreshing PivotTables from the screen, and what the user is told of those that were not written.
 
 import { isolate, tr } from '../../../i18n'
-import { measure, type SheetController } from '../../commands'
+import { measure } from '../../cellLook'
+import type { SheetController } from '../../commands'
 import { fontOf } from '../../grid'
 import { cellCount } from '../../model/address'
 import { actionAllowed } from '../../model/protection'

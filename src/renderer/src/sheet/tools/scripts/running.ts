@@ -1,7 +1,8 @@
 // Running a script against the workbook on screen.
 
 import { isolate, tr, trWith } from '../../../i18n'
-import { measure, rangeSelection, type SheetController } from '../../commands'
+import { measure } from '../../cellLook'
+import { rangeSelection, type SheetController } from '../../commands'
 import { fontOf } from '../../grid'
 import { runScript, type ScriptContext, type ScriptResult, scriptNamed } from '../../scripts'
 

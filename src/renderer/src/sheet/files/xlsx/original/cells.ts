@@ -366,7 +366,10 @@ export class SheetCells {
       const look = b.s && Object.keys(b.s).length ? this.context.looks().cell(b.s) : undefined
       this.rowAt(r).attributes = {
         ...(was !== is && { hidden: is }),
-        ...(a.h !== b.h && { ht: b.h && pxToPt(b.h), customHeight: !!b.h }),
+        ...((a.h !== b.h || a.auto !== b.auto) && {
+          ht: b.h && pxToPt(b.h),
+          customHeight: !!b.h && !b.auto,
+        }),
         ...(a.lvl !== b.lvl && { outlineLevel: b.lvl }),
         ...(!sameValue(a.s, b.s) && { s: look, customFormat: look !== undefined }),
       }

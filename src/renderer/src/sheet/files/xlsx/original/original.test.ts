@@ -1230,3 +1230,51 @@ describe('rows and columns that came or went', () => {
     }
   })
 })
+
+describe('rows without a height of their own', () => {
+  const LONG = 'a title that goes on for some lines'
+  const cell = (place: string, text: string, look = 1) =>
+    `<c r="${place}" s="${look}" t="inlineStr"><is><t>${text}</t></is></c>`
+  const file = fileOf({
+    rows: [
+      `<row r="1">${cell('A1', LONG)}${cell('B1', 'x')}</row>`,
+      `<row r="2" ht="15">${cell('A2', LONG)}</row>`,
+      `<row r="3" ht="45" customHeight="0">${cell('A3', 'one\ntwo')}</row>`,
+      `<row r="4" ht="15" customHeight="1">${cell('A4', LONG)}</row>`,
+      `<row r="5">${cell('A5', LONG)}</row><row r="6">${cell('A6', LONG, 0)}</row>`,
+      `<row r="7">${cell('A7', 'one\ntwo', 0)}</row><row r="8">${cell('A8', 'short')}</row>`,
+    ].join(''),
+    after: '<mergeCells><mergeCell ref="A5:A6"/></mergeCells>',
+    more: {
+      'xl/styles.xml': `<styleSheet xmlns="${MAIN}"><cellXfs count="2"><xf/><xf><alignment wrapText="1"/></xf></cellXfs></styleSheet>`,
+    },
+  })
+  const rowsOf = ({ after }: SavedFile) => after.text(SHEET)!.match(/<row [^>]*>/g)!
+
+  test('show all lines of their texts, and go back as they came', async () => {
+    let shown: unknown
+    const saved = await savedAfter(file, (_, sheet) => {
+      shown = sheet.rows.toJSON()
+    })
+    expect(shown).toEqual({
+      0: { h: 98, auto: true },
+      1: { h: 98, auto: true },
+      2: { h: 60, auto: true },
+      3: { h: 20 },
+      6: { h: 43, auto: true },
+    })
+    expect(saved.changed).toEqual([])
+  })
+
+  test('stay without one in the file when their text changes', async () => {
+    const saved = await savedAfter(file, (book, sheet) => {
+      book.setCell(sheet, 0, 0, { ...sheet.cell(0, 0), v: 'two lines now' })
+      book.fitRow(sheet, 0, 40)
+      book.setRowHeight(sheet, [1], 60)
+    })
+    expect(rowsOf(saved).slice(0, 2)).toEqual([
+      expect.stringMatching(/ ht="30"(?!.*customHeight="(1|true)")/),
+      expect.stringMatching(/ ht="45".* customHeight="1"/),
+    ])
+  })
+})

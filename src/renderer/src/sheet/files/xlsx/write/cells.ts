@@ -69,7 +69,7 @@ export function rowsXml(
   const rows: string[] = []
   cells.rows.forEach((row, r) => {
     context.onRow?.()
-    const { h, hidden, s, lvl } = sheet.rows[r] ?? {}
+    const { h, auto, hidden, s, lvl } = sheet.rows[r] ?? {}
     const look = lookOf(s, context)
     const written: string[] = []
     row.forEach((cell, c) => {
@@ -83,7 +83,7 @@ export function rowsXml(
       customFormat: !!look,
       ht: h && pxToPt(h),
       hidden: hidden || filtered.has(r),
-      customHeight: !!h,
+      customHeight: !!h && !auto,
       outlineLevel: lvl,
     }
     rows.push(tag('row', attributes, written.join('')))

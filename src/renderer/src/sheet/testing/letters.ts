@@ -1,0 +1,5 @@
+// Testing: letters of one width, where there is no page to measure them.
+
+globalThis.OffscreenCanvas ??= class {
+  getContext = () => ({ font: '', measureText: (text: string) => ({ width: 7 * text.length }) })
+} as never
