@@ -149,15 +149,23 @@ test('what is typed and pressed during a long step comes after it, in its order'
       [`${r},1`, { f: `=A${r + 1}*2` }],
     ]).flat(),
   )
+  cells['1,2'] = { v: 'Café Nil' }
   await openBook(program, page, 'long', { sheets: [{ name: 'Long', cells }] })
   await ask(page, 'select', 'A3')
   await page.evaluate(() => void globalThis.__gridmont!.cmd('insert', 'rows'))
   await page.keyboard.type('new')
   await page.keyboard.press('Tab')
-  await page.keyboard.type('note\n')
+  await page.keyboard.type('notes')
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Tab')
+  // The column knows the rest.
+  await page.keyboard.type('caf\n')
   await page.keyboard.type('4')
   await page.keyboard.press('Control+Enter')
-  await poll(() => shown(page, 'A3', 'B3', 'A4', 'B4', 'A5')).toEqual(['new', 'note', '4', '8', '4'])
+  await poll(() => shown(page, 'A3', 'B3', 'C3', 'A4', 'B4', 'A5')).toEqual([
+    ...['new', 'note', 'café Nil'],
+    ...['4', '8', '4'],
+  ])
 
   // The next step begins as soon as this one has ended, and comes before what waits.
   const sorted = page.evaluate(async () => {

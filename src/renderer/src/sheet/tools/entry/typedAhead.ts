@@ -37,11 +37,11 @@ type Held = string | KeyboardEvent | MouseEvent
 
 const isPress = (item: Held): boolean => item instanceof MouseEvent && item.type === 'pointerdown'
 
-/** Whether the browser turns the key into text, or into less of it. A first blank may be meant for a checkbox. */
+/** Whether the browser turns the key into text. A first blank may be meant for a checkbox. */
 function isWriting(event: KeyboardEvent, text: string): boolean {
   const { key, ctrlKey, metaKey, altKey } = event
   if (event.isComposing || COMPOSING.test(key)) return true
-  if (NAMED.test(key)) return key === 'Backspace' && !!text
+  if (NAMED.test(key)) return false
   const isShortcut = (ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')
   return !isShortcut && (key !== ' ' || !!text)
 }
@@ -202,8 +202,7 @@ class TypedAhead {
     if (item instanceof MouseEvent) return givePress(item)
     if (focused !== editor)
       return focused instanceof HTMLInputElement ? giveField(focused, item) : giveControl(focused, item)
-    // Only so the text counts as typed.
-    if (typeof item === 'string') return document.execCommand('insertText', false, item)
+    if (typeof item === 'string') return this.#type(item)
     const { key } = item
     const isTaken = !editor.dispatchEvent(pressOf(item)) || key === 'Escape'
     if (isTaken) return true
@@ -212,6 +211,17 @@ class TypedAhead {
     if (key === ' ') return document.execCommand('insertText', false, key)
     if (ctl.editing.edit) return editField(item)
     return this.#pressClipboard(chordsOf(item)[0])
+  }
+
+  /** Letter by letter, as the user did: what the cell makes of a word, such as the rest of a known one, is then the same. */
+  #type(text: string): boolean {
+    for (const letter of text) {
+      // Only so it counts as typed.
+      if (!document.execCommand('insertText', false, letter)) return false
+      // The cell takes no entry, and has said so.
+      if (!this.ctl.editing.edit) break
+    }
+    return true
   }
 
   #pressClipboard(chord: string): boolean {
