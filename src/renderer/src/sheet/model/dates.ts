@@ -1,6 +1,6 @@
 // Date serials: whole days counted from 30 December 1899 as day 0, on a calendar without time zones.
 
-export { ARABIC_MONTHS, LEVANTINE_MONTHS } from '../../../../common/months'
+export { ARABIC_MONTHS, ENGLISH_MONTHS, LEVANTINE_MONTHS } from '../../../../common/months'
 
 const DAY = 86_400_000
 const DAY_0 = Date.UTC(1899, 11, 30)

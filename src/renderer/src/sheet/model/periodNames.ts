@@ -1,25 +1,12 @@
 // Names of days and months, which follow each other.
 
-import { ARABIC_MONTHS, LEVANTINE_MONTHS } from './dates'
+import { ARABIC_MONTHS, ENGLISH_MONTHS, LEVANTINE_MONTHS } from './dates'
 
 /** Lists that a run of texts continues, tried in this order. */
 export const LISTS: readonly (readonly string[])[] = [
   ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'],
   ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'],
-  [
-    'January',
-    'February',
-    'March',
-    'April',
-    'May',
-    'June',
-    'July',
-    'August',
-    'September',
-    'October',
-    'November',
-    'December',
-  ],
+  ENGLISH_MONTHS,
   ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'],
   // Arabic data: the days, as they are typed.
   ['الأحد', 'الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت'],

@@ -286,6 +286,8 @@ export interface PivotDef {
   rowGrand?: boolean
   colGrand?: boolean
   look?: string
+  /** Of the words that it writes; without it they follow the window. */
+  lang?: 'ar' | 'en'
   at: CellPosition
   /** What the last refresh wrote. */
   out?: CellRange

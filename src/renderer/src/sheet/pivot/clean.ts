@@ -70,6 +70,7 @@ const definition = recordWith<PivotDef>(
     rowGrand: flag,
     colGrand: flag,
     look: text,
+    lang: among('ar', 'en'),
     at: recordWith<CellPosition>({ r: row, c: col }, { r: NEEDED, c: NEEDED }),
     out: range,
     stale: yes,

@@ -1,12 +1,9 @@
 // Labels: what a value is grouped under, and the order in which the labels of a field stand.
 
 import { cellOrder } from '../../../../common/textOrder'
-import { tr } from '../../i18n'
-import { ARABIC_MONTHS, calendarDate, dateSerial } from '../model/dates'
+import { calendarDate, dateSerial } from '../model/dates'
 import type { CellValue, PivotGroup } from '../model/records'
 import { round15 } from '../model/text/entry'
-
-const MONTHS = ARABIC_MONTHS.map(month => tr(month))
 
 /** A label, and the first value that came under it. */
 export interface Item {
@@ -39,14 +36,20 @@ export function needsLong(values: readonly CellValue[], { by, start, step }: Piv
   return by === 'range' && [start, step, ...values].some(v => typeof v === 'number' && !Number.isInteger(v))
 }
 
-export function groupLabel(value: CellValue, group: PivotGroup, text: string, isLong = false): string {
+export function groupLabel(
+  value: CellValue,
+  group: PivotGroup,
+  text: string,
+  isLong: boolean,
+  months: readonly string[],
+): string {
   if (typeof value !== 'number') return text
   if (group.by === 'range') return bandLabel(value, group, isLong)
   const { year, month, day } = calendarDate(value)
   if (Number.isNaN(year)) return text
   if (group.by === 'year') return String(year)
   if (group.by === 'quarter') return `${year} Q${Math.floor(month / 3) + 1}`
-  if (group.by === 'month') return isLong ? `${MONTHS[month]} ${year}` : MONTHS[month]
+  if (group.by === 'month') return isLong ? `${months[month]} ${year}` : months[month]
   return `${year}-${two(month + 1)}-${two(day)}`
 }
 
@@ -61,14 +64,14 @@ function numberOf({ label, value }: Item): number | undefined {
 const compareTexts = cellOrder()
 
 /** The places of the items in their order: the empty label, numbers, then texts. Ties stay as they came. */
-export function itemOrder(items: readonly Item[]): number[] {
+export function itemOrder(items: readonly Item[], months: readonly string[]): number[] {
   const numbers = items.map(numberOf)
   const kinds = items.map(({ label }, i) => (!label ? 0 : numbers[i] === undefined ? 2 : 1))
   const within = (a: number, b: number) =>
     kinds[a] === 1 ? numbers[a]! - numbers[b]! : compareTexts(items[a].label, items[b].label)
   const order = [...items.keys()].sort((a, b) => kinds[a] - kinds[b] || within(a, b))
   // Months change places only with each other: April may also be somebody's name.
-  const monthOf = (i: number) => MONTHS.indexOf(items[i].label)
-  const months = order.filter(i => monthOf(i) >= 0).sort((a, b) => monthOf(a) - monthOf(b))
-  return order.map(i => (monthOf(i) < 0 ? i : months.shift()!))
+  const monthOf = (i: number) => months.indexOf(items[i].label)
+  const named = order.filter(i => monthOf(i) >= 0).sort((a, b) => monthOf(a) - monthOf(b))
+  return order.map(i => (monthOf(i) < 0 ? i : named.shift()!))
 }

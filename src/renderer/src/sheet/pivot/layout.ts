@@ -1,12 +1,13 @@
 // Layout: the lines and columns of a PivotTable's output. GETPIVOTDATA reads them back by their shape.
 
-import { tr, trAs } from '../../i18n'
+import { type Language, lang } from '../../i18n'
 import type { CellStyle, PivotDef, PivotValueField } from '../model/records'
 import { ALL_COLUMNS, type Band, type Grouping, groupRecords, type Label } from './grouping'
 import { edgeStyles } from './pivotStyles'
 import { ratio, SHOW_LABELS, type Whole } from './shows'
 import type { SourceReader } from './source'
 import { type Figure, FN_LABELS } from './summaries'
+import type { PivotWords } from './words'
 
 export type PivotCell = string | Figure
 
@@ -33,9 +34,13 @@ const BOLD: CellStyle = { b: true }
 export const PERCENT = '0.00%'
 const INDENT = '    '
 
-export function valueName({ col, fn, calc }: PivotValueField, headers: readonly string[]): string {
+export function valueName(
+  { col, fn, calc }: PivotValueField,
+  headers: readonly string[],
+  language: Language = lang,
+): string {
   const { label, en } = FN_LABELS[calc === undefined ? fn : 'sum']
-  return `${trAs(label, en)} ${calc ?? headers[col]}`.trim()
+  return `${language === 'en' ? en : label} ${calc ?? headers[col]}`.trim()
 }
 
 const joined = (labels: readonly Label[]): string => labels.map(({ text }) => text).join(' / ')
@@ -52,6 +57,7 @@ export class PivotLayout {
   readonly width: number
   readonly #def: PivotDef
   readonly #headers: readonly string[]
+  readonly #words: PivotWords
   readonly #grouping: Grouping
   readonly #isCompact: boolean
   /** Whether each outer label has a line of its own, above or under its rows. */
@@ -64,6 +70,7 @@ export class PivotLayout {
   constructor(reader: SourceReader, def: PivotDef) {
     this.#def = def
     this.#headers = reader.source.headers
+    this.#words = reader.words
     this.#grouping = groupRecords(reader, def)
     this.#isCompact = def.layout === 'compact' && def.rows.length > 1
     this.#hasOuterLines = this.#isCompact || (!!def.subtotals && def.rows.length > 1)
@@ -107,20 +114,21 @@ export class PivotLayout {
   }
 
   #labelsOf({ kind, row }: Line): Label[] {
-    if (kind === 'grand') return [{ text: tr('الإجمالي الكلي') }]
-    if (!this.#def.rows.length) return [{ text: tr('الإجمالي') }]
+    if (kind === 'grand') return [{ text: this.#words.grandTotal }]
+    if (!this.#def.rows.length) return [{ text: this.#words.total }]
     const labels = this.#grouping.rows.labelsOf(row)
-    if (kind === 'subtotal') return [{ text: `${labels[0].text} ${tr('الإجمالي')}` }]
-    const shown = labels.map(label => (label.text ? label : { text: tr('(فارغ)') }))
+    if (kind === 'subtotal') return [{ text: `${labels[0].text} ${this.#words.total}` }]
+    const shown = labels.map(label => (label.text ? label : { text: this.#words.blank }))
     if (kind === 'head') return [shown[0]]
     return this.#isCompact ? [{ text: INDENT + joined(shown.slice(1)) }] : shown
   }
 
   #titleOf(col: number, value: PivotValueField): Label {
-    const name = valueName(value, this.#headers)
+    const name = valueName(value, this.#headers, this.#def.lang)
     if (!this.#def.cols.length) return { text: name }
     const isSingle = this.#def.values.length === 1
-    if (col === ALL_COLUMNS) return { text: isSingle ? tr('الإجمالي الكلي') : `${tr('الإجمالي')} - ${name}` }
+    if (col === ALL_COLUMNS)
+      return { text: isSingle ? this.#words.grandTotal : `${this.#words.total} - ${name}` }
     const labels = this.#grouping.cols.labelsOf(col)
     if (isSingle && labels.length === 1) return labels[0]
     return { text: isSingle ? joined(labels) : `${joined(labels)} - ${name}` }

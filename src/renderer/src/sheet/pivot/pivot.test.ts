@@ -244,3 +244,24 @@ test('cleaning keeps a whole definition, and of a damaged one what is sound', ()
   }
   expect(cleanPivot(damaged)).toEqual(defOf({ name: 'PivotTable', at: damaged.at }))
 })
+
+test('the words of a PivotTable stay in the language in which it was made', () => {
+  const data: Typed[][] = [
+    ['Day', 'Qty'],
+    [serialOf(2026, 2, 2), 1],
+    [serialOf(2026, 0, 5), 2],
+    [null, 3],
+  ]
+  const fields: Partial<PivotDef> = {
+    source: 'A1:B4',
+    groups: { 0: { by: 'month' } },
+    values: [{ col: 1, fn: 'max' }],
+  }
+  expect(lines(summary({ ...fields, lang: 'en' }, data))).toEqual([
+    'Day|Max Qty',
+    '(Blanks)|3',
+    'January|2',
+    'March|1',
+    'Grand Total|3',
+  ])
+})

@@ -11,6 +11,7 @@ import { amountsFormat } from '../model/text/formatCodes'
 import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
 import { groupLabel, type Item, itemOrder, needsLong } from './labels'
+import { wordsIn } from './words'
 
 /** No workbook holds so many cells: a range beyond it is nearly all empty, and would take minutes to go through. */
 export const MOST_CELLS = 20_000_000
@@ -82,6 +83,7 @@ export class SourceReader {
   constructor(
     readonly source: PivotSource,
     readonly calc: Evaluator,
+    readonly words = wordsIn(),
   ) {
     const { sheet, range } = source
     // A table's totals row would count every record a second time.
@@ -120,7 +122,7 @@ export class SourceReader {
     const numbers: (LabelNumber | undefined)[] = []
     const itemOf = (value: CellValue, format: string | undefined) => {
       const text = formattedText(value, format)
-      const label = group ? groupLabel(value, group, text, isLong) : text
+      const label = group ? groupLabel(value, group, text, isLong, this.words.months) : text
       return cached(byLabel, label, () => {
         numbers.push(typeof value === 'number' && !group ? { value, fmt: format || undefined } : undefined)
         return items.push({ label, value }) - 1
@@ -133,7 +135,7 @@ export class SourceReader {
       const byValue = cached(byFormat, format, () => new Map<CellValue, number>())
       return byValue.get(value) ?? cached(byValue, value, () => itemOf(value, format))
     })
-    const order = itemOrder(items)
+    const order = itemOrder(items, this.words.months)
     const places = new Int32Array(order.length)
     for (const [place, item] of order.entries()) places[item] = place
     return {

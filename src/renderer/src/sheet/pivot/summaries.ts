@@ -34,7 +34,7 @@ export class PivotAccumulator {
 
 interface SummaryFunction {
   label: string
-  en?: string
+  en: string
   /** How many numbers it takes to have a result. */
   least: number
   of: (group: PivotAccumulator) => number
@@ -44,17 +44,22 @@ const sample = ({ squares, nums }: PivotAccumulator) => squares / (nums - 1)
 const population = ({ squares, nums }: PivotAccumulator) => squares / nums
 
 export const FN_LABELS: Readonly<Record<string, SummaryFunction>> = {
-  sum: { label: 'مجموع', least: 0, of: ({ sum }) => sum },
-  count: { label: 'عدد', least: 0, of: ({ count }) => count },
+  sum: { label: 'مجموع', en: 'Sum', least: 0, of: ({ sum }) => sum },
+  count: { label: 'عدد', en: 'Count', least: 0, of: ({ count }) => count },
   average: { label: 'متوسط', en: 'Average', least: 1, of: ({ sum, nums }) => sum / nums },
-  max: { label: 'أكبر قيمة', least: 1, of: ({ max }) => max },
-  min: { label: 'أصغر قيمة', least: 1, of: ({ min }) => min },
-  product: { label: 'حاصل الضرب', least: 1, of: ({ product }) => product },
-  countNums: { label: 'عدد الأرقام', least: 0, of: ({ nums }) => nums },
-  stdev: { label: 'انحراف معياري', least: 2, of: group => Math.sqrt(sample(group)) },
-  stdevp: { label: 'انحراف معياري للمجتمع', least: 1, of: group => Math.sqrt(population(group)) },
-  var: { label: 'تباين', least: 2, of: sample },
-  varp: { label: 'تباين المجتمع', least: 1, of: population },
+  max: { label: 'أكبر قيمة', en: 'Max', least: 1, of: ({ max }) => max },
+  min: { label: 'أصغر قيمة', en: 'Min', least: 1, of: ({ min }) => min },
+  product: { label: 'حاصل الضرب', en: 'Product', least: 1, of: ({ product }) => product },
+  countNums: { label: 'عدد الأرقام', en: 'Count Numbers', least: 0, of: ({ nums }) => nums },
+  stdev: { label: 'انحراف معياري', en: 'StdDev', least: 2, of: group => Math.sqrt(sample(group)) },
+  stdevp: {
+    label: 'انحراف معياري للمجتمع',
+    en: 'StdDevp',
+    least: 1,
+    of: group => Math.sqrt(population(group)),
+  },
+  var: { label: 'تباين', en: 'Var', least: 2, of: sample },
+  varp: { label: 'تباين المجتمع', en: 'Varp', least: 1, of: population },
 }
 
 /** A number of the output; null leaves its cell empty. */

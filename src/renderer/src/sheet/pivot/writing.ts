@@ -13,6 +13,7 @@ import { PERCENT, type PivotCell, PivotLayout, type PivotResult } from './layout
 import { SHOW_LABELS } from './shows'
 import { amountFormat, MOST_CELLS, type PivotSource, pivotSource, SourceReader } from './source'
 import { pivotOf } from './stored'
+import { wordsIn } from './words'
 
 /** Why a PivotTable was not written. */
 export const PIVOT_FAILURES = {
@@ -48,7 +49,7 @@ export function computePivot(
   if (!source) return 'lost'
   const fields = [...def.rows, ...def.cols, ...def.values.map(({ col }) => col)]
   if (!def.values.length || fields.some(col => col >= source.headers.length)) return 'fields'
-  const layout = new PivotLayout(new SourceReader(source, calc), def)
+  const layout = new PivotLayout(new SourceReader(source, calc, wordsIn(def.lang)), def)
   const { r, c } = def.at
   const out = { top: r, left: c, bottom: r + layout.height - 1, right: c + layout.width - 1 }
   if (out.bottom >= MAX_ROWS || out.right >= MAX_COLS) return 'edge'

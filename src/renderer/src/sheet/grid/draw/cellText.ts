@@ -88,11 +88,11 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
   const mayRunOut =
     !shown.number && !block.wraps && !cell.merge && block.align !== 'center' && block.ha !== 'fill'
   const step = (block.align === 'left') === scene.geo.rtl ? -1 : 1
-  if (mayRunOut && width > room)
+  if (hasFilterButton(scene, cell)) besideFilterButton(scene, block, width)
+  else if (mayRunOut && width > room)
     block.reach = runningOut(scene, cell, step, width + 2 * pad, (left, right) =>
       region.box(cell.r, left, cell.r, right),
     )
-  else block.box = besideFilterButton(scene, cell, block, width)
   if (shown.filled && !block.wraps && !showFormulas && width <= room) {
     drawFilled(scene, block, filledParts(shown.filled, room, pen.width))
     return
@@ -110,18 +110,19 @@ function drawFilled({ g, pen, geo }: Scene, block: TextBlock, parts: [string, st
   }
 }
 
-/** A title that stands on the side of its filter button moves over as far as it has room. */
-function besideFilterButton(
-  { sheet, geo, zoom }: Scene,
-  { r, c }: SeenCell,
-  block: TextBlock,
-  width: number,
-): Box {
-  const { box, align, pad } = block
+function hasFilterButton({ sheet }: Scene, { r, c }: SeenCell): boolean {
   const list = sheet.field('filter')?.range
-  if (r !== list?.top || c < list.left || c > list.right || align !== (geo.rtl ? 'left' : 'right')) return box
-  const by = Math.max(0, Math.min(FILTER_BUTTON * zoom + FILTER_MARGIN, box.w - 2 * pad - width - 1))
-  return { ...box, x: geo.rtl ? box.x + by : box.x, w: box.w - by }
+  return r === list?.top && c >= list.left && c <= list.right
+}
+
+/** A title ends at its filter button, and one that stands on the button's side moves over as far as it has room. */
+function besideFilterButton({ geo, zoom }: Scene, block: TextBlock, width: number): void {
+  const { box, align, pad, wraps } = block
+  const button = FILTER_BUTTON * zoom + FILTER_MARGIN
+  const without = (by: number): Box => ({ ...box, x: geo.rtl ? box.x + by : box.x, w: box.w - by })
+  if (align === (geo.rtl ? 'left' : 'right'))
+    block.box = without(Math.max(0, Math.min(button, box.w - 2 * pad - width - 1)))
+  else if (align !== 'center' && !wraps) block.box = block.reach = without(Math.min(button, box.w))
 }
 
 /** Texts that begin beside the region, frozen or scrolled out of view, and may run into it. */

@@ -1,6 +1,6 @@
 // Creating a PivotTable from what a dialog chose.
 
-import { tr } from '../../../i18n'
+import { lang, tr } from '../../../i18n'
 import type { SheetController } from '../../commands'
 import { quoted } from '../../model/address'
 import { newId } from '../../model/ids'
@@ -36,6 +36,7 @@ function create(ctl: SheetController, choice: PivotChoice, place: PivotPlace, ha
     values: source ? choice.values.map(value => inSourceFormat(source, value)) : choice.values,
     source: choice.source.includes('!') ? choice.source : quoted(shown.name) + choice.source.trim(),
     name: `PivotTable${book.sheets().flatMap(pivotsOf).length + 1}`,
+    lang,
     at: { r: at.r, c: at.c },
   })
   if (typeof output === 'string') {
