@@ -1146,6 +1146,26 @@ test.each([
   }
 })
 
+test('what is selected by Page Down goes on behind the end of a page inside a paragraph', async () => {
+  await openContent([...lines(26), paragraph(words(400)), ...filler])
+  const { page } = book.source
+  const text = page.locator('.doc-content')
+  const head = () => text.evaluate((dom: any) => dom.editor.state.selection.head as number)
+  await text.evaluate((dom: any) => {
+    const { editor } = dom
+    editor.commands.focus(
+      editor.state.doc.content.content
+        .slice(0, 26)
+        .reduce((sum: number, line: any) => sum + line.nodeSize, 1),
+    )
+  })
+  for (let press = 0; press < 2; press++) {
+    const last = await head()
+    await page.keyboard.press('Shift+PageDown')
+    await expect.poll(head).toBeGreaterThan(last)
+  }
+})
+
 describe('a picture with text beside it', () => {
   const src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"></svg>')}`
   const picture = { type: 'image', attrs: { src, width: 100, height: 250, wrap: 'left', wrapType: 'square' } }

@@ -1,4 +1,5 @@
-// Up, Down and End beside the end of a page or column inside a paragraph: the browser loses the caret there.
+// Up, Down and End beside the end of a page or column inside a paragraph: the browser loses the caret there. Selecting by
+// Page Up and Page Down it stops there, and goes on from the line beyond.
 import type { ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
@@ -25,16 +26,17 @@ const onLine = (a: Letter, b: Letter) =>
 export function turnKeys(view: EditorView, event: KeyboardEvent): boolean {
   const { selection } = view.state
   if (event.ctrlKey || event.altKey || event.metaKey || !(selection instanceof TextSelection)) return false
-  if (!/^(ArrowUp|ArrowDown|End)$/.test(event.key)) return false
+  const isPage = event.shiftKey && /^Page(Up|Down)$/.test(event.key)
+  if (!isPage && !/^(ArrowUp|ArrowDown|End)$/.test(event.key)) return false
   const { $head } = selection
   const cuts = cutsAround(view, $head)
   if (!cuts.length) return false
-  const target = event.key === 'End' ? endOfLine(view, cuts) : acrossCut(view, cuts, event.key === 'ArrowUp')
+  const target = event.key === 'End' ? endOfLine(view, cuts) : acrossCut(view, cuts, event.key.endsWith('Up'))
   if (target === null) return false
   const { doc, tr } = view.state
   const anchor = event.shiftKey ? selection.anchor : target
   view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, target)).scrollIntoView())
-  return true
+  return !isPage
 }
 
 /** Where pages and columns end inside the text block of the caret. */
