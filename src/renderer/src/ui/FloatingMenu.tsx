@@ -2,7 +2,7 @@
 
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { arrowKeys } from './focus'
+import { arrowKeys, keepTabInside } from './focus'
 import { usePopoverLayer } from './layers'
 import { placeUnder } from './ribbon/Popover'
 
@@ -44,7 +44,10 @@ export function FloatingMenu({ x, y, label, onClose, children }: FloatingMenuPro
       aria-label={label}
       tabIndex={-1}
       style={place}
-      onKeyDown={menuKeys}
+      onKeyDown={event => {
+        menuKeys(event)
+        keepTabInside(event)
+      }}
       onContextMenu={event => event.preventDefault()}
     >
       {children}

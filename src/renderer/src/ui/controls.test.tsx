@@ -9,6 +9,7 @@ import {
   ChoiceMenu,
   DialogProvider,
   type Dialogs,
+  FloatingMenu,
   Group,
   Modal,
   Popover,
@@ -88,6 +89,19 @@ test('Escape closes one thing: an open popover, else the top frame', async () =>
   expect(titles()).toEqual(['outer'])
   await pressEscape()
   expect(titles()).toEqual([])
+})
+
+test('Tab goes round inside an open menu', async () => {
+  await draw(
+    <FloatingMenu x={0} y={0} label="قائمة" onClose={() => undefined}>
+      {['قص', 'نسخ'].map(name => (
+        <button key={name} type="button" className="menu-item" aria-label={name} />
+      ))}
+    </FloatingMenu>,
+  )
+  await act(() => named('نسخ')!.focus())
+  await press('Tab', named('نسخ')!)
+  expect(document.activeElement).toBe(named('قص'))
 })
 
 test('a frame built by hand closes through its own cancel button, unless it says otherwise', async () => {

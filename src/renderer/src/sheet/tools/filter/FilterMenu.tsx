@@ -3,7 +3,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { tr } from '../../../i18n'
-import { CommandMenu, Icon, type MenuRow, usePopoverLayer } from '../../../ui'
+import { CommandMenu, Icon, keepTabInside, type MenuRow, usePopoverLayer } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { columnKind, filteredList } from '../../model/lists/filtering'
 import type { SortKey } from '../../model/lists/sorting'
@@ -111,7 +111,13 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
   ]
 
   return (
-    <div ref={root} className="popover filter-menu" role="dialog" aria-label={tr('تصفية')}>
+    <div
+      ref={root}
+      className="popover filter-menu"
+      role="dialog"
+      aria-label={tr('تصفية')}
+      onKeyDown={keepTabInside}
+    >
       <CommandMenu rows={rows} close={onClose} />
       <TickList
         values={values}
