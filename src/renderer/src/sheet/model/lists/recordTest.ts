@@ -5,7 +5,7 @@ import type { CellRange } from '../records'
 import { moveFormula } from '../references'
 import { filledIn, type StoredCell, storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
-import { rangesOf } from './sums'
+import { isTotal, rangesOf } from './sums'
 
 /** A reference without a sheet. Formulas with one need not be parsed, which takes long in a long list. */
 const READS_HERE = /(?<![!\w.$'"])\$?[A-Z]{1,3}\$?\d/
@@ -54,8 +54,13 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
     const isTyped = alike.some(isAmount) || (!!alike.length && alike.length >= Math.min(2, usual.size))
     return isTyped || isFilledDown(r, except)
   }
+  /** Whether records have more than one cell, as the sum of others has, too. */
   const areWide = (except: number) => {
-    const rows = filledIn(sheet, sample).flatMap(([r]) => (r === except ? [] : r))
+    const cells = filledIn(sheet, sample)
+    const above = (r: number) => ({ ...records, top: 0, bottom: r - 1 })
+    const sums = cells.filter(([r, c, { f }]) => !!f && isTotal(book, sheet, above(r), r, c, f))
+    const others = new Set([except, ...sums.map(([r]) => r)])
+    const rows = cells.flatMap(([r]) => (others.has(r) ? [] : r))
     return new Set(rows).size < rows.length
   }
   return {
