@@ -16,6 +16,7 @@ import {
   relativePositionToAbsolutePosition,
   ySyncPluginKey,
 } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync'
 import { takeCaret } from '../../lib/browserCaret'
 import { isComposing } from '../input/editContext'
@@ -69,11 +70,30 @@ function takeOwnCaret(view: EditorView): void {
 }
 
 /**
+ * The caret stays with the letter that this user has typed. Behind one of somebody else, who may be writing on, it goes along, and
+ * what is typed next parts none of his words.
+ */
+function leanOnOthers({ doc, beforeTransactionSelection: kept }: ProsemirrorBinding): void {
+  if (!kept || kept.absAnchor !== kept.absHead || !kept.head?.item) return
+  const place =
+    kept.head.item.client !== doc.clientID && Y.createAbsolutePositionFromRelativePosition(kept.head, doc)
+  if (place && place.type instanceof Y.XmlText)
+    kept.anchor = kept.head = Y.createRelativePositionFromTypeIndex(place.type, place.index)
+}
+
+/**
  * Where the caret was matters to changes from elsewhere alone. The binding asks before its own writing, too, which is at
  * every key and new selection, and each time all blocks above the caret are counted for it.
  */
-function askForOthers({ doc, mux, beforeAllTransactions }: ProsemirrorBinding): () => void {
-  const ask = () => mux(beforeAllTransactions) // does nothing while the binding writes
+function askForOthers(binding: ProsemirrorBinding): () => void {
+  const { doc, mux, beforeAllTransactions } = binding
+  // Does nothing while the binding writes.
+  const ask = () =>
+    mux(() => {
+      if (binding.beforeTransactionSelection) return
+      beforeAllTransactions()
+      leanOnOthers(binding)
+    })
   doc.off('beforeAllTransactions', beforeAllTransactions)
   doc.on('beforeAllTransactions', ask)
   return () => doc.off('beforeAllTransactions', ask)

@@ -178,6 +178,30 @@ test.each([
   expect(faultsOf({ lines, places })).toEqual([])
 })
 
+test('a sentence that another begins behind a half one stands behind all of it', () => {
+  for (let seed = 1; seed <= RUNS; seed++) {
+    const random = randomNumbers(seed)
+    const clients = openAll('AB', seed, START)
+    const [first, second] = clients
+    const line = new Line(clients, () => Math.floor(random() * 5))
+    select(first.editor, behind(first, 'MAZRA.'))
+    for (let i = 0; i < 40; i++) {
+      if (SENTENCES[0][i]) type(first.editor, SENTENCES[0][i])
+      if (i === 10) select(second.editor, second.editor.state.selection.$from.end())
+      if (i === 9) select(second.editor, behind(second, 'MAZRA.'))
+      if (i > 10 && SENTENCES[1][i - 11]) type(second.editor, SENTENCES[1][i - 11])
+      line.tick()
+    }
+    line.settle()
+    const written = [first, second].map(textOf)
+    expect([seed, written]).toEqual([
+      seed,
+      Array(2).fill(`FIRST LINE|STORY OF MAZRA.${SENTENCES.join('')}|LAST LINE`),
+    ])
+    for (const { close } of clients) close()
+  }
+})
+
 test.each(['typist', 'other'] as const)('nothing is lost when the %s was without connection', offline => {
   const scenes = Object.values(ACTS).map(act => ({ places: ['OF'], acts: [act], offline }))
   expect(scenes.flatMap(faultsOf)).toEqual([])

@@ -53,7 +53,10 @@ export class TakingBack {
     private readonly isInScope: (item: Y.Item) => boolean,
   ) {}
 
-  /** `mayGo` is asked when all has come back that does. False when nothing was changed. */
+  /**
+   * `mayGo` is asked when all has come back that does. False when nothing was left to take back: what others have brought back
+   * already is taken back with this step, and not the one before it in its place.
+   */
   run(mayGo: (item: Y.Item) => boolean): boolean {
     const { transaction, step } = this
     // Yjs joins items that follow each other: this parts what the step added from what was there.
@@ -71,7 +74,7 @@ export class TakingBack {
       item.delete(transaction)
       isChanged = true
     }
-    return isChanged
+    return isChanged || [...this.#back.values()].some(Boolean)
   }
 
   #added(): Y.Item[] {

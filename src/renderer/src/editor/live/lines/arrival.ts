@@ -20,6 +20,7 @@ import { givenWayIn } from '../../undo/givenWay'
 import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
 import type { OwnDeletions } from './deleted'
 import { type LateWords, lateWords } from './late'
+import { partedBy } from './parted'
 import { type Unseen, unseenIn } from './seen'
 
 /** The device that it comes to. */
@@ -65,7 +66,7 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
   const { deletions, keptFor } = here
   const left = origin instanceof Y.UndoManager ? leftBy(origin.currStackItem) : undefined
   const restored = restoredIn(change, hasCopies, left)
-  const unseen = left ? unseenBy(left) : unseenIn(change)
+  const unseen = left ? unseenBy(left) : (unseenIn(change) ?? partedBy(change))
   const gaveWay = keptFor.size && !left ? givenWayIn(change) : null
   const pasted = left ? pastedHere(ydoc) : rivalsIn(change)
   const isTold = bringsCopies(change) || pasted.length > 0

@@ -6,10 +6,10 @@
 // pasted (`pasted.ts`) and of what he had seen (`seen.ts`).
 //
 // A delivery of others is put right by the device whose user wrote what it tears, and so is one's own undo (`mending.ts`):
-// `arrival.ts` has all that is known of it, `letters.ts` reads the lines before and after it, and `plan.ts` has a plan made of what
-// is to be done, by `planDelivery.ts` or `planUndo.ts`: where letters and lines belong (`following.ts`, `rebase.ts`,
-// `lineMoves.ts`), and which are gone (`orphaned.ts`). `carry.ts` does it. What gives way to another copy is noted, so that nobody
-// takes it for deleted (`editor/undo/givenWay.ts`).
+// `arrival.ts` has all that is known of it, also of sentences in which another one has begun (`parted.ts`). `letters.ts` reads the
+// lines before and after it, and `plan.ts` has a plan made of what is to be done, by `planDelivery.ts` or `planUndo.ts`: where
+// letters and lines belong (`following.ts`, `rebase.ts`, `lineMoves.ts`), and which are gone (`orphaned.ts`). `carry.ts` does it.
+// What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).
 // Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), undo takes back one's own alone
 // (`undoneLooks.ts`), and what letters look like by accident goes (`strayLooks.ts`). Tracked line breaks keep their marks
 // (`breaks.ts`).

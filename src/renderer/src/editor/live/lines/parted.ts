@@ -1,0 +1,43 @@
+// Parted sentences: somebody begins to write behind what this user has typed so far, and has not heard of his next letters. The
+// shared text may have these behind all that the other one writes; they belong to their own.
+import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync'
+import { keyOf } from '../../undo/copies'
+import type { Unseen } from './seen'
+
+/** The letters of this user that new ones of others have parted from those before them. */
+function partedIn({ doc, beforeState }: Y.Transaction, text: Y.XmlText): Y.Item[] {
+  const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
+  const isOwn = ({ id }: Y.Item) => id.client === doc.clientID
+  const parted: Y.Item[] = []
+  let last: Y.Item | null = null
+  let first: Y.Item | null = null // of the new ones behind it
+  let isBehind = false
+  for (let item = text._start; item; item = item.right) {
+    if (first && Y.compareIDs(first.rightOrigin, item.id)) isBehind = false // he knew what follows
+    if (item.deleted || !(item.content instanceof Y.ContentString)) continue
+    if (!isOwn(item) && isNew(item)) {
+      if (last && !first) isBehind = isOwn(last)
+      first ??= item
+      continue
+    }
+    isBehind &&= isOwn(item)
+    if (isBehind) parted.push(item)
+    else first = null
+    last = item
+  }
+  return parted
+}
+
+/** Null when the delivery has parted nothing. */
+export function partedBy(change: Y.Transaction): Unseen | null {
+  if (!deliveryOf(change)) return null
+  const ids = new Set<string>()
+  for (const type of change.changed.keys()) {
+    if (!(type instanceof Y.XmlText)) continue
+    for (const { id, length } of partedIn(change, type))
+      for (let i = 0; i < length; i++) ids.add(keyOf(Y.createID(id.client, id.clock + i)))
+  }
+  const isParted = (id: Y.ID) => ids.has(keyOf(id))
+  return ids.size ? { isUnseen: isParted, isNew: isParted, isOwn: isParted } : null
+}
