@@ -7,3 +7,8 @@ test('an apostrophe at the end is no part of a word, and stays behind what is pu
   expect(await spelling.check(['parents’', 'Hills’', 'don’t', 'parentz’'])).toEqual(['parentz’'])
   expect(await spelling.suggest('parentz’')).toContain('parents’')
 })
+
+test('"measurements" is a word in Arabic, with all that is written against it', async () => {
+  const spelling = new Spelling(join(process.cwd(), 'resources/dict'), '/nowhere/words.json')
+  expect(await spelling.check(['القياسات', 'وقياساتها', 'بالقياس', 'القيساات'])).toEqual(['القيساات'])
+})

@@ -10,6 +10,9 @@ const LISTS = { ar: 'ar', en: 'en_US' }
 const MAX_SUGGESTIONS = 8
 /** The program's own templates name them. */
 const PROGRAMS = ['Quorvel', 'Gridmont', 'Slidmere', 'Pagora']
+/** Nouns whose plural the Arabic word list lacks, each with one that has the same endings. */
+// Arabic data: words that are checked
+const LIKE = { قياس: 'قرار' }
 /** Hunspell knows numbers by their European digits only. */
 const LETTER = /\p{L}/u
 
@@ -89,6 +92,7 @@ export class Spelling {
       return hunspell.create(rules!, words!)
     }
     const checkers = { ar: await open(LISTS.ar), en: await open(LISTS.en) }
+    for (const [noun, like] of Object.entries(LIKE)) checkers.ar.addWordWithAffix(noun, like)
     for (const word of [...PROGRAMS, ...(await this.own.read()).map(latinPart)])
       checkerOf(checkers, word).addWord(word)
     return checkers
