@@ -165,19 +165,25 @@ test.each([
   },
 )
 
+/** One writes behind "one" and another behind "three", while somebody else deletes the block with these words. */
+function twoWriteInDeleted(block: NodeJson) {
+  const { clients, line, close } = openAll('ABC', [p('first'), block, p('last')])
+  const [one, two, other] = clients
+  for (const [client, word] of [
+    [one, 'one'],
+    [two, 'three'],
+  ] as const) {
+    select(client.editor, placeOf(client, word) + word.length)
+    type(client.editor, '!')
+  }
+  deleteWords(other, 'first', 'three')
+  line.settle()
+  return { clients, one, two, line, close }
+}
+
 test('of two who write in a deleted list, each puts his words into the same one', () => {
   for (const isAtOnce of [false, true]) {
-    const { clients, line, close } = openAll('ABC', [p('first'), LIST, p('last')])
-    const [one, two, other] = clients
-    for (const [client, word] of [
-      [one, 'one'],
-      [two, 'three'],
-    ] as const) {
-      select(client.editor, placeOf(client, word) + word.length)
-      type(client.editor, '!')
-    }
-    deleteWords(other, 'first', 'three')
-    line.settle()
+    const { clients, one, two, line, close } = twoWriteInDeleted(LIST)
     for (const client of [one, two]) {
       putBack(client)
       if (!isAtOnce) line.settle()
@@ -193,17 +199,7 @@ test('of two who write in a deleted list, each puts his words into the same one'
 })
 
 test('of two who write in one deleted line, each puts his words back into it', () => {
-  const { clients, line, close } = openAll('ABC', [p('first'), p('one two three'), p('last')])
-  const [one, two, other] = clients
-  for (const [client, word] of [
-    [one, 'one'],
-    [two, 'three'],
-  ] as const) {
-    select(client.editor, placeOf(client, word) + word.length)
-    type(client.editor, '!')
-  }
-  deleteWords(other, 'first', 'three')
-  line.settle()
+  const { clients, one, two, line, close } = twoWriteInDeleted(p('one two three'))
   for (const client of [two, one]) {
     putBack(client)
     line.settle()
