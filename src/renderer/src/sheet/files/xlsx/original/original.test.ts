@@ -651,6 +651,11 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
   const { after, changed, isOriginal } = await savedAfter(file, retitle)
   expect([isOriginal, changed]).toEqual([true, ['xl/drawings/drawing1.xml', 'xl/charts/chart1.xml']])
   expect(after.text('xl/charts/chart1.xml')).toBe(chart('New'))
+  const second = await savedAfter(file, (_book, sheet) => {
+    for (const object of [...sheet.objects.values()])
+      sheet.objects.set('second', { ...object, id: 'second', fromFile: undefined })
+  })
+  expect(second.after.text('xl/theme/theme1.xml')).toContain('accent1')
   expect(after.text('xl/drawings/drawing1.xml')).toContain(
     `editAs="oneCell">${corner('from', 2, 4)}${corner('to', 6, 12)}`,
   )

@@ -22,7 +22,7 @@ import { DEFAULT_THEME, schemesOf } from '../../../model/theme'
 import { tag } from '../../markup'
 import type { BookSnapshot } from '../../snapshot'
 import { Parts } from '../parts'
-import { bookElements, planSheets } from '../write'
+import { addTheme, bookElements, planSheets } from '../write'
 import type { PartWriter } from '../write/context'
 import { addProperties } from '../write/properties'
 import type { PlannedSheet } from '../write/sheet'
@@ -107,7 +107,9 @@ export class WorkbookPatch {
     const bytes = elements.finish()
     if (bytes !== source) pack.put(main, bytes)
     if (others.includes('docProps')) this.writeProperties(pack)
-    if (others.includes('theme')) this.writeTheme(pack)
+    const theme = file.parts.partOf(main, 'theme', 'xl/theme/theme1.xml')
+    if (theme && others.includes('theme')) this.writeTheme(pack, theme)
+    if (!theme && (others.includes('theme') || context.charts.length)) addTheme(pack, main, now)
     if (others.includes('sensitivity')) this.writeLabel(pack)
   }
 
@@ -220,10 +222,8 @@ export class WorkbookPatch {
     else addSensitivity(pack, label)
   }
 
-  private writeTheme(pack: ChangedPackage): void {
+  private writeTheme(pack: ChangedPackage, part: string): void {
     const { file, now } = this
-    const part = file.parts.partOf(file.main, 'theme', 'xl/theme/theme1.xml')
-    if (!part) throw new Unpatchable('no theme')
     const [was, is] = [file.read.props ?? {}, now.props].map(({ theme }) => {
       const { colors, fonts } = schemesOf({ ...DEFAULT_THEME, ...theme })
       return parseXml(themeXml(colors, fonts, { inEnglish: isEnglish }))

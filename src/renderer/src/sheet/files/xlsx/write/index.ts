@@ -12,7 +12,7 @@ import { type BookSnapshot, CellRows } from '../../snapshot'
 import { CarriedParts } from '../carried'
 import { intersectionsOf } from '../names'
 import { WARNINGS } from '../warnings'
-import { type BookContext, partType, SPREADSHEET } from './context'
+import { type BookContext, type PartWriter, partType, SPREADSHEET } from './context'
 import { FormulaWriter } from './formulas'
 import { textXml } from './notes'
 import { printNames } from './page'
@@ -113,7 +113,7 @@ export function writeXlsx(
   addPart('sharedStrings', 'sharedStrings.xml', tag('sst', { xmlns: SPREADSHEET }, texts.join('')))
   addPart('sheetMetadata', 'metadata.xml', DYNAMIC_ARRAYS)
   const hasShapes = book.sheets.some(({ fileShapes }) => fileShapes?.length)
-  if (context.charts.length || hasShapes || book.props.theme) addTheme(writer, book)
+  if (context.charts.length || hasShapes || book.props.theme) addTheme(writer, WORKBOOK, book)
   addProperties(writer, book.props)
   return { bytes: writer.finish(), lost: [...lost, ...formulasLost(valuesOnly)] }
 }
@@ -129,10 +129,10 @@ export function bookElements(book: BookSnapshot, sheets: readonly PlannedSheet[]
 }
 
 /** Charts and shapes take their looks from it: without one, LibreOffice draws them without colours. */
-function addTheme(writer: PackageWriter, { props }: BookSnapshot): void {
+export function addTheme(writer: PartWriter, main: string, { props }: BookSnapshot): void {
   const { colors, fonts } = schemesOf({ ...DEFAULT_THEME, ...props.theme })
   writer.addXml('xl/theme/theme1.xml', themeXml(colors, fonts, { inEnglish: isEnglish }), THEME_TYPE)
-  writer.relate(WORKBOOK, 'theme', 'theme/theme1.xml')
+  writer.relate(main, 'theme', '/xl/theme/theme1.xml')
 }
 
 /** `last` is the highest number that a table has already. */
