@@ -95,3 +95,27 @@ test('Save goes on in the document’s own file after a copy of its cells was wr
   ])
   expect(await file.target()).toBe('/a/books.xlsx')
 })
+
+test('what a file does not keep is said, also where another document was told of the same', async () => {
+  const link = { id: newFileId('point'), modified: 5, written: true, lost: ['الصوت'] }
+  const info = vi.fn(async () => undefined)
+  const store = {
+    links: () => ({ [PATH]: link }),
+    fileOf: () => null,
+    get: () => undefined,
+    linkFile: async () => undefined,
+  }
+  const file = new DocumentFile({
+    store: store as unknown as DocStore,
+    docId: ID,
+    dialogs: { info } as unknown as Dialogs,
+    toast: () => undefined,
+    title: () => 'Plan',
+    beginSaving: () => () => undefined,
+    edited: () => undefined,
+    hasOriginal: () => false,
+  })
+  const write = async () => ({ bytes: SEVEN, lost: ['الصوت'] })
+  await file.saveTo(PATH, { filters: [], name: 'Plan', extension: 'pptx', write, stays: 'بلا {0}' })
+  expect(info).toHaveBeenCalledWith('تم الحفظ', 'بلا الصوت')
+})

@@ -192,8 +192,10 @@ export class DocumentFile {
         : writing.write(path, title, this.#partIn(path)))
       if (!file) return 'failed'
       const { lost = [], isShownOtherwise = false, isOriginal = false } = file
-      const isFirst = !this.#told.has(path) && !store.links()[path]?.written
-      const told = this.#told.get(path) ?? store.links()[path]?.lost ?? []
+      const link = store.links()[path]
+      const known = link?.id === docId ? link : undefined // what another document lost there was told of that one
+      const isFirst = !this.#told.has(path) && !known?.written
+      const told = this.#told.get(path) ?? known?.lost ?? []
       const gone = (file.gone ?? []).filter(name => !told.includes(name))
       let isAsked = false
       if (file.bytes) {
@@ -215,10 +217,10 @@ export class DocumentFile {
       isWritten = !isPrint
       settle(isWritten)
       if (isWritten && title !== titleBefore) store.rename(docId, title)
-      const known = [...lost, ...(file.gone ?? [])]
-      this.#told.set(path, known)
+      const losses = [...lost, ...(file.gone ?? [])]
+      this.#told.set(path, losses)
       if (file.part) this.#parts.set(path, file.part)
-      if (isWritten) await this.#note(path, known, isOriginal, sign)
+      if (isWritten) await this.#note(path, losses, isOriginal, sign)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
