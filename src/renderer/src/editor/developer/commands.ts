@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection } from '@tiptap/pm/state'
 import { english, tr } from '../../i18n'
+import { highlighted } from '../../lib/selectedParagraphs'
 import { ownSide } from '../paragraph'
 import { CONTROL_PLACEHOLDER, type ControlBlockKind, type ControlKind } from './model/controls'
 import { touchControl, touchedControl } from './touched'
@@ -32,14 +33,15 @@ export function insertControl(editor: Editor, kind: ControlKind): boolean {
 
 /** Puts the selected words into a new block; a selection that holds more than text goes in as whole blocks. */
 export function insertControlBlock(editor: Editor, kind: ControlBlockKind): boolean {
-  const { doc, selection } = editor.state
+  const { doc } = editor.state
+  const selection = highlighted(editor.state.selection)
   const { from, to, ranges } = selection
   // Of several selected cells only the first range is read here, and all would be emptied.
   if (ranges.length > 1 || holdsMoreThanText(doc, from, to)) return wrapInControl(editor, kind)
   const text = doc.textBetween(from, to, '\n')
   const paragraph = { type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }
   const block = { type: 'controlBlock', attrs: { kind }, content: [paragraph] }
-  const chain = editor.chain().focus()
+  const chain = editor.chain().focus().setTextSelection({ from, to })
   return (selection.empty ? chain : chain.deleteSelection()).insertContent(block).run()
 }
 
@@ -56,9 +58,10 @@ function holdsMoreThanText(doc: PmNode, from: number, to: number): boolean {
 
 function wrapInControl(editor: Editor, kind: ControlBlockKind): boolean {
   const { selection, schema, tr } = editor.state
+  const { $from, $to } = highlighted(selection)
   const type = schema.nodes.controlBlock
   const takesControls = (parent: PmNode) => parent.type.contentMatch.findWrapping(type)?.length === 0
-  const range = selection.$from.blockRange(selection.$to, takesControls)
+  const range = $from.blockRange($to, takesControls)
   if (!range) return false
   editor.view.dispatch(tr.wrap(range, [{ type, attrs: { kind } }]).scrollIntoView())
   editor.view.focus()

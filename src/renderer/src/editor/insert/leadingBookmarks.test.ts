@@ -65,6 +65,13 @@ test.each([
   expect(lines()).toEqual(left)
 })
 
+test('a line that is deleted up to the next one leaves it its bookmark', () => {
+  const view = open(1, START + 1)
+  view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete' }))
+  view.dispatch(view.state.tr.deleteSelection())
+  expect(lines()).toEqual(['#Figure 1*', 'after'])
+})
+
 test.each([
   ['Delete', START + 1],
   ['Backspace', START + 1],

@@ -46,8 +46,26 @@ function selectBookmarks({ state, dispatch }: EditorView, isMoved: boolean): voi
   dispatch(tr.setSelection(TextSelection.create(doc, ends[0], ends[1])))
 }
 
-const selectFirst = (isMoved: boolean) => (view: EditorView) => {
+/**
+ * The browser puts the caret behind bookmarks that a line begins with, so a selection of the lines above ends there. They stay
+ * with the words that follow them.
+ */
+function leaveBookmarks({ state, dispatch }: EditorView): void {
+  const { doc, selection, tr } = state
+  const { $to, from, to, anchor } = selection
+  if (!(selection instanceof TextSelection) || !$to.parent.isTextblock) return
+  const start = $to.start()
+  if (from >= start || to === start || to > start + bookmarksAt(doc.resolve(start))) return
+  const ends = anchor === to ? [start, from] : [from, start]
+  dispatch(tr.setSelection(TextSelection.create(doc, ends[0], ends[1])))
+}
+
+const DELETING = ['Backspace', 'Delete', 'Enter']
+
+const selectFirst = (isMoved: boolean) => (view: EditorView, event: Event) => {
   selectBookmarks(view, isMoved)
+  // A selection that an arrow is to move on would stay at the line's start for ever.
+  if (!(event instanceof KeyboardEvent) || DELETING.includes(event.key)) leaveBookmarks(view)
   return false
 }
 

@@ -5,10 +5,12 @@ import {
   Extension,
   commands as frameworkCommands,
   getSplittedAttributes,
+  isActive,
 } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
+import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
 import { layoutOf } from '../references/context'
@@ -48,16 +50,6 @@ const isParagraph = (node: PmNode) => node.type.name === 'paragraph' || node.typ
 
 const FORMER_SIDES: Record<string, string> = { rtl: 'left', ltr: 'right' }
 
-function touched(doc: PmNode, selection: Selection, wanted: (node: PmNode) => boolean) {
-  const found = new Map<number, PmNode>()
-  for (const { $from, $to } of selection.ranges) {
-    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      if (wanted(node)) found.set(pos, node)
-    })
-  }
-  return found
-}
-
 /** From the empty last item of a list, Enter leads on: to the empty line that every list at the text's end has under it. */
 function leadsToLastLine({ empty, $from }: Selection): boolean {
   if (!empty || $from.depth !== 3) return false
@@ -76,9 +68,9 @@ function goToLastLine({ tr, commands }: CommandProps): boolean {
 }
 
 /** The innermost list around each selected paragraph, as an outer one keeps its own numbers; or the outermost. */
-function listsAround(doc: PmNode, selection: Selection, list: ListName, outermost: boolean): Set<number> {
+function listsAround({ doc, selection }: Transaction, list: ListName, outermost: boolean): Set<number> {
   const lists = new Set<number>()
-  for (const pos of touched(doc, selection, isParagraph).keys()) {
+  for (const { pos } of selectedParagraphs(selection)) {
     const $pos = doc.resolve(pos)
     const depths = Array.from({ length: $pos.depth }, (_, i) => $pos.depth - i)
     const around = depths.filter(depth => $pos.node(depth).type.name === list)
@@ -91,7 +83,7 @@ function listsAround(doc: PmNode, selection: Selection, list: ListName, outermos
 /** The lists whose items the selection touches. */
 function listsOfItems({ doc, selection }: Transaction): Set<number> {
   const lists = new Set<number>()
-  for (const pos of touched(doc, selection, isParagraph).keys()) {
+  for (const { pos } of selectedParagraphs(selection)) {
     const $pos = doc.resolve(pos)
     if (/Item$/.test($pos.parent.type.name)) lists.add($pos.before($pos.depth - 1))
   }
@@ -119,9 +111,11 @@ function wholeTables({ doc, selection }: Transaction): number[] {
     return isWhole ? [selection.$anchorCell.before(-1)] : []
   }
   const { from, to } = selection
-  const isInside = (pos: number, { nodeSize }: PmNode) => from <= pos && pos + nodeSize <= to
-  const tables = touched(doc, selection, ({ type }) => type.spec.tableRole === 'table')
-  return [...tables].flatMap(([pos, table]) => (isInside(pos, table) ? [pos] : []))
+  const tables: number[] = []
+  doc.nodesBetween(from, to, ({ type, nodeSize }, pos) => {
+    if (type.spec.tableRole === 'table' && from <= pos && pos + nodeSize <= to) tables.push(pos)
+  })
+  return tables
 }
 
 /** Lists made of paragraphs that were given a side have it too. */
@@ -189,15 +183,14 @@ const isList = (list: string) => (range: SelectionRange) => {
   return $from.parent.children.slice($from.index(), $to.index()).every(({ type }) => type.name === list)
 }
 
-/** Each of them gets its own list, or loses it when all have one. */
-function toggleEach(tr: Transaction, all: readonly SelectionRange[], list: string, toggle: () => boolean) {
+/** Each of them that has none gets its own list. */
+function listEach(tr: Transaction, all: readonly SelectionRange[], list: string, toggle: () => boolean) {
   const { selection, mapping } = tr
   const earlier = mapping.maps.length
-  const haveAll = all.every(isList(list))
-  const ranges = all.filter(range => haveAll || !isList(list)(range))
+  const ranges = all.filter(range => !isList(list)(range))
   // From the last to the first, so that the places of those before stay right.
   for (const { $from, $to } of ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
-    tr.setSelection(TextSelection.between(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)))
+    tr.setSelection(wholeParagraphs(tr.doc.resolve($from.pos), tr.doc.resolve($to.pos)))
     toggle()
   }
   tr.setSelection(selection.getBookmark().map(mapping.slice(earlier)).resolve(tr.doc))
@@ -206,7 +199,7 @@ function toggleEach(tr: Transaction, all: readonly SelectionRange[], list: strin
 
 /** Whether every selected line is an item of such a list. */
 function areItems({ doc, selection }: Transaction, list: string): boolean {
-  const lines = [...touched(doc, selection, isParagraph).keys()].map(pos => doc.resolve(pos))
+  const lines = selectedParagraphs(selection).map(({ pos }) => doc.resolve(pos))
   return lines.every($line => isAnyItem($line.parent) && $line.node(-1).type.name === list)
 }
 
@@ -220,14 +213,14 @@ function leaveLists({ tr, commands, dispatch }: CommandProps): boolean {
 
 /** New items with a style of their own leave the list beside them, which they joined, the one that it had. */
 function standApart(tr: Transaction, before: PmNode, list: ListName, listStyle: string | null): void {
-  for (const pos of [...listsAround(tr.doc, tr.selection, list, false)].toSorted((a, b) => b - a)) {
+  for (const pos of [...listsAround(tr, list, false)].toSorted((a, b) => b - a)) {
     const node = tr.doc.nodeAt(pos)!
     if (node.attrs.listStyle === listStyle) continue
     const edges: number[] = []
     let wasNew: boolean | undefined
     node.forEach((item, offset) => {
       const start = pos + 1 + offset
-      const isNew = tr.selection.ranges.some(
+      const isNew = highlighted(tr.selection).ranges.some(
         ({ $from, $to }) => $from.pos < start + item.nodeSize && $to.pos > start,
       )
       if (wasNew !== undefined && wasNew !== isNew) edges.push(start)
@@ -387,9 +380,8 @@ export const ParagraphFormat = Extension.create({
         if (done && props.dispatch) clearOwnAttributes(props.tr, isAtStart)
         return done
       },
-      toggleList:
-        (list, ...rest) =>
-        props => {
+      toggleList: (list, ...rest) =>
+        onHighlighted(props => {
           const name = typeof list === 'string' ? list : list.name
           if (areItems(props.tr, name)) return leaveLists(props)
           const ranges = listRanges(props.tr.selection)
@@ -398,17 +390,18 @@ export const ParagraphFormat = Extension.create({
             if (done && props.dispatch) followAbove(props.tr, name)
             return done
           }
-          return toggleEach(props.tr, ranges, name, () =>
+          if (ranges.every(isList(name))) return leaveLists(props)
+          return listEach(props.tr, ranges, name, () =>
             props
               .chain()
               .toggleList(list, ...rest)
               .run(),
           )
-        },
+        }),
       setBlockAttr:
         attributes =>
         ({ tr }) => {
-          for (const [pos, node] of touched(tr.doc, tr.selection, isParagraph)) {
+          for (const { pos, node } of selectedParagraphs(tr.selection)) {
             for (const [name, value] of Object.entries(attributes)) {
               if (node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
             }
@@ -416,8 +409,8 @@ export const ParagraphFormat = Extension.create({
           if ('dir' in attributes) {
             const { dir } = attributes
             // Lines that are turned begin at their new side, also where they were told to begin at the old one.
-            for (const [pos, { attrs }] of touched(tr.doc, tr.selection, isParagraph))
-              if (attrs.textAlign && attrs.textAlign === FORMER_SIDES[String(dir)])
+            for (const { pos, node } of selectedParagraphs(tr.selection))
+              if (node.attrs.textAlign && node.attrs.textAlign === FORMER_SIDES[String(dir)])
                 tr.setNodeAttribute(pos, 'textAlign', null)
             for (const pos of listsOfItems(tr)) turnList(tr, pos, String(dir))
             for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
@@ -427,7 +420,7 @@ export const ParagraphFormat = Extension.create({
       changeIndent:
         (delta, styleIndent = () => 0) =>
         ({ tr }) => {
-          for (const [pos, node] of touched(tr.doc, tr.selection, isParagraph)) {
+          for (const { pos, node } of selectedParagraphs(tr.selection)) {
             if (isAnyItem(tr.doc.resolve(pos).parent)) continue // it would leave its number behind
             const fromStyle = styleIndent(node)
             const moved = Math.min(MAX_INDENT, Math.max(0, Number(node.attrs.indent ?? fromStyle) + delta))
@@ -436,17 +429,16 @@ export const ParagraphFormat = Extension.create({
           }
           return true
         },
-      setListStyle:
-        (list, listStyle, allLevels = false) =>
-        ({ editor, chain }) => {
+      setListStyle: (list, listStyle, allLevels = false) =>
+        onHighlighted(({ tr: { doc, selection }, tr, state, chain }) => {
           const steps = chain()
-          const isThere = listRanges(editor.state.selection)?.every(isList(list)) ?? editor.isActive(list)
-          const wereItems = listsOfItems(editor.state.tr).size > 0
+          const isThere = listRanges(selection)?.every(isList(list)) ?? isActive(state, list)
+          const wereItems = listsOfItems(tr).size > 0
           if (!isThere) steps.toggleList(list, 'listItem')
           return steps
             .command(({ tr }) => {
-              if (!wereItems) standApart(tr, editor.state.doc, list, listStyle)
-              for (const pos of listsAround(tr.doc, tr.selection, list, allLevels)) {
+              if (!wereItems) standApart(tr, doc, list, listStyle)
+              for (const pos of listsAround(tr, list, allLevels)) {
                 tr.setNodeAttribute(pos, 'listStyle', listStyle)
                 if (tr.doc.nodeAt(pos)?.attrs.bareFrom != null)
                   tr.setNodeAttribute(pos, 'bareFrom', NEVER_BARE)
@@ -455,7 +447,7 @@ export const ParagraphFormat = Extension.create({
               return true
             })
             .run()
-        },
+        }),
       insertPageBreak:
         (count = 1) =>
         ({ commands, state, editor }) => {

@@ -1,5 +1,6 @@
 // Paragraphs: their formatting, the direction of their lines, and the table of contents made from headings.
 import type { Extensions } from '@tiptap/core'
+import { ParagraphCommands } from '../../lib/selectedParagraphs'
 import { ListNumbers } from '../input'
 import { LiveTableOfContents } from './contents'
 import { TextDirection } from './direction'
@@ -15,6 +16,7 @@ export { isInItem } from './itemLevels'
 export { lettersOf } from './paragraphView'
 
 export const paragraphExtensions: Extensions = [
+  ParagraphCommands,
   ParagraphFormat,
   TabKeys,
   ItemLevels,

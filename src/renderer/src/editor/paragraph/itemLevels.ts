@@ -4,6 +4,7 @@ import { Fragment, type NodeType, type Node as PmNode, Slice } from '@tiptap/pm/
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
 import { EditorState, type Selection, TextSelection } from '@tiptap/pm/state'
 import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
+import { highlighted } from '../../lib/selectedParagraphs'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -26,9 +27,9 @@ const isItem = ({ type }: PmNode) => type.name === 'listItem' || type.name === '
 const isList = ({ type }: PmNode) => type.name.endsWith('List')
 
 /** Those of which more is selected than the items under them. */
-function selectedItems(doc: PmNode, { ranges }: Selection): Items[] {
+function selectedItems(doc: PmNode, selection: Selection): Items[] {
   const found: Items[] = []
-  for (const { $from, $to } of ranges) {
+  for (const { $from, $to } of highlighted(selection).ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, pos, list, index) => {
       if (!isItem(node)) return !node.isTextblock
       let end = pos + 1
@@ -72,7 +73,8 @@ function takeAlong(doc: PmNode, item: number): Transform {
 }
 
 /** A table in an item has the key for itself. */
-export function isInItem({ $from }: Selection): boolean {
+export function isInItem(selection: Selection): boolean {
+  const { $from } = highlighted(selection)
   for (let { depth } = $from; depth > 0; depth--) {
     if (isItem($from.node(depth))) return true
     if ($from.node(depth).type.spec.tableRole) return false

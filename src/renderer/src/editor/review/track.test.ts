@@ -137,7 +137,7 @@ test.each([true, false])('a long document is resolved part by part as a short on
 
 test('sorting paragraphs does not bring their deleted text back', () => {
   const editor = openTracked(p('two'), p('one', text('gone', del())))
-  select(editor, 1, 6)
+  select(editor, 1, 7)
   expect(sortSelection(editor, 'asc')).toBe(true)
   resolveAll(editor, true)
   expect(shown(editor)).toBe('one | two')

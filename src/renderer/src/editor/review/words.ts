@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { type Selection, TextSelection } from '@tiptap/pm/state'
+import { highlighted } from '../../lib/selectedParagraphs'
 import { followRange, type TextRange } from '../positions'
 import { isDeleted } from '../schema'
 import { replaceIssue } from './proofing'
@@ -9,9 +10,10 @@ import { replaceIssue } from './proofing'
 const LETTER = /[\p{L}\p{M}\u00ad'’-]/u
 export const LETTER_OR_DIGIT = /[\p{L}\p{M}\p{N}\u00ad'’-]/u
 
-/** The selection with both ends in a line of text. */
+/** What is highlighted, with both ends in a line of text. */
 export function selectedRange({ state }: Editor): TextRange {
-  const { from, to } = TextSelection.between(state.selection.$from, state.selection.$to)
+  const { $from, $to } = highlighted(state.selection)
+  const { from, to } = TextSelection.between($from, $to)
   return { from, to }
 }
 

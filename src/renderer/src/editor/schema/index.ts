@@ -99,6 +99,14 @@ const Holders = Extension.create({
   extendNodeSchema: ({ name }) => (HOLDERS.includes(name) ? { selectable: false } : {}),
 })
 
+/** What marks a place in a line and shows nothing of itself: where only that is selected of a line, the line is not. */
+const PLACES = ['bookmark', 'indexEntry', 'authorityEntry']
+
+const Places = Extension.create({
+  name: 'places',
+  extendNodeSchema: ({ name }) => (PLACES.includes(name) ? { isPlace: true } : {}),
+})
+
 /** The starter set one by one, so that a set can replace any of them by name. */
 function starterExtensions(): Extensions {
   const members = getExtensionField<() => Extensions>(starter, 'addExtensions', {
@@ -168,6 +176,7 @@ export function schemaExtensions(): Extensions {
     TableOfContents,
     PlainText,
     Holders,
+    Places,
   ]
 }
 

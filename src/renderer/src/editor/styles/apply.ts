@@ -2,28 +2,20 @@
 import type { Editor } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { liftListItem } from '@tiptap/pm/schema-list'
-import { EditorState, type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { withoutGaps } from '../../../../common/cleaning'
 import { firstFamily } from '../../fonts/families'
+import {
+  highlighted,
+  onHighlighted,
+  type PlacedParagraph,
+  selectedParagraphs,
+} from '../../lib/selectedParagraphs'
 import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'
 import { headingNumber, withoutNumber } from './numbers'
 
 const POINTS_PER_PIXEL = 0.75
-
-interface Block {
-  node: PmNode
-  pos: number
-}
-
-function touchedBlocks(doc: PmNode, selection: Selection): Block[] {
-  const blocks = new Map<number, PmNode>()
-  for (const { $from, $to } of selection.ranges)
-    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      if (isStyled(node)) blocks.set(pos, node)
-    })
-  return [...blocks].map(([pos, node]) => ({ pos, node }))
-}
 
 const levelOf = ({ type, attrs }: PmNode): number => (type.name === 'heading' ? attrs.level : 0)
 
@@ -34,37 +26,34 @@ export function applyNamedStyle(editor: Editor, id: string): void {
   const builtIn = BUILT_IN.find(style => style.id === id)
   const type = builtIn?.level ? editor.schema.nodes.heading : editor.schema.nodes.paragraph
   const attrs = { ...(builtIn?.level && { level: builtIn.level }), namedStyle: builtIn ? null : id }
-  editor
-    .chain()
-    .focus()
-    .command(({ tr, commands }) => {
-      const blocks = touchedBlocks(tr.doc, tr.selection)
-      // A list item starts with a paragraph, so a heading leaves the list; what its block had set stays with it.
-      for (const { pos } of blocks.toReversed()) if (!fits(tr, pos, type)) leaveLists(tr, pos)
-      if (!touchedBlocks(tr.doc, tr.selection).every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
-      const number = builtIn?.level ? headingNumber(editor, tr.doc, blocks[0]?.pos ?? 0, builtIn.level) : {}
-      touchedBlocks(tr.doc, tr.selection).forEach(({ pos, node }, i) => {
-        const before = blocks[i]?.node ?? node
-        if (!fits(tr, pos, type)) return
-        const isSameKind = levelOf(before) === (builtIn?.level ?? 0)
-        tr.setNodeMarkup(
-          pos,
-          type,
-          {
-            ...{ ...before.attrs, ...attrs },
-            ...(!isSameKind && {
-              ...withoutNumber(before.attrs),
-              ...turnedInto(editor, before.attrs, kindOf(before), builtIn && kindOfLevel(builtIn.level)),
-            }),
-            ...((!isSameKind || !before.attrs.numbered) && number),
-          },
-          node.marks,
-        )
-        if (builtIn?.level) takeSize(tr, pos)
-      })
-      return true
+  const apply = onHighlighted(({ tr, commands }) => {
+    const blocks = selectedParagraphs(tr.selection)
+    // A list item starts with a paragraph, so a heading leaves the list; what its block had set stays with it.
+    for (const { pos } of blocks.toReversed()) if (!fits(tr, pos, type)) leaveLists(tr, pos)
+    if (!selectedParagraphs(tr.selection).every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
+    const number = builtIn?.level ? headingNumber(editor, tr.doc, blocks[0]?.pos ?? 0, builtIn.level) : {}
+    selectedParagraphs(tr.selection).forEach(({ pos, node }, i) => {
+      const before = blocks[i]?.node ?? node
+      if (!fits(tr, pos, type)) return
+      const isSameKind = levelOf(before) === (builtIn?.level ?? 0)
+      tr.setNodeMarkup(
+        pos,
+        type,
+        {
+          ...{ ...before.attrs, ...attrs },
+          ...(!isSameKind && {
+            ...withoutNumber(before.attrs),
+            ...turnedInto(editor, before.attrs, kindOf(before), builtIn && kindOfLevel(builtIn.level)),
+          }),
+          ...((!isSameKind || !before.attrs.numbered) && number),
+        },
+        node.marks,
+      )
+      if (builtIn?.level) takeSize(tr, pos)
     })
-    .run()
+    return true
+  })
+  editor.chain().focus().command(apply).run()
 }
 
 /** A heading has the size of its style, whatever most of its line was made before. */
@@ -79,7 +68,7 @@ function takeSize(tr: Transaction, pos: number): void {
 
 /** For what an item cannot be: the selected ones become lines of the text. */
 export function leaveListsFor({ tr }: { tr: Transaction }): true {
-  for (const { pos } of touchedBlocks(tr.doc, tr.selection).toReversed()) leaveLists(tr, pos)
+  for (const { pos } of selectedParagraphs(tr.selection).toReversed()) leaveLists(tr, pos)
   return true
 }
 
@@ -112,9 +101,9 @@ export function currentStyleId(editor: Editor): string {
 }
 
 function blockAtCaret(editor: Editor): PmNode | undefined {
-  const { $from } = editor.state.selection
+  const { $from } = highlighted(editor.state.selection)
   for (let depth = $from.depth; depth > 0; depth--) if (isStyled($from.node(depth))) return $from.node(depth)
-  return touchedBlocks(editor.state.doc, editor.state.selection)[0]?.node
+  return selectedParagraphs(editor.state.selection)[0]?.node
 }
 
 const BLOCK_FIELDS = {
@@ -182,7 +171,7 @@ function commonLook(blocks: readonly PmNode[]): StyleLook {
 }
 
 /** Takes this look off the paragraph and its words wherever they have it of their own: the style says it now. */
-function leaveToStyle(tr: Transaction, { node, pos }: Block, look: StyleLook): void {
+function leaveToStyle(tr: Transaction, { node, pos }: PlacedParagraph, look: StyleLook): void {
   const { textStyle } = tr.doc.type.schema.marks
   const own = blockLook(node.attrs)
   for (const [field, name] of Object.entries(BLOCK_FIELDS) as [keyof typeof BLOCK_FIELDS, string][])
@@ -215,7 +204,7 @@ export const styleIdOf = ({ type, attrs }: PmNode): string =>
 /** After a style took over the look of the selection: its paragraphs need nothing of their own for that any more. */
 export function leaveSelectionToStyle(editor: Editor, id: string, look: StyleLook): void {
   const { tr } = editor.state
-  for (const block of touchedBlocks(tr.doc, tr.selection)) {
+  for (const block of selectedParagraphs(tr.selection)) {
     if (styleIdOf(block.node) !== id) continue
     const own = commonLook([block.node])
     leaveToStyle(
@@ -233,7 +222,7 @@ export function leaveSelectionToStyle(editor: Editor, id: string, look: StyleLoo
  */
 export function reachParagraphs(editor: Editor, id: string, fields: readonly (keyof StyleLook)[]): void {
   const { tr } = editor.state
-  const blocks: Block[] = []
+  const blocks: PlacedParagraph[] = []
   tr.doc.descendants((node, pos) => {
     if (isStyled(node) && styleIdOf(node) === id) blocks.push({ node, pos })
     return !node.isTextblock

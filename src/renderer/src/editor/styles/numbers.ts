@@ -3,6 +3,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
+import { selectedParagraphs } from '../../lib/selectedParagraphs'
 import { layoutOf } from '../references/context'
 import { cleanHeadingNumbers } from './model'
 
@@ -45,12 +46,10 @@ export function headingNumber(editor: Editor, doc: PmNode, place: number, level:
 
 /** As a step of a chain: takes the numbers off the selected headings. */
 export function dropNumbers({ tr }: { tr: Transaction }): boolean {
-  for (const { $from, $to } of tr.selection.ranges)
-    tr.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      if (node.type.name !== 'heading') return
+  for (const { node, pos } of selectedParagraphs(tr.selection))
+    if (node.type.name === 'heading')
       for (const [name, value] of Object.entries(withoutNumber(node.attrs)))
         tr.setNodeAttribute(pos, name, value)
-    })
   return true
 }
 

@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection } from '@tiptap/pm/state'
+import { highlighted } from '../../lib/selectedParagraphs'
 import { isDeleted } from '../schema'
 import { type CaseMode, convert } from './model/convert'
 import { sortByTexts } from './model/order'
@@ -84,7 +85,8 @@ function piecesOf(doc: PmNode, from: number, to: number): Piece[] {
 /** False when there is nothing to put in order. */
 export function sortSelection(editor: Editor, direction: string): boolean {
   const { selection, tr } = editor.state
-  const range = selection.$from.blockRange(selection.$to)
+  const { $from, $to } = highlighted(selection)
+  const range = $from.blockRange($to)
   if (!range || range.endIndex - range.startIndex < 2) return false
   const children = range.parent.children.slice(range.startIndex, range.endIndex)
   if (children.some(joinsRows)) return false

@@ -1,10 +1,10 @@
 // Typing in a text box or a shape. It stands in the element's own text layer, and so has its look.
 
 import { Editor } from '@tiptap/core'
-import { Selection, TextSelection } from '@tiptap/pm/state'
+import { Selection } from '@tiptap/pm/state'
 import { useLayoutEffect, useRef } from 'react'
 import { emptyText, type RichText, type SlideElement } from '../model'
-import { lettersBefore, textExtensions } from '../text'
+import { allOf, lettersBefore, textExtensions } from '../text'
 
 interface BoxEditorProps {
   el: SlideElement
@@ -62,9 +62,7 @@ export function BoxEditor(props: BoxEditorProps) {
     const stops = [follow(made), showOverflow(made)]
     // Now and not, as the framework's own command would, a frame later: that would take back the caret that a key has moved.
     const { doc, tr } = made.state
-    const end = Selection.atEnd(doc)
-    const whole = TextSelection.between(Selection.atStart(doc).$from, end.$to)
-    made.view.dispatch(tr.setSelection(selectAll ? whole : end))
+    made.view.dispatch(tr.setSelection(selectAll ? allOf(doc) : Selection.atEnd(doc)))
     made.view.focus()
     onReady(made)
     return () => {

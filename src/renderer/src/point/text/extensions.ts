@@ -5,10 +5,11 @@ import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
 import type { Attrs, Node, ResolvedPos } from '@tiptap/pm/model'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { pasteWords } from '../../lib/pasteWords'
+import { highlighted, ParagraphCommands, wholeParagraphs } from '../../lib/selectedParagraphs'
 import {
   bulletOf,
   bulletText,
@@ -126,6 +127,10 @@ const TabStays = Extension.create({
   }),
 })
 
+/** All the text, as a selection of letters: commands on lists find no list around a selection of the document itself. */
+export const allOf = (doc: Node): Selection =>
+  wholeParagraphs(Selection.atStart(doc).$from, Selection.atEnd(doc).$to)
+
 /** The list that a text begins with, with nothing in it but the looks of its first line. */
 function emptyList({ firstChild: list }: Node): Node | null {
   const [item, line] = [list?.firstChild, list?.firstChild?.firstChild]
@@ -138,8 +143,7 @@ const ListStays = Extension.create({
   name: 'listStays',
   addKeyboardShortcuts() {
     return {
-      'Mod-a': ({ editor: { commands, state } }) =>
-        commands.setTextSelection({ from: 0, to: state.doc.content.size }),
+      'Mod-a': ({ editor: { commands } }) => commands.command(({ tr }) => !!tr.setSelection(allOf(tr.doc))),
     }
   },
   addProseMirrorPlugins: () => [
@@ -188,9 +192,10 @@ const BulletsOfLevels = Extension.create({
         const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
         if (was === is || !isWritten || isTakenOver) return null
         if (doc.textContent !== before.doc.textContent) return null
+        const { from, to } = highlighted(selection)
         const lines: { at: number; depth: number; attrs: Attrs; isMoved: boolean }[] = []
         doc.descendants((node, at) => {
-          const isMoved = at < selection.to && at + node.nodeSize > selection.from
+          const isMoved = at < to && at + node.nodeSize > from
           if (node.isTextblock)
             lines.push({ at, depth: depthOf(doc.resolve(at)), attrs: node.attrs, isMoved })
         })
@@ -245,6 +250,7 @@ export function textExtensions(): Extensions {
     Raised,
     Capitals,
     TextAlign.configure({ types: ['paragraph'] }),
+    ParagraphCommands,
     ParagraphLooks,
     TablesAsText,
     PlainPaste,
@@ -259,8 +265,7 @@ export function textExtensions(): Extensions {
 export function changeAll(text: RichText | undefined, command: (editor: Editor) => unknown): RichText {
   const editor = new Editor({ extensions: textExtensions(), content: text ?? emptyText() })
   try {
-    // A text selection: commands on lists find no list around a selection of the document itself.
-    editor.commands.setTextSelection({ from: 0, to: editor.state.doc.content.size })
+    editor.view.dispatch(editor.state.tr.setSelection(allOf(editor.state.doc)))
     command(editor)
     return editor.getJSON() as RichText
   } finally {

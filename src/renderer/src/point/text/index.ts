@@ -1,6 +1,6 @@
 // Slide text in the editing framework. Views import direction.ts alone: this index brings the framework with it.
 export { type CaseMode, changeCase, recase } from './changeCase'
 export { deckDir, directionOf, isTurned, lineDirection, windowDir, withDirection } from './direction'
-export { changeAll, textExtensions } from './extensions'
+export { allOf, changeAll, textExtensions } from './extensions'
 export { followLetters, lettersBefore, putCaret } from './liveText'
 export { takeOver } from './takeOver'

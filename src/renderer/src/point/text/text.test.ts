@@ -84,6 +84,17 @@ test('bullets go on and off again over a whole box', () => {
   expect(cleanText(toggle(bullets))).toEqual(textOf(['أ', 'ب']))
 })
 
+test('of an open box, the lines that are highlighted get a look, and of a whole box also an empty last one', () => {
+  const editor = new Editor({ extensions: textExtensions(), content: textOf(['One', 'Two', '']) })
+  const looks = (text: RichText) => text.content!.map(({ type, attrs }) => attrs?.textAlign ?? type)
+  editor.commands.setTextSelection({ from: 1, to: 6 })
+  editor.commands.toggleBulletList()
+  expect(looks(editor.getJSON() as RichText)).toEqual(['bulletList', 'paragraph', 'paragraph'])
+  editor.destroy()
+  const centred = changeAll(textOf(['One', 'Two', '']), ({ commands }) => commands.setTextAlign('center'))
+  expect(looks(centred)).toEqual(['center', 'center', 'center'])
+})
+
 test('the cleaner keeps all that the editor can write', () => {
   const written = changeAll(textOf(['one', 'two']), editor =>
     editor

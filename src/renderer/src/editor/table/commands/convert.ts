@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import { isDeleted, REVISION_MARKS, readBlockRevision } from '../../schema'
 import { tableFromText } from '../model/fromText'
 import { run, send } from './grid'
@@ -59,7 +60,8 @@ const textOf = (inline: PmNode) =>
 /** The selected lines become the rows of a table; false when no words are selected. */
 export function textToTable(editor: Editor): boolean {
   const { doc, selection, schema, tr } = editor.state
-  const inlines = joined(linesOf(doc, selection.from, selection.to), [schema.text('\n')])
+  const { from, to } = highlighted(selection)
+  const inlines = joined(linesOf(doc, from, to), [schema.text('\n')])
   const text = inlines.map(textOf).join('')
   const texts = selection.empty ? null : tableFromText(text)
   if (!texts) return false
@@ -74,7 +76,7 @@ export function textToTable(editor: Editor): boolean {
     return tableCell.create(null, paragraph.create(null, words ? content.cut(start, end) : null))
   }
   const rows = texts.map(row => tableRow.create(null, row.map(cellOf)))
-  tr.replaceRange(selection.from, selection.to, new Slice(Fragment.from(table.create(null, rows)), 0, 0))
+  tr.replaceRange(from, to, new Slice(Fragment.from(table.create(null, rows)), 0, 0))
   send(editor, tr)
   return true
 }

@@ -3,13 +3,13 @@
 import type { ChainedCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { highlighted, selectedParagraphs } from '../../../lib/selectedParagraphs'
 import type { Command, EditorContext } from '../../actions'
 import type { DocLayout } from '../../pageLayout/model/settings'
 import {
   emptySideAt,
   followItems,
   INDENT_STEP,
-  isInItem,
   letteredSide,
   lettersOf,
   ownSide,
@@ -59,11 +59,10 @@ const mark = (name: string, without?: string) => ({
   active: hasMark(name),
 })
 
+/** Items of lists move by a level. */
 const indentBy = (by: 1 | -1) =>
-  chain((steps, { editor, actions }) =>
-    isInItem(editor.state.selection)
-      ? steps.changeItemLevel(by)
-      : steps.changeIndent(by * INDENT_STEP, indentIn(actions.layout)),
+  chain((steps, { actions }) =>
+    steps.changeIndent(by * INDENT_STEP, indentIn(actions.layout)).changeItemLevel(by),
   )
 
 /** By its first letter. Not by all of its text: that of a long list would be put together at every key. */
@@ -76,7 +75,8 @@ function listSide({ attrs, children }: PmNode): Side | null {
 }
 
 /** Where a paragraph stands that nobody aligned: at the side where it starts, an item beside its bullet. */
-function startSide({ doc, selection: { $from } }: EditorState): 'left' | 'right' {
+function startSide({ doc, selection }: EditorState): 'left' | 'right' {
+  const { $from } = highlighted(selection)
   const around = Array.from({ length: $from.depth }, (_, i) => $from.node($from.depth - i))
   const list = around.find(({ type }) => /List$/.test(type.name))
   const side = list ? listSide(list) : ownSide($from.parent.attrs.dir, lettersOf($from.parent))
@@ -101,15 +101,9 @@ const inList =
 
 /** After a list was made: says why the headings among the selected paragraphs are not in it. */
 export function explainHeadings({ editor, actions }: EditorContext): void {
-  const { doc, selection } = editor.state
-  let found = false
-  for (const { $from, $to } of selection.ranges) {
-    doc.nodesBetween($from.pos, $to.pos, node => {
-      found ||= node.type.name === 'heading'
-      return !found
-    })
-  }
-  if (found) actions.toast('العناوين لا تدخل في القوائم، وإلا خرجت من جدول المحتويات.')
+  const lines = selectedParagraphs(editor.state.selection)
+  if (lines.some(({ node }) => node.type.name === 'heading'))
+    actions.toast('العناوين لا تدخل في القوائم، وإلا خرجت من جدول المحتويات.')
 }
 
 const list = (name: ListName, steps: (chain: ChainedCommands) => ChainedCommands) => {

@@ -2,6 +2,7 @@
 
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import { type Design, designOf } from '../../design'
 import type { DocLayout } from '../../pageLayout/model/settings'
 
@@ -36,7 +37,7 @@ export function selectionLook(state: EditorState): SelectionLook {
 }
 
 function readLook(state: EditorState): SelectionLook {
-  const { $from } = state.selection
+  const { $from } = highlighted(state.selection)
   const { marks, text, block } = readText(state)
   const around = Array.from({ length: $from.depth }, (_, i) => $from.node($from.depth - i).type.name)
   return {
@@ -52,7 +53,7 @@ function readLook(state: EditorState): SelectionLook {
 const isParagraph = (node: PmNode) => node.type.name === 'paragraph' || node.type.name === 'heading'
 
 function readText({ doc, selection, storedMarks }: EditorState) {
-  const { $from, empty, ranges } = selection
+  const { $from, empty, ranges } = highlighted(selection)
   let block: PmNode | null = isParagraph($from.parent) ? $from.parent : null
   let common: Map<string, Attrs> | null = null
   let text: Attrs | null = null

@@ -2,6 +2,7 @@
 
 import type { Editor } from '@tiptap/core'
 import { tr } from '../../../i18n'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import { type Choice, ChoiceMenu, Group, Icon, Popover, stop } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
 import {
@@ -32,7 +33,8 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
     apply: editor =>
       dressBlock(
         editor,
-        steps => steps.setHeading({ level: 1 }).command(dropNumbers).setTextAlign('center'),
+        steps =>
+          steps.command(leaveListsFor).setHeading({ level: 1 }).command(dropNumbers).setTextAlign('center'),
         { fontSize: '28pt' },
       ),
   },
@@ -75,7 +77,7 @@ function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record
   const { empty, $from: caret } = editor.state.selection
   block(editor.chain().focus())
     .command(({ tr, commands }) => {
-      const { $from, $to } = tr.selection
+      const { $from, $to } = highlighted(tr.selection)
       // Selected cells are whole already, and as text they would be one of them.
       return !$from.parent.inlineContent || commands.setTextSelection({ from: $from.start(), to: $to.end() })
     })

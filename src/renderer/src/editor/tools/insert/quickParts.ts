@@ -3,6 +3,7 @@
 import type { Selection } from '@tiptap/pm/state'
 import { isolate, tr, trWith } from '../../../i18n'
 import { readPreference } from '../../../lib/preferences'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { FIELD_KINDS, sliceFromText } from '../../insert'
@@ -57,7 +58,12 @@ export async function saveQuickPart(context: EditorContext): Promise<void> {
   const answer = await actions.dialogs.form('حفظ كجزء سريع', [{ name: 'name', label: 'الاسم' }], 'حفظ')
   const name = answer?.name.trim()
   if (!name) return
-  await replacePart(context, name, [{ name, content: selectedNodes(editor.state.selection) }], 'تم حفظ "{0}"')
+  await replacePart(
+    context,
+    name,
+    [{ name, content: selectedNodes(highlighted(editor.state.selection)) }],
+    'تم حفظ "{0}"',
+  )
 }
 
 export async function insertPart(context: EditorContext, { name, content }: QuickPart): Promise<void> {

@@ -3,6 +3,7 @@
 import { type Extensions, getSchema } from '@tiptap/core'
 import { Node as PmNode, type Schema } from '@tiptap/pm/model'
 import { ReplaceStep, StepMap } from '@tiptap/pm/transform'
+import { ParagraphCommands } from '../../../lib/selectedParagraphs'
 import { type NodeJson, schemaExtensions } from '../../schema'
 
 /** Notes are paragraphs. What a file brought besides stays readable, in a schema that has all of it. */
@@ -19,7 +20,7 @@ export interface NoteText {
 }
 
 export function readNote(content: string): NoteText {
-  const all = schemaExtensions()
+  const all = [...schemaExtensions(), ParagraphCommands]
   const small = all.filter(({ name }) => !PARAGRAPHS_ONLY.has(name))
   for (const extensions of [small, all]) {
     const doc = parseNote(getSchema(extensions), content)

@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Selection } from '@tiptap/pm/state'
+import { highlighted } from '../../../lib/selectedParagraphs'
 
 export function selectedNode({ selection }: Editor['state'], type: string): PmNode | null {
   return selection instanceof NodeSelection && selection.node.type.name === type ? selection.node : null
@@ -10,7 +11,7 @@ export function selectedNode({ selection }: Editor['state'], type: string): PmNo
 
 /** The innermost text box that holds all of the selection, or is the selection. */
 export function textBoxAround(selection: Selection): { node: PmNode; pos: number } | null {
-  const { $from, to } = selection
+  const { $from, to } = highlighted(selection)
   if (selection instanceof NodeSelection && selection.node.type.name === 'textBox') {
     return { node: selection.node, pos: $from.pos }
   }

@@ -3,6 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import type { EditorActions } from '../../actions'
 import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
 import { breakInside } from '../../paragraph'
@@ -62,12 +63,11 @@ export function keepingColumns(editor: Editor, { columns }: DocLayout, change: (
 const blockStart = ($pos: ResolvedPos) => ($pos.depth ? $pos.before(1) : $pos.pos)
 const blockEnd = ($pos: ResolvedPos) => ($pos.depth ? $pos.after(1) : $pos.pos)
 
-/** Whole paragraphs selected by keys reach the start of the next block, of which nothing is selected. */
-function selectedEnd({ $from, $to }: Selection): number {
-  const start = blockStart($to)
-  if (start <= $from.pos || $to.pos - start > $to.depth) return blockEnd($to)
-  const { nodeBefore } = $to.doc.resolve(start)
-  return nodeBefore?.type.name === 'sectionBreak' ? start - nodeBefore.nodeSize : start
+/** Where the selected blocks end, with breaks and rules behind the last line of them. */
+function selectedEnd(selection: Selection): number {
+  const end = Math.max(blockEnd(highlighted(selection).$to), blockStart(selection.$to))
+  const { nodeBefore } = selection.$to.doc.resolve(end)
+  return nodeBefore?.type.name === 'sectionBreak' ? end - nodeBefore.nodeSize : end
 }
 
 /** Whether nothing but empty paragraphs follows. */
@@ -87,10 +87,11 @@ export function applyColumns(
   to: ColumnTarget,
 ): void {
   const { doc, selection, schema, tr } = editor.state
-  const holder = holderOf(doc, selection.from)
+  const { $from } = highlighted(selection)
+  const holder = holderOf(doc, $from.pos)
   const wanted = JSON.stringify(columns)
   const present = holder ? (holder.node.attrs.columns ?? '') : JSON.stringify(cleanColumns(layout.columns))
-  const start = blockStart(selection.$from)
+  const start = blockStart($from)
   // What is written on there belongs to the selected text.
   const end = selectedEnd(selection)
   const isToEnd = to === 'section' && !selection.empty && isLastText(doc, end)

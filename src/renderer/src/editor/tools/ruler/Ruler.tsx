@@ -5,6 +5,7 @@ import type { EditorState } from '@tiptap/pm/state'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
 import { useDrag } from '../../../lib/drag'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import { type EditorActions, useFollow } from '../../actions'
 import { follow } from '../../actions/follow'
 import type { DocLayout } from '../../pageLayout'
@@ -22,7 +23,7 @@ interface RulerProps {
 
 /** Where the first text block of the selection stands; all of the text may be selected, or cells of a table. */
 function firstBlock({ doc, selection }: EditorState): number | null {
-  const { $from, from, to } = selection
+  const { $from, from, to } = highlighted(selection)
   if ($from.parent.isTextblock) return $from.before()
   let found: number | null = null
   doc.nodesBetween(from, to, (node, pos) => {

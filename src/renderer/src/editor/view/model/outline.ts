@@ -1,6 +1,7 @@
 // The outline of a document: its top-level blocks with their levels, and the sections under its headings.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Selection } from '@tiptap/pm/state'
+import { highlighted } from '../../../lib/selectedParagraphs'
 import { isDeleted, liveText, readBlockRevision } from '../../schema'
 
 /** The views of a document by mode. */
@@ -73,7 +74,8 @@ export function headingsOf(doc: PmNode): Heading[] {
     }))
 }
 
-/** The blocks that a selection touches. One that ends where a block starts does not take that block. */
-export function selectedBlocks(blocks: readonly TopBlock[], { from, to }: Selection): TopBlock[] {
+/** The blocks that a selection touches. */
+export function selectedBlocks(blocks: readonly TopBlock[], selection: Selection): TopBlock[] {
+  const { from, to } = highlighted(selection)
   return blocks.filter(({ node, pos }) => pos + node.nodeSize > from && pos < to)
 }

@@ -2,7 +2,9 @@
 
 import type { Editor } from '@tiptap/core'
 import type { ResolvedPos } from '@tiptap/pm/model'
+import type { EditorState } from '@tiptap/pm/state'
 import { flushSync } from 'react-dom'
+import { selectedParagraphs } from '../../../lib/selectedParagraphs'
 import type { Controller, KeyEntry } from '../../commands'
 import {
   firstMarks,
@@ -81,6 +83,14 @@ export const LETTER_KEYS: readonly KeyEntry[] = (
 
 const isList = (name?: string) => /List$/.test(name ?? '')
 
+const isInLists = ({ doc, selection }: EditorState, type: string) =>
+  selectedParagraphs(selection).every(({ pos }) => {
+    const place = doc.resolve(pos)
+    return Array.from({ length: place.depth }, (_, i) => place.node(i + 1)).some(
+      node => node.type.name === type,
+    )
+  })
+
 /** In how many lists, one in the other, a place lies. */
 const depthAt = (place: ResolvedPos): number =>
   Array.from({ length: place.depth }, (_, i) => place.node(i)).filter(node => isList(node.type.name)).length
@@ -154,6 +164,7 @@ export function fontCommands(controller: Controller): FontCommands {
     isActive(type, attrs) {
       const { typing, selection } = controller
       const isWhole = (el?: SlideElement) => type === 'bold' && !!el?.bold
+      if (typing && isList(type)) return isInLists(typing.state, type)
       if (typing) return isWhole(selection[0]) || typing.isActive(type, attrs)
       return selection.length > 0 && selection.every(el => isWhole(el) || holds(el.text, type))
     },
