@@ -1,6 +1,7 @@
 // Delimited text files: CSV, tab-separated and Unicode text, read into one sheet and written from one.
 
 import { isDateFormat } from 'numfmt'
+import { parseDelimited, separatorOf } from '../../../../common/delimited'
 import { decodeText } from '../../office'
 import type { Calc } from '../calc'
 import { key } from '../model/address'
@@ -14,7 +15,6 @@ import {
   type TextFileManner,
 } from '../model/records'
 import type { Steps } from '../model/slices'
-import { parseDelimited, separatorOf } from '../model/text/delimited'
 import { formattedText } from '../model/text/formats'
 import { fieldReader, mannersOf } from '../model/text/typedFields'
 import type { DecimalSign } from '../model/text/typedNumbers'
@@ -53,7 +53,7 @@ export function* writeUnicodeText(book: Workbook, calc: Calc, sheetId: string): 
 
 // Reading
 
-/** Separators in the order in which they win where they cut the first line into equally many fields. */
+/** Separators in the order in which they win where they make equally many fields. */
 const CSV = [',', ';', '\t']
 const TEXT = ['\t', ';', ',']
 

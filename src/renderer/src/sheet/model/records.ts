@@ -644,6 +644,8 @@ export interface QueryDef {
   kind: 'range' | 'web' | 'csv' | 'json' | 'xlsx' | 'picture'
   source: { range?: string; url?: string; table?: number; path?: string; sheet?: string }
   header: boolean
+  /** Rows above the headings are left out. Older queries keep them, and what refers to their cells. */
+  skipsTitles?: boolean
   steps: QuerySteps
   target: {
     sheetId: string

@@ -1,10 +1,10 @@
 // Texts that are spread over cells as if they were typed: pasted from outside, or split into columns.
 
+import { parseDelimited } from '../../../../common/delimited'
 import { cellCount } from './address'
 import { rowsInView } from './clipboard'
 import { type CellPosition, type CellRange, MAX_COLS } from './records'
 import { finish, STEP, type Steps } from './slices'
-import { parseDelimited } from './text/delimited'
 import { typedSteps } from './text/typedFields'
 import type { CellWrites, Sheet, Workbook } from './workbook'
 

@@ -72,6 +72,7 @@ const query = recordWith<QueryDef>(
     kind: among('range', 'web', 'csv', 'json', 'xlsx', 'picture'),
     source,
     header: yes,
+    skipsTitles: yes,
     steps,
     target,
     rows: listOf(line => listOf(word)(line) ?? []),

@@ -9,3 +9,4 @@ export { isKnownAddress, type RecentSource, recentSources, rememberSource, type 
 export { loadTables, type SourceHost, UNREADABLE_BOOK } from './sources'
 export { applySteps, FILTER_OPS, type QueryFilter, titlesOf } from './steps'
 export { changeQuery, type QueryDraft, queriesOf, queryOf } from './store'
+export { tableRows } from './titleRows'

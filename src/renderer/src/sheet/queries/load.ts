@@ -16,6 +16,7 @@ import { rememberAddress } from './recent'
 import { loadRows, type SourceContext, sourceCells } from './sources'
 import { applySteps } from './steps'
 import { type QueryDraft, queryOf, saveQuery } from './store'
+import { tableRows } from './titleRows'
 
 type Target = QueryDef['target']
 
@@ -37,7 +38,7 @@ const widthOf = ({ rows }: Result) => Math.max(1, rows[0].length)
 
 async function readResult(context: QueryContext, query: QueryDraft): Promise<Result> {
   const source = await loadRows(context, query)
-  const rows = applySteps(source, query.header, query.steps)
+  const rows = applySteps(tableRows(source, query), query.header, query.steps)
   if (rows.length > MAX_ROWS) throw tooLarge()
   if (query.kind === 'web' && query.source.url) rememberAddress(query.source.url)
   // The rows that the steps leave may no longer tell in which order the dates are written.

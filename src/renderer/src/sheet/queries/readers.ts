@@ -2,10 +2,10 @@
 
 import { format, isDateFormat } from 'numfmt'
 import { isRecord } from '../../../../common/cleaning'
+import { parseDelimited, separatorOf } from '../../../../common/delimited'
 import { tr, trWith } from '../../i18n/words'
 import { unkey } from '../model/address'
 import { type BookSheetData, type CellRecord, MAX_COLS } from '../model/records'
-import { parseDelimited, separatorOf } from '../model/text/delimited'
 import { withDecimalPoints } from '../model/text/typedFields'
 import { MOST_CELLS, ROWS_THAT_FIT } from '../model/undo/memory'
 

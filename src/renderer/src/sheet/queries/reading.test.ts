@@ -5,6 +5,7 @@ import type { QuerySteps } from '../model/records'
 import { cleanQueries } from './clean'
 import { bookSheetRows, readDelimited, readHtmlTables, readJson } from './readers'
 import { applySteps } from './steps'
+import { tableRows } from './titleRows'
 
 const lines = (rows: string[][]) => rows.map(row => row.join('|')).join(' ')
 
@@ -23,6 +24,8 @@ test.each(['5', '{"a":'])('readJson refuses %s with a sentence', text => {
 test.each([
   ['a;b,c\n1,2\n', 'a;b|c 1|2'],
   ['\ufeffa;b;c,d\r\n"1;";2', 'a|b|c,d 1;|2'],
+  ['Account, 2026\na;b;c\nx;"y,\nz, z";1,5', 'Account, 2026 a|b|c x|y,\nz, z|1.5'],
+  ['List\nof, two', 'List of| two'],
 ])('readDelimited finds the separator of %j', (text, expected) => {
   expect(lines(readDelimited(text))).toBe(expected)
 })
@@ -63,6 +66,18 @@ test.each<[string, QuerySteps, string]>([
   ['keeps no row for an unknown test', { filters: [{ col: 0, op: 'toString' as 'eq', value: '' }] }, 'n|w'],
 ])('applySteps %s', (_name, steps, expected) => {
   expect(lines(applySteps(ROWS, true, steps))).toBe(expected)
+})
+
+test.each([
+  ['an account over shorter lines', 'Account:;DE12\nFrom:;1.1.2026\n\nDay;Text;Sum\n2.1.2026;a;5\n;;6', 3],
+  ['an account beside empty fields', 'Bank,,\nDay,Text,Sum\n2/1/2026,a,5', 1],
+  ['nothing but records', 'a;;\nb;c;d\ne;f;g', 0],
+  ['headings that name few columns', 'Name;;\nAli;Cairo;5\nMona;Giza;6', 0],
+])('a query begins at its headings, below %s', (_name, text, above) => {
+  const rows = readDelimited(text)
+  expect(tableRows(rows, { header: true, skipsTitles: true })).toEqual(rows.slice(above))
+  expect(tableRows(rows, { header: true })).toBe(rows)
+  expect(applySteps(rows, false, {}).every(row => row.length === 3)).toBe(true)
 })
 
 test('damaged queries are made whole, and a block that leaves the sheet is forgotten', () => {

@@ -102,7 +102,10 @@ const READERS: Record<QueryDef['kind'], (context: SourceContext, query: Source) 
 export async function loadTables(context: SourceContext, query: Source): Promise<TextRows[]> {
   const tables = await READERS[query.kind](context, query)
   for (const rows of tables)
-    needSize(rows.length, Math.max(rows[0]?.length ?? 0, query.steps.cols?.length ?? 0))
+    needSize(
+      rows.length,
+      rows.reduce((most, row) => Math.max(most, row.length), query.steps.cols?.length ?? 0),
+    )
   return tables
 }
 

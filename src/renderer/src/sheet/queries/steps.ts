@@ -62,8 +62,9 @@ function distinct(rows: TextRows): TextRows {
 }
 
 export function titlesOf(rows: TextRows, header: boolean): string[] {
-  const [first = []] = rows
-  return header ? first : first.map((_, c) => `${tr('العمود')}${c + 1}`)
+  const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
+  const titleOf = (c: number) => (header ? (rows[0][c] ?? '') : `${tr('العمود')}${c + 1}`)
+  return Array.from({ length: width }, (_, c) => titleOf(c))
 }
 
 /** The titles, then the rows that are left; all of one length. */

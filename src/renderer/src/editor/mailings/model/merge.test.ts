@@ -7,7 +7,7 @@ import { copyStarts, mergeAsking, mergeNow } from './engine'
 import { LABEL_PRESETS, labelTemplate } from './labels'
 import { sortBy } from './listEdits'
 import { activeRecords, newRow, readList } from './recipients'
-import { listFromTable, parseDelimited } from './tableLists'
+import { listFromTable, readDelimited } from './tableLists'
 import { listFromVCards } from './vCards'
 
 const rule = (kind: string, attrs = {}): NodeJson => ({ type: 'mergeRule', attrs: { kind, ...attrs } })
@@ -29,8 +29,8 @@ test.each([
   ],
   ['quotes', 'a,"b,""c""\nd",e"f\n , \n', [['a', 'b,"c"\nd', 'e"f']]],
   ['a quote that never closes', 'a\r"b\nc', [['a'], ['b\nc']]],
-])('parseDelimited reads %s', (_name, text, rows) => {
-  expect(parseDelimited(text)).toEqual(rows)
+])('readDelimited reads %s', (_name, text, rows) => {
+  expect(readDelimited(text)).toEqual(rows)
 })
 
 test('a table gets columns of different names, and 5,000 rows at most', () => {

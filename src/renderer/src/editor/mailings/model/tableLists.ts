@@ -1,42 +1,14 @@
 // Recipient lists from tables: delimited text, or the rows of a sheet.
+import { parseDelimited, separatorOf } from '../../../../../common/delimited'
 import { freeName, MAX_RECIPIENTS, newRow, type RecipientList } from './recipients'
 
 const DELIMITERS = [',', ';', '\t', '\u061b', '\u060c']
 
 export const hasText = (row: readonly string[]): boolean => row.some(cell => cell.trim())
 
-function delimiterOf(text: string): string {
-  const [line] = text.split('\n', 1)
-  const count = (delimiter: string) => line.split(delimiter).length
-  return DELIMITERS.reduce((best, other) => (count(other) > count(best) ? other : best))
-}
-
-/** Blank rows are dropped. A quote that never closes holds the rest of the text. */
-export function parseDelimited(text: string): string[][] {
-  const delimiter = delimiterOf(text)
-  const rows: string[][] = [[]]
-  let cell = ''
-  let isQuoted = false
-  const endCell = () => {
-    rows.at(-1)!.push(cell)
-    cell = ''
-  }
-  for (let at = 0; at < text.length; at++) {
-    const char = text[at]
-    if (isQuoted) {
-      if (char !== '"') cell += char
-      else if (text[at + 1] === '"') cell += text[at++]
-      else isQuoted = false
-    } else if (char === '"' && !cell) isQuoted = true
-    else if (char === delimiter) endCell()
-    else if (char === '\n' || char === '\r') {
-      endCell()
-      rows.push([])
-    } else cell += char
-  }
-  endCell()
-  return rows.filter(hasText)
-}
+/** Without blank rows. */
+export const readDelimited = (text: string): string[][] =>
+  parseDelimited(text, separatorOf(text, DELIMITERS)).filter(hasText)
 
 /** A single text over a row that fills every column is the table's title. */
 function withoutTitle(rows: readonly string[][], width: number): readonly string[][] {

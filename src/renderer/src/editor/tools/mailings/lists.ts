@@ -7,7 +7,7 @@ import { decodeText } from '../../../office'
 import { readXlsxTables } from '../../../office/workbookReading'
 import type { EditorActions } from '../../actions'
 import { MAX_RECIPIENTS, newRow, type RecipientList, writeList } from '../../mailings/model/recipients'
-import { hasText, listFromTable, parseDelimited } from '../../mailings/model/tableLists'
+import { hasText, listFromTable, readDelimited } from '../../mailings/model/tableLists'
 import { cardsIn, listFromVCards } from '../../mailings/model/vCards'
 import { readLayout } from '../../pageLayout'
 
@@ -54,7 +54,7 @@ async function pickFile({ dialogs }: EditorActions, filters: typeof LIST_FILES) 
 async function readTables(name: string, data: Uint8Array): Promise<Table[]> {
   if (/\.xlsx$/i.test(name)) return readXlsxTables(data)
   const text = decodeText(data)
-  return [{ rows: text.includes('\0') ? [] : parseDelimited(text) }] // no text file holds a null
+  return [{ rows: text.includes('\0') ? [] : readDelimited(text) }] // no text file holds a null
 }
 
 /** Null when the user picks no sheet. */

@@ -44,7 +44,7 @@ const isYear = (v: unknown) => Number.isInteger(v) && Number(v) >= 1900 && Numbe
 class Top {
   constructor(
     private readonly sheet: Sheet,
-    private readonly calc: Evaluator,
+    private readonly calc: Pick<Evaluator, 'value'>,
     readonly rows: readonly number[],
     readonly cols: readonly number[],
   ) {}
@@ -170,7 +170,7 @@ function isTitleRow(sheet: Sheet, r: number, c: number): boolean {
  */
 export function headingsOf(
   sheet: Sheet,
-  calc: Evaluator,
+  calc: Pick<Evaluator, 'value'>,
   rows: readonly number[],
   cols: readonly number[],
 ): Headings | null {
@@ -204,5 +204,8 @@ export function headingsOf(
   return headings(first, last)
 }
 
-export const headingsIn = (sheet: Sheet, calc: Evaluator, { top, left, bottom, right }: CellRange) =>
-  headingsOf(sheet, calc, span(top, Math.min(bottom, top + TOP_ROWS)), span(left, right))
+export const headingsIn = (
+  sheet: Sheet,
+  calc: Pick<Evaluator, 'value'>,
+  { top, left, bottom, right }: CellRange,
+) => headingsOf(sheet, calc, span(top, Math.min(bottom, top + TOP_ROWS)), span(left, right))

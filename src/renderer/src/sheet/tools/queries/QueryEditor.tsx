@@ -6,7 +6,7 @@ import { CheckBox, ChoiceBox, RadioGroup, TextBox } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { cellName, colName } from '../../model/address'
 import { newId } from '../../model/ids'
-import { applySteps, loadTables, type QueryDraft, type TextRows, titlesOf } from '../../queries'
+import { applySteps, loadTables, type QueryDraft, type TextRows, tableRows, titlesOf } from '../../queries'
 import { FieldBox, OkDialog, Waiting } from '../parts'
 import { contextOf, messageOf } from './context'
 import { closeAndLoad } from './loading'
@@ -51,9 +51,12 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
     }
   }, [ctl, draft])
 
-  const { source, header } = query
+  const { source, header, skipsTitles } = query
   const table = tables?.[source.table ?? 0] ? (source.table ?? 0) : 0
-  const rows = tables?.[table]
+  const rows = useMemo(
+    () => tables?.[table] && tableRows(tables[table], { header, skipsTitles }),
+    [tables, table, header, skipsTitles],
+  )
   const steps = useDeferredValue(query.steps)
   const result = useMemo(() => (rows?.length ? applySteps(rows, header, steps) : null), [rows, header, steps])
   const titles = titlesOf(rows ?? [], header).map((title, c) => title || colName(c))

@@ -65,6 +65,7 @@ export async function openSource(
     kind,
     source: kind === 'web' ? { url } : { path },
     header: true,
+    skipsTitles: true,
     steps: {},
   }
   if (kind === 'xlsx') {

@@ -60,14 +60,23 @@ function quotedPart(text: string, from: number): [string, number] {
   }
 }
 
-/** Characters of the first line that tell the separator: a file may be one line of many megabytes. */
+/** Characters at the start that tell the separator: a file may hold many megabytes. */
 const SAMPLE = 100_000
 
-/** Of separators that cut the first line into equally many fields, the earlier wins. */
+/**
+ * What leaves the fewest lines whole: a title above a table may hold another separator. Where none parts most of the
+ * lines, the first one tells. Of separators that make equally many fields, the earlier wins.
+ */
 export function separatorOf(text: string, separators: readonly string[]): string {
   const sample = text.slice(0, SAMPLE)
-  const end = sample.indexOf('\n')
-  const line = (end < 0 ? sample : sample.slice(0, end)).replace(/\r$/, '')
-  const fields = separators.map(separator => parseDelimited(line, separator)[0].length)
-  return separators[fields.indexOf(Math.max(...fields))]
+  const marks = separators.map(separator => {
+    const rows = parseDelimited(sample, separator)
+    const lines = rows.filter(row => row.length > 1 || row[0])
+    const whole = lines.filter(row => row.length === 1).length
+    if (2 * whole >= lines.length) return { separator, whole: Infinity, fields: rows[0].length }
+    return { separator, whole, fields: lines.reduce((sum, row) => sum + row.length, 0) / lines.length }
+  })
+  const isBetter = (a: (typeof marks)[0], b: (typeof marks)[0]) =>
+    a.whole === b.whole ? a.fields > b.fields : a.whole < b.whole
+  return marks.reduce((best, other) => (isBetter(other, best) ? other : best)).separator
 }

@@ -1,0 +1,36 @@
+// Titles above a table: what a source says of itself before its headings, as a bank does of the account.
+
+import * as Y from 'yjs'
+import { key } from '../model/address'
+import { loadBookData } from '../model/bookData'
+import { headingsIn } from '../model/lists/headings'
+import type { CellRecord, QueryDef } from '../model/records'
+import { fieldReader, mannersOf } from '../model/text/typedFields'
+import { Workbook } from '../model/workbook'
+import type { TextRows } from './readers'
+
+/** Rows at the top that tell where the headings stand. */
+const TOP_ROWS = 50
+
+/** The row of the headings; 0 where none stand below rows that leave many columns empty. */
+function headingRow(rows: TextRows): number {
+  const top = rows.slice(0, TOP_ROWS)
+  const counts = top.map(row => row.filter(field => field.trim()).length)
+  const full = counts.findIndex(count => 3 * count > 2 * Math.max(...counts))
+  if (full < 1) return 0
+  const table = top.slice(full)
+  const cellOf = fieldReader(mannersOf(table))
+  const cells: Record<string, CellRecord> = {}
+  for (const [r, row] of table.entries())
+    for (const [c, field] of row.entries()) if (field) cells[key(r, c)] = cellOf(field, c)
+  const book = new Workbook(new Y.Doc())
+  loadBookData(book, { sheets: [{ name: '1', cells }] })
+  const [sheet] = book.sheets()
+  const block = { top: 0, left: 0, bottom: table.length - 1, right: Math.max(...counts) - 1 }
+  const calc = { value: (_: unknown, r: number, c: number) => sheet.cell(r, c)?.v ?? null }
+  return headingsIn(sheet, calc, block)?.first === 0 ? full : 0
+}
+
+/** What the query takes of its source. */
+export const tableRows = (rows: TextRows, { header, skipsTitles }: Partial<QueryDef>): TextRows =>
+  header && skipsTitles ? rows.slice(headingRow(rows)) : rows
