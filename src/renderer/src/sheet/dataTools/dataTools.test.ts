@@ -15,6 +15,14 @@ test.each<[string, Typed[][], unknown[] | null]>([
   ['numbers', [['item 12', 12], ['thing 07']], [7]],
   ['dates as they are shown', [['=DATE(2026,8,11)', 2026], ['=DATE(2031,1,2)']], [2031]],
   ['digits cut out of a number', [['0791234567', '079-123-4567'], ['0787654321']], null],
+  [
+    'a reference in one text, beside a day and an amount',
+    [
+      ['28.12.2026', 'INV-2026-035', 'Pay INV-2026-035 now', '-3.50'],
+      ['05.01.2027', null, 'Pay INV-2026-099 now', '7.20'],
+    ],
+    ['INV-2026-099'],
+  ],
   ['examples that disagree', [['a b', 'a'], ['c d', 'x'], ['e f']], null],
 ])('Flash Fill with %s', (_name, rows, expected) => {
   const { book, sheet } = bookOf(rows)

@@ -41,6 +41,8 @@ export function runProgram(program: Program, row: RowTexts): string | null {
 
 const MOST_PROGRAMS = 400
 const NEW_CONSTANT = 150
+/** What stands together in one text is taken from there: an invoice has no year of the day beside it. */
+const OTHER_COLUMN = 12
 const characterCost = (character: string) => (/[\p{L}\p{M}\p{N}]/u.test(character) ? 400 : 30)
 
 function tokenCost({ idx, part, tf }: Token): number {
@@ -60,12 +62,19 @@ interface Chain {
   cost: number
   first?: Token | string
   rest?: Chain
+  /** Of its first token. */
+  col?: number
 }
 
 function withCharacter(character: string, rest: Chain): Chain {
   const cost = rest.cost + characterCost(character)
-  if (typeof rest.first === 'string') return { cost, first: character + rest.first, rest: rest.rest }
-  return { cost: cost + NEW_CONSTANT, first: character, rest }
+  if (typeof rest.first === 'string') return { ...rest, cost, first: character + rest.first }
+  return { cost: cost + NEW_CONSTANT, first: character, rest, col: rest.col }
+}
+
+function withToken(token: Token, cost: number, rest: Chain): Chain {
+  const isApart = (rest.col ?? token.col) !== token.col
+  return { cost: cost + rest.cost + (isApart ? OTHER_COLUMN : 0), first: token, rest, col: token.col }
 }
 
 function segmentsOf(chain: Chain): Program {
@@ -79,13 +88,13 @@ export function programs(row: RowTexts, output: string, cols: readonly number[])
   const pieces = cols
     .flatMap(tokensOf)
     .map(token => ({ token, text: textOf(token, row), cost: tokenCost(token) }))
-    .filter(({ text }) => text)
+    .filter(({ text }) => /[\p{L}\p{N}]/u.test(text)) // the minus sign of an amount is no hyphen
   const from = new Map<number, Chain[]>([[output.length, [{ cost: 0 }]]])
   for (let at = output.length - 1; at >= 0; at--) {
     const taken = pieces
       .filter(({ text }) => output.startsWith(text, at))
       .flatMap(({ token, text, cost }) =>
-        from.get(at + text.length)!.map((rest): Chain => ({ cost: cost + rest.cost, first: token, rest })),
+        from.get(at + text.length)!.map(rest => withToken(token, cost, rest)),
       )
     const typed = from.get(at + 1)!.map(rest => withCharacter(output[at], rest))
     from.set(at, [...taken, ...typed].sort((a, b) => a.cost - b.cost).slice(0, MOST_PROGRAMS))

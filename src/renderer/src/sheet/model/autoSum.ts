@@ -10,6 +10,7 @@ import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records
 import { isFilled, type StoredCell, storedIn } from './regions'
 import { formatOf } from './text/cellText'
 import { showsDate, showsPercent } from './text/formatCodes'
+import { isError } from './values'
 import type { Sheet, Workbook } from './workbook'
 
 interface AutoSumEntry {
@@ -96,7 +97,10 @@ class Totals {
     const used = Math.min(r - 1, sheet.usedEnd().row)
     let last = used
     while (last >= 0 && (calc.value(sheet, last, c) ?? '') === '') last--
-    if (last < 0 || !this.isNumber(last, c)) return []
+    // A formula that has failed belongs to its column, also at the end.
+    let known = last
+    while (known >= 0 && isError(calc.value(sheet, known, c))) known--
+    if (known < 0 || !this.isNumber(known, c)) return []
     const found = this.at(last, c)
     const { records, table, isFiltered } = found.list
     const { top, bottom } = records

@@ -443,6 +443,17 @@ test('totals above the headings are no records', () => {
   expect([rangeName(records), headings]).toEqual(['A3:B4', 1])
 })
 
+test('a formula that has failed is summed with its column, also as the last', () => {
+  const { book, sheet } = bookOf([
+    ['ref', 'difference'],
+    ['a', 5],
+    ['b', '=1/0'],
+    ['c', 7],
+    ['d', '=1/0'],
+  ])
+  expect(autoSum(book, sheet, calc, range('B6'))?.formula).toBe('=SUM(B2:B5)')
+})
+
 test('beside the total of one column, under an empty row, stands that of the next', () => {
   const { book, sheet } = bookOf([['net', 'tax'], [1, 2], [3, 4], [], ['=SUM(A2:A3)']])
   expect(autoSum(book, sheet, calc, range('B5'))?.formula).toBe('=SUM(B2:B4)')
