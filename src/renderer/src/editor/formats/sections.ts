@@ -16,6 +16,8 @@ export interface Section {
   kind?: string
   /** The name that its break carries. */
   setup?: unknown
+  /** Of the break after it; the last section has none. */
+  trackBlock?: unknown
 }
 
 export const SECTION_KINDS = ['nextPage', 'continuous', 'evenPage', 'oddPage']
@@ -35,6 +37,7 @@ export function sectionsOf(nodes: readonly NodeJson[], layout: DocLayout): Secti
       columns: cleanColumns(node.attrs?.columns),
       kind,
       setup: node.attrs?.setup,
+      trackBlock: node.attrs?.trackBlock,
     })
     current = []
     kind = String(node.attrs?.kind ?? SECTION_KINDS[0])

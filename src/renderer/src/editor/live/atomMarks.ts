@@ -3,7 +3,7 @@ import { Extension } from '@tiptap/core'
 import { Mark, type Node as PmNode, type Schema } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { isFromSync } from '../positions'
-import { KEPT_IN, storedFormat } from '../schema/inlineFormat'
+import { formatOf, KEPT_IN, storedFormat } from '../schema/inlineFormat'
 import type { MarkJson } from '../schema/json'
 
 export function fieldFormatPlugin(): Plugin {
@@ -21,9 +21,7 @@ export function fieldFormatPlugin(): Plugin {
         const stored = storedFormat(node.attrs[key])
         if (JSON.stringify(marks) === JSON.stringify(stored)) return true
         if (!synced) {
-          // What a later version stored and this one cannot read is not ours to drop.
-          const kept = [...marks, ...stored.filter(mark => !schema.marks[mark?.type])]
-          const value = kept.length ? JSON.stringify(kept) : null
+          const value = formatOf(node)
           if (value !== node.attrs[key]) tr.setNodeAttribute(pos, key, value)
         } else if (!node.marks.length) {
           for (const mark of readMarks(stored, schema)) tr.addMark(pos, pos + node.nodeSize, mark)

@@ -6,7 +6,7 @@ import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
 import { afterTransactions } from '../insert/liveView'
 import { printedTextAt } from '../references/context'
-import { liveText, TableOfContents } from '../schema'
+import { liveText, revisionAttributes, TableOfContents } from '../schema'
 import { numberText } from '../schema/numberText'
 import { contentsSide, ownSide, type Side } from '../schema/sides'
 
@@ -81,6 +81,8 @@ function drawEntry(entry: TocEntry, attrs: PmNode['attrs'], open: () => void) {
 function contentsView(editor: Editor, node: PmNode): NodeView {
   const dom = document.createElement('div')
   dom.className = 'toc'
+  const revision = revisionAttributes(node.attrs.trackBlock)
+  for (const name in revision) dom.setAttribute(name, revision[name])
   dom.contentEditable = 'false'
   let drawn = ''
   let entries: TocEntry[] = []

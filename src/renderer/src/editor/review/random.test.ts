@@ -7,7 +7,7 @@ import { CellSelection } from '@tiptap/pm/tables'
 import { expect, test } from 'vitest'
 import type { DocumentJson, NodeJson } from '../schema'
 import { openEditor, randomNumbers } from '../testing/clients'
-import { press, type } from '../testing/edits'
+import { cut, press, type } from '../testing/edits'
 import { collectRevisions, resolveInto } from '.'
 
 const p = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
@@ -39,6 +39,13 @@ const START: DocumentJson = {
     { type: 'textBox', content: [p('boxed')] },
     { type: 'horizontalRule' },
     p('omega'),
+    { type: 'sectionBreak', attrs: { kind: 'continuous' } },
+    p('two columns'),
+    { type: 'columnBreak' },
+    p('second column'),
+    { type: 'sectionBreak', attrs: { kind: 'continuous', columns: '{"count":2}' } },
+    { type: 'tableOfContents' },
+    p('end'),
   ],
 }
 
@@ -62,7 +69,7 @@ const linesOf = (doc: PmNode) => {
 const textUpTo = (doc: PmNode, pos: number) => doc.textBetween(0, pos)
 const resolved = (editor: Editor, accept: boolean) => resolveInto(editor.state.tr, accept, () => true)
 
-const EDITS: Record<string, (editor: Editor) => unknown> = {
+const EDITS: Record<string, (editor: Editor, random: () => number) => unknown> = {
   type: editor => type(editor, 'xy'),
   delete: editor => editor.commands.deleteSelection(),
   Backspace: editor => editor.state.selection.$from.parentOffset && press(editor, 'Backspace'),
@@ -77,6 +84,10 @@ const EDITS: Record<string, (editor: Editor) => unknown> = {
   deleteRow: editor => editor.commands.deleteRow(),
   deleteColumn: editor => editor.commands.deleteColumn(),
   pageBreak: editor => editor.commands.insertPageBreak(),
+  move: (editor, random) => {
+    const { from, to } = editor.state.selection
+    cut(editor, from, to)(Math.floor(random() * editor.state.doc.content.size))
+  },
 }
 
 function randomSelection({ state: { doc } }: Editor, random: () => number): Selection {
@@ -110,7 +121,7 @@ test.each(Array.from({ length: 40 }, (_, i) => i + 1))(
       const name = names[Math.floor(random() * names.length)]
       editor.view.dispatch(editor.state.tr.setSelection(randomSelection(editor, random)))
       log.push(`${name} ${editor.state.selection.from} ${editor.state.selection.to}`)
-      EDITS[name](editor)
+      EDITS[name](editor, random)
       const [accepted, rejected] = [resolved(editor, true).doc, resolved(editor, false).doc]
       expect(shapeOf(rejected), log.join(', ')).toEqual(before)
       for (const doc of [editor.state.doc, accepted, rejected]) doc.check()
@@ -164,8 +175,8 @@ test.each(Array.from({ length: 40 }, (_, i) => i + 1))(
       log.push(`${name} ${from} ${to}`)
       tracked.commands.setTextSelection({ from, to })
       plain.commands.setTextSelection({ from: plainFrom, to: plainTo })
-      EDITS[name](tracked)
-      EDITS[name](plain)
+      EDITS[name](tracked, random)
+      EDITS[name](plain, random)
       const { doc: result, mapping } = resolved(tracked, true)
       expect(linesOf(result), log.join(', ')).toEqual(linesOf(plain.state.doc))
       const caret = mapping.map(tracked.state.selection.head)

@@ -5,10 +5,9 @@ import type { Mappable } from '@tiptap/pm/transform'
 import {
   type BlockRevision,
   FORMAT_MARKS,
-  LEAF_BLOCKS,
+  isRevisedWhole,
   REVISION_MARKS,
   readBlockRevision,
-  TRACKED_BLOCKS,
 } from '../schema'
 import { joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 
@@ -26,7 +25,7 @@ const blockRevision = (kind: BlockRevision['kind'], { author, date }: Stamp): st
 const markNamed = (node: PmNode, name: string): Mark | undefined =>
   node.marks.find(mark => mark.type.name === name)
 
-const isTracked = (node: PmNode) => TRACKED_BLOCKS.includes(node.type.name)
+const isTracked = (node: PmNode) => 'trackBlock' in node.attrs
 
 /** A removal waits until everything is marked, and then runs from the end, so that positions stay true. */
 interface Removal {
@@ -52,9 +51,10 @@ export function markDeleted(
   const struck: Stretch[] = []
   const revised: number[] = []
   const removals: Removal[] = []
+  const own = { kind: 'ins', author: stamp.author } as const
   const isOwn = (value: unknown) => {
     const revision = readBlockRevision(value)
-    return revision?.kind === 'ins' && revision.author === stamp.author
+    return revision?.kind === own.kind && revision.author === own.author
   }
   const isElsewhere = (start: number, end: number) => elsewhere.some(([from, to]) => from < end && to > start)
   const isDeleted = (node: PmNode) => readBlockRevision(node.attrs.trackBlock)?.kind === 'del'
@@ -72,7 +72,7 @@ export function markDeleted(
       if (!markNamed(node, 'deletion')) struck.push(...others)
       return false
     }
-    if (isWhole && keepsNoRevision(node) && isOwnWhole(node, isOwn, stamp.author) && !isElsewhere(pos, end)) {
+    if (isWhole && keepsNoRevision(node) && isRevisedWhole(node, own) && !isElsewhere(pos, end)) {
       remove(pos, () => removeBlock(tr, pos))
       return false
     }
@@ -95,9 +95,8 @@ export function markDeleted(
     if (node.type.spec.tableRole?.includes('cell')) return !outlives(node, pos, parent, tr.doc, to)
     if (!node.isLeaf) return true
     if (!isWhole) return false
-    if (!LEAF_BLOCKS.includes(node.type.name) || isOwn(node.attrs.trackBlock)) {
-      remove(pos, () => removeBlock(tr, pos)) // also breaks that keep no revision
-    } else if (!isDeleted(node)) revised.push(pos)
+    if (isOwn(node.attrs.trackBlock)) remove(pos, () => removeBlock(tr, pos))
+    else if (!isDeleted(node)) revised.push(pos)
     return false
   })
 
@@ -127,12 +126,6 @@ const keepsNoRevision = (node: PmNode) =>
   !isTracked(node) &&
   (node.isTextblock || Boolean(node.type.spec.isolating)) &&
   !node.type.spec.tableRole
-
-function isOwnWhole(node: PmNode, isOwn: (value: unknown) => boolean, author: string): boolean {
-  if (node.isInline) return markNamed(node, 'insertion')?.attrs.author === author
-  if (isTracked(node) && !isOwn(node.attrs.trackBlock)) return false
-  return node.content.content.every(child => isOwnWhole(child, isOwn, author))
-}
 
 /** Whether a cell of a deleted row reaches into rows that stay: then it stays too, with its text. */
 function outlives(cell: PmNode, pos: number, row: PmNode | null, doc: PmNode, to: number): boolean {

@@ -8,8 +8,11 @@ import { listNumbers } from '../input'
 import { setMapping } from '../positions'
 import { placesOf } from '../positions/objectPositions'
 import {
+  belongsToNext,
   type DocumentJson,
   FORMAT_MARKS,
+  formatOf,
+  KEPT_IN,
   noteRevisions,
   readBlockRevision,
   schemaExtensions,
@@ -45,22 +48,27 @@ function verdicts(accept: boolean, scope: Scope) {
     revisionMarks(node, pos).some(mark => MARK_KINDS[mark.type.name as keyof typeof MARK_KINDS] === going)
 
   /** The block's own revision: a paragraph mark for a text block, the whole node for others. */
-  const blockVerdict = (node: PmNode, pos: number): 'goes' | 'stays' | null => {
+  const blockVerdict = (node: PmNode, pos: number, next: PmNode | null): 'goes' | 'stays' | null => {
     const revision = readBlockRevision(node.attrs.trackBlock)
+    if (!revision) return null
     const end = pos + node.nodeSize
-    if (!revision || !scope(revision.kind, revision.author, node.isTextblock ? end - 1 : pos, end))
-      return null
+    const [from, to] = !node.isTextblock
+      ? [pos, end]
+      : belongsToNext(revision, next)
+        ? [end, end + next!.nodeSize]
+        : [end - 1, end]
+    if (!scope(revision.kind, revision.author, from, to)) return null
     return revision.kind === going ? 'goes' : 'stays'
   }
 
   /** Whether nothing of a node remains, so that a cell, a box or a code block around it goes as well. */
-  const goesWhole = (node: PmNode, pos: number): boolean => {
+  const goesWhole = (node: PmNode, pos: number, next: PmNode | null = null): boolean => {
     if (node.isInline) return inlineGoes(node, pos)
-    if ('trackBlock' in node.attrs && blockVerdict(node, pos) !== 'goes') return false
+    if ('trackBlock' in node.attrs && blockVerdict(node, pos, next) !== 'goes') return false
     if (node.isLeaf || !node.childCount) return 'trackBlock' in node.attrs
     let whole = true
-    node.forEach((child, offset) => {
-      whole &&= goesWhole(child, pos + 1 + offset)
+    node.forEach((child, offset, index) => {
+      whole &&= goesWhole(child, pos + 1 + offset, node.maybeChild(index + 1))
     })
     return whole
   }
@@ -76,7 +84,7 @@ function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Ver
   const all = [...new Set(map.map)].filter(Boolean) // 0: a row is short of a cell
   const rows: number[] = []
   table.forEach((row, offset, index) => {
-    if (blockVerdict(row, pos + 1 + offset) === 'goes') rows.push(index)
+    if (blockVerdict(row, pos + 1 + offset, null) === 'goes') rows.push(index)
   })
   const emptied = between(0, rows.length < map.height ? map.width : 0).filter(column => {
     const cells = new Set(between(0, map.height).map(row => map.map[row * map.width + column]))
@@ -105,7 +113,7 @@ export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, s
   const jobs: (() => void)[] = []
   const goingCells = new Set<number>()
 
-  tr.doc.descendants((node, pos) => {
+  tr.doc.descendants((node, pos, parent, index) => {
     if (node.isInline) {
       const marks = revisionMarks(node, pos)
       if (marks.length) jobs.push(() => resolveInline(tr, node, pos, marks, inlineGoes(node, pos), accept))
@@ -118,13 +126,11 @@ export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, s
       for (const cell of cells) goingCells.add(cell)
       return true
     }
-    const verdict = blockVerdict(node, pos)
+    const verdict = blockVerdict(node, pos, parent!.maybeChild(index + 1))
     if (verdict === 'stays') jobs.push(() => void tr.setNodeAttribute(pos, 'trackBlock', null))
     if (verdict === 'goes') {
       if (node.isTextblock) {
-        jobs.push(() => {
-          if (!joinKeepingNextMark(tr, pos)) tr.setNodeAttribute(pos, 'trackBlock', null)
-        })
+        jobs.push(() => joinOrKeep(tr, pos))
       } else if (node.isLeaf) jobs.push(() => removeBlock(tr, pos))
     }
     const standsAlone = !('trackBlock' in node.attrs) && (node.isTextblock || node.type.spec.isolating)
@@ -137,6 +143,15 @@ export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, s
   // From the end, so that every position still holds when its turn comes.
   for (const job of jobs.reverse()) job()
   return tr
+}
+
+/** Takes a paragraph mark out. Where another part of the same revision still stands behind it, it waits for that. */
+function joinOrKeep(tr: Transform, pos: number): void {
+  if (joinKeepingNextMark(tr, pos)) return
+  const { nodeAfter: block, parent } = tr.doc.resolve(pos)
+  const next = parent.maybeChild(tr.doc.resolve(pos).index() + 1)
+  const revision = readBlockRevision(block!.attrs.trackBlock)!
+  if (!belongsToNext(revision, next)) tr.setNodeAttribute(pos, 'trackBlock', null)
 }
 
 /** Blocks that are resolved on their own in a long document. */
@@ -195,9 +210,13 @@ function resolveInline(
   }
   for (const mark of marks) tr.removeMark(pos, end, mark)
   const change = marks.find(mark => mark.type.name === 'formatChange')
-  if (!change || accept) return
-  for (const mark of node.marks) if (FORMAT_MARKS.includes(mark.type.name)) tr.removeMark(pos, end, mark)
-  for (const mark of readLook(change.attrs.before, tr.doc.type.schema)) tr.addMark(pos, end, mark)
+  if (change && !accept) {
+    for (const mark of node.marks) if (FORMAT_MARKS.includes(mark.type.name)) tr.removeMark(pos, end, mark)
+    for (const mark of readLook(change.attrs.before, tr.doc.type.schema)) tr.addMark(pos, end, mark)
+  }
+  // From its second copy of the marks the revision would come back.
+  const copy = KEPT_IN[node.type.name]
+  if (copy) tr.setNodeAttribute(pos, copy, formatOf(tr.doc.nodeAt(pos)!))
 }
 
 /** The marks of an earlier look, up to the first that does not read. */

@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state'
 import { cached } from '../../../../common/cached'
 import { tr as word } from '../../i18n'
-import { readBlockRevision } from '../schema'
+import { belongsToNext, readBlockRevision, SECTION_LABELS } from '../schema'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { selectedRanges } from './words'
 
@@ -19,7 +19,7 @@ export interface Revision {
   text: string
   /** The earlier look, only for "format". */
   before?: string
-  /** A table row, or a rule or page break, revised whole. */
+  /** A table row, or a rule, break or the like, revised whole. */
   block?: 'row' | 'leaf'
 }
 
@@ -29,20 +29,33 @@ export interface Stop {
 }
 
 const KINDS: Record<string, RevisionKind> = { insertion: 'ins', deletion: 'del', formatChange: 'format' }
-const LEAF_TEXT: Record<string, string> = { horizontalRule: 'خط أفقي', pageBreak: 'فاصل صفحات' }
+const LEAF_TEXT: Record<string, string> = {
+  horizontalRule: 'خط أفقي',
+  pageBreak: 'فاصل صفحات',
+  columnBreak: 'فاصل عمود',
+  tableOfContents: 'جدول المحتويات',
+}
+const leafText = ({ type, attrs }: PmNode) =>
+  word(LEAF_TEXT[type.name] ?? SECTION_LABELS[attrs.kind] ?? SECTION_LABELS.nextPage)
 
 const inlineText = (node: PmNode) => node.text ?? (node.type.name === 'hardBreak' ? '\n' : '▪')
+
+/** A paragraph mark that is no revision by itself is told with the block after it. */
+function marksNext(block: PmNode, next: PmNode | null): boolean {
+  const revision = block.isTextblock ? readBlockRevision(block.attrs.trackBlock) : null
+  return revision !== null && belongsToNext(revision, next)
+}
 
 /** The revised pieces of a top-level block, counted from where it begins. */
 const piecesIn = cached((block: PmNode) => {
   const pieces: Revision[] = []
   const visitAll = (parent: PmNode, start: number, hidden: RevisionKind | null) => {
-    parent.forEach((child, offset) => {
-      visit(child, start + offset, hidden)
+    parent.forEach((child, offset, index) => {
+      visit(child, start + offset, hidden, parent.maybeChild(index + 1))
     })
   }
   /** `hidden` is the kind of the row around: what it covers is not listed again. */
-  const visit = (node: PmNode, pos: number, hidden: RevisionKind | null) => {
+  const visit = (node: PmNode, pos: number, hidden: RevisionKind | null, next: PmNode | null) => {
     const to = pos + node.nodeSize
     if (node.isInline) {
       for (const piece of inlinePieces(node, pos)) if (piece.kind !== hidden) pieces.push(piece)
@@ -53,16 +66,15 @@ const piecesIn = cached((block: PmNode) => {
     if (revision && node.type.spec.tableRole === 'row') {
       pieces.push({ ...revision, from: pos, to, text: node.textContent, block: 'row' })
       within = revision.kind
-    } else if (revision && Object.hasOwn(LEAF_TEXT, node.type.name)) {
-      const text = word(LEAF_TEXT[node.type.name])
-      pieces.push({ ...revision, from: pos, to, text, block: 'leaf' })
+    } else if (revision && node.isLeaf) {
+      pieces.push({ ...revision, from: pos, to, text: leafText(node), block: 'leaf' })
     }
     visitAll(node, pos + 1, within)
-    if (revision && node.isTextblock && revision.kind !== hidden) {
+    if (revision && node.isTextblock && revision.kind !== hidden && !marksNext(node, next)) {
       pieces.push({ ...revision, from: to - 1, to, text: '\n' })
     }
   }
-  visit(block, 0, null)
+  visit(block, 0, null, null)
   return pieces
 })
 
@@ -70,8 +82,9 @@ const piecesIn = cached((block: PmNode) => {
 export const collectRevisions = cached((doc: PmNode): readonly Revision[] => {
   const revisions: Revision[] = []
   const open = new Map<string, Revision>()
-  doc.forEach((block, start) => {
-    for (const own of piecesIn(block)) {
+  doc.forEach((block, start, index) => {
+    const pieces = piecesIn(block)
+    for (const own of marksNext(block, doc.maybeChild(index + 1)) ? pieces.slice(0, -1) : pieces) {
       const piece = { ...own, from: start + own.from, to: start + own.to }
       const key = `${piece.kind} ${piece.author}`
       const last = piece.block ? undefined : open.get(key)

@@ -1,5 +1,6 @@
 // Inline atoms keep their marks a second time as an attribute: sync stores attributes, but not an atom's marks.
 import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { attributes, unwritten } from './html'
 import type { MarkJson } from './json'
 
@@ -43,4 +44,12 @@ export function storedFormat(value: unknown): MarkJson[] {
   } catch {
     return [] // a field's own setting, such as "decimal"
   }
+}
+
+/** What the attribute has to say of a node's marks. */
+export function formatOf({ type, marks, attrs }: PmNode): string | null {
+  // What a later version stored and this one cannot read is not ours to drop.
+  const unread = storedFormat(attrs[KEPT_IN[type.name]]).filter(mark => !type.schema.marks[mark?.type])
+  const kept = [...marks.map(mark => mark.toJSON()), ...unread]
+  return kept.length ? JSON.stringify(kept) : null
 }

@@ -16,15 +16,10 @@ export const FORMAT_MARKS: readonly string[] = [
   'superscript',
   'code',
 ]
-export const TRACKED_BLOCKS: readonly string[] = [
-  'paragraph',
-  'heading',
-  'horizontalRule',
-  'pageBreak',
-  'tableRow',
-]
-/** Tracked blocks without content, revised whole. */
-export const LEAF_BLOCKS: readonly string[] = ['horizontalRule', 'pageBreak']
+/** Blocks that hold nothing: every one of them is revised whole. */
+const LEAF_BLOCKS = ['horizontalRule', 'pageBreak', 'sectionBreak', 'columnBreak', 'tableOfContents']
+/** Blocks with a revision of their own. All others come and go with what stands in them. */
+export const TRACKED_BLOCKS: readonly string[] = ['paragraph', 'heading', 'tableRow', ...LEAF_BLOCKS]
 
 export interface BlockRevision {
   kind: 'ins' | 'del'
@@ -54,6 +49,30 @@ export function readBlockRevision(value: unknown): BlockRevision | null {
   } catch {
     return null // older or damaged text
   }
+}
+
+/**
+ * Whether one person inserted, or deleted, everything in a node, with its own revision. So it is with boxes, whose revision is
+ * that of what stands in them.
+ */
+export function isRevisedWhole(node: PmNode, { kind, author }: Omit<BlockRevision, 'date'>): boolean {
+  if (node.isInline) {
+    const name = kind === 'ins' ? 'insertion' : 'deletion'
+    return node.marks.some(({ type, attrs }) => type.name === name && attrs.author === author)
+  }
+  if ('trackBlock' in node.attrs) {
+    const revision = readBlockRevision(node.attrs.trackBlock)
+    if (revision?.kind !== kind || revision.author !== author) return false
+  }
+  return node.children.every(child => isRevisedWhole(child, { kind, author }))
+}
+
+/**
+ * Whether a paragraph mark goes and stays with the block after it: lines that an inserted table parts, or that were deleted
+ * together with a break between them, can only be joined once nothing stands there.
+ */
+export function belongsToNext(mark: BlockRevision, next: PmNode | null): boolean {
+  return !!next && (next.isLeaf || !!next.type.spec.isolating) && isRevisedWhole(next, mark)
 }
 
 /** Who has struck out a piece of text; undefined where it stands. */
@@ -109,7 +128,18 @@ export const FormatChange = revisionMark('formatChange', 'rev-format', {
   before: fixedText('data-before', '[]'),
 })
 
-/** Revisions of paragraph marks, rows, rules and page breaks. */
+/** How a block shows its own revision in HTML. */
+export function revisionAttributes(trackBlock: unknown): Record<string, string> {
+  const revision = readBlockRevision(trackBlock)
+  if (!revision) return {}
+  return {
+    'data-track-block': String(trackBlock),
+    'data-track': revision.kind,
+    style: `--rev: ${authorColor(revision.author)}`,
+  }
+}
+
+/** Revisions of paragraph marks, rows, rules, breaks and the like. */
 export const BlockRevisions = Extension.create({
   name: 'blockRevisions',
   addGlobalAttributes: () => [
@@ -119,15 +149,7 @@ export const BlockRevisions = Extension.create({
         trackBlock: {
           default: null,
           parseHTML: element => element.getAttribute('data-track-block'),
-          renderHTML: attrs => {
-            const revision = readBlockRevision(attrs.trackBlock)
-            if (!revision) return {}
-            return {
-              'data-track-block': attrs.trackBlock,
-              'data-track': revision.kind,
-              style: `--rev: ${authorColor(revision.author)}`,
-            }
-          },
+          renderHTML: attrs => revisionAttributes(attrs.trackBlock),
         },
       },
     },

@@ -18,7 +18,9 @@ export interface Run {
 
 const TURNS: Record<string, Turn | undefined> = { continuous: undefined, oddPage: 'odd', evenPage: 'even' }
 
-const isSectionEnd = (item?: FlowItem) => item?.node.type.name === 'sectionBreak'
+const isSectionBreak = (item?: FlowItem) => item?.node.type.name === 'sectionBreak'
+/** A deleted break that is not shown ends nothing. */
+const endsSection = (item: FlowItem) => isSectionBreak(item) && !item.hidden
 
 export class Story {
   readonly runs: readonly Run[]
@@ -44,7 +46,7 @@ export class Story {
     }
     let from = 0
     for (const [i, block] of blocks.entries()) {
-      if (!isSectionEnd(block)) continue
+      if (!endsSection(block)) continue
       add(from, i, cleanColumns(block.node.attrs.columns))
       add(i, i + 1)
       from = i + 1
@@ -84,7 +86,7 @@ export class Story {
     const above: FlowItem | undefined = this.blocks[at - 1]
     if (!above) return
     const { type, attrs } = above.node
-    if (isSectionEnd(above)) {
+    if (endsSection(above)) {
       const kind = attrs.kind || 'nextPage'
       if (kind !== 'continuous') return TURNS[kind] ?? 'page'
     }
@@ -131,7 +133,7 @@ export class Story {
 
   private above(at: number): number {
     let above = at - 1
-    while (this.blocks[above]?.floating || isSectionEnd(this.blocks[above])) above--
+    while (this.blocks[above]?.floating || isSectionBreak(this.blocks[above])) above--
     return above
   }
 
@@ -142,7 +144,7 @@ export class Story {
     if (known !== undefined) return known
     const item = this.blocks[at]
     let next = at + 1
-    while (this.blocks[next]?.floating || isSectionEnd(this.blocks[next])) next++
+    while (this.blocks[next]?.floating || isSectionBreak(this.blocks[next])) next++
     const follower: FlowItem | undefined = this.blocks[next]
     const staysWith = keepsNext(item) && follower && !this.turnBefore(next)
     const height = staysWith

@@ -75,7 +75,7 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
   ['a comment', [p('one')], [p(text('one', { type: 'comment', attrs: { id: 'c' } }))], []],
   ['a paragraph', [p('a'), p('c')], [p('a'), p('b'), p('c')], ['ins b\n']],
   ['code', [block('codeBlock', 'a = 1')], [block('codeBlock', 'a = 2')], ['del 1', 'ins 2']],
-  ['a break that cannot be marked', [p('a'), { type: 'columnBreak' }, p('b')], [p('a'), p('b')], []],
+  ['a break', [p('a'), { type: 'columnBreak' }, p('b')], [p('a'), p('b')], ['del فاصل عمود']],
   ['a row', [block('table', row('1', '2'))], [block('table', row('1', '2'), row('3', '4'))], ['ins 34']],
   [
     'cells by position',

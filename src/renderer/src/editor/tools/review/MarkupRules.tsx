@@ -15,8 +15,8 @@ function hiddenAuthorRules(author: string): string {
     ${page} .rev-format${inline} { border: none }
     ${page} :is(.rev-del, .rev-para)${inline} { display: none }
     ${page} ${whole}:not(:only-child), ${page} li:has(> ${whole}:only-child) { display: none }
-    ${page} :is(tr, hr, .page-break-node)${block} { outline: none; background: none }
-    ${page} :is(tr, hr, .page-break-node)[data-track="del"]${block} { display: none }`
+    ${page} :is(tr, hr, div)${block} { outline: none; background: none }
+    ${page} :is(tr, hr, div)[data-track="del"]${block} { display: none }`
 }
 
 export function MarkupRules({ editor, actions }: EditorContext) {

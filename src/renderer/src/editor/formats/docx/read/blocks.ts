@@ -494,10 +494,12 @@ const FIELD_HOLDERS = new Set([
   ...['smartTag', 'customXml', 'dir', 'bdo', 'p', 'tbl', 'tr', 'tc'],
 ])
 
+const CODES = ['instrText', 'delInstrText']
+
 function fieldMarks(element: XmlElement, found: XmlElement[] = []): XmlElement[] {
   for (const inner of element.children) {
     if (typeof inner === 'string') continue
-    if (inner.local === 'fldChar' || inner.local === 'instrText') found.push(inner)
+    if (inner.local === 'fldChar' || CODES.includes(inner.local)) found.push(inner)
     else if (FIELD_HOLDERS.has(inner.local)) fieldMarks(inner, found)
   }
   return found
@@ -510,7 +512,7 @@ function fieldOfTable(p: XmlElement): Pick<OpenTable, 'spec' | 'begin'> | null {
   let begin: XmlElement | null = null
   let code = ''
   for (const mark of fieldMarks(p)) {
-    if (mark.local === 'instrText') {
+    if (CODES.includes(mark.local)) {
       code += textIn(mark)
       continue
     }

@@ -17,7 +17,7 @@ import {
   withResult,
 } from './fields'
 import { isKeptBookmark, WEB } from './links'
-import { marksFor, rangeMarks, sameMarks, withAutomaticColor } from './marks'
+import { marksFor, rangeMarks, revisionMarks, sameMarks, withAutomaticColor } from './marks'
 import { noteContent } from './notes'
 import { OpenFields } from './openFields'
 import { layOver, type ParaProps, type RunProps, readRunProps } from './properties'
@@ -167,8 +167,10 @@ class InlineReader {
   private addBookmark(name: string): void {
     const node = bookmark(name)
     if (!node) return
-    this.parts.at(-1)!.content.push(node)
-    this.noteObject(node)
+    const marks = revisionMarks(this.reading.place)
+    const added = marks.length ? { ...node, marks } : node
+    this.parts.at(-1)!.content.push(added)
+    this.noteObject(added)
   }
 
   /** One that the file has in front of the paragraph. */
@@ -240,15 +242,16 @@ class InlineReader {
       this.add({ type: 'hardBreak' }, this.objectMarks())
       return
     }
-    const before = type === 'page' ? this.pageBreak() : { type: 'columnBreak' }
+    const before = this.revised({ type: type === 'page' ? 'pageBreak' : 'columnBreak' })
     this.parts.push({ content: [], ...(!this.reading.place.depth && { before }) })
     if (!this.reading.place.depth) this.noteObject(before)
   }
 
-  private pageBreak(): NodeJson {
+  /** A block that stands in the text of its paragraph, with the revision of the text there. */
+  private revised(block: NodeJson): NodeJson {
     const { inserted, deleted } = this.reading.place
     const revision = deleted ? { kind: 'del', ...deleted } : inserted && { kind: 'ins', ...inserted }
-    return { type: 'pageBreak', ...(revision && { attrs: { trackBlock: JSON.stringify(revision) } }) }
+    return revision ? { ...block, attrs: { ...block.attrs, trackBlock: JSON.stringify(revision) } } : block
   }
 
   addCode(text: string): void {
@@ -412,7 +415,7 @@ class InlineReader {
         ...(marks.some(({ type }) => type === 'bold') && { boldFirst: true }),
       }
       if (table.isMuted) {
-        const before = { type: 'tableOfContents', attrs }
+        const before = this.revised({ type: 'tableOfContents', attrs })
         this.parts.push({ before, content: [] })
         this.noteObject(before)
       }

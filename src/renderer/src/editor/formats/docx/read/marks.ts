@@ -3,7 +3,7 @@ import { safeFont } from '../../../../themes'
 import type { MarkJson } from '../../../schema/json'
 import { isDark } from '../../cssTerms'
 import type { ParaProps, RunProps } from './properties'
-import type { Reading } from './reading'
+import type { Place, Reading } from './reading'
 import { type BaseLook, complexScript } from './styles'
 
 const mark = (type: string, attrs?: Record<string, unknown>): MarkJson => (attrs ? { type, attrs } : { type })
@@ -45,12 +45,17 @@ export function marksFor(run: RunProps, rtl: boolean, base: BaseLook): MarkJson[
 
 /** Comments, revisions and exceptions that hold where the reading stands. Objects in the text carry them too. */
 export function rangeMarks({ activeComments, exceptions, place }: Reading): MarkJson[] {
-  const { inserted, deleted } = place
   const marks: MarkJson[] = []
   for (const id of activeComments) marks.push(mark('comment', { id }))
+  marks.push(...revisionMarks(place))
+  if (exceptions.size) marks.push(mark('editException'))
+  return marks
+}
+
+export function revisionMarks({ inserted, deleted }: Place): MarkJson[] {
+  const marks: MarkJson[] = []
   if (inserted) marks.push(mark('insertion', { ...inserted }))
   if (deleted) marks.push(mark('deletion', { ...deleted }))
-  if (exceptions.size) marks.push(mark('editException'))
   return marks
 }
 

@@ -73,7 +73,7 @@ export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], re
   const { indent = 0, textIndent } = para
   const place = { list: level ? undefined : list, numberLook, indent, textIndent }
   if (!section) return { nodes, role: list ? undefined : role, ...place }
-  return { nodes: [...nodes, sectionEnd(section, reading)], ...place }
+  return { nodes: [...nodes, sectionEnd(section, blockRevision(child(pPr, 'rPr')), reading)], ...place }
 }
 
 /** The look of the place becomes that of its style, by which its marks are measured. */
@@ -213,9 +213,13 @@ function boxNode({ content, attrs, isDark }: Box, reading: Reading): NodeJson {
   return box
 }
 
-function sectionEnd(properties: XmlElement, { sections }: Reading): NodeJson {
+/** `trackBlock` is the revision of the paragraph mark that the section ends with. */
+function sectionEnd(properties: XmlElement, trackBlock: string | undefined, { sections }: Reading): NodeJson {
   const columns = JSON.stringify(readColumns(properties))
-  const node = { type: 'sectionBreak', attrs: { kind: 'nextPage', columns } }
+  const node = {
+    type: 'sectionBreak',
+    attrs: { kind: 'nextPage', columns, ...(trackBlock && { trackBlock }) },
+  }
   sections.push({ node, properties })
   return node
 }

@@ -42,10 +42,23 @@ const LEADERS: Record<string, string> = { dot: 'dot', dash: 'hyphen', line: 'und
 const FIRST_CONTROL = 100_000
 const LINE = 'w:val="single"'
 
-/** `lead` is put in front of the first paragraph's text, `sectPr` into the last paragraph of a section. */
-export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', sectPr = ''): string {
+/** The end of a section: its properties as an element, and the revision of its break. */
+interface SectionEnd {
+  properties: string
+  trackBlock?: unknown
+}
+
+/** `lead` is put in front of the first paragraph's text, `end` into the last paragraph of a section. */
+export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', end?: SectionEnd): string {
   const out: string[] = []
   const fields = fieldEdges(nodes)
+  const last = nodes.at(-1)
+  // An empty last paragraph would be taken for the break alone, and the revision of its mark for that of both.
+  const isInLast =
+    end &&
+    last?.content?.length &&
+    isText(last) &&
+    (last.attrs?.trackBlock ?? null) === (end.trackBlock ?? null)
   nodes.forEach((node, i) => {
     if (isPageEnd(nodes, i)) return
     const isLast = i === nodes.length - 1
@@ -55,16 +68,16 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', s
       blockXml(node, scope, {
         before: (i === 0 ? lead : '') + (edges?.before ?? ''),
         after: (edges?.after ?? '') + pageEnd,
-        // An empty last paragraph would be taken for the break alone.
-        sectPr: isLast && isText(node) && node.content?.length ? sectPr : undefined,
+        sectPr: isLast && isInLast ? end.properties : undefined,
         isApart: nodes[i - 1]?.type === node.type,
       }),
     )
-    const isSectionEnd = isLast && sectPr
-    if (needsSpacer(node, nodes[i + 1]) && !isSectionEnd) out.push(spacer(node))
+    if (needsSpacer(node, nodes[i + 1]) && !(isLast && end)) out.push(spacer(node))
   })
-  const last = nodes.at(-1)
-  if (sectPr && !(last && isText(last) && last.content?.length)) out.push(sectionEnd(sectPr))
+  if (end && !isInLast) {
+    const revision = blockRevisionXml(scope.context, end.trackBlock)
+    out.push(sectionEnd((revision && `<w:rPr>${revision}</w:rPr>`) + end.properties))
+  }
   return out.join('')
 }
 
@@ -94,7 +107,8 @@ function spacer(node: NodeJson): string {
   return `<w:p><w:pPr><w:spacing ${THIN}/></w:pPr>${runXml('', { props: sizes(2) })}</w:p>`
 }
 
-export const sectionEnd = (sectPr: string) => `<w:p><w:pPr><w:spacing ${THIN}/>${sectPr}</w:pPr></w:p>`
+/** A paragraph for the end alone, with the last of its settings. */
+export const sectionEnd = (settings: string) => `<w:p><w:pPr><w:spacing ${THIN}/>${settings}</w:pPr></w:p>`
 
 export interface FieldEdges {
   before?: string
@@ -139,7 +153,10 @@ const BLOCKS: Record<string, Block> = {
     const run = revisedBlockXml(scope.context, node.attrs?.trackBlock, runXml('<w:br w:type="page"/>'))
     return paragraph(scope, node, {}, run)
   },
-  columnBreak: (node, scope) => paragraph(scope, node, {}, runXml('<w:br w:type="column"/>')),
+  columnBreak: (node, scope) => {
+    const run = revisedBlockXml(scope.context, node.attrs?.trackBlock, runXml('<w:br w:type="column"/>'))
+    return paragraph(scope, node, {}, run)
+  },
   tableOfContents: tocXml,
   textBox: (node, scope, extra) =>
     scope.isInner ? blocksXml(node.content ?? [], scope, extra.before) : boxXml(node, scope),
@@ -486,9 +503,9 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
   const line = (props: Props, runs: string) =>
     paragraph(
       scope,
-      { type: 'paragraph' },
+      { type: 'paragraph', attrs: { trackBlock: attrs.trackBlock } },
       { suppressLineNumbers: '', ...(rtl && { bidi: '' }), ...props },
-      runs,
+      revisedBlockXml(scope.context, attrs.trackBlock, runs),
     )
   const heading =
     title &&

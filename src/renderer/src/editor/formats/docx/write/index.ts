@@ -150,7 +150,7 @@ function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): 
       const scope = { context, part, comments, page }
       const properties = sectionXml(section, layout, bands[i] ?? '', fromFile[i]?.setup)
       const isLast = i === sections.length - 1
-      if (!isLast) return blocksXml(section.nodes, scope, '', properties)
+      if (!isLast) return blocksXml(section.nodes, scope, '', { properties, trackBlock: section.trackBlock })
       return (blocksXml(section.nodes, scope) || '<w:p/>') + properties
     })
     .join('')

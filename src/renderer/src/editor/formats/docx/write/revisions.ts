@@ -80,8 +80,16 @@ export function blockRevisionXml(context: DocxWriteContext, trackBlock: unknown)
   return revision ? `<w:${revision.kind} ${stampXml(context, revision)}/>` : ''
 }
 
-/** The run that stands for a whole block, inside that block's revision. */
-export function revisedBlockXml(context: DocxWriteContext, trackBlock: unknown, run: string): string {
+/** The runs that stand for a whole block, inside that block's revision. */
+export function revisedBlockXml(context: DocxWriteContext, trackBlock: unknown, runs: string): string {
   const revision = readBlockRevision(trackBlock)
-  return revision ? `<w:${revision.kind} ${stampXml(context, revision)}>${run}</w:${revision.kind}>` : run
+  if (!revision) return runs
+  // Deleted text has elements of its own.
+  const inner =
+    revision.kind === 'ins'
+      ? runs
+      : runs.replace(/(<\/?w:)(t|instrText)\b/g, (_all, start, name) =>
+          name === 't' ? `${start}delText` : `${start}delInstrText`,
+        )
+  return `<w:${revision.kind} ${stampXml(context, revision)}>${inner}</w:${revision.kind}>`
 }
