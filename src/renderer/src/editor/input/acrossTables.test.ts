@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { openEditor, placeOf } from '../testing/plainEditor'
+import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import { copiedWords } from './acrossTables'
 import { Deletion } from './deletion'
 
@@ -39,6 +39,26 @@ test.each<[string, string, string, string]>([
   editor.commands.deleteSelection()
   expect(shown(editor)).toBe(left)
   editor.state.doc.check()
+})
+
+test.each<[string, string, string, string]>([
+  ['out of a box', 'in two+', 'under+', 'above / [in one|i] / nder'],
+  ['into a box', 'above+', 'in two+', 'a / [n two] / under'],
+  ['the last line of a box, up to the next one', 'in two', 'under', 'above / [in one|] / under'],
+  ['the line above a box, up to that', 'above', 'in one', '[in one|in two] / under'],
+  ['a box with words on either side', 'above+', 'under+', 'ander'],
+])('what is deleted %s leaves the words in the box there, and no others', (_name, from, to, left) => {
+  const box = { type: 'textBox', content: [paragraph('in one'), paragraph('in two')] }
+  const editor = openEditor({ type: 'doc', content: [paragraph('above'), box, paragraph('under')] }, [
+    Deletion,
+  ])
+  const at = (mark: string) => placeOf(editor, mark.replace('+', '')) + (mark.endsWith('+') ? 1 : 0)
+  editor.commands.setTextSelection({ from: at(from), to: at(to) })
+  editor.commands.deleteSelection()
+  const blocks = editor.state.doc.children.map(({ type, children, textContent }) =>
+    type.name === 'textBox' ? `[${children.map(line => line.textContent).join('|')}]` : textContent,
+  )
+  expect(blocks.join(' / ')).toBe(left)
 })
 
 test('a table that was copied with the words above it takes none of those behind the caret', () => {

@@ -1,35 +1,65 @@
-// What is selected from a paragraph into a table, or out of one. No words ever cross the border of a cell: what is left of a
-// cell stays there, and rows that were selected whole go.
+// What is selected from a paragraph into a table, a text box or a control, or out of one. No words ever cross the border of a
+// cell or a box: what is left of it stays there, and rows and boxes that were selected whole go.
 import { type Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { removeRow, TableMap } from '@tiptap/pm/tables'
+import { highlighted } from '../../lib/selectedParagraphs'
 import { emptyCell } from './emptiedCells'
 
 const isTable = (node: PmNode) => node.type.spec.tableRole === 'table'
+/** A text box, or a control around blocks. */
+const isBox = ({ type: { spec } }: PmNode) => !!spec.isolating && !spec.tableRole
 
-/** How deep the outermost table lies that holds this end of a selection and not the other one. */
-export function tableDepth($end: ResolvedPos, other: number): number | null {
+/** How deep the outermost one lies that holds this end of a selection and not the other one. */
+function depthOf($end: ResolvedPos, other: number, isWanted: (node: PmNode) => boolean): number | null {
   for (let depth = $end.sharedDepth(other) + 1; depth <= $end.depth; depth++)
-    if (isTable($end.node(depth))) return depth
+    if (isWanted($end.node(depth))) return depth
   return null
+}
+
+export const tableDepth = ($end: ResolvedPos, other: number) => depthOf($end, other, isTable)
+
+const borders = ({ $from, $to }: Selection) => {
+  const isBorder = (node: PmNode) => isTable(node) || isBox(node)
+  return [depthOf($from, $to.pos, isBorder), depthOf($to, $from.pos, isBorder)]
+}
+
+/** Whole lines right above a box, with their ends: nothing is selected in the box itself. */
+export function deleteAboveBox(tr: Transaction): boolean {
+  const { selection } = tr
+  const { $from, $to } = selection
+  const [, box] = borders(selection)
+  if (box === null || $from.parentOffset || $from.depth !== box || highlighted(selection).to === $to.pos)
+    return false
+  const start = $from.before()
+  tr.delete(start, $to.before(box))
+  tr.setSelection(Selection.near(tr.doc.resolve(start)))
+  return true
 }
 
 /** False for all other selections, which are left as they are. */
 export function deleteAcrossTables(tr: Transaction): boolean {
   const { $from, $to } = tr.selection
-  const [first, last] = [tableDepth($from, $to.pos), tableDepth($to, $from.pos)]
+  const [first, last] = borders(tr.selection)
   if (!(tr.selection instanceof TextSelection) || (first === null && last === null)) return false
+  const shown = highlighted(tr.selection)
+  if (borders(shown).every(depth => depth === null)) {
+    const marks = shown.$from.marksAcross(shown.$to)
+    tr.delete(shown.from, shown.to).setSelection(TextSelection.near(tr.doc.resolve(shown.from)))
+    if (marks) tr.ensureMarks(marks)
+    return true
+  }
   const earlier = tr.mapping.maps.length
   const [start, end] = [
     first === null ? $from.pos : $from.after(first),
     last === null ? $to.pos : $to.before(last),
   ]
   // From the last to the first, so that the places of those before stay right.
-  if (last !== null) clearTable(tr, end, end, $to.pos)
+  if (last !== null) clearBlock(tr, end, end, $to.pos)
   if (first === null) deleteTo(tr, $from, end)
   else if (last === null) deleteFrom(tr, start, $to)
   else if (start < end) tr.replaceWith(start, end, tr.doc.type.schema.nodes.paragraph.create())
-  if (first !== null) clearTable(tr, $from.before(first), $from.pos, start)
+  if (first !== null) clearBlock(tr, $from.before(first), $from.pos, start)
   const caret = tr.mapping.slice(earlier).map($from.pos, -1)
   tr.setSelection(Selection.near(tr.doc.resolve(caret), -1))
   return true
@@ -53,10 +83,18 @@ function deleteFrom(tr: Transaction, start: number, $to: ResolvedPos): void {
 const hasText = (node: PmNode, from: number, to: number) =>
   from < to && node.textBetween(from, to, '', '\ufffc') !== ''
 
-/** Of a table, what lies between two places of the document. */
-function clearTable(tr: Transaction, pos: number, from: number, to: number): void {
+/** Of a table or a box, what lies between two places of the document. */
+function clearBlock(tr: Transaction, pos: number, from: number, to: number): void {
   const { doc } = tr
-  const table = doc.nodeAt(pos)!
+  const block = doc.nodeAt(pos)!
+  const end = pos + block.nodeSize
+  if (isTable(block)) clearTable(tr, block, pos, from, to)
+  else if (hasText(doc, pos, from) || hasText(doc, to, end)) deleteInside(tr, block, pos, from, to)
+  else tr.delete(pos, end)
+}
+
+function clearTable(tr: Transaction, table: PmNode, pos: number, from: number, to: number): void {
+  const { doc } = tr
   const isWhole = (start: number, { nodeSize }: PmNode) =>
     from < start + nodeSize &&
     to > start &&
@@ -76,7 +114,7 @@ function clearTable(tr: Transaction, pos: number, from: number, to: number): voi
     else
       for (const { cell, at } of cells) {
         if (isWhole(at, cell)) emptyCell(tr, cell, at)
-        else if (from < at + cell.nodeSize && to > at) deleteInCell(tr, cell, at, from, to)
+        else if (from < at + cell.nodeSize && to > at) deleteInside(tr, cell, at, from, to)
       }
   }
   if (gone.length === table.childCount) tr.delete(pos, pos + table.nodeSize)
@@ -90,8 +128,8 @@ function deleteRow(tr: Transaction, pos: number, row: number): void {
   removeRow(tr, { map, table, tableStart: pos + 1, ...place }, row)
 }
 
-function deleteInCell(tr: Transaction, cell: PmNode, at: number, from: number, to: number): void {
-  const [first, last] = [tr.doc.resolve(at + 1), tr.doc.resolve(at + cell.nodeSize - 1)]
+function deleteInside(tr: Transaction, block: PmNode, at: number, from: number, to: number): void {
+  const [first, last] = [tr.doc.resolve(at + 1), tr.doc.resolve(at + block.nodeSize - 1)]
   tr.delete(Math.max(from, Selection.near(first, 1).from), Math.min(to, Selection.near(last, -1).to))
 }
 

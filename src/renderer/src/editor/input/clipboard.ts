@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { CellSelection, deleteTable } from '@tiptap/pm/tables'
 import { bridge } from '../../../../bridge'
-import { deleteSelected } from './deletion'
+import { deleteWhole } from './deletion'
 import { emptiedCells } from './emptiedCells'
 import { deletePicked, pickedPositions } from './picks'
 
@@ -24,7 +24,7 @@ export function withoutSelection(state: EditorState): Transaction {
     deleteTable(state, without => {
       tr = without
     })
-  else if (!deletePicked(tr, state)) tr = emptiedCells(state) ?? deleteSelected(tr)
+  else if (!deletePicked(tr, state)) tr = emptiedCells(state) ?? deleteWhole(tr)
   return tr.scrollIntoView().setMeta('uiEvent', 'cut')
 }
 

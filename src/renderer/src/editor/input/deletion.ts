@@ -3,7 +3,7 @@ import { Extension } from '@tiptap/core'
 import { Mark } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { deleteAcrossTables } from './acrossTables'
+import { deleteAboveBox, deleteAcrossTables } from './acrossTables'
 import { insertTyped } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
 import { deletePicked } from './picks'
@@ -25,7 +25,7 @@ export function deleteAtCaret(view: EditorView, inputType: string): boolean {
   const { state } = view
   const tr = state.selection.empty
     ? (unit === 'Content' && deleteNeighbour(state, back)) || deleteExtended(view, UNITS[unit], back)
-    : deleteSelected(state.tr)
+    : deleteWhole(state.tr)
   if (!tr) return true
   if (back && state.selection.empty) keepLook(tr, state)
   view.dispatch(tr.scrollIntoView())
@@ -48,6 +48,9 @@ export function deleteSelected(tr: Transaction): Transaction {
   return marks ? tr.ensureMarks(marks) : tr
 }
 
+/** The same where nothing comes in its place. */
+export const deleteWhole = (tr: Transaction): Transaction => (deleteAboveBox(tr) ? tr : deleteSelected(tr))
+
 export const Deletion = Extension.create({
   name: 'deletingKeys',
   addProseMirrorPlugins: () => [
@@ -68,7 +71,7 @@ export const Deletion = Extension.create({
       ({ tr, state, dispatch }) => {
         if (!tr.docChanged && dispatch && deletePicked(tr, state)) return true
         if (tr.selection.empty) return false
-        if (dispatch) deleteSelected(tr).scrollIntoView()
+        if (dispatch) deleteWhole(tr).scrollIntoView()
         return true
       },
   }),

@@ -488,6 +488,15 @@ test('to text and back, objects, comments and revisions stay with their words', 
   expect(editor.state.doc.childCount).toBe(2)
 })
 
+test('items that become a table leave no empty one behind', () => {
+  const items = ['a,b', 'c,d', 'e'].map(text => ({ type: 'listItem', content: [paragraph(text)] }))
+  const editor = open({ type: 'bulletList', content: items })
+  select(editor, placeOf(editor, 'a,b'), placeOf(editor, 'e')) // as Shift+Down does
+  table.textToTable(editor)
+  const [made, list] = editor.state.doc.children
+  expect([sketch(made), list.type.name, list.textContent]).toEqual(['a b / c d', 'bulletList', 'e'])
+})
+
 describe('random commands', () => {
   const tablesOf = (doc: PmNode) => {
     const found: { node: PmNode; pos: number }[] = []

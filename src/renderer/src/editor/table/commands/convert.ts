@@ -4,6 +4,7 @@ import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { highlighted } from '../../../lib/selectedParagraphs'
 import { isDeleted, REVISION_MARKS, readBlockRevision } from '../../schema'
+import { leaveListsFor } from '../../styles'
 import { tableFromText } from '../model/fromText'
 import { run, send } from './grid'
 
@@ -57,9 +58,11 @@ export function tableToText(editor: Editor, separator: string): boolean {
 const textOf = (inline: PmNode) =>
   inline.isText && !isDeleted(inline) ? inline.text! : '\ufffc'.repeat(inline.nodeSize)
 
-/** The selected lines become the rows of a table; false when no words are selected. */
+/** The selected lines become the rows of a table, out of their lists; false when no words are selected. */
 export function textToTable(editor: Editor): boolean {
-  const { doc, selection, schema, tr } = editor.state
+  const { schema, tr } = editor.state
+  leaveListsFor({ tr })
+  const { doc, selection } = tr
   const { from, to } = highlighted(selection)
   const inlines = joined(linesOf(doc, from, to), [schema.text('\n')])
   const text = inlines.map(textOf).join('')

@@ -1,8 +1,8 @@
 // The style gallery: the usual styles at hand, the others in a menu.
 
-import type { Editor } from '@tiptap/core'
+import type { Editor, Command as Step } from '@tiptap/core'
 import { tr } from '../../../i18n'
-import { highlighted } from '../../../lib/selectedParagraphs'
+import { highlighted, selectedParagraphs } from '../../../lib/selectedParagraphs'
 import { type Choice, ChoiceMenu, Group, Icon, Popover, stop } from '../../../ui'
 import { type EditorContext, useFollow } from '../../actions'
 import {
@@ -26,6 +26,13 @@ const CHIPS = [
 ]
 const MOST_OWN_CHIPS = 6
 
+/** Where all is text already, the framework would take it out of its lists. */
+const becomeText: Step = ({ tr, commands }) => {
+  const lines = selectedParagraphs(tr.selection)
+  const isText = lines.length > 0 && lines.every(({ node }) => node.type.name === 'paragraph')
+  return isText || commands.setParagraph()
+}
+
 /** Looks made of several settings at once. */
 const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => void }> = {
   title: {
@@ -43,14 +50,14 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
     apply: editor =>
       dressBlock(
         editor,
-        steps => steps.command(dropNumbers).setParagraph().setBlockAttr({ spaceAfter: 12 }),
+        steps => steps.command(dropNumbers).command(becomeText).setBlockAttr({ spaceAfter: 12 }),
         { fontSize: '14pt', color: '#5e6b78' },
       ),
   },
   nospacing: {
     label: 'بلا تباعد',
     apply: editor =>
-      editor.chain().focus().command(dropNumbers).setParagraph().setBlockAttr({ spaceAfter: 0 }).run(),
+      editor.chain().focus().command(dropNumbers).command(becomeText).setBlockAttr({ spaceAfter: 0 }).run(),
   },
   quote: {
     label: 'اقتباس',
@@ -60,7 +67,7 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
         .focus()
         .command(leaveListsFor)
         .command(dropNumbers)
-        .setParagraph()
+        .command(becomeText)
         .toggleBlockquote()
         .run(),
   },
