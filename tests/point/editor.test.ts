@@ -137,7 +137,7 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
   })
 })
 
-test('a double click puts the caret where the pointer is, in a box and in a cell', async () => {
+test('a double click takes the word under the pointer, in a box and in a cell', async () => {
   for (const [id, line, typed] of [
     ['body', 0, '!'],
     ['table', 1, '?'],

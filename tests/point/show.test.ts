@@ -256,7 +256,9 @@ test('a film leaves the show its screen and its keys, and the speaker starts it 
   await poll(height).toBe(900)
   await key('Escape')
   await over()
+  expect(await page.locator('.editing-stage [data-el="title"]').textContent()).toBe('two') // what was seen last
 
+  await page.evaluate(() => __slidmere!.goTo(1))
   await command(page, 'setPresenterView', true)
   const opened = page.context().waitForEvent('page')
   await command(page, 'showFromCurrent')

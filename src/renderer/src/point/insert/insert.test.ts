@@ -92,6 +92,19 @@ test('zooms and albums are laid out in rows', () => {
   expect(album(2, 1280).map(({ els }) => els.length)).toEqual([2, 4, 4, 2])
 })
 
+test('the pictures of an album leave the logo and the bands of the design in sight', () => {
+  const shown = [
+    { x: 1000, y: 30, w: 240, h: 60 },
+    { x: 0, y: 0, w: 1280, h: 720 },
+    { x: 0, y: 660, w: 1280, h: 60 },
+  ]
+  for (const perSlide of [1, 2, 4] as const) {
+    const options = { perSlide, captions: true, titleSlide: false, title: '' }
+    const els = albumSlides(Array(4).fill(picture), options, 1280, 'rtl', shown).flatMap(({ els }) => els)
+    expect(els.filter(({ y, h }) => y < 90 || y + h > 660)).toEqual([])
+  }
+})
+
 test('nothing passes the edge of a 4:3 slide, and pictures keep their proportions', () => {
   const els = [
     tableEl(2, 20, 960),

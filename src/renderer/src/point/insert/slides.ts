@@ -49,6 +49,36 @@ const ALBUM_CELLS: Record<AlbumOptions['perSlide'], Box[]> = {
 
 const ZOOM = { w: 320, h: 180, gap: 30, perRow: 3 }
 
+/** The largest part of the area beside what is shown there. What fills half of it is its ground. */
+function roomIn(area: Box, shown: readonly Box[]): Box {
+  let room = area
+  for (const { x, y, w, h } of shown) {
+    const [right, bottom] = [room.x + room.w, room.y + room.h]
+    const isApart = x >= right || x + w <= room.x || y >= bottom || y + h <= room.y
+    if (isApart || w * h > (room.w * room.h) / 2) continue
+    const parts = [
+      { x: room.x, y: y + h, w: room.w, h: bottom - y - h },
+      { x: room.x, y: room.y, w: room.w, h: y - room.y },
+      { x: x + w, y: room.y, w: right - x - w, h: room.h },
+      { x: room.x, y: room.y, w: x - room.x, h: room.h },
+    ].filter(part => part.w > 0 && part.h > 0)
+    const [largest = room] = parts.toSorted((a, b) => b.w * b.h - a.w * a.h)
+    room = largest
+  }
+  return room
+}
+
+/** Boxes that lie in one area, as they lie in another. */
+function moved(boxes: readonly Box[], from: Box, to: Box): Box[] {
+  const [sx, sy] = [to.w / from.w, to.h / from.h]
+  return boxes.map(({ x, y, w, h }) => ({
+    x: Math.round(to.x + (x - from.x) * sx),
+    y: Math.round(to.y + (y - from.y) * sy),
+    w: Math.round(w * sx),
+    h: Math.round(h * sy),
+  }))
+}
+
 /** Rows run from the side where the deck begins. */
 const inRow = <B extends Box>(box: B, stageW: number, dir?: Direction): B =>
   dir === 'rtl' ? { ...box, x: stageW - box.x - box.w } : box
@@ -67,11 +97,13 @@ function albumEls({ name, src, ...size }: AlbumPicture, cell: Box, captions: boo
   return [picture, { kind: 'text', ...cell, y: cell.y + cell.h - 38, h: 36, size: 14, align: 'center', text }]
 }
 
+/** `shown` is what the design shows on such slides. */
 export function albumSlides(
   pictures: readonly AlbumPicture[],
   options: AlbumOptions,
   stageW: number,
   dir?: Direction,
+  shown: readonly Box[] = [],
 ): NewSlide[] {
   const { perSlide, captions, titleSlide, title } = options
   const slides: NewSlide[] = []
@@ -81,12 +113,19 @@ export function albumSlides(
       els: filled('title', stageW, [title || tr('ألبوم صور'), formatDate('long')]),
     })
   }
+  const usual = ALBUM_CELLS[perSlide].map(cell => inRow(fitToStage(cell, stageW), stageW, dir))
+  const [left, top] = [Math.min(...usual.map(({ x }) => x)), Math.min(...usual.map(({ y }) => y))]
+  const area = {
+    x: left,
+    y: top,
+    w: Math.max(...usual.map(({ x, w }) => x + w)) - left,
+    h: Math.max(...usual.map(({ y, h }) => y + h)) - top,
+  }
+  const albumCells = moved(usual, area, roomIn(area, shown))
   for (let at = 0; at < pictures.length; at += perSlide) {
     const els = pictures
       .slice(at, at + perSlide)
-      .flatMap((picture, i) =>
-        albumEls(picture, inRow(fitToStage(ALBUM_CELLS[perSlide][i], stageW), stageW, dir), captions),
-      )
+      .flatMap((picture, i) => albumEls(picture, albumCells[i], captions))
     slides.push({ layout: 'blank', els })
   }
   return slides

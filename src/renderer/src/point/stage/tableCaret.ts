@@ -4,6 +4,7 @@ import { type RefObject, useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import * as Y from 'yjs'
 import { cellAtLetter, type Deck, lettersBeforeCell } from '../model'
+import { wordAround } from '../text/wordAround'
 
 interface CellPlace {
   row: number
@@ -37,13 +38,16 @@ export function setCaret(cell: HTMLElement | undefined, at = Number.POSITIVE_INF
   else getSelection()?.collapse(cell, cell.childNodes.length)
 }
 
-/** In the cell under the pointer; behind its text where the pointer is beside it. */
-export function setCaretAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
+/** Takes the word under the pointer; the caret goes behind a cell's text where the pointer is beside it. */
+export function takeWordAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
   const cell = document.elementFromPoint(x, y)?.closest('td, th')?.querySelector<HTMLElement>('.cell-editor')
   if (!cell) return
   setCaret(cell)
   const letter = document.caretPositionFromPoint(x, y)
-  if (letter && cell.contains(letter.offsetNode)) getSelection()?.collapse(letter.offsetNode, letter.offset)
+  if (!letter || !cell.contains(letter.offsetNode)) return
+  const { offsetNode: node, offset } = letter
+  const [from, to] = (node instanceof Text && wordAround(node.data, offset)) || [offset, offset]
+  getSelection()?.setBaseAndExtent(node, from, node, to)
 }
 
 /** When others type before the caret, or move its row, it stays behind its letter. */

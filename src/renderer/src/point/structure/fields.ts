@@ -1,4 +1,4 @@
-// The boxes along the bottom of a slide: date, footer and slide number.
+// The boxes along the bottom of a slide: date, footer and slide number. Either the slides have one or their master shows it.
 
 import { inked } from '../designs'
 import {
@@ -6,6 +6,7 @@ import {
   type Deck,
   type ElementPatch,
   type FieldKind,
+  MASTER_ID,
   type NewElement,
   plainText,
   retyped,
@@ -71,6 +72,53 @@ export function fieldsBeside(
     .map(({ id: _id, z: _z, ...field }) => field)
 }
 
+/** On every slide, until a box of that kind is set for the slides themselves. */
+const shownByMaster = (deck: Deck) => deck.master()?.els.filter(el => el.field && isAtEdge(el)) ?? []
+
+/** Without what the master shows there already. */
+export function besideMaster(deck: Deck, els: readonly NewElement[], hideMaster?: boolean): NewElement[] {
+  const shown = hideMaster ? [] : shownByMaster(deck)
+  return els.filter(el => !el.field || !isAtEdge(el) || !shown.some(({ field }) => field === el.field))
+}
+
+const overlap = (a: Box, b: Box) => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
+
+const SETTINGS = { date: 'date', footer: 'footer', slidenum: 'number' } as const
+
+/**
+ * For the master to show: the box that most slides have. They lose it, and footers with other words, such as the source of
+ * one slide's figures, stand above it.
+ */
+export function fieldForMaster(deck: Deck, kind: FieldKind): NewElement {
+  const slides = deck.all()
+  const usual = fieldsBeside(slides, 0, { layout: '' }).find(({ field }) => field === kind)
+  const box = usual ?? fieldBox(kind, deck.stageW)
+  deck.transact(() => {
+    const { [SETTINGS[kind]]: _set, ...others } = deck.headerFooter
+    deck.setHeaderFooter(others)
+    for (const { id, els, hideMaster } of slides) {
+      const own = els.filter(el => !hideMaster && el.field === kind && isAtEdge(el))
+      const isOther = ({ text }: NewElement) =>
+        kind === 'footer' && plainText(text) !== plainText(usual?.text)
+      for (const el of own.filter(isOther))
+        if (overlap(el, box)) deck.updateEl(id, el.id, { y: box.y - el.h })
+      const gone = own.filter(el => !isOther(el)).map(el => el.id)
+      if (gone.length) deck.removeEls(id, gone)
+    }
+  })
+  return box
+}
+
+/** Slides that have none of their own get what the master shows. */
+function takeFromMaster(deck: Deck): void {
+  const shown = shownByMaster(deck)
+  for (const slide of shown.length ? deck.all() : [])
+    for (const { id: _id, z: _z, ...el } of slide.hideMaster ? [] : shown)
+      if (!fieldOn(slide, el.field)) deck.addEl(slide.id, el)
+  const ids = shown.map(({ id }) => id)
+  if (ids.length) deck.removeEls(MASTER_ID, ids)
+}
+
 const fieldOn = ({ els }: SlideData, field?: FieldKind) => els.find(el => el.field === field && isAtEdge(el))
 
 /** A box as it is, with the words of another. */
@@ -103,8 +151,8 @@ export const fieldsFor = (deck: Deck, settings: SlideHeaderFooter, slide: Laid, 
 /** What a new slide has: the header and footer that all slides have. */
 export function newFields(deck: Deck, slide: Laid, at: number): NewElement[] {
   const { headerFooter } = deck
-  if (!Object.keys(headerFooter).length) return fieldsBeside(deck.all(), at, slide)
-  return headerFooter.all ? fieldsFor(deck, headerFooter, slide, at) : []
+  if (!Object.keys(headerFooter).length) return besideMaster(deck, fieldsBeside(deck.all(), at, slide))
+  return headerFooter.all ? besideMaster(deck, fieldsFor(deck, headerFooter, slide, at)) : []
 }
 
 /** The number, the date and the footer of a slide from elsewhere go where this deck has them. */
@@ -115,36 +163,41 @@ export const settledFields = (
   at: number,
 ): NewElement[] => els.map(el => (el.field && isAtEdge(el) && asBeside(deck, el, slide, at)) || el)
 
-/** What was set last; in a deck where nothing was, as in an opened file, what its slides have. */
-export function headerFooterOf(deck: Deck, slide: SlideData | null): SlideHeaderFooter {
-  const { headerFooter } = deck
-  if (Object.keys(headerFooter).length) return headerFooter
-  const slides = deck.all()
-  const usual = fieldsBeside(slides, slides.findIndex(({ id }) => id === slide?.id) + 1, { layout: '' })
-  const own = slide?.els.filter(el => el.field && isAtEdge(el)) ?? []
-  const fields = own.length ? own : usual
+function settingsOf(fields: readonly NewElement[]): SlideHeaderFooter {
   const [date, footer, number] = (['date', 'footer', 'slidenum'] as const).map(field =>
     fields.find(el => el.field === field),
   )
-  const titles = slides.filter(({ layout }) => layout === 'title')
-  const spares = usual.length > 0 && titles.length > 0 && !titles.some(({ els }) => els.some(el => el.field))
   return {
     ...(date && (date.fmt ? { date: 'auto', dateFormat: date.fmt } : { date: 'fixed' })),
     ...(date && !date.fmt && { dateText: plainText(date.text) }),
     ...(footer && { footer: plainText(footer.text) }),
     ...(number && { number: true }),
-    ...(spares && { notOnTitle: true }),
   }
+}
+
+/** What was set last; in a deck where nothing was, as in an opened file, what its slides have. */
+export function headerFooterOf(deck: Deck, slide: SlideData | null): SlideHeaderFooter {
+  const { headerFooter } = deck
+  const onMaster = settingsOf(shownByMaster(deck))
+  if (Object.keys(headerFooter).length) return { ...onMaster, ...headerFooter }
+  const slides = deck.all()
+  const usual = fieldsBeside(slides, slides.findIndex(({ id }) => id === slide?.id) + 1, { layout: '' })
+  const own = slide?.els.filter(el => el.field && isAtEdge(el)) ?? []
+  const titles = slides.filter(({ layout }) => layout === 'title')
+  const spares = usual.length > 0 && titles.length > 0 && !titles.some(({ els }) => els.some(el => el.field))
+  return { ...onMaster, ...settingsOf(own.length ? own : usual), ...(spares && { notOnTitle: true }) }
 }
 
 /** To one slide, or without one to all, and then to new slides too. A box that a slide has already stays in its place. */
 export function applyHeaderFooter(deck: Deck, settings: SlideHeaderFooter, slideId?: string): void {
-  const ids = deck.ids()
-  const isOpened = !Object.keys(deck.headerFooter).length
-  const others = deck.all().filter(({ id }) => id !== slideId)
-  // What one slide of an opened file gets leaves the others as they are, and new ones take after those.
-  const isAlone = !!slideId && isOpened && others.some(({ els }) => els.some(el => el.field && isAtEdge(el)))
   deck.transact(() => {
+    takeFromMaster(deck)
+    const ids = deck.ids()
+    const isOpened = !Object.keys(deck.headerFooter).length
+    const others = deck.all().filter(({ id }) => id !== slideId)
+    // What one slide of an opened file gets leaves the others as they are, and new ones take after those.
+    const isAlone =
+      !!slideId && isOpened && others.some(({ els }) => els.some(el => el.field && isAtEdge(el)))
     if (!isAlone) deck.setHeaderFooter({ ...settings, all: slideId ? undefined : true })
     const given = (slideId ? [slideId] : ids).flatMap(id => {
       const slide = deck.slide(id)

@@ -17,16 +17,24 @@ export interface Setting {
 
 type Designed = Pick<Deck, 'look' | 'design' | 'stageW'>
 
-/** Where the deck has such a design, a new slide takes after `near`: the file's layout of a slide that is there. */
+/**
+ * Where the deck has such a design, a new slide takes after `near`: the file's layout of a slide that is there. Under
+ * another theme the boxes stay where the slides of the file have them, without the colours and fonts of its layouts.
+ */
 export function settingOf(deck: Designed, layout: string, near?: string): Setting {
   const { design, stageW } = deck
-  const layouts = holdsDesign(deck) ? (design?.layouts ?? []) : []
+  const layouts = design?.layouts ?? []
   const current = layouts.find(({ id }) => id === near)
   const related = layouts.filter(({ master }) => master === current?.master)
   const alike = related.filter(each => each.layout === layout)
   const hasTitle = ({ boxes }: FileLayout) => boxes.some(({ ph }) => ph === 'title')
   const same = current?.layout === layout ? current : (alike.find(hasTitle) ?? alike[0])
-  if (same) return { boxes: same.boxes.map(({ id: _id, ...box }) => box), fileLayout: same.id }
+  const lookOf = (box: NewElement) => (holdsDesign(deck) ? {} : withoutFileLook(box, same))
+  if (same)
+    return {
+      boxes: same.boxes.map(({ id: _id, ...box }) => ({ ...box, ...lookOf(box) })),
+      fileLayout: same.id,
+    }
   const bare = related.find(each => each.layout === 'titleOnly' || each.layout === 'blank')
   return { boxes: layoutBoxes(layout, stageW), fileLayout: (bare ?? current)?.id }
 }

@@ -1,5 +1,13 @@
 // The structure of a deck: layouts, sections, header and footer, and the size of its slides.
-export { applyHeaderFooter, fieldBox, headerFooterOf, newFields, settledFields } from './fields'
+export {
+  applyHeaderFooter,
+  besideMaster,
+  fieldBox,
+  fieldForMaster,
+  headerFooterOf,
+  newFields,
+  settledFields,
+} from './fields'
 export { boxesBehind, leaveFileDesign, newSettingFor } from './fileDesign'
 export { addLayoutSlide, applyLayout, placedAnew, resetLayout } from './layout'
 export { elName, elWords } from './names'

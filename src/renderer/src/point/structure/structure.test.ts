@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { type Deck, layoutBoxes, plainText, type SlideElement, textOf } from '../model'
+import {
+  type Deck,
+  layoutBoxes,
+  MASTER_ID,
+  plainText,
+  type SlideData,
+  type SlideElement,
+  textOf,
+} from '../model'
 import { newAnim } from '../motion'
 import { deckWith, el, slideOf } from '../testing/decks'
 import {
@@ -7,6 +15,7 @@ import {
   applyHeaderFooter,
   applyLayout,
   fieldBox,
+  fieldForMaster,
   headerFooterOf,
   moveSlide,
   placedAnew,
@@ -356,6 +365,41 @@ test('a footer for all slides replaces the old one, spares title slides and come
     ['new'],
     [],
   ])
+})
+
+test('what the master shows, slides do not have a second time, and the other way round', () => {
+  const field = (id: string, more: Partial<SlideElement>) => el(id, { y: 670, h: 40, ...more })
+  const own = (words: string) => [
+    field('n', { field: 'slidenum', x: 1100 }),
+    field('f', { field: 'footer', x: 60, text: textOf([words]) }),
+  ]
+  const deck = deckWith([
+    slideOf('a', own('2025')),
+    slideOf('b', own('2025')),
+    slideOf('c', own('Source: WHO')),
+  ])
+  const shown = ({ els }: SlideData) => els.map(({ field, x, y, text }) => [field, x, y, plainText(text)])
+  const before = deck.toData()
+  for (const kind of ['slidenum', 'footer'] as const) {
+    deck.transact(() => {
+      deck.ensureMaster()
+      deck.addEl(MASTER_ID, fieldForMaster(deck, kind))
+    })
+  }
+  const onMaster = [
+    ['slidenum', 1100, 670, ''],
+    ['footer', 60, 670, '2025'],
+  ]
+  expect(shown(deck.master()!)).toEqual(onMaster)
+  expect(deck.all().map(shown)).toEqual([[], [], [['footer', 60, 630, 'Source: WHO']]])
+  expect(deck.slide(addLayoutSlide(deck, 'blank'))!.els).toEqual([])
+  expect(headerFooterOf(deck, deck.slide('a'))).toEqual({ footer: '2025', number: true })
+
+  applyHeaderFooter(deck, { footer: '2026', number: true, notOnTitle: true })
+  expect(deck.master()!.els).toEqual([])
+  expect(shown(deck.slide('a')!)).toEqual([onMaster[0], ['footer', 60, 670, '2026']])
+  while (deck.undo.undoStack.length) deck.undo.undo()
+  expect(deck.toData()).toEqual(before)
 })
 
 test('the slides before the first section get one too', () => {

@@ -6,11 +6,11 @@ import { lettersBeforeCell, type SlideData, type SlideElement, TYPING } from '..
 import { BoxEditor } from '../../stage/BoxEditor'
 import { EditingStage, type StagePoint } from '../../stage/EditingStage'
 import { TableEditor } from '../../stage/TableEditor'
-import { setCaretAt } from '../../stage/tableCaret'
+import { takeWordAt } from '../../stage/tableCaret'
 import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
 import type { Pointer } from '../../stage/useStageDrag'
 import { elName } from '../../structure'
-import { followLetters } from '../../text'
+import { followLetters, wordAround } from '../../text'
 
 /** Answers the elements that the press goes on to move. */
 function pickEl(controller: Controller, el: SlideElement, adding: boolean): readonly string[] {
@@ -29,13 +29,17 @@ function pickEl(controller: Controller, el: SlideElement, adding: boolean): read
   return selected.includes(el.id) ? selected : []
 }
 
-/** Text is typed where the pointer is. Beside its lines the caret stays at the end. */
+/** Takes the word under the pointer, as in a text that is open. Beside the lines the caret stays at the end. */
 function openAt(controller: Controller, el: SlideElement, at: Pointer): void {
   flushSync(() => controller.openerOf(el)?.open(controller, el)) // its editor has to stand
   const { typing } = controller
   const letter = typing?.view.posAtCoords({ left: at.clientX, top: at.clientY })
-  if (letter) typing?.commands.setTextSelection(letter.pos)
-  else if (el.kind === 'table') setCaretAt(at)
+  if (typing && letter) {
+    const { parent, parentOffset } = typing.state.doc.resolve(letter.pos)
+    const word = wordAround(parent.textBetween(0, parent.content.size, '', ' '), parentOffset)
+    const [from, to] = (word ?? [parentOffset, parentOffset]).map(place => letter.pos - parentOffset + place)
+    typing.commands.setTextSelection({ from, to })
+  } else if (el.kind === 'table') takeWordAt(at)
 }
 
 export function CurrentSlide({ controller, slide }: { controller: Controller; slide: SlideData }) {

@@ -63,7 +63,7 @@ export const HEADER_FOOTER_DIALOG: DialogEntry<SlideHeaderFooter> = {
       onClose()
       applyHeaderFooter(controller.deck, hf, slideId)
     }
-    const { slide } = controller
+    const slide = controller.state.view === 'master' ? null : controller.slide
     const toThisSlide = (
       <button type="button" className="btn" disabled={!slide} onClick={() => apply(slide?.id)}>
         {tr('تطبيق')}

@@ -4,7 +4,7 @@ import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, inked, onGround } from '../../designs'
 import { layoutBoxes, type NewElement, type NewSlide } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
-import { newFields, newSettingFor, placedAnew, restaged, settledFields } from '../../structure'
+import { besideMaster, newFields, newSettingFor, placedAnew, restaged, settledFields } from '../../structure'
 
 /** How a slide stood in the deck that it comes from. */
 export interface Origin {
@@ -38,7 +38,7 @@ function settled(
   const withFields = origin
     ? setting && settledFields(deck, seen, here, at)
     : [...seen, ...newFields(deck, here, at)]
-  return [{ ...here, els: withFields ?? seen }, !!placed?.size]
+  return [{ ...here, els: besideMaster(deck, withFields ?? seen, here.hideMaster) }, !!placed?.size]
 }
 
 /** At the place `at`, as one step; the first of them becomes the current one. They take the design of this deck. */

@@ -3,7 +3,7 @@
 import { tr } from '../../../i18n'
 import type { Controller } from '../../commands'
 import { type ElementPatch, type FieldKind, textOf } from '../../model'
-import { fieldBox } from '../../structure'
+import { fieldForMaster } from '../../structure'
 
 export interface MasterCommands {
   masterField(kind: FieldKind): void
@@ -22,7 +22,14 @@ const CONTENTS: Record<FieldKind, ElementPatch> = {
 
 export const masterCommands = (controller: Controller): MasterCommands => ({
   masterField(kind) {
-    controller.insert({ ...fieldBox(kind, controller.deck.stageW), ...CONTENTS[kind] })
+    const { deck } = controller
+    const shown = deck.master()?.els.find(({ field }) => field === kind)
+    if (shown) controller.select([shown.id])
+    else
+      deck.transact(() => {
+        const box = fieldForMaster(deck, kind)
+        controller.insert(box.text || box.fmt ? box : { ...CONTENTS[kind], ...box })
+      })
     controller.focus()
   },
   toggleHideMaster() {

@@ -4,7 +4,9 @@ import { useState } from 'react'
 import { nameInOrder, tr, trWith } from '../../../i18n'
 import { CheckBox, FieldRow, Modal } from '../../../ui'
 import type { DialogEntry } from '../../commands'
+import { groundOf } from '../../designs'
 import { type AlbumOptions, type AlbumPicture, albumSlides } from '../../insert'
+import { newSettingFor } from '../../structure'
 import { insertSlides } from '../insert'
 import './media.css'
 
@@ -20,7 +22,10 @@ export const ALBUM_DIALOG: DialogEntry<readonly AlbumPicture[]> = {
     const change = (patch: Partial<AlbumOptions>) => setOptions({ ...options, ...patch })
     const makeAlbum = () => {
       onClose()
-      insertSlides(controller, albumSlides(pictures, options, controller.deck.stageW, controller.dir))
+      const { deck, dir, slide } = controller
+      const setting = newSettingFor(deck, { layout: 'blank' }, slide?.fileLayout)
+      const { areas } = groundOf(setting ?? {}, deck.drawnTheme, deck.backings, deck.master()?.els)
+      insertSlides(controller, albumSlides(pictures, options, deck.stageW, dir, areas))
     }
 
     return (

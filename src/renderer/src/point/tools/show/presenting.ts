@@ -150,7 +150,11 @@ class Presenting {
     this.#letGo?.()
     if (this.#open.signal.aborted) return
     const audience = this.running?.setup.audience
+    const last = this.running?.lastSlide
     this.running = null
+    // What was just seen is what there may be to correct.
+    const { view, currentId } = controller.state
+    if (last && last.id !== currentId && view !== 'master') controller.goTo(last.id)
     controller.redraw()
     // When the editor is drawn again: what is hidden takes no focus.
     await new Promise(resolve => setTimeout(resolve))

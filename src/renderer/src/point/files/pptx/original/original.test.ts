@@ -386,6 +386,35 @@ describe('another design goes into the parts that say it', () => {
     const { deck } = await unpackPptx(again.bytes, async src => src)
     expect(deck.master?.map(({ text }) => plainText(text))).toEqual(['Public'])
   })
+
+  test('a logo on all slides, which new ones do not have a second time', async () => {
+    const logo = { kind: 'image', src: PICTURE, x: 10, y: 600, w: 100, h: 60 } as const
+    const first = await changed(FILE, deck => {
+      deck.setTheme('forest')
+      deck.putMaster([logo])
+      addLayoutSlide(deck, 'blank', 1)
+    })
+    const onSlides = ({ archive }: typeof first) =>
+      archive.names.filter(name => /slide[^/]*xml$/i.test(name) && /Slidmere|Band/.test(archive.text(name)!))
+    expect(onSlides(first)).toEqual([])
+    const again = await changed(first.bytes, deck =>
+      deck.addEl(deck.ids()[0], { kind: 'shape', x: 9, y: 9, w: 90, h: 90 }),
+    )
+    expect(again.isOriginal).toBe(true)
+    expect(again.archive.text('ppt/master.xml')).toBe(first.archive.text('ppt/master.xml'))
+    // An earlier version left copies on slides.
+    const copy =
+      '<p:pic><p:nvPicPr><p:cNvPr id="99" name="Slidmere Master 1"/></p:nvPicPr></p:pic></p:spTree>'
+    const { archive } = first
+    const copied = archive.names.map(name => ({
+      name,
+      content:
+        name === 'ppt/slide.xml' ? archive.text(name)!.replace('</p:spTree>', copy) : archive.bytes(name)!,
+    }))
+    const moved = await changed(writeArchive(copied), deck => deck.putMaster([{ ...logo, x: 900 }]))
+    expect(moved.isOriginal).toBe(true)
+    expect(onSlides(moved)).toEqual([])
+  })
 })
 
 const SHARED = resolve(import.meta.dirname, '../../../../../../../../shared/files')

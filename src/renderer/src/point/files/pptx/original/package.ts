@@ -13,6 +13,7 @@ import {
 } from '../../../../office'
 import { resolveTheme, type SlideData, stageWidth } from '../../../model'
 import { cleanCarriedDeck } from '../carried'
+import { hasOwnObjects, withOwnObjects, withoutOwnObjects } from '../ownMaster'
 import { CarriedParts } from '../write/carriedParts'
 import type { FileContext, ItemLook, PptxFile, PptxInput } from '../write/context'
 import { fitted } from '../write/fitted'
@@ -23,7 +24,6 @@ import type { Origin } from './copies'
 import { designed } from './design'
 import { lostIn } from './losses'
 import { notesWith } from './notes'
-import { hasOwnObjects, withOwnObjects } from './ownMaster'
 import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
 import { deckRecord, homed, type ReadFile, type ReadSlide } from './record'
 import { withCustomShows, withShowSettings } from './settings'
@@ -65,6 +65,9 @@ function itemLookIn(xml: string, level: number, scale = 1): ItemLook | undefined
   return undefined
 }
 
+const relatedTo = (archive: Archive, part: string, kind: string) =>
+  [...readRelationships(archive, part).values()].flatMap(each => (each.kind === kind ? each.target : []))
+
 export class PackagePatch {
   private readonly writer: PackageWriter
   private readonly file: FileContext
@@ -82,6 +85,9 @@ export class PackagePatch {
   private readonly hasSameDesign: boolean
   private hasNotes: boolean
   private readonly hasOtherMaster: boolean
+  /** What the deck shows on all slides: the masters of the file, or the slides. */
+  private readonly mastersHold: boolean
+  private readonly slidesHold: boolean
   private readonly hasOtherShows: boolean
   private readonly hasOtherLabel: boolean
 
@@ -98,13 +104,17 @@ export class PackagePatch {
     const { deck, plain = deck } = input
     const carriedDeck = cleanCarriedDeck(input.carried)
     if (!carriedDeck || !came.has(MAIN)) throw new Unpatchable('another main part')
-    const { show, customShows, sensitivity, master } = deckRecord(plain)
+    const { show, customShows, sensitivity, master } = deckRecord(plain, signed)
     const { show: showBefore, customShows: showsBefore, sensitivity: labelBefore } = before.deck
     const { archive, read, anchors, hasTheme } = designed(came, carriedDeck, before, plain)
     this.archive = archive
     this.hasSameDesign = archive === came
     this.read = read
     this.hasOtherMaster = !isSameRecord(master, read.deck.master)
+    const hold = (kind: string) =>
+      relatedTo(archive, MAIN, kind).some(one => hasOwnObjects(archive.text(one)))
+    this.mastersHold = hold('slideMaster')
+    this.slidesHold = hold('slide')
     this.hasOtherShows = !isSameRecord([show, customShows], [showBefore, showsBefore])
     this.hasOtherLabel = !isSameRecord(sensitivity, labelBefore)
     const carried = CarriedParts.within(anchors, archive)
@@ -129,6 +139,7 @@ export class PackagePatch {
       slideParts: deck.slides.map(
         ({ id }, i) => lookUp(id)?.part ?? `ppt/slides/slide${highest + i + 1}.xml`,
       ),
+      onMasters: { band: true, own: this.mastersHold || !this.slidesHold },
       notesMaster: `/${notesMaster ?? `ppt/notesMasters/${prefix}notesMaster1.xml`}`,
       itemLook: (fileLayout, level) => this.itemLook(fileLayout, level),
     }
@@ -182,13 +193,10 @@ export class PackagePatch {
   private master(): void {
     const { archive, file } = this
     const { deck } = file
-    const related = (part: string, kind: string) =>
-      [...readRelationships(archive, part).values()].flatMap(each => (each.kind === kind ? each.target : []))
-    if (related(MAIN, 'slide').some(slide => hasOwnObjects(archive.text(slide))))
-      throw new Unpatchable('a master on the slides themselves')
-    const masters = related(MAIN, 'slideMaster')
+    if (this.slidesHold && !this.mastersHold) throw new Unpatchable('a master on the slides themselves')
+    const masters = relatedTo(archive, MAIN, 'slideMaster')
     const layouts = masters
-      .flatMap(master => related(master, 'slideLayout'))
+      .flatMap(master => relatedTo(archive, master, 'slideLayout'))
       .filter(layout => /\sshowMasterSp="(?:0|false)"/.test(headOf(archive.text(layout))))
     for (const part of [...masters, ...layouts]) {
       const context = contextOf(file, { ...deck.slides[0], fileLayout: undefined }, 1, part)
@@ -262,6 +270,8 @@ export class PackagePatch {
         for (const one of patch.lost) this.lost.add(one)
         if (xml !== source) changes.set(was.part, xml)
       }
+      const written = textOf(changes.get(was.part)) ?? source
+      if (this.hasOtherMaster && hasOwnObjects(written)) changes.set(was.part, withoutOwnObjects(written))
       const hasNewNotes = (was.slide.notes ?? '') !== (slide.notes ?? '')
       const notes = hasNewNotes && [...related.values()].find(({ kind }) => kind === 'notesSlide')?.target
       if (notes)

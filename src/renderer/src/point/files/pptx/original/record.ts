@@ -77,15 +77,12 @@ type DeckSettings = Partial<
 >
 
 /** An empty setting is none. */
-export const deckRecord = ({
-  theme,
-  look,
-  master,
-  show,
-  customShows,
-  sensitivity,
-}: DeckData): DeckSettings => {
-  const settings = Object.entries({ look, show, customShows, sensitivity, master: withSigns(master) })
+export const deckRecord = (
+  { theme, look, master, show, customShows, sensitivity }: DeckData,
+  signed = signedAddress,
+): DeckSettings => {
+  const els = master?.map(({ z: _place, ...el }) => settled(el))
+  const settings = Object.entries({ look, show, customShows, sensitivity, master: withSigns(els, signed) })
   const isSet = (value: unknown) => Object.values(value ?? {}).some(one => one !== undefined)
   return { theme, ...Object.fromEntries(settings.filter(([, value]) => isSet(value))) }
 }
@@ -107,7 +104,7 @@ export function recordOfFile(deck: DeckData, notes: ReadNotes, signed = signedAd
   return {
     slides: Object.fromEntries(slides),
     order: deck.slides.map(({ id }) => id),
-    deck: deckRecord(deck),
+    deck: deckRecord(deck, signed),
   }
 }
 

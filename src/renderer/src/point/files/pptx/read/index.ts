@@ -17,7 +17,7 @@ import { fitOf, ownWidth, type SlideSize, USUAL_SIZE } from '../slideSize'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
 import { colorNames, Designs, ownThemeOf } from './design'
-import { liftMaster, withoutBand } from './master'
+import { liftMaster, withoutBand, withoutMaster } from './master'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { DeckScope } from './scope'
 import { readShows } from './show'
@@ -147,7 +147,7 @@ export async function readChosenSlides(
   for (const [place, name] of names.entries()) {
     if (!name || !parts.has(name)) continue
     const part = source.part(name)
-    if (part.root?.local === 'sld') slides.set(name, readSlide(part, place, scope, designs))
+    if (part.root?.local === 'sld') slides.set(name, withoutMaster(readSlide(part, place, scope, designs)))
   }
   await cutPictures([...slides.values()], scope, async src => src)
   const cleaned = cleanDeck({ theme: 'plain', slides: [...slides.values()] })?.slides ?? []
@@ -186,7 +186,7 @@ export async function unpackPptx(data: Uint8Array, cut = cutPicture): Promise<Re
   const deck = cleanDeck({
     theme,
     dir: flag(presentation.root, 'rtl') ? 'rtl' : undefined,
-    ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides, design),
+    ...liftMaster(isMade && scope.theme.band ? slides.map(withoutBand) : slides, design, isMade),
     ...readShows(source, presentation, idByRelationship),
     look: {
       ...look,

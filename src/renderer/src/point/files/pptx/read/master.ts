@@ -1,6 +1,6 @@
 // The deck's own Slide Master, which a file holds as named shapes on every slide that shows it.
 
-import { type DeckData, type FileBacking, newId, type SlideData, type SlideElement } from '../../../model'
+import { type DeckData, newId, type SlideData, type SlideElement } from '../../../model'
 import { BAND_NAME, MASTER_NAME } from '../names'
 
 const isOfMaster = ({ name }: SlideElement) => !!name?.startsWith(MASTER_NAME)
@@ -17,32 +17,33 @@ export const withoutBand = (slide: SlideData): SlideData => ({
   els: slide.els.filter(({ name }) => name !== BAND_NAME),
 })
 
-/** Or on the masters of another program's file, into which it was saved. */
+/** As the deck has them: its master stands in none. */
+export const withoutMaster = <Layer extends Pick<SlideData, 'els'>>(layer: Layer): Layer => ({
+  ...layer,
+  els: layer.els.filter(el => !isOfMaster(el)),
+})
+
+/** A file of another program has it on its own masters once it was saved there, and maybe copies on some slides besides. */
 export function liftMaster(
   slides: SlideData[],
   design: DeckData['design'],
+  isMade: boolean,
 ): Pick<DeckData, 'slides' | 'master' | 'design'> {
-  const holder = design && [...design.masters, ...design.layouts].find(({ els }) => els.some(isOfMaster))
-  if (holder) {
-    const bare = <Layer extends FileBacking>(layer: Layer): Layer => ({
-      ...layer,
-      els: layer.els.filter(el => !isOfMaster(el)),
-    })
-    return {
-      slides,
-      master: holder.els.filter(isOfMaster).map(masterElement),
-      design: { masters: design.masters.map(bare), layouts: design.layouts.map(bare) },
-    }
-  }
-  const shown = slides.find(({ els }) => els.some(isOfMaster))
-  if (!shown) return { slides, design }
+  const layers = design ? [...design.masters, ...design.layouts] : []
+  const holder = (isMade ? [...slides, ...layers] : [...layers, ...slides]).find(({ els }) =>
+    els.some(isOfMaster),
+  )
+  if (!holder) return { slides, design }
+  const isOnSlides = slides.some(slide => slide === holder)
   return {
-    design,
-    master: shown.els.filter(isOfMaster).map(masterElement),
+    master: holder.els.filter(isOfMaster).map(masterElement),
+    design: design && {
+      masters: design.masters.map(withoutMaster),
+      layouts: design.layouts.map(withoutMaster),
+    },
     slides: slides.map(slide => ({
-      ...slide,
-      els: slide.els.filter(el => !isOfMaster(el)),
-      hideMaster: slide.hideMaster || !slide.els.some(isOfMaster) || undefined,
+      ...withoutMaster(slide),
+      hideMaster: slide.hideMaster || (isOnSlides && !slide.els.some(isOfMaster)) || undefined,
     })),
   }
 }

@@ -15,9 +15,10 @@ import {
 } from '../../../../office'
 import { type DeckData, holdsDesign, moveSince, type PlaceholderRole, type SlideData } from '../../../model'
 import { type CarriedDeck, type CarriedLayout, cleanCarriedDeck } from '../carried'
+import { withoutOwnObjects } from '../ownMaster'
 import { all, child } from '../read/nodes'
 import { roleOf } from '../read/shapes'
-import { movedBacking, type SizeChange, sizeAfter } from '../resizing'
+import { movedBacking, sizeAfter } from '../resizing'
 import { type Fit, fitOf, ownWidth } from '../slideSize'
 
 /** Earlier documents have the parts beside the file. */
@@ -28,13 +29,12 @@ function openKept(carried: Carried | undefined): Archive | null {
   return openWhole({ parts: carried.parts, original }, () => undefined, new Uint8Array()).archive
 }
 
-/** Masters and layouts follow the size that the slides have now. */
-function withMovedBacking(parts: Archive, change: SizeChange): Archive {
-  const move = movedBacking(change)
+/** Masters and layouts in another state. */
+function withBacking(parts: Archive, next: (xml: string) => string): Archive {
   const isBacking = (xml: string) => /<p:sld(?:Master|Layout)\b/.test(xml.slice(0, 500))
   const texts = parts.names.flatMap((name): [string, string][] => {
     const xml = /\.xml$/.test(name) && parts.text(name)
-    return xml && isBacking(xml) ? [[name, move(xml)]] : []
+    return xml && isBacking(xml) ? [[name, next(xml)]] : []
   })
   return withTexts(parts, new Map(texts))
 }
@@ -53,14 +53,15 @@ export class CarriedParts {
   /** `file` is the whole one, where that is open already. */
   static open(carried: Carried | undefined, deck: DeckData, file?: Archive): CarriedParts | undefined {
     const anchors = cleanCarriedDeck(carried)
-    const parts = file ?? openKept(carried)
-    if (!anchors || !parts) return undefined
+    const kept = file ?? openKept(carried)
+    if (!anchors || !kept) return undefined
+    const parts = withBacking(kept, withoutOwnObjects) // slides that are written anew have them
     const { size } = anchors
     const move = size && moveSince(deck.look, deck.look?.stageW ?? fitOf(size).stageW)
     if (!move || move.from === move.to) return new CarriedParts(anchors, parts, holdsDesign(deck))
     const change = { before: size, move }
     const today = { ...anchors, size: sizeAfter(change) }
-    return new CarriedParts(today, withMovedBacking(parts, change), holdsDesign(deck))
+    return new CarriedParts(today, withBacking(parts, movedBacking(change)), holdsDesign(deck))
   }
 
   /** The file itself, which goes back as a whole with its design. */

@@ -52,6 +52,8 @@ export interface FileContext extends Omit<PptxInput, 'carried'> {
   /** The parts of the slides in their order, where they are not numbered by it. */
   slideParts?: readonly string[]
   notesMaster?: string
+  /** What its masters show, and slides that are added need not have themselves. */
+  onMasters?: { band: boolean; own: boolean }
   /** Where the file's layouts do not say it. */
   itemLook?: (fileLayout: string | undefined, level: number) => ItemLook | undefined
   lost: Set<number>

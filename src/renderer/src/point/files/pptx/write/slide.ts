@@ -87,7 +87,7 @@ export const masterObject = ({ field }: SlideElement, index: number): string =>
 
 /** With the shape ids of the slide's own elements. */
 function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideData) {
-  const { deck, theme, stageW } = slide.file
+  const { deck, theme, stageW, onMasters } = slide.file
   const objects: string[] = []
   const add = (el: SlideElement, name: string, more?: Partial<Identity>) => {
     const id = objects.length + 2
@@ -97,8 +97,9 @@ function objectsOf(slide: SlideContext, { els, hideMaster, narration }: SlideDat
     return xml && String(id)
   }
 
-  if (theme.band) add({ id: '', kind: 'shape', deco: true, x: 0, y: 0, w: stageW, h: 10 }, BAND_NAME)
-  for (const [index, el] of (hideMaster ? [] : (deck.master ?? [])).entries())
+  if (theme.band && !onMasters?.band)
+    add({ id: '', kind: 'shape', deco: true, x: 0, y: 0, w: stageW, h: 10 }, BAND_NAME)
+  for (const [index, el] of (hideMaster || onMasters?.own ? [] : (deck.master ?? [])).entries())
     add(el, masterObject(el, index))
   const taken = new Set<Identity['placeholder']>()
   let bodies = 0

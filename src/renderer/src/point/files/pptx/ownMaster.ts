@@ -1,8 +1,8 @@
 // What the deck shows on all of its slides, in the masters of the file that came.
-import { type Edit, edited, parseXml, spansOf } from '../../../../office'
-import { MASTER_NAME } from '../names'
-import { all, attr, child, children, num } from '../read/nodes'
-import { identityOf } from '../read/objectProps'
+import { type Edit, edited, parseXml, spansOf } from '../../../office'
+import { MASTER_NAME } from './names'
+import { all, attr, child, children, num } from './read/nodes'
+import { identityOf } from './read/objectProps'
 
 /** `objects` gives their XML, numbered behind those that are there. */
 export function withOwnObjects(source: string, objects: (lastId: number) => string): string {
@@ -18,5 +18,8 @@ export function withOwnObjects(source: string, objects: (lastId: number) => stri
   const lastId = Math.max(1, ...all(tree, 'cNvPr').map(one => num(one, 'id') ?? 0))
   return edited(source, [...edits, { start: at, end: at, xml: objects(lastId) }])
 }
+
+export const withoutOwnObjects = (source: string): string =>
+  hasOwnObjects(source) ? withOwnObjects(source, () => '') : source
 
 export const hasOwnObjects = (source = ''): boolean => source.includes(` name="${MASTER_NAME}`)
