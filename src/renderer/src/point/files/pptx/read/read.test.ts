@@ -326,5 +326,9 @@ test.each([
   const objects = `<p:graphicFrame>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData>${table}</a:graphicData></a:graphic></p:graphicFrame>`
   const app = '<Properties><Application>LibreOffice/25.2</Application></Properties>'
   const { deck } = await read({ objects, parts: { 'docProps/app.xml': app } })
-  expect(deck.slides[0].els[0].dir).toBe(dir)
+  const [{ dir: side, table: shown }] = deck.slides[0].els
+  expect(side).toBe(dir)
+  // Arabic lines begin at the right and others at the left, also in a table that runs the other way.
+  const sides = words.map((_text, i) => shown!.looks?.[0][i].align ?? (dir === 'rtl' ? 'right' : 'left'))
+  expect(sides).toEqual(words.map(text => (/[ء-ي]/.test(text) ? 'right' : 'left')))
 })

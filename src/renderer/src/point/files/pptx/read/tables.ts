@@ -4,6 +4,7 @@ import { withoutGaps } from '../../../../../../common/cleaning'
 import { textIn, type XmlElement } from '../../../../office'
 import {
   type CellLook,
+  type Direction,
   inkOn,
   MOST_COLUMNS,
   MOST_ROWS,
@@ -66,8 +67,27 @@ const LINE = 1.2 // of the size of its letters
 const CELL_MARGINS = 91_440 // EMU, above and below together
 const ALIGNS: Record<string, CellLook['align']> = { l: 'left', ctr: 'center', r: 'right', just: 'justify' }
 
+const OTHER_SIDE: Record<string, CellLook['align']> = { left: 'right', right: 'left' }
+
+/** A cell that does not say its side has that of the file's usual text, whichever way the table runs. */
+function alignOf(body: Node, dir: Direction, { template }: SlideScope): CellLook['align'] {
+  const [line, usual] = [first(body, 'pPr'), child(template.defaultText, 'lvl1pPr')]
+  const own = lookUp(ALIGNS, attr(line, 'algn'))
+  if (own) return own
+  const side = lookUp(ALIGNS, attr(usual, 'algn')) ?? 'left'
+  const isTurned = (flag(line, 'rtl') ?? flag(usual, 'rtl') ?? false) !== (flag(usual, 'rtl') ?? false)
+  const shown = isTurned ? (OTHER_SIDE[side] ?? side) : side
+  return shown === (dir === 'rtl' ? 'right' : 'left') ? undefined : shown
+}
+
 /** What the cell itself says. */
-function lookOf(cell: XmlElement, usual: UsualLetters, isBare: boolean, scope: SlideScope): CellLook {
+function lookOf(
+  cell: XmlElement,
+  usual: UsualLetters,
+  isBare: boolean,
+  dir: Direction,
+  scope: SlideScope,
+): CellLook {
   const { look, theme } = scope
   const body = child(cell, 'txBody')
   const words = first(body, 'rPr') ?? first(body, 'endParaRPr') // of an empty cell, for what will be typed
@@ -82,7 +102,7 @@ function lookOf(cell: XmlElement, usual: UsualLetters, isBare: boolean, scope: S
     fill: fill?.color,
     color: color ? opaque(color) : hasFill ? inkOn(opaque(fill.color!)) : undefined,
     bold: hasWeights ? undefined : flag(words, 'b'),
-    align: lookUp(ALIGNS, attr(first(body, 'pPr'), 'algn')),
+    align: alignOf(body, dir, scope),
     cols: cols > 1 ? cols : undefined,
     rows: rows > 1 ? rows : undefined,
     text,
@@ -95,12 +115,13 @@ function looksOf(
   usual: UsualLetters,
   room: ReturnType<typeof cellRoom>,
   isBare: boolean,
+  dir: Direction,
   scope: SlideScope,
 ): CellLook[][] | undefined {
   const isMade = scope.carrying.isMade(scope.part.name)
   const looks = children(table, 'tr').map(row =>
     children(row, 'tc').map(cell => {
-      const look = lookOf(cell, usual, isBare, scope)
+      const look = lookOf(cell, usual, isBare, dir, scope)
       return { ...(isMade ? withoutGaps<CellLook>({ text: look.text }) : look), ...room.ofCell(cell) }
     }),
   )
@@ -154,14 +175,15 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
   const heights = children(table, 'tr').map(row => num(row, 'h') || Math.round(line))
   const h = heights.reduce((sum, height) => sum + height, 0) * mapping.sy
   const room = cellRoom(all(table, 'tc'), scope)
+  // Without one, the order of the columns would turn round with the language of the interface.
+  const dir = flag(properties, 'rtl') || (scope.isLibreOffice && isRightToLeft(table)) ? 'rtl' : 'ltr'
   return {
     kind: 'table',
     w: w > frame.w + 1 ? Math.round(w) : frame.w,
     h: Math.abs(h - frame.h) > 1 && h ? Math.round(h) : frame.h,
     ...usual,
     valign: room.valign,
-    // Without one, the order of the columns would turn round with the language of the interface.
-    dir: flag(properties, 'rtl') || (scope.isLibreOffice && isRightToLeft(table)) ? 'rtl' : 'ltr',
+    dir,
     table: {
       rows,
       header: header ? undefined : false,
@@ -170,7 +192,7 @@ export function readTable(table: XmlElement, frame: Frame, scope: SlideScope, ma
       color: fill && fill !== theme.accent && (!header || standsOut(WHITE, fill)) ? opaque(fill) : undefined,
       bare: isBare || undefined,
       line: isBare ? lineOf(table, id, style, scope) : undefined,
-      looks: looksOf(table, usual, room, isBare, scope),
+      looks: looksOf(table, usual, room, isBare, dir, scope),
       widths: new Set(widths).size > 1 ? widths : undefined,
       heights: new Set(heights).size > 1 ? heights : undefined,
       margins: room.margins,
