@@ -2,7 +2,7 @@
 import { type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state'
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from '@tiptap/pm/transform'
-import { FORMAT_MARKS, REVISION_MARKS } from '../schema'
+import { FORMAT_MARKS, isRevisedWhole, REVISION_MARKS } from '../schema'
 import { cellCommand, cellPairs, changesGrid, removesCells } from './cells'
 import { insertSlice, withoutDeleted } from './insertion'
 import { markDeleted, markInserted, noteFormat, revisionDate, type Stamp, type Stretch } from './record'
@@ -60,9 +60,14 @@ export function trackedTransaction(
     carets.push({ pos, tracked, index, steps: tr.steps.length })
   }
 
-  const replace = ({ from, to, slice }: Replacement, index: number): Inserted[] => {
-    const start = toTracked.map(from, -1, index)
-    const stop = toTracked.map(to, 1, index)
+  const trackedRange = ({ from, to }: Replacement, index: number): Stretch => [
+    toTracked.map(from, -1, index),
+    toTracked.map(to, 1, index),
+  ]
+
+  const replace = (replacement: Replacement, index: number, range?: Stretch): Inserted[] => {
+    const { from, slice } = replacement
+    const [start, stop] = range ?? trackedRange(replacement, index)
     const first = tr.steps.length
     const back = tr.mapping.invert()
     const elsewhere = (writtenElsewhere?.(back.map(start, -1), back.map(stop, 1)) ?? []).map(
@@ -86,15 +91,27 @@ export function trackedTransaction(
     return isWhole ? [{ start: from, size: slice.size, trackedStart: place, steps }] : []
   }
 
+  /** Cells stay, and what stands in them is replaced. */
+  const fill = (step: ReplaceStep, doc: PmNode, index: number): Inserted[] => {
+    let start = step.from
+    const cells = cellPairs(step, doc)!.map(([pos, { content, nodeSize }]) => {
+      const to = pos + doc.nodeAt(pos)!.nodeSize - 1
+      const replacement = { from: pos + 1, to, slice: new Slice(content, 0, 0) }
+      const cell = { replacement, range: trackedRange(replacement, index), start }
+      start += nodeSize
+      return cell
+    })
+    // From the end: the places are those before the step.
+    return cells.reverse().map(({ replacement, range, start }) => {
+      replace(replacement, index, range)
+      dropLeftLine(tr, range[0], author)
+      return { start, size: 1, trackedStart: range[0] - 1, steps: tr.steps.length }
+    })
+  }
+
   const replay = (step: Step, doc: PmNode, index: number): Inserted[] => {
     if (command === 'delete' && changesGrid(step, doc)) return [] // spans change once the cells go
-    if (command === 'fill' && removesCells(step, doc)) {
-      for (const [pos, cell] of cellPairs(step, doc)!.reverse()) {
-        const to = pos + doc.nodeAt(pos)!.nodeSize - 1
-        replace({ from: pos + 1, to, slice: new Slice(cell.content, 0, 0) }, index)
-      }
-      return []
-    }
+    if (command === 'fill' && removesCells(step, doc)) return fill(step, doc, index)
     const mark = step instanceof AddMarkStep || step instanceof RemoveMarkStep ? step.mark.type.name : ''
     // Native input reads the page while letters are composed, and takes their missing frame for a removed mark.
     if ((REVISION_MARKS as readonly string[]).includes(mark)) return []
@@ -129,6 +146,13 @@ export function trackedTransaction(
   placeCaret(source, tr, carets, toTracked)
   if (source.storedMarksSet) tr.setStoredMarks(source.storedMarks)
   return source.scrolledIntoView ? tr.scrollIntoView() : tr
+}
+
+/** A cell always has a line: where all in it was the author's own, the last one is left above the new content. */
+function dropLeftLine(tr: Transaction, pos: number, author: string): void {
+  const { nodeAfter: line, parent } = tr.doc.resolve(pos)
+  const isLeft = line?.isTextblock && !line.childCount && parent.childCount > 1
+  if (isLeft && isRevisedWhole(line, { kind: 'ins', author })) tr.delete(pos, pos + line.nodeSize)
 }
 
 function copyMeta(source: Transaction, tr: Transaction): void {

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { expect, onTestFinished, test } from 'vitest'
 import type { EditorActions } from '../../actions'
 import { cleanColumns, DEFAULT_LAYOUT, type DocLayout, presetColumns } from '../../pageLayout'
+import { resolveAll } from '../../review'
 import type { NodeJson } from '../../schema'
 import { merge, openClient, openEditor } from '../../testing/clients'
 import { select, type } from '../../testing/edits'
@@ -53,6 +54,17 @@ test.each<[ColumnTarget, string, string, string, number]>([
   const setLayout = (patch: Partial<DocLayout>) => void Object.assign(layout, patch)
   applyColumns(editor, { layout, setLayout }, presetColumns('two', 600), to)
   expect([sketch(editor), layout.columns.count]).toEqual([blocks, last])
+})
+
+test('columns are no tracked change: rejecting all leaves every text in its own', () => {
+  const editor = open(paragraph('a'), paragraph('b'))
+  Object.assign(editor.storage.trackChanges, { enabled: true, author: 'A' })
+  select(editor, placeOf(editor, 'b'), placeOf(editor, 'b') + 1)
+  const layout = { ...DEFAULT_LAYOUT }
+  const setLayout = (patch: Partial<DocLayout>) => void Object.assign(layout, patch)
+  applyColumns(editor, { layout, setLayout }, presetColumns('two', 600), 'section')
+  resolveAll(editor, false)
+  expect([sketch(editor), layout.columns.count]).toEqual(['a 1 b', 2])
 })
 
 test.each([

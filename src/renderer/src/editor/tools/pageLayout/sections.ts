@@ -9,6 +9,7 @@ import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } fro
 import { breakInside } from '../../paragraph'
 import { type Place, placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema'
+import { TRACK_SKIP } from '../../schema/trackSkip'
 import { asOneStep } from '../../undo/steps'
 
 export type ColumnTarget = 'section' | 'forward' | 'doc'
@@ -118,6 +119,8 @@ export function applyColumns(
   } else if (holder) setOn([holder])
 
   const reachesEnd = to !== 'section' || (selection.empty && !holder) || isToEnd
+  // Columns are no tracked change: without these breaks, others would spread over the text around.
+  if (editor.storage.editProtection?.mode !== 'tracked') tr.setMeta(TRACK_SKIP, true)
   asOneStep(editor, () => {
     if (tr.docChanged) editor.view.dispatch(tr)
     const wasRefused = tr.docChanged && editor.state.doc === doc
