@@ -1,6 +1,7 @@
 // The record that the user is in, and the free rows below it in which he goes on. Others begin records there too: Enter leads
 // past those that have come since, and where they left no free row, the next record gets one of its own.
 
+import { standIn } from '../model/lists/filteredRows'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { filledIn } from '../model/regions'
 import { placeAfter } from '../model/shift'
@@ -55,6 +56,8 @@ export class RecordInWork {
     const { sheet, sel, editing } = this.ctl
     if (editing.edit) return
     const { r } = sel.active
+    if (this.#at && this.#at.sheet !== sheet) standIn(this.#at.sheet, this.ctl.calc, null)
+    standIn(sheet, this.ctl.calc, r)
     const at = this.#at?.sheet === sheet ? this.#at : null
     if (at?.r === r && !isNew && !isCrowdedOut(at)) return
     const isFree = isNew || !isTaken(sheet, r)
@@ -94,13 +97,16 @@ export class RecordInWork {
     const { editing, sel } = this.ctl
     if (editing.edit?.sheetId === sheet.id) at.r = editing.edit.sel.active.r
     else if (this.ctl.sheet === sheet) at.r = sel.active.r
+    standIn(sheet, this.ctl.calc, at.r, true)
     at.isShared ||= isOthers
     if (move.kind === 'shift' && move.axis === 'rows') at.end = Math.min(MAX_ROWS, placeAfter(at.end, move))
   }
 
   /** The record has been found again in this row. */
   stay(sheet: Sheet, r: number): void {
-    if (this.#at?.sheet === sheet) this.#at.r = r
+    if (this.#at?.sheet !== sheet) return
+    this.#at.r = r
+    standIn(sheet, this.ctl.calc, r, true)
   }
 
   /** Others have written in these rows. */

@@ -26,7 +26,14 @@ interface Conditions {
 }
 
 class FilteredRows {
+  /** What the filters hide. */
   rows = NONE
+  /** The row in which the user stands; of a filter that others set he sees it until he leaves it. */
+  private standing: number | null = null
+  private isSpared = false
+  /** The user himself filters. */
+  private isOwn = false
+  private withoutSpared = { of: NONE, row: -1, rows: NONE }
   /** Told when a reading in slices has ended. */
   readonly waiting = new Set<() => void>()
   private readonly sheet: Sheet
@@ -51,6 +58,21 @@ class FilteredRows {
     this.clock = ownClock(sheet.map.doc!)
   }
 
+  /** What the user does not see of the list. */
+  get unseen(): ReadonlySet<number> {
+    const { rows, standing } = this
+    if (!this.isSpared || standing === null || !rows.has(standing)) return rows
+    const { of, row } = this.withoutSpared
+    if (of !== rows || row !== standing)
+      this.withoutSpared = { of: rows, row: standing, rows: new Set([...rows].filter(r => r !== standing)) }
+    return this.withoutSpared.rows
+  }
+
+  stand(r: number | null, isMoved: boolean): void {
+    this.isSpared &&= isMoved || r === this.standing
+    this.standing = r
+  }
+
   /** Takes up what has changed; a reading of the whole list is only begun. */
   follow(): void {
     const { sheet, calc, conditions: before } = this
@@ -65,6 +87,7 @@ class FilteredRows {
     this.conditions = now
     if (!advanced && !hasConditions(filter)) {
       this.isDeciding = true
+      this.isOwn &&= isChanging
       this.settle(NONE)
       return
     }
@@ -89,6 +112,7 @@ class FilteredRows {
   /** The filters decide about all rows again when they are next asked. */
   decideAnew(): void {
     this.isDeciding = true
+    this.isOwn = true
     this.reading?.dropping?.abort()
     this.reading = null
   }
@@ -189,6 +213,12 @@ class FilteredRows {
   private *readRows(): Steps<void> {
     const found = yield* filterSteps(this.sheet, this.calc)
     const rows = this.isDeciding ? found : common(this.rows, found)
+    if (this.isDeciding) {
+      const { standing } = this
+      this.isSpared = !this.isOwn && standing !== null && !this.unseen.has(standing)
+      // A decision in the midst of a change is followed by another at its end.
+      this.isOwn &&= !!this.sheet.map.doc!._transaction
+    }
     this.isDeciding = false
     this.settle(rows)
   }
@@ -267,10 +297,15 @@ const cache = new WeakMap<Evaluator, WeakMap<Sheet, FilteredRows>>()
 
 const knownOf = (sheet: Sheet, calc: Evaluator): FilteredRows | undefined => cache.get(calc)?.get(sheet)
 
-function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
+function filteredRowsOf(sheet: Sheet, calc: Evaluator): FilteredRows {
   if (!cache.has(calc)) cache.set(calc, new WeakMap())
   const known = knownOf(sheet, calc) ?? new FilteredRows(sheet, calc)
   cache.get(calc)!.set(sheet, known)
+  return known
+}
+
+function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
+  const known = filteredRowsOf(sheet, calc)
   known.follow()
   return known
 }
@@ -283,7 +318,7 @@ function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
 export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number> {
   const known = followed(sheet, calc)
   known.finishNow()
-  return known.rows
+  return known.unseen
 }
 
 /** The same for drawing. While a long list is being read it gives the former rows, and calls `onReady` afterwards. */
@@ -291,12 +326,16 @@ export function filteredRowsSoon(sheet: Sheet, calc: Evaluator, onReady: () => v
   const known = followed(sheet, calc)
   known.waiting.add(onReady)
   known.goOnInSlices()
-  return known.rows
+  return known.unseen
 }
 
 /** The same for formulas, which read the list by themselves: `found` are the rows that do not fit. */
 export const stillHidden = (sheet: Sheet, calc: Evaluator, found: ReadonlySet<number>) =>
   knownOf(sheet, calc)?.stillHidden(found) ?? found
+
+/** Tells in which row the user stands, null when he has left the sheet; `isMoved`: the row itself has moved. */
+export const standIn = (sheet: Sheet, calc: Evaluator, r: number | null, isMoved = false): void =>
+  filteredRowsOf(sheet, calc).stand(r, isMoved)
 
 export const reapplyFilters = (sheet: Sheet, calc: Evaluator): void => knownOf(sheet, calc)?.decideAnew()
 

@@ -212,6 +212,41 @@ describe('two devices', () => {
       expect([sheet.cell(0, 0)?.v, sheet.cell(LAST, 0)?.v]).toEqual(['first', 'last, changed'])
   })
 
+  test.each([1, 9])('meet again after one has moved rows all morning (device %i)', client => {
+    const one = new Device(client)
+    one.book.ensureSheet('S')
+    for (let r = 0; r < ROWS; r++) {
+      one.book.setCell(one.sheet, r, 0, { v: String.fromCharCode(97 + r) })
+      one.book.setCell(one.sheet, r, 1, { v: r })
+      one.book.setCell(one.sheet, r, 2, { f: `=B${r + 1}*2` })
+    }
+    const { other, meeting } = besides(one)
+    const sort = ({ book, sheet }: Device, desc: boolean) =>
+      sortRange(
+        book,
+        sheet,
+        calc,
+        { top: 0, left: 0, bottom: sheet.usedEnd().row, right: 2 },
+        [{ col: 0, desc }],
+        false,
+      )
+    for (let i = 0; i < 60; i++) {
+      sort(one, i % 2 === 0)
+      if (i % 10 === 0) shiftCells(one.book, one.sheet, 'rows', 1, -1)
+    }
+    sort(other, true)
+    other.book.setCell(other.sheet, 0, 1, { v: 100 })
+    meeting.atOnce()
+    for (const { sheet } of [one, other]) {
+      const rows = Array.from({ length: 6 }, (_, r) => {
+        const [name, amount] = [0, 1].map(c => sheet.cell(r, c)?.v)
+        return [name, amount, sheet.cell(r, 2)?.f === `=B${r + 1}*2`]
+      })
+      const expected = [...'abcdel'].map((name, i) => [name, name === 'l' ? 100 : i, true])
+      expect(rows.sort(([a], [b]) => (a! < b! ? -1 : 1))).toEqual(expected)
+    }
+  })
+
   test.each([1, 9])('insert rows into a table, and one types on without a connection (device %i)', client => {
     const one = new Device(client)
     one.book.ensureSheet('S')

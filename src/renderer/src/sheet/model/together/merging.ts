@@ -32,8 +32,8 @@ import { showCovered } from './coveredCells'
 import { Earlier } from './earlier'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
+  isFromStart,
   isIdle,
-  LOG_LENGTH,
   type LoggedMove,
   logEntries,
   MERGE,
@@ -101,7 +101,7 @@ function movedSince(before: readonly LoggedMove[], now: readonly LoggedMove[]): 
   const had = new Set(before.map(nameOfMove))
   const known = now.findLastIndex(move => had.has(nameOfMove(move)))
   const moves = now.slice(known + 1)
-  const isWhole = known >= 0 || (now.length < LOG_LENGTH && before.length < LOG_LENGTH)
+  const isWhole = known >= 0 || (isFromStart(now) && isFromStart(before))
   return isWhole && !moves.some(({ isCut }) => isCut) ? moves : null
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
-import { isIdle, logMove, type Move, moveLog } from './moves'
+import { isFromStart, isIdle, LOG_LENGTH, logMove, type Move, moveLog } from './moves'
 
 test('the log keeps the latest sort whatever its length, and drops earlier ones for it', () => {
   const sortOf = (rows: number): Move => ({
@@ -23,4 +23,20 @@ test('the log keeps the latest sort whatever its length, and drops earlier ones 
     300_000,
     'shift',
   ])
+})
+
+test('a log tells whether it reaches back to the first move, also one that an earlier version has shortened', () => {
+  const insertion = { kind: 'shift', axis: 'rows', at: 0, count: 1 } as const
+  const doc = new Y.Doc()
+  const log = () => moveLog(doc).get('sheet')!
+  for (let i = 0; i < LOG_LENGTH; i++) logMove(doc, 'sheet', insertion, i)
+  expect(isFromStart(log())).toBe(true)
+  logMove(doc, 'sheet', insertion, 0)
+  expect(isFromStart(log())).toBe(false)
+  const old = log()
+    .slice(-20)
+    .map(({ isFirst, ...move }) => move)
+  moveLog(doc).set('sheet', old)
+  logMove(doc, 'sheet', insertion, 0)
+  expect([log().length, isFromStart(log())]).toEqual([21, false])
 })

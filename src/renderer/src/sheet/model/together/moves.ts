@@ -117,6 +117,8 @@ export type LoggedMove = Move &
     lacks?: Birth[]
     /** How the cells were moved is not known any more. */
     isCut?: boolean
+    /** Nothing was moved on this sheet before. */
+    isFirst?: boolean
   }
 
 /** What tells a logged move from all others. Of those that a merge writes down, `from` alone may be that of a later one. */
@@ -126,11 +128,14 @@ export const nameOfMove = ({ by, from, to }: LoggedMove): string => `${by} ${fro
 export const MERGE = 'merge'
 
 /**
- * How many moves of a sheet the document remembers, and how many rows their orders may hold together. The latest
- * order stays whatever its length.
+ * How many moves of a sheet the document remembers: what an office moves in the hour that somebody is away. The log is written
+ * anew with each of them, so the rows in their orders are counted too; the latest order stays whatever its length.
  */
-export const LOG_LENGTH = 20
-const LOG_ROWS = 150_000
+export const LOG_LENGTH = 200
+const LOG_ROWS = 20_000
+/** So many are remembered in long lists too. */
+const LATEST = 20
+const LATEST_ROWS = 150_000
 
 /** The latest moves by sheet: beside the workbook's own maps, so that undo leaves it alone. */
 export function moveLog(doc: Y.Doc): Y.Map<LoggedMove[]> {
@@ -198,13 +203,22 @@ export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): 
   writeMoves(doc, sheetId, [...movesOf(doc, sheetId), logged])
 }
 
-export function writeMoves(doc: Y.Doc, sheetId: string, moves: readonly LoggedMove[]): void {
+/** Whether a log holds all that was ever moved on its sheet. Earlier versions kept 20 moves, and did not mark the first. */
+export const isFromStart = (moves: readonly LoggedMove[]): boolean => moves.length < 20 || !!moves[0].isFirst
+
+export function writeMoves(doc: Y.Doc, sheetId: string, all: readonly LoggedMove[]): void {
+  const isWhole = isFromStart(all)
+  // Moves that a merge writes down again come with the marks that they had.
+  const moves = all.map((move, i) => {
+    const isFirst = isWhole && !i
+    return isFirst === !!move.isFirst ? move : { ...move, isFirst }
+  })
   let rows = 0
   const kept = moves.slice(-LOG_LENGTH).toReversed()
   const goneIn = ({ gone }: OrderMove) => gone?.after.reduce((sum, { count }) => sum - 2 * count, 0) ?? 0
   const rowsOf = (each: Move) => (each.kind === 'order' ? each.order.length + goneIn(each) : 0)
-  const most = Math.max(LOG_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
-  const end = kept.findIndex(each => (rows += rowsOf(each)) > most)
+  const most = Math.max(LATEST_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
+  const end = kept.findIndex((each, i) => (rows += rowsOf(each)) > (i < LATEST ? most : LOG_ROWS))
   // Without its mark, a device that knows a move would take it for one that this device has never seen.
   const markOf = ({ by, from, to, earlier, lacks }: LoggedMove): LoggedMove => ({
     ...NO_MOVE,

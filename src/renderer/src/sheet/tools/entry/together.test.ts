@@ -427,3 +427,26 @@ test.each<[string, (there: { book: Workbook; sheet: Sheet }) => unknown, number]
   ctl.cmd.data.reapply()
   expect(ctl.filteredOf().has(r)).toBe(true)
 })
+
+test('a record in which somebody stands stays in sight when another filters, until he leaves it', () => {
+  const { ctl, select, here, there } = openList()
+  const range = parseRange('A1:C4')!
+  const filter = ({ book, sheet }: typeof there, names: string[]) =>
+    book.setSheet(sheet.id, { filter: { range, criteria: { 1: names } } })
+  const hidden = () => [...ctl.filteredOf()]
+  select('C4')
+  expect(hidden()).toEqual([])
+  filter(there, ['tea'])
+  expect(hidden()).toEqual([2])
+  shiftCells(there.book, there.sheet, 'rows', 0, 1)
+  expect([hidden(), ctl.sel.active.r]).toEqual([[3], 4])
+  ctl.editing.start('9', 'enter')
+  ctl.editing.commit('none')
+  expect(here.sheet.cell(4, 2)?.v).toBe(9)
+  select('C3')
+  expect(hidden()).toEqual([3, 4])
+  ctl.cmd.clearFilters()
+  select('C5')
+  ctl.cmd.setFilterValues(1, ['tea'])
+  expect(hidden()).toEqual([3, 4])
+})
