@@ -5,6 +5,7 @@ import { setPropStep } from '../model/undo/propSteps'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { onKey, onTyped } from '../tools/entry/keyboard'
+import { setDropdown } from '../tools/validation/dropdown'
 
 /** A screen with a keyboard: words are typed, names in brackets are keys, such as "[Shift+F2]". */
 function desk(rows: Typed[][] = []) {
@@ -614,4 +615,19 @@ test('arrows move a new chart, which stands beside its whole table, and after Es
   expect(anchor()).toMatchObject({ c: 4 })
   keys('[Escape][ArrowDown]')
   expect([anchor().dy, active()]).toEqual([0, 'A2'])
+})
+
+test.each([
+  ['[End][Enter]', 'Zarqa'],
+  ['[End][Home][ArrowRight][Tab]', 'Amman'],
+  ['[ArrowDown][ArrowDown][ArrowUp][Enter]', 'Amman'],
+  ['[PageDown][PageUp][ArrowDown][Enter]', 'Irbid'],
+])('%s belongs to the open list of a cell', (pressed, picked) => {
+  const { ctl, book, sheet, keys, selected } = desk([['a'], ['b', 'c', null]])
+  const rule = { range: parseRange('C2')!, type: 'list', a: 'Amman,Irbid,Salt,Zarqa' } as const
+  book.setSheet(sheet.id, { validations: [rule] })
+  ctl.selectCell(1, 2)
+  setDropdown(ctl, true)
+  keys(pressed)
+  expect([selected(), sheet.cell(1, 2)?.v]).toEqual(['C2', picked])
 })

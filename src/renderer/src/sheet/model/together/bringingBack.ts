@@ -25,14 +25,23 @@ interface Stayed {
   back: ShiftMove
 }
 
-/** A deletion as if some rows or columns had stayed; null where it is not known how they would stand by now. */
-function stayed(move: Move, lines: ReadonlySet<number>, since: readonly Move[]): Stayed | null {
+/**
+ * A deletion as if some rows or columns had stayed; null where it is not known how they would stand by now. `earlier` is what was
+ * moved before it.
+ */
+function stayed(
+  move: Move,
+  lines: ReadonlySet<number>,
+  since: readonly Move[],
+  earlier: readonly Move[],
+): Stayed | null {
   if (move.kind !== 'shift' || move.count > 0 || !move.deletion) return null
   const rest = partOf(move, line => !lines.has(line))
-  let own: Move = placed(
+  const kept = placed(
     partOf(move, line => lines.has(line)),
     linesOf(move).flatMap(line => (lines.has(line) ? [placeAfter(line, rest)] : [])),
   )
+  let own: Move = withOrder(kept, [...earlier, rest])
   const later: Move[] = []
   const returns: ShiftMove[] = []
   for (const next of since) {
@@ -46,10 +55,11 @@ function stayed(move: Move, lines: ReadonlySet<number>, since: readonly Move[]):
   return { rest, later, returns, back: inverse(withOrder(own, later)) }
 }
 
-/** The cells stood in the sheet before all the moves. Answers the insertions. */
+/** The cells stood in the sheet before all the moves, but behind the `earlier` ones. Answers the insertions. */
 export function bringBack(
   book: Workbook,
   sheet: Sheet,
+  earlier: readonly Move[],
   moves: readonly Move[],
   written: ReadonlyMap<CellKey, Placed>,
   goneWith: GoneWith,
@@ -71,7 +81,7 @@ export function bringBack(
     if (lost.length) {
       const axis = move.kind === 'shift' ? move.axis : 'rows'
       const lines = new Set(lost.map(([k]) => lineIn(k, axis)))
-      const whole = stayed(move, lines, history.slice(i + 1))
+      const whole = stayed(move, lines, history.slice(i + 1), [...earlier, ...history.slice(0, i)])
       if (whole) {
         const there = new Set([...cells.map(([k]) => k), ...along.flatMap(({ k, gone }) => (gone ? [] : k))])
         const gone = returns[i].reduce(followed, goneWith(i))

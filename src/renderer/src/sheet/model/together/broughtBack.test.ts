@@ -99,17 +99,37 @@ const ACTS: Record<string, Act> = {
   },
   delete: (book, random) =>
     shiftCells(book, book.sheets()[0], 'rows', usedRow(book, random), -random.int(1, 2)),
-}
-const SEVERAL: Record<string, Act> = {
   'delete several': (book, random) => {
     const rows = Array.from({ length: random.int(1, 3) }, () => usedRow(book, random))
     const lines = [...new Set(rows)].sort((a, b) => a - b)
     return shiftLines(book, book.sheets()[0], scattered('rows', lines, -1))
   },
 }
+/** A record of which there is none yet, so that it names the price of this item. */
+const newItemNaming = (other: number, random: Random) => ((other + 7) * 7 + ITEMS * random.int(1, 1e6)) | 0
 const INSERT: Record<string, Act> = {
   insert: (book, random) =>
     shiftCells(book, book.sheets()[0], 'rows', usedRow(book, random), random.int(1, 2)),
+}
+const RECORDS: Record<string, Act> = {
+  'insert record': (book, random) => {
+    const [sheet] = book.sheets()
+    const r = usedRow(book, random)
+    shiftCells(book, sheet, 'rows', r, 1)
+    const list = typedIn(sheet)
+    const [item, price, twice, other] = TITLES.map(title => (list[0] ?? []).indexOf(title))
+    const rows = [...list.keys()].filter(row => row && /^item \d$/.test(String(list[row][item])))
+    if ([item, price, twice, other].includes(-1) || !rows.length) return
+    const named = random.pick(rows)
+    const i = newItemNaming(Number(String(list[named][item]).slice(5)), random)
+    book.transact(() => {
+      book.setCell(sheet, r, item, { v: `item ${i}` })
+      book.setCell(sheet, r, price, { v: i })
+      book.setCell(sheet, r, twice, { v: 0, f: `=${cellName(r, price)}*2` })
+      const isCode = list.some(row => String(row[other]).startsWith('code'))
+      book.setCell(sheet, r, other, isCode ? { v: `code ${i}` } : { v: 0, f: `=${cellName(named, price)}` })
+    })
+  },
 }
 const COLUMNS: Record<string, Act> = {
   'delete column': (book, { int }) => shiftCells(book, book.sheets()[0], 'cols', int(0, 3), -1),
@@ -137,18 +157,19 @@ const RUNS = Number(process.env.DEVICE_RUNS ?? 20)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
 test.each([
-  ['write, delete and sort', { ...ACTS, ...SEVERAL, ...SORT }],
+  ['write, delete and sort', { ...ACTS, ...SORT }],
+  ['write, delete and undo', { ...ACTS, ...STEPS }],
   ['write, delete, sort and undo', { ...ACTS, ...SORT, ...STEPS }],
-  ['write, insert and delete', { ...ACTS, ...SEVERAL, ...INSERT }],
-  ['write, insert, delete and undo', { ...ACTS, ...INSERT, ...STEPS }],
-  ['write, insert, delete and sort', { ...ACTS, ...SEVERAL, ...INSERT, ...SORT }],
-  ['write, insert, delete, sort and undo', { ...ACTS, ...INSERT, ...SORT, ...STEPS }],
-  ['write, insert, delete and bring back', { ...ACTS, ...INSERT, ...BACK }],
-  ['write, insert, delete, sort and bring back', { ...ACTS, ...INSERT, ...SORT, ...BACK }],
+  ['write, insert and delete', { ...ACTS, ...INSERT, ...RECORDS }],
+  ['write, insert, delete and undo', { ...ACTS, ...INSERT, ...RECORDS, ...STEPS }],
+  ['write, insert, delete and sort', { ...ACTS, ...INSERT, ...RECORDS, ...SORT }],
+  ['write, insert, delete, sort and undo', { ...ACTS, ...INSERT, ...RECORDS, ...SORT, ...STEPS }],
+  ['write, insert, delete and bring back', { ...ACTS, ...INSERT, ...RECORDS, ...BACK }],
+  ['write, insert, delete, sort and bring back', { ...ACTS, ...INSERT, ...RECORDS, ...SORT, ...BACK }],
   ['change rows and columns', { ...ACTS, ...INSERT, ...COLUMNS }],
   ['change rows and columns and undo', { ...ACTS, ...INSERT, ...COLUMNS, ...STEPS }],
   ['change rows and columns and sort', { ...ACTS, ...INSERT, ...COLUMNS, ...SORT }],
-  ['change rows and names of sheets', { ...ACTS, ...INSERT, ...RENAME, ...STEPS }],
+  ['change rows and names of sheets', { ...ACTS, ...INSERT, ...RECORDS, ...RENAME, ...STEPS }],
 ])(
   'two who %s apart find all formulas right',
   (_what, acts) => {
@@ -186,3 +207,56 @@ test.each([
   },
   3_600_000,
 )
+
+const remove =
+  (...rows: number[]) =>
+  (book: Workbook) =>
+    shiftLines(book, book.sheets()[0], scattered('rows', rows, -1))
+const insert = (at: number, count: number) => (book: Workbook) =>
+  shiftCells(book, book.sheets()[0], 'rows', at, count)
+const price = (row: number) => (book: Workbook) => book.setCell(book.sheets()[0], row, 1, { v: 500 })
+const undo = (book: Workbook) => book.undo.undo()
+
+type Round = readonly [one: ((book: Workbook) => unknown)[], other: ((book: Workbook) => unknown)[]]
+
+test.each<[string, ...Round[]]>([
+  ['a row that both deleted, in another order', [[remove(7)], [remove(8), remove(7)]], [[], [undo]]],
+  ['rows that both deleted, some of them in one step', [[remove(7)], [remove(4, 7, 8)]], [[], [undo]]],
+  [
+    'rows beside one in which the other wrote',
+    [
+      [price(7), remove(6, 8)],
+      [remove(6, 7), remove(6)],
+    ],
+    [[], [undo, undo]],
+  ],
+  ['a row where the other has put new ones', [[remove(2)], []], [[undo], [insert(2, 2), remove(3)]]],
+  [
+    'a row in which the other wrote, below new ones',
+    [
+      [price(6), insert(5, 1)],
+      [remove(6), remove(5)],
+    ],
+  ],
+])('formulas find %s', (_what, ...rounds) => {
+  for (const clients of [
+    [1, 5],
+    [5, 1],
+  ]) {
+    const devices = openAll(clients, false)
+    const line = new Line(devices, () => 0)
+    for (const round of rounds) {
+      for (const device of devices) line.disconnect(device)
+      for (const [i, { book }] of devices.entries())
+        for (const act of round[i]) {
+          book.undo.stopCapturing()
+          act(book)
+        }
+      for (const device of devices) line.reconnect(device)
+    }
+    for (const { book } of devices) {
+      const items = typedIn(book.sheets()[0]).flatMap(([item]) => item ?? [])
+      expect([wrongIn(book, false), new Set(items).size]).toEqual([[], items.length])
+    }
+  }
+})

@@ -190,7 +190,7 @@ export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: 
 }
 
 /** What stands now, with what only the other writer had changed. */
-function together(before: CellRecord, mine: CellRecord, now: CellRecord): CellRecord {
+export function together(before: CellRecord, mine: CellRecord, now: CellRecord): CellRecord {
   const isOnlyMine = (name: string, from: object, own: object, theirs: object) =>
     !sameValue((from as any)[name], (own as any)[name]) &&
     sameValue((from as any)[name], (theirs as any)[name])

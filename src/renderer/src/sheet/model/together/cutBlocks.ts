@@ -1,9 +1,10 @@
-// Cut blocks: whoever writes in cells that somebody else cuts and pastes elsewhere goes on there, and so does what he wrote
-// before he heard of it. The cells themselves go as writes of the paste; only where they went is told.
+// Cut blocks: whoever writes in cells that somebody else cuts and pastes elsewhere, or that make room or close up, goes on there,
+// and so does what he wrote before he heard of it. The cells themselves go as writes of the paste; only where they went is told.
 
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { inRange, key, unkey } from '../address'
+import { sameValue } from '../plain'
 import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
 import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
@@ -27,6 +28,27 @@ interface CutBlock {
   cols: number
   /** The other parts of a cut whose rows stood apart when it was pasted. */
   rest?: CutBlock[]
+  /**
+   * It has made room or closed up, and so lies over a part of its former place. What was written there meanwhile has met what
+   * stands there now.
+   */
+  isAside?: true
+  /** Cells that were deleted, over which it has closed up. */
+  gone?: CellRange
+}
+
+type Cells = ReadonlyMap<CellKey, CellRecord | null>
+
+/** Of a block that lies over a part of its former place: what a step left there, and what stands there without that. */
+interface Stood {
+  left: Cells
+  under: Cells
+}
+
+/** What stood in the places of such a block before it moved, and after that; missing where that is too much to keep. */
+export interface Aside {
+  gone?: CellRange
+  stood?: { before: Cells; after: Cells }
 }
 
 /** The latest blocks of each window, by its client. */
@@ -50,11 +72,13 @@ interface Way {
   sheet: Sheet
   /** Where a cell of the source stands now; null when it was none of the block. */
   to(k: CellKey): CellKey | null
+  isGone(r: number, c: number): boolean
+  isAside: boolean
   /** The place that the block left, and how it went from there, unless rows were moved since. */
   move: BlockMove | null
 }
 
-function wayOf(book: Workbook, { from, range, to, rows, cols }: CutBlock): Way | null {
+function wayOf(book: Workbook, { from, range, to, rows, cols, isAside, gone }: CutBlock): Way | null {
   const [source, sheet] = [book.sheet(from.id), book.sheet(to.id)]
   const [before, after] = [movesSince(book, from), movesSince(book, to)]
   if (!source || !sheet || !before || !after) return null
@@ -62,6 +86,8 @@ function wayOf(book: Workbook, { from, range, to, rows, cols }: CutBlock): Way |
   return {
     source,
     sheet,
+    isAside: !!isAside,
+    isGone: (r, c) => isAsThen && !!gone && inRange(gone, r, c),
     move: isAsThen ? { from: source.name, to: sheet.name, block: range, rows, cols } : null,
     to: k => {
       const old = traceAll(before, k)
@@ -76,7 +102,13 @@ const waysOf = (book: Workbook, block: CutBlock): Way[] =>
   [block, ...(block.rest ?? [])].flatMap(each => wayOf(book, each) ?? [])
 
 /** Puts what others wrote in the old place of a block over what went with it. */
-function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (born: Birth) => boolean): void {
+function carryLate(
+  book: Workbook,
+  { source, sheet, move, to }: Way,
+  isLate: (born: Birth) => boolean,
+  stood?: Stood,
+): void {
+  if (stood && !move) return
   const { ydoc } = book
   const births = new Births(ydoc, source.id)
   const stored: [CellKey, CellRecord][] = move
@@ -85,11 +117,16 @@ function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (bo
   const late = stored.flatMap(([k, record]) => {
     const place = to(k)
     const isHis = place !== null && place !== k && isLate(births.find(source.cells._map.get(k)!.lastId))
-    return isHis ? [{ k, record, place }] : []
+    const isAsLeft = stood && sameValue(record, stood.left.get(k))
+    return isHis && !isAsLeft ? [{ k, record, place }] : []
   })
   if (!late.length) return
   ydoc.transact(() => {
-    for (const { k } of late) source.cells.delete(k)
+    for (const { k } of late) {
+      const under = stood?.under.get(k)
+      if (under) source.cells.set(k, under)
+      else source.cells.delete(k)
+    }
     for (const { record, place } of late) {
       const there = sheet.cells.get(place)
       sheet.cells.set(place, there ? settleCell(there, record, there).both : record)
@@ -110,18 +147,26 @@ function carryFormulas(book: Workbook, { source, sheet, move }: Way, isLate: (id
   }, MERGE)
 }
 
-/** Called within the step that pastes a cut, with the blocks that it went in. */
+/** Called within the step that pastes a cut, with the blocks that it went in, or that moves a block `aside`. */
 export function tellCutBlock(
   book: Workbook,
   source: Sheet,
   sheet: Sheet,
   moves: readonly Pick<BlockMove, 'block' | 'rows' | 'cols'>[],
+  aside?: Aside,
 ): void {
   const { ydoc, undo } = book
   const [from, to] = [sheetNow(book, source), sheetNow(book, sheet)]
-  const blocks = moves.map(({ block, rows, cols }): CutBlock => ({ from, range: block, to, rows, cols }))
+  const blocks = moves.map(
+    ({ block, rows, cols }): CutBlock => ({
+      ...{ from, range: block, to, rows, cols },
+      ...(aside && { isAside: true }),
+      ...(aside?.gone && { gone: aside.gone }),
+    }),
+  )
   const backs = blocks.map(
-    ({ range, rows, cols }): CutBlock => ({
+    ({ range, rows, cols, isAside }): CutBlock => ({
+      ...(isAside && { isAside }),
       from: to,
       range: {
         top: range.top + rows,
@@ -136,18 +181,24 @@ export function tellCutBlock(
   )
   const tell = ([first, ...rest]: readonly CutBlock[]) =>
     blocksIn(ydoc).set(String(ydoc.clientID), { ...first, ...(rest.length && { rest }) })
-  const again = (each: readonly CutBlock[]) => () => {
+  const again = (each: readonly CutBlock[], stood?: Stood) => () => {
     tell(each)
+    if (aside && !stood) return
     for (const block of each) {
       const way = wayOf(book, block)
-      if (way) carryLate(book, way, ({ client }) => client !== ydoc.clientID)
+      if (way) carryLate(book, way, ({ client }) => client !== ydoc.clientID, stood)
     }
   }
   tell(blocks)
-  undo.along({ undo: again(backs), redo: again(blocks) })
+  const { before, after } = aside?.stood ?? {}
+  undo.along({
+    undo: again(backs, before && after && { left: after, under: before }),
+    redo: again(blocks, before && after && { left: before, under: after }),
+  })
 }
 
-type Follow = (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | null
+/** Null for a cell that stays, and "gone" for one that was deleted. */
+type Follow = (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | 'gone' | null
 type FollowFormula = (formula: string, on: Sheet) => string
 
 /** Tells how cells, and formulas that name them, go along whenever somebody else has moved a block. Returns how to stop. */
@@ -163,7 +214,7 @@ export function onCutBlock(
       for (const way of block ? waysOf(book, block) : []) {
         const follow: Follow = (sheet, { r, c }) => {
           const place = sheet === way.source ? way.to(key(r, c)) : null
-          if (place === null) return null
+          if (place === null) return sheet === way.source && way.isGone(r, c) ? 'gone' : null
           const [row, col] = unkey(place)
           return { sheet: way.sheet, at: { r: row, c: col } }
         }
@@ -188,6 +239,7 @@ export function watchCutBlocks(book: Workbook): void {
     for (const client of clients) {
       const block = client && blocks.get(client)
       for (const way of block ? waysOf(book, block) : []) {
+        if (way.isAside) continue
         carryLate(book, way, isOwn)
         // One that the other knew was written anew with the block.
         carryFormulas(book, way, isOwn)

@@ -11,7 +11,7 @@ import { forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
 import { renamed, type SharedLines } from './oneDeletion'
 import { putMoved } from './renewal'
 import { crossAll, emptyApart } from './sameGap'
-import { shortened } from './transpose'
+import { shortened, withPlaces } from './transpose'
 
 export interface MadeAgain {
   /** What leads from the other copy to what stands now; null where that is not known. */
@@ -24,19 +24,20 @@ export interface MadeAgain {
   met: ReadonlyMap<string, readonly Move[]>
 }
 
-/** `keptOf` picks the rows or columns in which there is something that those who deleted them had not seen. */
+/** Both lists go on from `earlier`. `keptOf` picks the rows or columns in which there is something that those who deleted them had not seen. */
 export function makeAgain(
   book: Workbook,
   sheet: Sheet,
+  earlier: readonly Move[],
   ours: readonly Move[],
   theirs: readonly Move[],
   keptOf: (axis: Axis, lines: readonly number[], again: readonly Move[]) => ReadonlySet<number>,
 ): MadeAgain {
-  let path = emptyApart(sheet, shortened(ours))
+  let path = withPlaces(emptyApart(sheet, shortened(ours)), earlier)
   const again: Move[] = []
   const shared: SharedLines = new Map()
   const met = new Map<string, Move[]>()
-  const others = shortened(theirs)
+  const others = withPlaces(shortened(theirs), earlier)
   for (const [i, move] of others.entries()) {
     const behind = crossAll(sheet, path, move, others.slice(i + 1), shared)
     if (!behind) {

@@ -261,7 +261,7 @@ class Merge {
       const keptOf = keptLines(sheet, ownCells, this.dropped, earlier, own => orphaned.push(...own))
       const made: MadeAgain =
         ours && theirs
-          ? makeAgain(book, sheet, ours, theirs, keptOf)
+          ? makeAgain(book, sheet, server.moves.slice(0, -theirs.length || undefined), ours, theirs, keptOf)
           : { path: null, again: [], shared: new Map(), met: new Map() }
       this.seen.push(...made.again)
       otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })
@@ -270,7 +270,14 @@ class Merge {
       putPlaced(made.path ?? [])
       this.log(made.path, start)
       this.place({
-        ...{ made, earlier, isOwnStanding: true, standing: ownCells, other: serverCells },
+        ...{
+          made,
+          earlier,
+          isOwnStanding: true,
+          standing: ownCells,
+          other: serverCells,
+          moves: server.moves,
+        },
         ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
       })
       if (orphaned.length) this.tellGone(orphaned, ownCells)
@@ -278,7 +285,7 @@ class Merge {
       this.log([], start)
       const made = { path: theirs, again: [], shared: new Map(), met: new Map() }
       this.place({
-        ...{ made, earlier, isOwnStanding: false, standing: serverCells, other: ownCells },
+        ...{ made, earlier, isOwnStanding: false, standing: serverCells, other: ownCells, moves: own.moves },
         ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },
       })
     }

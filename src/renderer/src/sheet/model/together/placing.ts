@@ -23,6 +23,8 @@ export interface News {
   isOwnStanding: boolean
   standing: ReadonlyMap<CellKey, Cell>
   other: ReadonlyMap<CellKey, Cell>
+  /** What had led to the other copy. */
+  moves: readonly Move[]
   /** How the other copy leads to what stands, and what was done to the standing one since. */
   made: MadeAgain
   /** Of the other copy: what the standing one never had. */
@@ -244,7 +246,16 @@ export function placeNews(
     seen.push(news.isOwnStanding ? inserted.at(-1)! : theirs)
   }
   if (homeless.size)
-    seen.push(...bringBack(book, sheet, [...(news.made.path ?? []), ...inserted], homeless, plan.goneWith))
+    seen.push(
+      ...bringBack(
+        book,
+        sheet,
+        news.moves,
+        [...(news.made.path ?? []), ...inserted],
+        homeless,
+        plan.goneWith,
+      ),
+    )
   const lost = overruled.flatMap(each => {
     const k = followAll(seen, each.k)
     return k === null ? [] : [{ ...each, k }]

@@ -16,8 +16,9 @@ const isNewRows = (move: Move): move is ShiftMove =>
 /** Whether nothing stands in a row of this device, which has made the moves `since`. */
 function isEmpty(sheet: Sheet, row: number, since: readonly Move[]): boolean {
   const k = followAll(since, key(row, 0))
-  const r = k === null ? -1 : unkey(k)[0]
-  return r >= 0 && !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length
+  if (k === null) return true
+  const [r] = unkey(k)
+  return !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length
 }
 
 /** The moves of this device, with the last rows of an insertion by themselves where they were left empty. */
@@ -48,6 +49,15 @@ const isAheadOfGone = (move: Move, path: readonly Move[]): boolean =>
     own => own.kind === 'shift' && move.ahead![own.deletion ?? '']?.some(n => n < Number.MAX_SAFE_INTEGER),
   )
 
+/** Whether others bring back what was gone where new ones came in here: that stands before them. */
+const isReturn = (move: Move, own: Move): boolean =>
+  move.kind === 'shift' &&
+  own.kind === 'shift' &&
+  move.count > 0 &&
+  own.count > 0 &&
+  !!move.deletion &&
+  !own.deletion
+
 export interface CrossedAll {
   ours: Move[]
   next: Move
@@ -74,6 +84,7 @@ export function crossAll(
     const isLeft = () => linesOf(own as ShiftMove).every(line => isEmpty(sheet, line, path.slice(i + 1)))
     const isAbove =
       comesFirst ||
+      isReturn(move, own) ||
       (isNewRows(move) && isNewRows(own) && isLeft()) ||
       (own.kind === 'shift' && own.count > 0 && isAheadOfGone(next, path.slice(0, i)))
     noteShared(shared, own, next)

@@ -2,7 +2,7 @@
 // others made since, and takes them back there.
 
 import { sameValue } from '../plain'
-import { placeAfter, shiftSpan } from '../shift'
+import { type Axis, placeAfter, shiftSpan } from '../shift'
 import { type OrderParts, orderParts, orderWithout, partsOf, sourceIn } from './goneRows'
 import { bothOf, linesOf, numbersOf, partOf, placed } from './lines'
 import { inverse, isIdle, type Move, NO_MOVE, type OrderMove, type ShiftMove } from './moves'
@@ -121,13 +121,9 @@ const isNewRows = (move: Move): boolean =>
 /** What comes in where the other one has just taken something away knows which of the two stands first. */
 function amongGone(move: Move, other: Move): Move {
   if (move.kind !== 'shift' || move.count <= 0) return move
-  const { ahead, sorted } = withOrder(move, [other])
-  if (!ahead) return move
-  return {
-    ...move,
-    ahead: { ...move.ahead, ...ahead },
-    ...((move.sorted || sorted) && { sorted: { ...move.sorted, ...sorted } }),
-  }
+  const gone = new GoneLines()
+  gone.follow(other)
+  return inverse(gone.withOrder(inverse(move), true))
 }
 
 function twoShifts(earlier: ShiftMove, later: ShiftMove): { earlier: ShiftMove; later: ShiftMove } {
@@ -352,29 +348,103 @@ export function withReturned(deletion: Move, insertion: Move): Move | null {
   return isIdle(later) ? earlier : null
 }
 
-/** For a deletion that is to be taken back behind the moves of others: what it has to tell of its order among theirs. */
-export function withOrder(deletion: ShiftMove, since: readonly Move[]): ShiftMove {
-  const others = since.flatMap(partsOf)
-  const own = linesOf(deletion)
-  const isOwn = new Set(own)
-  const ahead: Record<string, number[]> = {}
-  const sorted: Record<string, readonly number[]> = {}
-  for (const [i, other] of others.entries()) {
-    if (other.kind !== 'shift' || other.axis !== deletion.axis || other.count > 0 || !other.deletion) continue
-    const later = others.slice(i + 1).filter(next => next.kind === 'shift' && next.axis === other.axis)
-    const gaps = linesOf(other).map((line, before) =>
-      (later as ShiftMove[]).reduce(placeAfter, line - before),
-    )
-    if (!gaps.some(gap => isOwn.has(gap - 1))) continue
-    const numbers = numbersOf(other)
-    if (numbers.some((n, place) => n < numbers[place - 1])) sorted[other.deletion] = numbers
-    ahead[other.deletion] = own.map(
-      line => numbers[gaps.findIndex(gap => gap > line)] ?? Number.MAX_SAFE_INTEGER,
-    )
+interface GoneLine {
+  /** Its number in the deletion. */
+  n: number
+  /** The index of the next one that is left. */
+  gap: number
+}
+
+/** Longer insertions tell nothing of this to other devices: formulas forget what they lack when so much comes or goes. */
+const MOST_TOLD = 1000
+
+/** Which rows and columns of a sheet are gone after some moves, and where: what comes in tells how it stands among those. */
+export class GoneLines {
+  /** By their axis and deletion, in their order. */
+  readonly #gone = new Map<string, { axis: Axis; deletion: string; lines: GoneLine[] }>()
+
+  follow(move: Move): void {
+    for (const part of partsOf(move)) {
+      if (part.kind !== 'shift') continue
+      const { axis, count, deletion } = part
+      for (const gone of this.#gone.values())
+        if (gone.axis === axis) for (const line of gone.lines) line.gap = placeAfter(line.gap, part)
+      if (!deletion) continue
+      const name = `${axis} ${deletion}`
+      const numbers = numbersOf(part)
+      const known = this.#gone.get(name)?.lines ?? []
+      const isBack = new Set(count > 0 ? numbers : [])
+      const next = count > 0 ? [] : linesOf(part).map((line, i) => ({ n: numbers[i], gap: line - i }))
+      const lines = [...known.filter(({ n }) => !isBack.has(n)), ...next]
+      if (known.length) lines.sort((a, b) => a.gap - b.gap || a.n - b.n)
+      if (lines.length) this.#gone.set(name, { axis, deletion, lines })
+      else this.#gone.delete(name)
+    }
   }
-  const { ahead: _, sorted: __, ...move } = deletion
-  if (!Object.keys(ahead).length) return move
-  return Object.keys(sorted).length ? { ...move, ahead, sorted } : { ...move, ahead }
+
+  /**
+   * A deletion that comes next and is to be taken back, with its order among those that went right beside it; or among all, where
+   * what stands between may have gone on another device, so that no place says it.
+   */
+  withOrder(deletion: ShiftMove, isAmongAll = false): ShiftMove {
+    const own = linesOf(deletion)
+    const isOwn = new Set(own)
+    const isBeside = ({ gap }: GoneLine) => isOwn.has(gap - 1)
+    const isAll = isAmongAll && own.length <= MOST_TOLD
+    return this.#told(deletion, own, lines => isAll || lines.some(isBeside))
+  }
+
+  /** An insertion that comes next, with its order among all. */
+  withPlaces(insertion: ShiftMove): ShiftMove {
+    if (insertion.count > MOST_TOLD) return insertion
+    // What is missing in the very place of new ones stands before them.
+    const told = this.#told(
+      insertion,
+      linesOf(insertion).map((line, i) => line - i),
+      () => true,
+    )
+    const { ahead, sorted } = insertion
+    return {
+      ...told,
+      ...(ahead && { ahead: { ...told.ahead, ...ahead } }),
+      ...(sorted && { sorted: { ...told.sorted, ...sorted } }),
+    }
+  }
+
+  #told(move: ShiftMove, places: readonly number[], isMeant: (lines: readonly GoneLine[]) => boolean) {
+    const ahead: Record<string, readonly number[]> = {}
+    const sorted: Record<string, readonly number[]> = {}
+    for (const { axis, deletion, lines } of this.#gone.values()) {
+      if (axis !== move.axis || deletion === move.deletion || !isMeant(lines)) continue
+      if (lines.some(({ n }, i) => n < lines[i - 1]?.n)) sorted[deletion] = lines.map(({ n }) => n)
+      let next = 0
+      ahead[deletion] = places.map(place => {
+        while (lines[next]?.gap <= place) next++
+        return lines[next]?.n ?? Number.MAX_SAFE_INTEGER
+      })
+    }
+    if (!Object.keys(ahead).length) return move
+    const told = { ...move, ahead: { ...move.ahead, ...ahead } }
+    return Object.keys(sorted).length ? { ...told, sorted: { ...move.sorted, ...sorted } } : told
+  }
+}
+
+/** A deletion that is to be taken back, with its order among the moves that were made before it. */
+export function withOrder(deletion: ShiftMove, since: readonly Move[]): ShiftMove {
+  const gone = new GoneLines()
+  for (const move of since) gone.follow(move)
+  return gone.withOrder(deletion)
+}
+
+/** Moves that follow others, whose insertions tell how they stand among all that is gone. */
+export function withPlaces(moves: readonly Move[], earlier: readonly Move[]): Move[] {
+  const gone = new GoneLines()
+  for (const move of earlier) gone.follow(move)
+  return moves.map(move => {
+    const told = move.kind === 'shift' && move.count > 0 ? gone.withPlaces(move) : move
+    gone.follow(move)
+    return told
+  })
 }
 
 /** The same moves in as few as can be: what was taken back at once, or sorted over, is none. */

@@ -45,6 +45,8 @@ export interface Edit {
   side: readonly SideChange[]
   /** How many changes of others this window had heard of by then. */
   heard: number
+  /** What this window knew when it put rows in order, by its writers. */
+  known?: ReadonlyMap<number, number>
   /** How many entries it wrote, moved ones included. */
   size: number
 }
@@ -286,7 +288,9 @@ export function editOf(
   const written = (change.afterState.get(own) ?? 0) - (change.beforeState.get(own) ?? 0)
   const isReordered = change.changed.has(book.order as Y.AbstractType<any>)
   const order = isReordered ? { before: listBefore(book.order, change), after: book.order.toArray() } : null
+  const isOrdered = moves.some(({ move }) => move.kind === 'order')
   return {
+    ...(isOrdered && { known: change.afterState }),
     moves: moves.filter(({ sheetId }) => !whole.has(sheetId)),
     maps,
     order: order && !sameValue(order.before, order.after) ? order : null,

@@ -107,8 +107,8 @@ test.each<[string, Parameters<typeof play>[0], unknown[][], number?]>([
       ['there', type(0, 1, 7)],
     ],
     [
-      ['c', 3, 'his'],
-      ['a', 7, null],
+      ['c', 3, null],
+      ['a', 7, 'his'],
       ['b', '=B1+B2', null],
     ],
   ],

@@ -5,7 +5,7 @@ import { PlaceIndex } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import { renameSheetIn } from '../references'
 import { isIdle, type Move, type Owed } from '../together/moves'
-import { joined, transpose, withOrder } from '../together/transpose'
+import { GoneLines, joined, transpose } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import { afterMoves, type Claimed, type Entry, withoutOwn } from './crossing'
 import {
@@ -53,25 +53,52 @@ function movesBehind(book: Workbook, edit: Edit, later: readonly SheetMove[]) {
   return { moves, before, left }
 }
 
-/** What deletions have to tell when they are taken back: their order among those of others, and what they leave to these. */
-function withNews(
+/** What deletions leave to those of others when they are taken back. */
+const withOwed = (
   moves: readonly SheetMove[],
-  others: readonly SheetMove[],
   owed: readonly { sheetId: string; one: Owed }[],
-): SheetMove[] {
-  return moves.map((own, i) => {
+): SheetMove[] =>
+  moves.map((own, i) => {
     const { sheetId, move } = own
     if (move.kind !== 'shift' || move.count > 0) return own
     const isFirst = moves.findIndex(each => each.sheetId === sheetId) === i
     const ofThese = isFirst ? owed.flatMap(each => (each.sheetId === sheetId ? [each.one] : [])) : []
-    const { owed: _, ...deletion } = withOrder(move, movesOn(others, sheetId))
+    const { owed: _, ahead: __, sorted: ___, ...deletion } = move
     return { sheetId, move: { ...deletion, ...(ofThese.length && { owed: ofThese }) } }
   })
+
+/**
+ * An edit whose deletions tell, once they are taken back, how they stand among all that is gone by then. This window's order of
+ * them need not be that of the others, who may have heard of some of them first.
+ */
+function amongGone(edit: Edit, earlier: readonly SheetMove[]): Edit {
+  const sheets = new Map<string, GoneLines>()
+  const goneOn = (sheetId: string) => {
+    if (!sheets.has(sheetId)) sheets.set(sheetId, new GoneLines())
+    return sheets.get(sheetId)!
+  }
+  for (const { sheetId, move } of earlier) goneOn(sheetId).follow(move)
+  const moves = edit.moves.map(({ sheetId, move }): SheetMove => {
+    const gone = goneOn(sheetId)
+    const told = move.kind === 'shift' && move.count < 0 ? gone.withOrder(move) : move
+    gone.follow(move)
+    return { sheetId, move: told }
+  })
+  return { ...edit, moves }
 }
 
-/** Brings an edit behind the moves that came after it; null when others have ordered the same rows since. */
-export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]): Rebased | null {
-  if (!later.length) return { edit, later: [] }
+/**
+ * Brings an edit behind the moves that came after it; null when others have ordered the same rows since. `earlier` tells what
+ * was moved before it.
+ */
+export function rebase(
+  book: Workbook,
+  edit: Edit,
+  later: readonly SheetMove[],
+  earlier: () => readonly SheetMove[] = () => [],
+): Rebased | null {
+  const hasDeleted = edit.moves.some(({ move }) => move.kind === 'shift' && move.count < 0)
+  if (!later.length) return { edit: hasDeleted ? amongGone(edit, earlier()) : edit, later: [] }
   const behind = movesBehind(book, edit, later)
   if (!behind) return null
   const { moves, before, left } = behind
@@ -107,7 +134,8 @@ export function rebase(book: Workbook, edit: Edit, later: readonly SheetMove[]):
     undo: (since: readonly SheetMove[] = []) => undo([...before, ...since]),
     redo: (since: readonly SheetMove[] = []) => redo([...later, ...since]),
   }))
-  return { edit: { ...edit, moves: withNews(moves, before, owed), maps: whole, side }, later: before }
+  const next = { ...edit, moves: withOwed(moves, owed), maps: whole, side }
+  return { edit: hasDeleted ? amongGone(next, [...earlier(), ...before]) : next, later: before }
 }
 
 type Renamed = readonly [before: string, after: string][]
@@ -218,6 +246,7 @@ export function join(first: Edit, second: Edit): Edit {
     order: order && { before: order.before, after: (second.order ?? order).after },
     side: [...first.side, ...second.side],
     heard: Math.min(first.heard, second.heard),
+    known: second.known ?? first.known,
     size: Math.max(first.size, second.size),
   }
 }

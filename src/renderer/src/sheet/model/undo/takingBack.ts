@@ -4,16 +4,18 @@
 import * as Y from 'yjs'
 import { withChanges } from '../../../../../common/bothChanges'
 import { isRecord } from '../../../../../common/cleaning'
+import { key } from '../address'
 import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
 import { followAround } from '../positions'
 import type { CellKey, CellRange, CellRecord } from '../records'
-import { isFilled } from '../regions'
+import { isFilled, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
+import { Births } from '../together/births'
 import { carried } from '../together/carried'
-import { reachesFurther } from '../together/contested'
-import { followAll, inverse, logMove, type Move, ownClock, touches } from '../together/moves'
+import { reachesFurther, together } from '../together/contested'
+import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
 import { putMoved, recordIn } from '../together/renewal'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import {
@@ -66,13 +68,50 @@ function hasOthersInLines(sheet: Sheet, { moves, maps }: Edit): boolean {
   return false
 }
 
-const backOn = (moves: readonly SheetMove[], sheet: Sheet) =>
-  movesOn(moves, sheet.id).toReversed().map(inverse)
+function backOn({ moves, known }: Pick<Edit, 'moves' | 'known'>, sheet: Sheet, isAlone: boolean): Move[] {
+  const back = movesOn(moves, sheet.id).toReversed().map(inverse)
+  if (isAlone || !known || !back.some(({ kind }) => kind === 'order')) return back
+  const births = new Births(sheet.map.doc!, sheet.id)
+  const isSince = (item: Y.Item) => {
+    const { client, clock } = births.find(item.lastId)
+    return clock >= (known.get(client) ?? 0)
+  }
+  return back.map(move => (move.kind === 'order' ? withBeside(sheet, move, isSince) : move))
+}
+
+/** Columns that others have begun beside a list since it was put in order belong to its records as they stand now. */
+function withBeside(sheet: Sheet, move: OrderMove, isSince: (item: Y.Item) => boolean): OrderMove {
+  const { range, gone } = move
+  const isBegun = (c: number) => {
+    const cells = c < 0 ? [] : storedIn(sheet, { ...range, left: c, right: c })
+    return cells.length > 0 && cells.every(([r]) => isSince(sheet.cells._map.get(key(r, c))!))
+  }
+  let { left, right } = range
+  while (isBegun(left - 1)) left--
+  while (isBegun(right + 1)) right++
+  if (left === range.left && right === range.right) return move
+  const whole = gone && {
+    ...gone,
+    left: gone.left + left - range.left,
+    right: gone.right + right - range.right,
+  }
+  return { ...move, range: { ...range, left, right }, ...(whole && { gone: whole }) }
+}
+
+/** What a cell that others have changed since is without the change of the edit: of its contents, its look and its note. */
+function cellWithoutChange(write: Write, now: CellRecord, isMoved: boolean): Write[] {
+  const [before, after] = [write.before, write.after].map(record => (record ?? {}) as CellRecord)
+  const left = together(after, before, now)
+  // Their formula names cells where they stand now.
+  if (sameValue(left, now) || (isMoved && now.f && left.f === now.f)) return []
+  return [{ ...write, before: Object.keys(left).length ? left : null, after: now }]
+}
 
 /** What a record that others have changed since is without the change of the edit: their rules and names stay. */
-function withoutChange([, part]: readonly string[], write: Write, now: unknown): Write[] {
+function withoutChange([, part]: readonly string[], write: Write, now: unknown, isMoved: boolean): Write[] {
   const { before, after } = write
-  if (part === 'cells' || !now || now instanceof Y.Map || after === MAP) return []
+  if (!now || now instanceof Y.Map || after === MAP) return []
+  if (part === 'cells') return cellWithoutChange(write, now as CellRecord, isMoved)
   const empty = part === 'rows' || part === 'cols' ? {} : Array.isArray(now) ? [] : null
   const was = before ?? empty
   const left = was && withChanges(after, was, now)
@@ -98,23 +137,25 @@ interface Reaching {
 }
 
 /** What is still there of an edit's writes. */
-const standing = (book: Workbook, maps: readonly MapWrites[]): MapWrites[] =>
+const standing = (book: Workbook, maps: readonly MapWrites[], moves: readonly SheetMove[]): MapWrites[] =>
   maps.flatMap(({ path, writes }) => {
     const map = path.length ? mapAt(book, path) : null
+    const isMoved = movesOn(moves, path[0]).length > 0
     const left = (write: Write) => {
       const now = write.to === null ? null : map!.get(write.to)
       const isLeft = write.to === null || isAsLeft(now, write.after) || hasGrown(path, write, now)
-      return isLeft ? [write] : withoutChange(path, write, now)
+      return isLeft ? [write] : withoutChange(path, write, now, isMoved)
     }
     return map ? [{ path, writes: writes.flatMap(left) }] : []
   })
 
 /** The reading half, of an edit that moved cells on one sheet; null for others, which take less time. */
-export function* planBack(book: Workbook, { moves, maps }: Edit, isAlone: boolean): Steps<MovedCells | null> {
+export function* planBack(book: Workbook, edit: Edit, isAlone: boolean): Steps<MovedCells | null> {
+  const { moves, maps } = edit
   const [sheet, other] = book.sheets().filter(({ id }) => movesOn(moves, id).length)
   if (!sheet || other) return null
-  const [cells] = standing(book, maps.filter(isCellsOf(sheet)))
-  return yield* cellsBack(sheet, backOn(moves, sheet), cells?.writes ?? [], isAlone)
+  const [cells] = standing(book, maps.filter(isCellsOf(sheet)), moves)
+  return yield* cellsBack(sheet, backOn(edit, sheet, isAlone), cells?.writes ?? [], isAlone)
 }
 
 /**
@@ -123,19 +164,20 @@ export function* planBack(book: Workbook, { moves, maps }: Edit, isAlone: boolea
  */
 export function takeBack(
   book: Workbook,
-  { moves, maps, order }: Pick<Edit, 'moves' | 'maps' | 'order'>,
+  edit: Pick<Edit, 'moves' | 'maps' | 'order' | 'known'>,
   isAlone: boolean,
   planned?: MovedCells | null,
 ): [Sheet, Move][] | null {
   const { ydoc } = book
+  const { moves, maps, order } = edit
   const from = ownClock(ydoc)
   let isChanged = putBackSheets(book, maps.find(({ path }) => !path.length)?.writes ?? [])
   if (order) isChanged = putBackOrder(book, order) || isChanged
 
-  const left = standing(book, planned ? maps.filter(each => !isCellsOf(planned.sheet)(each)) : maps)
+  const left = standing(book, planned ? maps.filter(each => !isCellsOf(planned.sheet)(each)) : maps, moves)
   const made: [Sheet, Move][] = []
   for (const sheet of book.sheets()) {
-    const back = backOn(moves, sheet)
+    const back = backOn(edit, sheet, isAlone)
     if (!back.length) continue
     for (const move of back) made.push([sheet, move])
     if (isAlone) moveAlike(sheet, back)

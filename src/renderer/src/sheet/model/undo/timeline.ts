@@ -18,6 +18,9 @@ type Entry = Step | SheetMove
 
 const isStep = (entry: Entry): entry is Step => 'edits' in entry
 
+const movesIn = (entries: readonly Entry[]): SheetMove[] =>
+  entries.flatMap(entry => (isStep(entry) ? entry.edits.flatMap(({ moves }) => moves) : [entry]))
+
 const weigh = ({ edits }: Step): number => edits.reduce((sum, edit) => sum + weightOf(edit), 0)
 
 /** Beyond this, edits that nobody takes back one by one are made one. */
@@ -149,8 +152,9 @@ export class Timeline {
     if (at < 0) return
     const [step, ...moves] = this.entries.splice(at) as [Step, ...SheetMove[]]
     let later = moves
-    for (const edit of step.edits.toReversed()) {
-      const rebased = rebase(this.book, edit, later)
+    for (const [i, edit] of [...step.edits.entries()].toReversed()) {
+      const earlier = () => movesIn([...this.entries, { edits: step.edits.slice(0, i) }])
+      const rebased = rebase(this.book, edit, later, earlier)
       later = rebased && take(rebased.edit) ? rebased.later : [...edit.moves, ...later]
     }
     this.follow(later)

@@ -246,7 +246,11 @@ export const followCutBlocks: OpenListener = ctl => {
     const { active } = (edit ?? ctl).sel
     if (!from || (!edit && !record.isTyped(from, active.r))) return
     const place = follow(from, active)
-    if (!place) return
+    if (place === 'gone' && edit) {
+      editing.cancel()
+      offerOrphan(ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+    }
+    if (!place || place === 'gone') return
     const { sheet, at } = place
     const sel = cellSelection(sheet, at.r, at.c)
     const isShown = ctl.sheet === from

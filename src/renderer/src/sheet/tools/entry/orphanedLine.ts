@@ -1,5 +1,6 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
+import { offerOrphan } from '../../../lib/orphans'
 import { type SheetController, typeInto } from '../../commands'
 import { unkey } from '../../model/address'
 import type { CellKey } from '../../model/records'
@@ -43,10 +44,15 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
     string,
     { line: DeletedLine; sheetId: string; entries: { k: CellKey; entry: string }[] }
   >()
+  const kept: string[] = []
   for (const { sheetId, record, gone: lost } of cells) {
     const sheet = book.sheet(sheetId)
-    const line = lost && sheet && writtenLine(book, sheet, lost)
-    if (!line) continue
+    if (!lost || !sheet) continue
+    const line = writtenLine(book, sheet, lost)
+    if (!line) {
+      kept.push(cellToEntry(record))
+      continue
+    }
     const { k } = lost
     const name = `${sheetId} ${line.axis} ${unkey(k)[line.axis === 'rows' ? 0 : 1]}`
     const known = lines.get(name)
@@ -54,6 +60,8 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
     lines.set(name, known ?? { line, sheetId, entries: [] })
     lines.get(name)!.entries.push({ k, entry: cellToEntry(record) })
   }
+  // A record that went from a list, as with the duplicates, has no row of its own to bring back.
+  if (kept.length) offerOrphan(book.ydoc, { message: ROW_GONE, text: kept.join(' · ') })
   for (const { line, sheetId, entries } of lines.values()) {
     const [first] = entries
     const putBack = (text: string) => {

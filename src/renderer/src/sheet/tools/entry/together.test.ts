@@ -19,7 +19,7 @@ import { bring, twoWindows } from '../../testing/twoWindows'
 import { followCutBlocks, followMoves, followRecords, joinMetRecords } from './following'
 import { tellOverruled } from './overruled'
 
-const OPEN = { onOpen: [followMoves, followRecords, joinMetRecords, tellOverruled] }
+const OPEN = { onOpen: [followMoves, followCutBlocks, followRecords, joinMetRecords, tellOverruled] }
 
 const GOODS = [
   ['No', 'Name', 'Price'],
@@ -449,4 +449,54 @@ test('a record in which somebody stands stays in sight when another filters, unt
   select('C5')
   ctl.cmd.setFilterValues(1, ['tea'])
   expect(hidden()).toEqual([3, 4])
+})
+
+test.each([
+  ['deletes cells above and closes up', 'A2:C2', 'cellsUp', 2, 2],
+  ['makes room above', 'A2:C2', 'cellsDown', 4, 2],
+  ['makes room beside', 'A3:A3', 'cellsRight', 3, 3],
+] as const)(
+  'an entry goes with its cell when another %s, and back with an undo',
+  (_what, at, kind, row, col) => {
+    const { ctl, select, here, there } = openList()
+    const other = screenOf(there.book, OPEN)
+    select('B3')
+    ctl.editing.start('from Yemen', 'enter')
+    other.select(at)
+    if (kind === 'cellsUp') other.cmd.remove(kind)
+    else other.cmd.insert(kind)
+    ctl.editing.commit('none')
+    expect(here.sheet.cell(row - 1, col - 1)?.v).toBe('from Yemen')
+    there.book.undo.undo()
+    const expected = GOODS.map(cells => [...cells])
+    expected[2][1] = 'from Yemen'
+    for (const { sheet } of [here, there]) expect(typedIn(sheet)).toEqual(expected)
+  },
+)
+
+test('an entry in cells that another deletes is offered, and written nowhere else', () => {
+  const { ctl, select, here, there, orphans } = openList()
+  const other = screenOf(there.book, OPEN)
+  select('B2')
+  ctl.editing.start('mint', 'enter')
+  other.select('A2:C2')
+  other.cmd.remove('cellsUp')
+  expect([ctl.editing.edit, orphans.get().map(({ text }) => text)]).toEqual([null, ['mint']])
+  expect(here.sheet.cell(1, 1)?.v).toBe('coffee')
+})
+
+test('undo takes back one’s own part of a cell that another has given a look, and of one’s own look what another has written', () => {
+  const { ctl, select, here, there } = openList()
+  const other = screenOf(there.book, OPEN)
+  select('B3')
+  ctl.editing.start('cocoa', 'enter')
+  ctl.editing.commit('none')
+  other.select('B3')
+  other.cmd.setStyle({ b: true })
+  here.book.undo.undo()
+  expect(there.sheet.cell(2, 1)).toEqual({ v: 'coffee', s: { b: true } })
+  ctl.editing.start('cocoa', 'enter')
+  ctl.editing.commit('none')
+  there.book.undo.undo()
+  expect(here.sheet.cell(2, 1)).toEqual({ v: 'cocoa' })
 })

@@ -3,6 +3,7 @@
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useId } from 'react'
 import { trAs } from '../../../i18n'
 import { VirtualList } from '../../../ui'
+import { entryAfterKey } from './listKeys'
 
 export interface ListEntry<Value> {
   value: Value
@@ -41,17 +42,10 @@ export function ListBox<Value>({
   const current = entries.findIndex(entry => entry.value === value)
 
   const onKeyDown = (event: KeyboardEvent) => {
-    const steps: Record<string, number> = {
-      ArrowDown: 1,
-      ArrowUp: -1,
-      PageDown: rows,
-      PageUp: -rows,
-      End: entries.length,
-      Home: -entries.length,
-    }
-    if (!steps[event.key] || !entries.length) return
+    const next = entryAfterKey(event.key, current, entries.length, rows)
+    if (next === null) return
     event.preventDefault()
-    onChange(entries[Math.max(0, Math.min(entries.length - 1, current + steps[event.key]))].value)
+    onChange(entries[next].value)
   }
 
   return (

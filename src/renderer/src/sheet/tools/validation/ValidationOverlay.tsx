@@ -15,6 +15,7 @@ import {
   activeRule,
   DROPDOWN_EVENT,
   dropdownState,
+  LIST_ROWS,
   markedIn,
   offersList,
   openItems,
@@ -23,7 +24,7 @@ import {
 } from './dropdown'
 
 const ARROW = 17
-const LIST = { leastWidth: 120, mostHeight: 220, row: 24 }
+const LIST = { leastWidth: 120, row: 24 }
 const MESSAGE = { width: 220, height: 80 } // the room that it is given
 
 interface Place {
@@ -128,7 +129,7 @@ function ItemList({ geo, place }: { geo: GridGeometry; place: Place }) {
   const marked = useWatch(() => markedIn(ctl, items))
   if (!items.length) return null
   const width = Math.max(LIST.leastWidth, place.x.end - place.x.start)
-  const height = Math.min(LIST.mostHeight, items.length * LIST.row + 2)
+  const height = Math.min(LIST_ROWS, items.length) * LIST.row + 2
   return (
     <VirtualList
       className="list-box validation-list"

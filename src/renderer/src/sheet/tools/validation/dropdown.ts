@@ -5,9 +5,13 @@ import type { ValidationRule } from '../../model/records'
 import { shownText } from '../../model/text/cellText'
 import { toText } from '../../model/values'
 import { listItems, validationAt } from '../../validation'
+import { entryAfterKey } from '../parts'
 
 /** On the window. It opens the list, or closes it when its detail is false. */
 export const DROPDOWN_EVENT = 'gridmont:dropdown'
+
+/** How many entries are in sight at once. */
+export const LIST_ROWS = 9
 
 /** `marked` is the entry that the arrow keys have gone to. */
 export const dropdownState = toolState(() => ({ open: false, marked: null as number | null }))
@@ -45,9 +49,10 @@ export function pickItem(ctl: SheetController, item: string): void {
   typeInto(ctl, ctl.sheet, r, c, item)
 }
 
-function moveMark(ctl: SheetController, step: number): void {
+function moveMark(ctl: SheetController, { key }: KeyboardEvent): void {
   const items = openItems(ctl)
-  dropdownState.set(ctl, { marked: Math.max(0, Math.min(items.length - 1, markedIn(ctl, items) + step)) })
+  const marked = entryAfterKey(key, markedIn(ctl, items), items.length, LIST_ROWS)
+  if (marked !== null) dropdownState.set(ctl, { marked })
 }
 
 function pickMarked(ctl: SheetController): void {
@@ -64,8 +69,13 @@ export const DROPDOWN_KEYS: readonly KeyBinding[] = [
     when: ctl => activeRule(ctl)?.type === 'list',
     run: () => window.dispatchEvent(new CustomEvent(DROPDOWN_EVENT, { detail: true })),
   },
-  { keys: ['ArrowDown'], when: isOpen, run: ctl => moveMark(ctl, 1) },
-  { keys: ['ArrowUp'], when: isOpen, run: ctl => moveMark(ctl, -1) },
+  {
+    // Those to the sides do nothing, as in all menus.
+    keys: ['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp', 'Home', 'End', 'ArrowLeft', 'ArrowRight'],
+    when: isOpen,
+    run: moveMark,
+  },
   { keys: ['Enter'], when: isOpen, run: pickMarked },
+  { keys: ['Tab'], when: ctl => isOpen(ctl) && dropdownState.get(ctl).marked !== null, run: pickMarked },
   { keys: ['Escape', 'Alt+ArrowUp'], when: isOpen, run: closeDropdown },
 ]
