@@ -137,19 +137,32 @@ test('text stays where it is when typing begins, and a table grows by Tab', asyn
   })
 })
 
-test('a double click takes the word under the pointer, in a box and in a cell', async () => {
-  for (const [id, line, typed] of [
-    ['body', 0, '!'],
-    ['table', 1, '?'],
+test('a double click takes the word under the pointer, and beside the words only puts the caret there', async () => {
+  const lineOf = (id: string, at: number) =>
+    page.locator(`.editing-stage [data-el="${id}"]`).locator('p, td').nth(at)
+  const middleOf = (box: { x: number; y: number; width: number; height: number } | null) =>
+    [box!.x + box!.width / 2, box!.y + box!.height / 2] as const
+  const wordOf = (id: string, at: number) =>
+    lineOf(id, at).evaluate(line => {
+      const range = new Range()
+      range.selectNodeContents(line)
+      return range.getBoundingClientRect().toJSON()
+    })
+  for (const [id, at] of [
+    ['body', 0],
+    ['table', 1],
   ] as const) {
-    const first = page.locator(`.editing-stage [data-el="${id}"]`).locator('p, td').nth(line)
-    const { x, y, width, height } = (await first.boundingBox())!
-    await page.mouse.dblclick(x + width / 2, y + height / 2)
-    await page.keyboard.type(typed)
-    await page.keyboard.press('Escape')
+    for (const [place, typed] of [
+      [middleOf(await lineOf(id, at).boundingBox()), '!'],
+      [null, 'آخر'],
+    ] as const) {
+      await page.mouse.dblclick(...(place ?? middleOf(await wordOf(id, at))))
+      await page.keyboard.insertText(typed)
+      await page.keyboard.press('Escape')
+    }
   }
-  await poll(async () => (await words('body')).split('\n')[0]).toContain('!')
-  expect((await element('table')).table?.rows[0][1]).toContain('?')
+  await poll(async () => (await words('body')).split('\n')[0]).toBe('آخر!')
+  expect((await element('table')).table?.rows[0][1]).toBe('آخر!')
 })
 
 test('keys pressed right after a text is opened find its caret, and a stage that moves under a press drags nothing', async () => {

@@ -4,7 +4,7 @@ import { type RefObject, useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import * as Y from 'yjs'
 import { cellAtLetter, type Deck, lettersBeforeCell } from '../model'
-import { wordAround } from '../text/wordAround'
+import { isOnSelection, wordAround } from '../text/wordAround'
 
 interface CellPlace {
   row: number
@@ -38,7 +38,7 @@ export function setCaret(cell: HTMLElement | undefined, at = Number.POSITIVE_INF
   else getSelection()?.collapse(cell, cell.childNodes.length)
 }
 
-/** Takes the word under the pointer; the caret goes behind a cell's text where the pointer is beside it. */
+/** Takes the word under the pointer. Where that is beside the text, the caret goes there. */
 export function takeWordAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX' | 'clientY'>): void {
   const cell = document.elementFromPoint(x, y)?.closest('td, th')?.querySelector<HTMLElement>('.cell-editor')
   if (!cell) return
@@ -48,6 +48,7 @@ export function takeWordAt({ clientX: x, clientY: y }: Pick<MouseEvent, 'clientX
   const { offsetNode: node, offset } = letter
   const [from, to] = (node instanceof Text && wordAround(node.data, offset)) || [offset, offset]
   getSelection()?.setBaseAndExtent(node, from, node, to)
+  if (!isOnSelection({ clientX: x, clientY: y })) getSelection()?.collapse(node, offset)
 }
 
 /** When others type before the caret, or move its row, it stays behind its letter. */

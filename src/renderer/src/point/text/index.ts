@@ -4,4 +4,4 @@ export { deckDir, directionOf, isTurned, lineDirection, windowDir, withDirection
 export { allOf, changeAll, textExtensions } from './extensions'
 export { followLetters, lettersBefore, putCaret } from './liveText'
 export { takeOver } from './takeOver'
-export { wordAround } from './wordAround'
+export { isOnSelection, wordAround } from './wordAround'

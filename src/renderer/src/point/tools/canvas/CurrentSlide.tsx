@@ -10,7 +10,7 @@ import { takeWordAt } from '../../stage/tableCaret'
 import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
 import type { Pointer } from '../../stage/useStageDrag'
 import { elName } from '../../structure'
-import { followLetters, wordAround } from '../../text'
+import { followLetters, isOnSelection, wordAround } from '../../text'
 
 /** Answers the elements that the press goes on to move. */
 function pickEl(controller: Controller, el: SlideElement, adding: boolean): readonly string[] {
@@ -29,7 +29,7 @@ function pickEl(controller: Controller, el: SlideElement, adding: boolean): read
   return selected.includes(el.id) ? selected : []
 }
 
-/** Takes the word under the pointer, as in a text that is open. Beside the lines the caret stays at the end. */
+/** Takes the word under the pointer, as in a text that is open. Beside the words only the caret goes there. */
 function openAt(controller: Controller, el: SlideElement, at: Pointer): void {
   flushSync(() => controller.openerOf(el)?.open(controller, el)) // its editor has to stand
   const { typing } = controller
@@ -39,6 +39,7 @@ function openAt(controller: Controller, el: SlideElement, at: Pointer): void {
     const word = wordAround(parent.textBetween(0, parent.content.size, '', ' '), parentOffset)
     const [from, to] = (word ?? [parentOffset, parentOffset]).map(place => letter.pos - parentOffset + place)
     typing.commands.setTextSelection({ from, to })
+    if (!isOnSelection(at)) typing.commands.setTextSelection(letter.pos)
   } else if (el.kind === 'table') takeWordAt(at)
 }
 
