@@ -31,8 +31,8 @@ class FilteredRows {
   /** The row in which the user stands; of a filter that others set he sees it until he leaves it. */
   private standing: number | null = null
   private isSpared = false
-  /** The user himself filters. */
-  private isOwn = false
+  /** Somebody else has set the filter. */
+  private isOthers = false
   private withoutSpared = { of: NONE, row: -1, rows: NONE }
   /** Told when a reading in slices has ended. */
   readonly waiting = new Set<() => void>()
@@ -82,12 +82,12 @@ class FilteredRows {
     const { filter, advanced } = now
     const isNew = !before || !decideAlike(before, now)
     this.isDeciding ||= isNew
+    if (isNew) this.isOthers = !!before && isSetElsewhere(sheet, before, now)
     // In the midst of a change not all values are known.
     if (isChanging && !this.isDeciding) return
     this.conditions = now
     if (!advanced && !hasConditions(filter)) {
       this.isDeciding = true
-      this.isOwn &&= isChanging
       this.settle(NONE)
       return
     }
@@ -112,7 +112,7 @@ class FilteredRows {
   /** The filters decide about all rows again when they are next asked. */
   decideAnew(): void {
     this.isDeciding = true
-    this.isOwn = true
+    this.isOthers = false
     this.reading?.dropping?.abort()
     this.reading = null
   }
@@ -215,9 +215,7 @@ class FilteredRows {
     const rows = this.isDeciding ? found : common(this.rows, found)
     if (this.isDeciding) {
       const { standing } = this
-      this.isSpared = !this.isOwn && standing !== null && !this.unseen.has(standing)
-      // A decision in the midst of a change is followed by another at its end.
-      this.isOwn &&= !!this.sheet.map.doc!._transaction
+      this.isSpared = this.isOthers && standing !== null && !this.unseen.has(standing)
     }
     this.isDeciding = false
     this.settle(rows)
@@ -249,6 +247,12 @@ function conditionsOf(sheet: Sheet, calc: Evaluator): Conditions {
   const criteria = advanced ? criteriaText(sheet, calc, advanced.criteria) : ''
   return { filter: sheet.field('filter'), advanced, criteria }
 }
+
+/** Whether another device wrote what is new in the filters. */
+const isSetElsewhere = ({ map }: Sheet, before: Conditions, now: Conditions): boolean =>
+  [now.filter !== before.filter && 'filter', now.advanced !== before.advanced && 'advFilter'].some(
+    name => name && map._map.get(name)?.id.client !== map.doc!.clientID,
+  )
 
 /** A list that has grown is filtered as before. */
 function decideAlike(a: Conditions, b: Conditions): boolean {
