@@ -15,7 +15,10 @@ import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records
 import { type Axis, type Shift, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
-export type FormulaReference = ReferenceA1
+export type FormulaReference = ReferenceA1 & {
+  /** Written as a range, which may be down to one cell: the list that it reads has one record, and may get more. */
+  isArea?: boolean
+}
 
 export interface ReferenceAt {
   text: string
@@ -68,12 +71,23 @@ function readPieces(formula: string): Piece[] | null {
     return tokenize(latinFormula(formula), { withLocation: false, negativeNumbers: false }).map(token => {
       const text = formula.slice(at, at + token.value.length)
       at += token.value.length
-      const reference = CELLS.has(token.type) ? (parseA1Ref(token.value) as FormulaReference) : undefined
+      const parsed = CELLS.has(token.type) ? (parseA1Ref(token.value) as FormulaReference) : undefined
+      const reference = parsed && { ...parsed, isArea: hasEnds(token.value) }
       return { type: token.type, value: token.value, text, reference }
     })
   } catch {
     return null // a text that no formula can begin with stays as it is
   }
+}
+
+const cellsIn = (text: string) => text.slice(text.lastIndexOf('!') + 1)
+
+/** Whether it is written as a range. The sheets before it may be one, too. */
+const hasEnds = (text: string) => cellsIn(text).includes(':')
+
+function writtenRef(reference: FormulaReference): string {
+  const text = stringifyA1Ref(reference)
+  return reference.isArea && !hasEnds(text) ? `${text}:${cellsIn(text)}` : text
 }
 
 /**
@@ -93,7 +107,7 @@ export function rewriteRefs(
       continue
     }
     const next = change(reference)
-    result += typeof next === 'string' ? next : next ? stringifyA1Ref(next) : '#REF!'
+    result += typeof next === 'string' ? next : next ? writtenRef(next) : '#REF!'
   }
   return result
 }

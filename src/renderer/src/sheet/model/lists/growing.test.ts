@@ -1016,3 +1016,22 @@ test.each([
   typeRow(book, sheet, at + 2, [null, sum.formula])
   expect([sheet.cell(10, 1)?.f, CALC.value(sheet, 10, 1)]).toEqual([total, 120])
 })
+
+test('a list of which one record is left goes on as before', () => {
+  const { book, sheet } = bookOf([
+    ['day', 'for', 'net', 'tax'],
+    ...[2, 3, 4, 5].map(r => [r, 'EUR', 100 * r, `=C${r}*0.14`]),
+  ])
+  const other = book.sheet(book.addSheet('Other'))!
+  put(book, other, [['=SUMPRODUCT((Sheet1!$B$2:$B$5="EUR")*Sheet1!$D$2:$D$5)', '=COUNTIF(B:B,Sheet1!$A$2)']])
+  shiftCells(book, sheet, 'rows', 2, -3)
+  for (const [c, v] of ['7', 'EUR', 50].entries()) {
+    put(book, sheet, [[v]], 2, c)
+    joinLists(book, sheet, CALC, { top: 2, left: c, bottom: 2, right: c })
+  }
+  expect(typedIn(sheet)[2][3]).toBe('=C3*0.14')
+  expect(typedIn(other)[0]).toEqual([
+    '=SUMPRODUCT((Sheet1!$B$2:$B$3="EUR")*Sheet1!$D$2:$D$3)',
+    '=COUNTIF(B:B,Sheet1!$A$2)',
+  ])
+})

@@ -2,7 +2,7 @@
 
 import { rewriteFormulas } from '../positions'
 import { type CellPosition, type CellRange, MAX_COLS, type TableDef } from '../records'
-import { moveFormula, rewriteRefs } from '../references'
+import { type FormulaReference, moveFormula, rewriteRefs } from '../references'
 import { filledIn, isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { type List, wholeList } from './lists'
@@ -84,6 +84,9 @@ function followRecords(
     if (!ends.some(r => formula.includes(String(r + 1)))) return formula
     if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
     const isOne = data.top === data.bottom && isSumOfOne(formula)
+    /** A column of the list's only record, written as a range: what was more has gone. */
+    const readsOnly = ({ range, isArea }: FormulaReference) =>
+      data.top === data.bottom && range.left === range.right && !!isArea
     let isRead = false
     const next = rewriteRefs(formula, reference => {
       const { context = [], range } = reference
@@ -93,7 +96,7 @@ function followRecords(
         (range.top === top || range.top === data.top || isBelow(here, at)) &&
         typeof range.bottom === 'number' &&
         ends.includes(range.bottom) &&
-        (Number(range.top) < range.bottom || (isOne && isBelow(here, at)))
+        (Number(range.top) < range.bottom || (isOne && isBelow(here, at)) || readsOnly(reference))
       const isSoFar = at?.r === range.bottom && !range.$bottom
       const isFromHere = at?.r === range.top && !range.$top && range.$bottom
       const isOwn =

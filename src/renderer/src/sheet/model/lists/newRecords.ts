@@ -16,7 +16,7 @@ import {
   MAX_ROWS,
   type TableDef,
 } from '../records'
-import { formulaRefs } from '../references'
+import { formulaRefs, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
@@ -269,7 +269,7 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
     readAbove(summedBelow(book, sheet, last), false, near.top === near.bottom ? 1 : 2) ??
     readAbove(comparedAbove(book, sheet, first)) ??
     readAbove(charted(book, sheet)) ??
-    readAbove(searched(book, sheet, first))
+    readAbove(searched(book, sheet, first), false, near.top === near.bottom ? 1 : 2)
   )
 }
 
@@ -306,7 +306,9 @@ function searched(book: Workbook, sheet: Sheet, first: number): CellRange[] {
   })
   const found: CellRange[] = []
   const read = (f: string, r: number, c: number, on: Sheet) => {
-    if (isNear.test(f)) found.push(...rangesOf(book, sheet, r, c, f, on))
+    // A single cell is what is searched for. A range of one is a list with one record.
+    const ranges = isNear.test(f) ? rewriteRefs(f, reference => (reference.isArea ? reference : '0')) : ''
+    found.push(...rangesOf(book, sheet, r, c, ranges, on))
     const words = names.some(({ name }) => f.toLowerCase().includes(name)) ? formulaRefs(f, true) : []
     for (const { text } of words)
       found.push(...names.filter(({ name }) => name === text.toLowerCase()).map(({ range }) => range))
