@@ -373,6 +373,74 @@ describe('a block higher than a page is cut', () => {
     expect(sheets[1]).toContain('Chapter89x')
   })
 
+  describe('contents that fit a page, line by line like paragraphs', () => {
+    const chapters = (count: number) =>
+      Array.from({ length: count }, (_, i) => [
+        { type: 'heading', attrs: { level: 1 }, content: text(`Chapter${i}x`) },
+        paragraph(words(60)),
+      ]).flat()
+    /** Of each line of the contents: its page, and whether it stands in the second half of that. */
+    const places = () =>
+      book.source.page.evaluate(() => {
+        const sheets = [...document.querySelectorAll('.pw-header')].map(band => band.getBoundingClientRect())
+        return [...document.querySelectorAll('.toc-title, .toc-row')].map(line => {
+          const { left, top } = line.getBoundingClientRect()
+          const page = sheets.findLastIndex(sheet => sheet.top < top + 2)
+          const isAside = left > sheets[page].left + sheets[page].width / 2
+          return `${page + 1}${isAside ? 'b' : ''}`
+        })
+      })
+    const contents = (title = 'Contents') => ({ type: 'tableOfContents', attrs: { title } })
+    const count = (found: readonly string[], place: string) => found.filter(one => one === place).length
+
+    test.each<[string, number, object, string, string]>([
+      ['on the next page', 20, {}, '1', '2'],
+      ['with facing margins', 20, { mirrorMargins: true, marginLeft: 150, marginRight: 60 }, '1', '2'],
+      ['in the next column', 20, { columns: TWO_COLUMNS }, '1', '1b'],
+    ])('%s', async (_name, above, layout, first, next) => {
+      const lines = Array.from({ length: above }, (_, i) => paragraph(`line${i}`, { dir: 'ltr' }))
+      const { steps } = await openContent([...lines, contents(), ...chapters(30)], layout)
+      const found = await places()
+      expect(count(found, first)).toBeGreaterThan(3)
+      expect(count(found, next)).toBeGreaterThan(3)
+      expect(count(found, first) + count(found, next)).toBe(31)
+      expect(steps.filter(step => Math.abs(step - 1141) > 1.5)).toEqual([])
+      expect((await book.call<{ faults: string[] }>('judge')).faults).toEqual([])
+    })
+
+    test('their title is never the last line of its page', async () => {
+      const seen = new Set<string>()
+      for (let above = 27; above < 34; above++) {
+        const lines = Array.from({ length: above }, (_, i) => paragraph(`line${i}`, { dir: 'ltr' }))
+        await openContent([...lines, contents(), ...chapters(6)])
+        const [title, line] = await places()
+        expect(line).toBe(title)
+        seen.add(title)
+      }
+      expect([...seen]).toEqual(['1', '2'])
+    })
+
+    test('no page moves while a heading is being written', async () => {
+      await openContent([...filler, ...filler.slice(4), contents(), ...chapters(30)])
+      const before = await places()
+      expect(new Set(before).size).toBe(2)
+      const heights = await book.source.page.evaluate(() => {
+        const { editor } = document.querySelector('.doc-content.ProseMirror') as unknown as { editor: Editor }
+        const heightNow = () => document.querySelector('.toc')!.getBoundingClientRect().height
+        const height = heightNow()
+        editor.commands.insertContentAt(editor.state.doc.content.size - 400, 'word')
+        let end = 0
+        editor.state.doc.forEach((node, pos) => {
+          if (node.type.name === 'heading') end = pos + node.nodeSize - 1
+        })
+        editor.view.dispatch(editor.state.tr.insertText('and more', end))
+        return [height, heightNow()]
+      })
+      expect(heights[1]).toBe(heights[0])
+      expect(await book.source.page.locator('.toc-row').last().textContent()).toContain('and more')
+    })
+  })
+
   test('also in columns, with facing margins and beside a wrapped picture', async () => {
     const picture: NodeJson = {
       type: 'image',

@@ -39,8 +39,10 @@ function kindsOf(seed: number): readonly Kind[] {
         ? 'facing'
         : seed < 92_000
           ? 'widths'
-          : seed < 600_000 && 'cellNotes'
-  return next ? KINDS.slice(0, KINDS.indexOf(next)) : KINDS
+          : seed < 600_000
+            ? 'cellNotes'
+            : 'contents'
+  return KINDS.slice(0, KINDS.indexOf(next))
 }
 
 interface Judgement {

@@ -14,6 +14,7 @@ export const KINDS = [
   'widths',
   'merged',
   'cellNotes',
+  'contents',
 ] as const
 export type Kind = (typeof KINDS)[number]
 
@@ -139,7 +140,27 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   if (kinds.includes('widths')) giveWidths(content, own('widths'))
   if (kinds.includes('merged')) mergeDown(content, own('merged'))
   if (kinds.includes('cellNotes')) addCellNotes(content, own('cellNotes'), words)
+  if (kinds.includes('contents')) addContents(content, own('contents'))
   return { content, layout, steps }
+}
+
+/** In every second document, with headings of their own: the words of the others are to come once. */
+function addContents(content: NodeJson[], random: () => number): void {
+  if (random() > 0.5) return
+  const below = (most: number) => Math.floor(random() * most)
+  for (const { type, attrs } of content) if (type === 'heading') attrs!.level = 4
+  for (let i = 3 + below(50); i > 0; i--) {
+    const heading = {
+      type: 'heading',
+      attrs: { level: 1 + below(3) },
+      content: text('Chapter '.repeat(1 + below(20))),
+    }
+    content.splice(below(content.length), 0, heading)
+  }
+  content.splice(below(12), 0, {
+    type: 'tableOfContents',
+    attrs: { title: random() < 0.7 ? 'Contents' : '' },
+  })
 }
 
 /** In every second document the columns of tables have widths of their own, which may be too wide for those of the page. */

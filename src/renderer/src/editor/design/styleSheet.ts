@@ -32,7 +32,7 @@ export function designCss(design: Design, scope = '.doc-content'): string {
       ` --doc-font: '${fonts.body}'; --doc-size: ${bodySize}pt }`,
     `${scope} p { margin: ${margin}${align ? `; text-align: ${align}` : ''} }`,
     ...(align === 'justify' ? JUSTIFIED_ITEMS.map(rule => `${scope} ${rule}`) : []),
-    `${scope} ul, ${scope} ol { margin-block-end: ${spacing.after}pt }`,
+    `${scope} ul, ${scope} ol, ${scope} .toc { margin-block-end: ${spacing.after}pt }`,
     `${scope} a { color: ${colors.hlink} }`,
     `${levels.join(', ')} { line-height: ${headingLine(design)} }`,
     ...set.headings.map((look, i) => `${levels[i]} { ${headingCss(design, look)} }`),

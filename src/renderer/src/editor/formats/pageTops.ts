@@ -1,5 +1,5 @@
-// Headings that begin a page: there they stand without the space above them that their style gives. Other word
-// processors know no such rule, so files say it of each.
+// Headings, and titles of contents, that begin a page: there they stand without the space above them that their style
+// gives. Other word processors know no such rule, so files say it of each.
 import type { NodeJson } from '../schema/json'
 
 const beginsPage = ({ attrs }: NodeJson, before: NodeJson | undefined): boolean =>
@@ -20,8 +20,10 @@ const headingsAtTops = ({ content = [] }: NodeJson, space: number | null): NodeJ
 /** For a file. */
 export function withClosedTops<Doc extends NodeJson>(doc: Doc): Doc {
   const tops = new Set(headingsAtTops(doc, null))
+  const isTop = (node: NodeJson, i: number) =>
+    tops.has(node) || (node.type === 'tableOfContents' && beginsPage(node, doc.content?.[i - 1]))
   const closed = (node: NodeJson) => ({ ...node, attrs: { ...node.attrs, spaceBefore: 0 } })
-  return { ...doc, content: doc.content?.map(node => (tops.has(node) ? closed(node) : node)) }
+  return { ...doc, content: doc.content?.map((node, i) => (isTop(node, i) ? closed(node) : node)) }
 }
 
 /** Of a document that is being read from such a file: its headings may come to stand further down. */

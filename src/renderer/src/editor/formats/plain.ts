@@ -1,5 +1,6 @@
 // Plain forms for files that know no lists and no tables of contents.
 import { highest } from '../../../../common/longLists'
+import { commentsOn } from '../schema/commented'
 import type { NodeJson } from '../schema/json'
 import { numberText } from '../schema/numberText'
 import { contentsSide, ownSide } from '../schema/sides'
@@ -69,6 +70,7 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLe
     if (attrs.showPages === false) return [text(words)]
     return attrs.rightAlign === false ? [text(`${words} ${page}`)] : [text(words), leader, text(String(page))]
   }
+  const comments = commentsOn({ attrs }).map(id => ({ type: 'comment', attrs: { id } }))
   const entries = shown.map(
     (entry, i): NodeJson => ({
       type: 'paragraph',
@@ -81,7 +83,11 @@ function tocParagraphs({ attrs = {} }: NodeJson, toc: readonly TocEntry[], hasLe
       content: contentOf(entry),
     }),
   )
-  return title ? [heading, ...entries] : entries
+  const lines = title ? [heading, ...entries] : entries
+  // Those of all the contents stand at their first words.
+  const [words] = lines[0]?.content ?? []
+  if (words && comments.length) words.marks = [...(words.marks ?? []), ...comments]
+  return lines
 }
 
 /** The place of a list's items; `around` is that of the list that it stands in. */

@@ -1,4 +1,5 @@
 // Where comments stand in a document on its way into a file.
+import { commentsOn } from '../schema/commented'
 import type { NodeJson } from '../schema/json'
 import type { CommentThread } from './records'
 
@@ -6,7 +7,7 @@ import type { CommentThread } from './records'
 export function threadsIn(doc: NodeJson, threads: readonly CommentThread[]): CommentThread[] {
   const marked = new Set<string>()
   const visit = (node: NodeJson) => {
-    for (const { type, attrs } of node.marks ?? []) if (type === 'comment') marked.add(attrs?.id)
+    for (const id of commentsOn(node)) marked.add(id)
     node.content?.forEach(visit)
   }
   if (threads.length) visit(doc)
@@ -25,8 +26,8 @@ export function threadEdges(doc: NodeJson, threads: readonly CommentThread[]): T
   const last = new Map<NodeJson, number[]>()
   const ends = new Map<number, NodeJson>()
   const visit = (node: NodeJson) => {
-    for (const { type, attrs } of node.marks ?? []) {
-      const thread = type === 'comment' ? numbers.get(attrs?.id) : undefined
+    for (const id of commentsOn(node)) {
+      const thread = numbers.get(id)
       if (thread === undefined) continue
       if (!ends.has(thread)) first.set(node, [...(first.get(node) ?? []), thread])
       ends.set(thread, node)

@@ -61,7 +61,9 @@ export class Paginator {
     this.blocks.forgetAround(target as Element)
     this.ask(DELAY)
   }
-  private readonly onRedrawn = ({ target }: Event) => this.blocks.forgetAround(target as Element)
+  private readonly onRedrawn = ({ target }: Event) => {
+    if (this.blocks.forgetAround(target as Element)) this.settle()
+  }
   private readonly onFonts = (event: Event) => {
     const { fontfaces } = event as FontFaceSetLoadEvent
     // The interface's own type shows in no text of the document.
@@ -137,7 +139,7 @@ export class Paginator {
 
   /** Blocks have another height than before. */
   private settle(): void {
-    if (this.settles++ < MOST_SETTLES) this.ask(0)
+    if (this.timer === undefined && this.settles++ < MOST_SETTLES) this.ask(0)
   }
 
   /** One pass at most is waiting, so a burst of changes is one pass. */

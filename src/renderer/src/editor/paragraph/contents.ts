@@ -4,9 +4,9 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { Selection, TextSelection } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
 import { tr } from '../../i18n'
-import { afterTransactions } from '../insert/liveView'
+import { afterTransactions, REDRAWN } from '../insert/liveView'
 import { printedTextAt } from '../references/context'
-import { liveText, revisionAttributes, TableOfContents } from '../schema'
+import { commentsOn, liveText, revisionAttributes, TableOfContents } from '../schema'
 import { numberText } from '../schema/numberText'
 import { contentsSide, ownSide, type Side } from '../schema/sides'
 
@@ -64,18 +64,23 @@ function goTo(editor: Editor, pos: number): void {
   view.focus()
 }
 
-function drawEntry(entry: TocEntry, attrs: PmNode['attrs'], open: () => void) {
-  const { showPages, rightAlign, leader, boldFirst } = attrs
+function newRow({ showPages, rightAlign, leader }: PmNode['attrs'], open: () => void): HTMLElement {
   const row = document.createElement('div')
-  row.className = boldFirst && entry.level === 1 ? 'toc-row bold' : 'toc-row'
-  row.style.paddingInlineStart = `${(entry.level - 1) * LEVEL_INDENT}px`
-  row.append(element('toc-text', entry.text))
+  row.append(element('toc-text'))
   if (showPages !== false) {
     if (rightAlign !== false) row.append(element(`toc-leader ${leader}`))
-    row.append(element('toc-page', entry.page))
+    row.append(element('toc-page'))
   }
   row.addEventListener('click', open)
   return row
+}
+
+function write(row: HTMLElement, { level, text, page }: TocEntry, { boldFirst }: PmNode['attrs']): void {
+  row.className = boldFirst && level === 1 ? 'toc-row bold' : 'toc-row'
+  row.style.paddingInlineStart = `${(level - 1) * LEVEL_INDENT}px`
+  const [words, end] = [row.firstElementChild!, row.lastElementChild!]
+  words.textContent = text
+  if (end !== words) end.textContent = page
 }
 
 function contentsView(editor: Editor, node: PmNode): NodeView {
@@ -84,8 +89,18 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
   const revision = revisionAttributes(node.attrs.trackBlock)
   for (const name in revision) dom.setAttribute(name, revision[name])
   dom.contentEditable = 'false'
+  const title = node.attrs.title ? element('toc-title', node.attrs.title) : undefined
+  if (title) dom.append(title)
+  const [comment] = commentsOn(node)
+  if (comment) {
+    const marked = title ?? dom
+    marked.classList.add('comment-mark')
+    marked.dataset.commentId = comment
+  }
   let drawn = ''
   let entries: TocEntry[] = []
+  const rows: HTMLElement[] = []
+  let empty: HTMLElement | undefined
   const draw = () => {
     const deepest = Number(node.attrs.levels) || 3
     entries = collectHeadings(editor).filter(({ level }) => level <= deepest)
@@ -97,15 +112,20 @@ function contentsView(editor: Editor, node: PmNode): NodeView {
     if (next === drawn) return
     drawn = next
     dom.dir = side
-    dom.replaceChildren()
-    if (node.attrs.title) dom.append(element('toc-title', node.attrs.title))
-    if (!entries.length) {
-      const line = element('toc-empty', hint)
-      line.dataset.ui = ''
-      line.dir = 'auto'
-      dom.append(line)
+    empty?.remove()
+    empty = entries.length ? undefined : element('toc-empty', hint)
+    if (empty) {
+      empty.dataset.ui = ''
+      empty.dir = 'auto'
+      dom.append(empty)
     }
-    dom.append(...entries.map((entry, i) => drawEntry(entry, node.attrs, () => goTo(editor, entries[i].pos))))
+    // Rows stay the same elements: between them stand the ends of pages, without which all that follows would jump.
+    for (const row of rows.splice(entries.length)) row.remove()
+    for (const [i, entry] of entries.entries()) {
+      rows[i] ??= dom.appendChild(newRow(node.attrs, () => goTo(editor, entries[i].pos)))
+      write(rows[i], entry, node.attrs)
+    }
+    dom.dispatchEvent(new Event(REDRAWN, { bubbles: true }))
   }
   draw()
   return {

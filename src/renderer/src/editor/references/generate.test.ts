@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { commentPlaces } from '../review/threads'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, openPair, paragraph, words } from '../testing/editors'
 import {
@@ -85,6 +86,28 @@ test('an index follows its document, but not where its owner has locked it; noth
   editor.view.dispatch(editor.state.tr.insert(0, editor.schema.nodeFromJSON(added.toJSON())))
   expect([followTables(editor), end()]).toEqual([1, ['pear, 1', 'apple, 7']])
   expect(followTables(editor)).toBe(0)
+})
+
+test('a comment on a row of a list stays with its words when the list is made anew', () => {
+  const caption = (words: string): NodeJson => ({ ...paragraph(words), attrs: { caption: 'Figure' } })
+  const editor = openPages([caption('Lake'), caption('River')])
+  const made = rowsFor(editor, spec({ kind: 'figures', label: 'Figure' }))
+  editor.commands.insertContentAt(editor.state.doc.content.size, made)
+  const river = editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize + 1
+  const comment = editor.schema.marks.comment.create({ id: 'c' })
+  editor.view.dispatch(editor.state.tr.addMark(river, river + 3, comment))
+  const commented = () => [...commentPlaces(editor.state.doc).values()].map(({ text }) => text)
+  updateTables(editor, ['figures'])
+  const settled = editor.state.doc
+  updateTables(editor, ['figures'])
+  expect(editor.state.doc.eq(settled)).toBe(true)
+  editor.commands.insertContentAt(0, caption('Sea'))
+  updateTables(editor, ['figures'])
+  expect(commented()).toEqual(['River'])
+  const second = editor.state.doc.child(0).nodeSize + editor.state.doc.child(1).nodeSize + 1
+  editor.view.dispatch(editor.state.tr.insertText('Long ', second))
+  updateTables(editor, ['figures'])
+  expect(commented()).toEqual(['Long River'])
 })
 
 test('a table out of a file follows it with its own look: its words once the document has others, its numbers always', () => {

@@ -1,7 +1,8 @@
 // Generated tables in an editor: made, found and made anew in place; and the way from note to note.
 import type { Editor } from '@tiptap/core'
-import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import { Fragment, type Mark, type Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Transform } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
 import { placesOf } from '../positions/objectPositions'
 import type { NodeJson } from '../schema'
@@ -100,6 +101,38 @@ const staleTables = (editor: Editor, doc: PmNode, kinds: readonly TableKind[]): 
     ({ spec }) => spec.made && kinds.includes(spec.kind) && madeOf(inputOf(editor, doc), spec) !== spec.made,
   )
 
+const isComment = ({ type }: Mark) => type.name === 'comment'
+
+/** Of a row, without its pages. */
+function wordsOf(row: PmNode): string {
+  const end = row.children.findIndex(({ type }) => type.name === 'leaderTab')
+  return row.children
+    .slice(0, end < 0 ? undefined : end)
+    .map(({ textContent }) => textContent)
+    .join('')
+}
+
+/** Comments on rows stay at their letters, or on the words of the row that came for theirs. */
+function withCommentsOf(former: readonly PmNode[], rows: readonly PmNode[]): PmNode[] {
+  const marked = rows.map(row => new Transform(row))
+  former.forEach((row, i) => {
+    const texts: [from: number, to: number, comments: readonly Mark[]][] = []
+    row.forEach((child, offset) => {
+      const comments = child.isText ? child.marks.filter(isComment) : []
+      if (comments.length) texts.push([offset, offset + child.nodeSize, comments])
+    })
+    if (!texts.length || !rows.length) return
+    const same = rows.findIndex(({ textContent }) => textContent === row.textContent)
+    const like = rows.findIndex(other => wordsOf(other) === wordsOf(row))
+    const at = [same, like, Math.min(i, rows.length - 1)].find(at => at >= 0)!
+    for (const [from, to, comments] of texts)
+      for (const mark of comments)
+        if (same >= 0) marked[at].addMark(from, to, mark)
+        else marked[at].addMark(0, wordsOf(rows[at]).length, mark)
+  })
+  return marked.map(({ doc }) => doc)
+}
+
 /** After a change of the sources. It belongs to the same step of the history, and is not tracked. */
 export function followSources(editor: Editor): void {
   if (editor.isDestroyed || !editor.isEditable) return
@@ -152,12 +185,8 @@ function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction
     const spec = start ? { ...stretch.spec, id: newTableId() } : stretch.spec
     made.set(spec.id, stretch)
     const former = doc.slice(stretch.from, stretch.to).content.content
-    return {
-      ...stretch,
-      rows: Fragment.fromArray(
-        rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec)),
-      ),
-    }
+    const rows = rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec))
+    return { ...stretch, rows: Fragment.fromArray(withCommentsOf(former, rows)) }
   })
 
   for (const { from, to, rows } of changes.reverse()) {

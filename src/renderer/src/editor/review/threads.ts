@@ -5,7 +5,7 @@ import type * as Y from 'yjs'
 import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
 import { seqNumber } from '../references/model/sequences'
-import { isDeleted } from '../schema'
+import { commentsOn, isDeleted, withComments } from '../schema'
 import { SETTINGS_ORIGIN } from '../undo/history'
 import { walkBlock } from './byBlock'
 import { type CommentThread, commentsMap, sanitizeComments } from './comments'
@@ -43,8 +43,7 @@ interface Piece extends TextRange {
 const piecesIn = cached((block: PmNode) => {
   const pieces: Piece[] = []
   walkBlock(block, (node, from) => {
-    for (const { type, attrs } of node.marks)
-      if (type.name === 'comment') pieces.push({ id: attrs.id, from, to: from + node.nodeSize, node })
+    for (const id of commentsOn(node)) pieces.push({ id, from, to: from + node.nodeSize, node })
   })
   return pieces
 })
@@ -54,6 +53,7 @@ function wordsOf(doc: PmNode, pos: number, node: PmNode): string {
   const { type, attrs, textContent } = node
   if (isDeleted(node)) return ''
   if (type.name === 'hardBreak') return ' '
+  if (type.name === 'tableOfContents') return attrs.title || '▪'
   return type.name === 'seqField' ? seqNumber(doc, pos, attrs.label, attrs.format) : textContent || '▪'
 }
 
@@ -116,8 +116,14 @@ export function removeThreads(editor: Editor, ydoc: Y.Doc, ids: readonly string[
   const { tr, doc, schema } = editor.state
   const going = new Set(ids)
   doc.forEach((block, start) => {
-    for (const { id, from, to } of piecesIn(block))
-      if (going.has(id)) tr.removeMark(start + from, start + to, schema.marks.comment.create({ id }))
+    for (const { id, from, to, node } of piecesIn(block)) {
+      if (!going.has(id)) continue
+      if (node.isInline) tr.removeMark(start + from, start + to, schema.marks.comment.create({ id }))
+      else {
+        const { comments } = withComments(node.attrs, id => (going.has(id) ? undefined : id))
+        tr.setNodeAttribute(start + from, 'comments', comments)
+      }
+    }
   })
   if (tr.docChanged) editor.view.dispatch(tr)
   if (ids.some(id => locateComment(editor, id))) return false

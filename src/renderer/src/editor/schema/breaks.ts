@@ -98,6 +98,7 @@ export const TableOfContents = Node.create({
       leader: fixedText('data-leader', 'dot'),
       // The lines of the first level, as files bring them.
       boldFirst: flag('data-bold-first'),
+      comments: text('data-comments'), // `commentsOn`
     }),
     levels: {
       default: 3,

@@ -41,6 +41,7 @@ import { RichRow, RichTable, ShadedCell, ShadedHeader } from './tables'
 import { withCarefulRules } from './typingRules'
 
 export * from './breaks'
+export * from './commented'
 export * from './controls'
 export * from './fields'
 export * from './inlineFormat'

@@ -73,7 +73,8 @@ function correct(one: Standing, options: FlowOptions, parts?: readonly Standing[
     const { cut, from, isAround } = piece.start
     const around = from !== undefined && isAround && { isAround }
     const level = { back: parts ? 0 : back, prevMargin: 0, nextMargin: 0 }
-    return { kind: 'column', pos: place, ...level, split: cut!.split, ...around }
+    const split = cut!.split?.kind === 'drawn' ? splitIn(cut!.split, one, options) : cut!.split
+    return { kind: 'column', pos: place, ...level, split, ...around }
   }
   if (isNextColumn) return { kind: 'column', pos: place, back, prevMargin, nextMargin }
   const under = band.top + piece.y - bottomOf(above)

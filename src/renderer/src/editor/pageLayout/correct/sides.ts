@@ -50,23 +50,31 @@ function takenIn({ piece: { item, to }, place }: Standing): Correction[] {
     .map(part => ({ kind: 'taken', ...part, pos: item.pos + part.pos }))
 }
 
+/** How far what is left of a block stands to the side of where it began. */
+const asideOf = ({ column, page, origin }: Standing, options: FlowOptions): number =>
+  column.box.x - origin.column.box.x + options.shift(page.start.page) - shiftOf(origin, options)
+
 /** What is left of a block stands where its own column or page puts it; it is moved from there to this one. */
 function leanOf(one: Standing, options: FlowOptions): Lean | undefined {
   const { piece, place, origin } = one
   const { pos, node } = piece.item
   const { shift } = options
-  const turned = shift(one.page.start.page) - shiftOf(origin, options)
-  const left = one.column.box.x - origin.column.box.x + turned
+  const left = asideOf(one, options)
+  // Lines that a node draws by itself are told with their cut; what follows that node in its block is not.
+  const from = piece.start.cut?.split?.kind === 'drawn' ? place + 1 : place
+  const to = pos + (piece.to ? piece.to.pos() : node.nodeSize)
+  if (from >= to) return
   // With facing margins also where both are the same: what holds it may have moved.
   const isFacing = shift(1) !== shift(2) && opensPage(one)
   if (!left && !isFacing && one.column.box.w === origin.column.box.w) return
   const wider = isInColumn(one, options) ? { wider: one.column.box.w - origin.column.box.w } : {}
-  const { from, isAround } = piece.start
-  const around = from !== undefined && !opensPage(one) && isInColumn(one, options) && isAround && { isAround }
+  const { isAround } = piece.start
+  const isAnew = piece.start.from !== undefined
+  const around = isAnew && !opensPage(one) && isInColumn(one, options) && isAround && { isAround }
   return {
     kind: 'lean',
-    from: place,
-    to: pos + (piece.to ? piece.to.pos() : node.nodeSize),
+    from,
+    to,
     left,
     ...wider,
     ...around,
@@ -119,11 +127,13 @@ function heldBeside(one: Standing, options: FlowOptions): number | undefined {
 
 /** It may have been measured where the block stood before, in another column. */
 export function splitIn(
-  split: SplitInfo,
-  { origin, piece }: Standing,
+  measured: SplitInfo,
+  one: Standing,
   options: FlowOptions,
-  x = origin.column.box.x,
+  x = one.origin.column.box.x,
 ): SplitInfo {
+  const { origin, piece } = one
+  const split = measured.kind === 'drawn' ? { ...measured, left: asideOf(one, options) } : measured
   const { inset, ground } = split
   if (inset === undefined) return split
   const offset = options.marginLeft + x + shiftOf(origin, options) + piece.item.baseLeft + inset

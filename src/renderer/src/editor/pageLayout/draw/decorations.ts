@@ -8,6 +8,7 @@ import { CutTables } from './cutTables'
 import { type PageDecorations, pageEnds } from './ends'
 import { type Leaning, leaningParts, nodeLook, placedLooks, withoutPlaced } from './looks'
 import { Sheets } from './sheets'
+import { columnTurn } from './turns'
 
 export function buildDecorations(pass: Pass, contributors: readonly PageContributor[]): PageDecorations {
   const { flow, view } = pass
@@ -22,7 +23,13 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
     ? sheets.endnotes(flow.endPages)
     : sheets.pageEnd(flow.pages, flow.endFill)
   const ends = pageEnds(pass, sheets, fills, leaning, tables)
+  const drawnTurns = [...ends.drawnTurns]
   const columnStarts = ofKind(flow, 'column').flatMap(start => {
+    const { pos, back, split } = start
+    if (split?.kind === 'drawn') {
+      drawnTurns.push({ pos, ...split, key: `column|${back}`, draw: () => columnTurn(back, split) })
+      return []
+    }
     tables.goOnAt(start.pos, start.split)
     return columnStart(pass, start, leaning.nodes.find(({ pos }) => pos === start.pos)?.left ?? 0)
   })
@@ -39,7 +46,7 @@ export function buildDecorations(pass: Pass, contributors: readonly PageContribu
       ...contributors.flatMap(({ decorations }) => decorations?.(pass) ?? []),
       between(pass, doc.content.size, 'end', flow.lastMargin, 0, last, 1),
     ],
-    drawnTurns: ends.drawnTurns,
+    drawnTurns,
   }
 }
 

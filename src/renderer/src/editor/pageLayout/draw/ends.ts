@@ -47,10 +47,8 @@ export function pageEnds(
       if (split.held) tables.hold(pos - split.cells[0].pos, split.held, { height, gap: SHEET_GAP })
     } else if (split.kind === 'drawn') {
       const content = sheets.turn(page, fill, nextFill)
-      const before = drawnTurns.filter(turn => turn.pos === pos).length
-      const left = ofKind(pass.flow, 'lean').filter(({ from }) => from === pos)[before]?.left ?? 0
-      const key = `${keyOf(pass, split, content.key)}|${left}`
-      drawnTurns.push({ pos, line: split.line, key, draw: () => blockTurn(pass, split, content), left })
+      const key = keyOf(pass, split, content.key)
+      drawnTurns.push({ pos, ...split, key, draw: () => blockTurn(pass, split, content) })
     } else decorations.push(...insideBlock(pass, end, split, sheets.turn(page, fill, nextFill), leftAt(pos)))
     page += blank ? 2 : 1
   })

@@ -56,7 +56,7 @@ export function inlineTurn(pass: Pass, split: SplitInfo, content: Drawn): HTMLEl
 
 /** Takes the text back up to where its columns begin. */
 export function columnTurn(back: number, split?: SplitInfo, isAround = false): HTMLElement {
-  const turn = document.createElement(split?.kind === 'block' ? 'div' : 'span')
+  const turn = document.createElement(split && /block|drawn/.test(split.kind) ? 'div' : 'span')
   turn.className = 'pw-column-turn'
   turn.contentEditable = 'false'
   const margins = split?.kind === 'block' ? split.margins : { above: 0, below: 0 }

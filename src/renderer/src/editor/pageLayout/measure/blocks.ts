@@ -84,12 +84,15 @@ export class BlockMeasures {
 
   /**
    * A picture that has loaded may reach further down beside its text, and leave the block as high as it was. Nor does the
-   * height of a block beside pictures tell of the new number of a note.
+   * height of a block beside pictures tell of the new number of a note. The answer is whether the block stands in a
+   * column: if it goes on in the next one, the observer tells of no other height.
    */
-  forgetAround(part: Element): void {
+  forgetAround(part: Element): boolean {
     let element: Element | null = part
     while (element && !this.nodeOf.has(element)) element = element.parentElement
-    if (element) this.known.delete(this.nodeOf.get(element)!)
+    if (!element) return false
+    this.known.delete(this.nodeOf.get(element)!)
+    return (element as HTMLElement).dataset.placed === 'column'
   }
 
   /** A block that was moved keeps its node and its height, and is shown by another element. */
@@ -101,8 +104,9 @@ export class BlockMeasures {
 
   private hasGrown(element: Element, height: number, isAround: (block: Element) => boolean): boolean {
     const node = this.nodeOf.get(element)
-    const measured = node && this.known.get(node)
-    if (!node || !measured) return false
+    if (!node) return false
+    const measured = this.known.get(node)
+    if (!measured) return true // forgotten, as what it shows was drawn again
     if (measured.floating || isAround(element)) {
       // How high it stands there only the pages know: once they are shown, any other height is one of its own.
       if (this.isShowing) return false

@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { PageBox } from '../model'
 import { lowest, type PictureBeside, standBeside } from '../model/beside'
 import type { CutInfo } from '../model/cut'
-import { type FlowItem, isList } from '../model/flow'
+import { type FlowItem, isContents, isList } from '../model/flow'
 import { cutTo64ths } from '../model/lengths'
 import type { TakenLines } from '../model/pageFlow'
 import { holdsPlaced } from '../model/spots'
@@ -101,7 +101,10 @@ export function read(block: Block, source: Block, isAboveBreak: boolean): Measur
   }
 }
 
-/** Blocks that fit a page: tables between their rows, paragraphs between their lines, and lists where they may. */
+/**
+ * Blocks that fit a page: tables between their rows, paragraphs between their lines, lists where they may, and contents
+ * always, as each of their lines is a paragraph.
+ */
 export function mayBeCut(
   { block: { node }, notes }: Measured,
   { cutsBlocks, fullPages }: MeasureOptions,
@@ -109,6 +112,7 @@ export function mayBeCut(
   if (notes.length && !fullPages) return false
   if (node.type.name === 'table') return cutsBlocks
   if (isList(node)) return cutsBlocks && fullPages
+  if (isContents(node)) return true
   // A placed picture stands on the page where its paragraph begins, so that one stays whole.
   return cutsBlocks && hasFreeLines(node) && !holdsPlaced(node)
 }
@@ -118,6 +122,7 @@ const hasFreeLines = ({ type, attrs }: PmNode): boolean =>
 
 /**
  * In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its
- * items. Facing margins change nothing about that.
+ * items, contents between theirs. Facing margins change nothing about that.
  */
-export const mayGoOn = ({ block: { node } }: Measured): boolean => isList(node) || hasFreeLines(node)
+export const mayGoOn = ({ block: { node } }: Measured): boolean =>
+  isList(node) || isContents(node) || hasFreeLines(node)

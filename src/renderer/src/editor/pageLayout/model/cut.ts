@@ -19,7 +19,8 @@ export type SplitInfo = {
   | { kind: 'text' }
   | { kind: 'block'; margins: { above: number; below: number }; rows?: ColumnRows } // between nested blocks
   | { kind: 'row'; colspan: number; headers: string; headHeight: number; table: string }
-  | { kind: 'drawn'; line: number } // before a line that the node draws by itself
+  // Before a line that the node draws by itself; `left` is how far that and those after it stand to the side.
+  | { kind: 'drawn'; line: number; left?: number }
   // Through a row; the first cell holds the page's end.
   | { kind: 'cells'; cells: readonly CellCut[]; edge?: CutEdge; head?: CutHead; held?: HeldRows }
 )

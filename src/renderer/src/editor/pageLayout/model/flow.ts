@@ -102,3 +102,6 @@ export interface TextStart {
 }
 
 export const isList = ({ type }: PmNode): boolean => /List$/.test(type.name)
+
+/** Its lines are drawn by itself, each as a paragraph. */
+export const isContents = ({ type }: PmNode): boolean => type.name === 'tableOfContents'

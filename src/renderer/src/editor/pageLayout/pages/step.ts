@@ -3,7 +3,7 @@
 import { lowest, type StandingPicture, standBeside } from '../model/beside'
 import type { ColumnBox } from '../model/columns'
 import type { Cut, CutInfo } from '../model/cut'
-import { type FlowItem, isList, type MeasuredNote, type TextStart } from '../model/flow'
+import { type FlowItem, isContents, isList, type MeasuredNote, type TextStart } from '../model/flow'
 import { type PageRoom, stretchesEnd } from '../model/rooms'
 import { holdsPlaced } from '../model/spots'
 import { type Placed, passed } from './beside'
@@ -162,7 +162,7 @@ function goingOn(space: Space, start: Place, cut: Cut, item: FlowItem): Place {
   const { story, columns, placed, hasWidths } = space
   const place = { at: start.at, cut, isSpread: goesOnWithNotes(space, start) }
   const isAround = item !== story.blocks[start.at]
-  if (item.node.type.name === 'table') return { ...place, item }
+  if (item.node.type.name === 'table' || isContents(item.node)) return { ...place, item }
   if (columns > 1 && placed) return { ...place, from: cut.pos(), isAround }
   if (hasWidths || (columns > 1 && item.from !== undefined)) return { ...place, from: cut.pos() }
   return { ...place, isAround }
@@ -246,6 +246,7 @@ export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | nul
   if (columns === 1 && isApart(step?.place.cut)) return item.columnCuts()
   if (columns === 1) return step && mustStandAlone(space, step, item) ? null : pageCuts(item, contentH)
   if (keepsNext(item) || item.hang || item.pictures?.length || space.whole.includes(item.pos)) return null
+  if (space.placed && isContents(item.node)) return null
   const info = space.hasWidths ? cutsOfWidths(space, item, step) : item.columnCuts()
   if (!info || item.node.type.name === 'paragraph') return info
   // No column may come that is too short for one item. Rows that merged cells hold together may fill one.
@@ -254,13 +255,14 @@ export function cutsOf(space: Space, item: FlowItem, step?: Step): CutInfo | nul
   return highestPiece(info) <= most ? info : null
 }
 
-/** In columns of several widths a table stays whole, and lines go on over the page's end only if the first one holds them. */
+/** In columns of several widths a table and contents stay whole, and lines go on over the page's end only if the first one holds them. */
 function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null {
   const { story, isLast } = space
   const { contentH, pictures } = story.options
   const hasTurned = step?.place.from !== undefined && isFirst(space, step) // it began on the page before
   const name = item.node.type.name
-  if (name === 'table' || (isLast && item.notes.length) || holdsPlaced(item.node)) return null
+  if (name === 'table' || isContents(item.node)) return null
+  if ((isLast && item.notes.length) || holdsPlaced(item.node)) return null
   const info = item.columnCuts()
   if (!info || name !== 'paragraph') return info
   if (hasTurned) return null
@@ -272,10 +274,11 @@ function cutsOfWidths(space: Space, item: FlowItem, step?: Step): CutInfo | null
   return { ...info, cuts: info.cuts.filter(mayGoOn) }
 }
 
-/** A list, and a paragraph with footnotes, goes on as it stands, so nothing may stand beside it. */
+/** A list, contents and a paragraph with footnotes go on as they stand, so nothing may stand beside them. */
 function mustStandAlone({ story, placed, top }: Space, step: Step, item: FlowItem): boolean {
   const { node, notes, hang, pictures } = item
-  if (!(isList(node) || notes.length) || isTall(item, story.options.contentH)) return false
+  if (!(isList(node) || isContents(node) || notes.length) || isTall(item, story.options.contentH))
+    return false
   const hasBoxes = story.blockAt(step.place.at) > step.place.at
   return (
     Boolean(hasBoxes || hang || pictures?.length) ||

@@ -12,7 +12,7 @@ export interface Place {
   cut?: Cut // the beginning of it stands above
   /** Those lines stand beside pictures, so what is left has others. */
   isAround?: boolean
-  /** A table goes on as it was measured where it began, beside what stood there. */
+  /** A table, and contents, go on as they were measured where they began, beside what stood there. */
   item?: FlowItem
   /** It stands above and under placed pictures. */
   isApart?: boolean

@@ -1,6 +1,6 @@
 // Ids of pasted content: a copied note or generated table is another one, and never shares its id.
 import { Fragment, type Mark, type Node as PmNode, Slice } from '@tiptap/pm/model'
-import { isDeleted } from '../../schema'
+import { commentsOn, isDeleted, withComments } from '../../schema'
 import { newTableId, tableSpecOf } from './tables'
 
 /** The content with new ids wherever the document already has them. `pos` is where it will stand. */
@@ -37,16 +37,18 @@ export function withFreshIds(slice: Slice, doc: PmNode, pos: number): Slice {
 export function withoutKnownPlaces(slice: Slice, doc: PmNode, from: number, to: number): Slice {
   const known = new Set<unknown>()
   doc.descendants((node, pos) => {
-    if (!node.isInline || (pos >= from && pos + node.nodeSize <= to)) return
+    if (!(node.isInline || node.isLeaf) || (pos >= from && pos + node.nodeSize <= to)) return
     if (isDeleted(node)) return
     if (node.type.name === 'bookmark') known.add(node.attrs.name)
-    for (const { attrs } of node.marks.filter(isComment)) known.add(attrs.id)
+    for (const id of commentsOn(node)) known.add(id)
   })
   if (!known.size) return slice
   const kept = (node: PmNode): PmNode | null => {
     if (node.type.name === 'bookmark' && known.has(node.attrs.name)) return null
     const marked = node.mark(node.marks.filter(mark => !isComment(mark) || !known.has(mark.attrs.id)))
-    return node.isLeaf ? marked : marked.copy(mapFragment(node.content, kept))
+    if (!node.isLeaf) return marked.copy(mapFragment(node.content, kept))
+    const attrs = withComments(node.attrs, id => (known.has(id) ? undefined : id))
+    return attrs === node.attrs ? marked : node.type.create(attrs)
   }
   return new Slice(mapFragment(slice.content, kept), slice.openStart, slice.openEnd)
 }

@@ -1,5 +1,6 @@
 // Whether text stands where its page has it: pages are decided before anything is drawn.
 import type { EditorView } from '@tiptap/pm/view'
+import { COLUMN_TURN, TURN } from '../../pageLayout/measure/elements'
 import { isOutOfLine } from '../../pageLayout/measure/lines'
 import { KeptPages } from '../../pageLayout/pages'
 import type { Page, Piece } from '../../pageLayout/pages/values'
@@ -18,6 +19,11 @@ const MOST_IN_LINE = 9
 
 function topOf(view: EditorView, { item, start }: Piece): number | undefined {
   const within = start.from ?? start.cut?.pos()
+  if (start.cut?.split?.kind === 'drawn') {
+    const drawn = view.nodeDOM(item.pos + within!) as HTMLElement
+    const lines = drawn.querySelectorAll(`:scope > :not(.${TURN}, .${COLUMN_TURN})`)
+    return lines[start.cut.split.line].getBoundingClientRect().top
+  }
   if (within !== undefined) return lineTop(view, item.pos + within)
   const block = view.nodeDOM(item.pos)
   return block instanceof HTMLElement ? block.getBoundingClientRect().top : undefined

@@ -11,7 +11,7 @@ import {
   withFreshIds,
   writeSource,
 } from '../../references'
-import { KEPT_IN, type NodeJson } from '../../schema'
+import { KEPT_IN, type NodeJson, withComments } from '../../schema'
 import { insert } from './insertion'
 
 interface Origin {
@@ -21,7 +21,9 @@ interface Origin {
   hasThread?: (id: string) => boolean
 }
 
-function withoutStrayComments(node: NodeJson, hasThread: Origin['hasThread']): NodeJson {
+function withoutStrayComments(given: NodeJson, hasThread: Origin['hasThread']): NodeJson {
+  const attrs = withComments(given.attrs, id => (hasThread?.(id) ? id : undefined))
+  const node = attrs === given.attrs ? given : { ...given, attrs }
   const marks = node.marks?.filter(({ type, attrs }) => type !== 'comment' || hasThread?.(attrs?.id))
   if (!marks || marks.length === node.marks?.length) return node
   // An inline object holds its marks a second time, from which they would come back.

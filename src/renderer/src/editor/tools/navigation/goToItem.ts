@@ -8,6 +8,7 @@ import type { Command, EditorContext } from '../../actions'
 import { withPages } from '../../actions/withPages'
 import { jumpToBookmark } from '../../insert'
 import { pageFinder } from '../../pageLayout/model/pageFlow'
+import { commentsOn } from '../../schema'
 
 export const GO_TO_KINDS = [
   { value: 'page', label: 'صفحة' },
@@ -28,7 +29,7 @@ const NODES = {
   note: ['noteRef', 0],
 } as const
 
-const isCommented = (node?: PmNode | null) => !!node?.marks.some(({ type }) => type.name === 'comment')
+const isCommented = (node?: PmNode | null) => !!node && commentsOn(node).length > 0
 
 function placesOfKind(doc: PmNode, kind: keyof typeof NODES | 'comment'): number[] {
   const places: number[] = []
@@ -36,7 +37,7 @@ function placesOfKind(doc: PmNode, kind: keyof typeof NODES | 'comment'): number
     if (kind !== 'comment') {
       if (node.type.name === NODES[kind][0]) places.push(pos + NODES[kind][1])
     } else if (
-      node.isText &&
+      (node.isText || node.isBlock) &&
       isCommented(node) &&
       !(places.length && isCommented(parent?.maybeChild(index - 1)))
     )

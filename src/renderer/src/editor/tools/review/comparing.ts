@@ -5,7 +5,7 @@ import { type CitationSource, makeTag } from '../../references'
 import { NO_PROTECTION } from '../../review'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { combineDocuments, compareDocuments } from '../../review/compare'
-import type { DocumentJson, NodeJson } from '../../schema'
+import { type DocumentJson, type NodeJson, withComments } from '../../schema'
 
 const COMPARISONS = { compare: compareDocuments, combine: combineDocuments }
 
@@ -125,6 +125,7 @@ function recommented(node: NodeJson, ids: ReadonlyMap<string, string>): NodeJson
   )
   return {
     ...node,
+    ...(node.attrs?.comments && { attrs: withComments(node.attrs, id => ids.get(id) ?? id) }),
     ...(marks && { marks }),
     ...(node.content && { content: node.content.map(child => recommented(child, ids)) }),
   }

@@ -100,7 +100,13 @@ function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
 }
 
 /** New lines in the looks of those that were there, each of its level. */
-function contents({ unit, now }: ChangedBlock, { own, scope }: BlockTools): XmlElement[] {
+function contents({ unit, now }: ChangedBlock, { own, scope, goneComments }: BlockTools): XmlElement[] {
+  // They would go with their lines.
+  const comments = unit.elements
+    .flatMap(element => allNamed(element, 'commentReference'))
+    .map(mark => attribute(mark, 'id'))
+    .filter(number => !goneComments.has(number))
+  if (comments.length) throw new CommentsInWay(comments)
   const nodes = now.map(asInFile)
   const levels = scope.context.input.toc.map(({ level }) => level)
   const { levels: lowest, title } = nodes.find(({ type }) => type === 'tableOfContents')?.attrs ?? {}

@@ -2,13 +2,14 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
-import type { DocumentJson, NodeJson } from '../../../schema'
+import { commentsOn, type DocumentJson, type NodeJson } from '../../../schema'
 import {
   asItIs,
   CLAUSE,
   changed,
   p,
   reference,
+  replace,
   TABLE,
   withPart,
   wordFile,
@@ -37,6 +38,48 @@ test('a comment on a word of it is added, and goes again', async () => {
   const again = await changed(bytes, asItIs, {}, [])
   expect(again.xml).not.toContain('comment')
   expect(openArchive(again.bytes).text('word/comments.xml')).not.toContain('Monthly')
+})
+
+test('what a reviewer set on a line of the contents stays with them, and never comes to the next heading', async () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const code = `${mark('begin')}<w:r><w:instrText> TOC \\o "1-3" </w:instrText></w:r>${mark('separate')}`
+  const range = (id: number, inner: string) =>
+    `<w:commentRangeStart w:id="${id}"/>${inner}<w:commentRangeEnd w:id="${id}"/><w:r><w:commentReference w:id="${id}"/></w:r>`
+  const comment = (id: number, text: string) =>
+    `<w:comment w:id="${id}" w:author="Layla">${p(words(text))}</w:comment>`
+  const line = (inner: string) => p(inner, '<w:pStyle w:val="TOC1"/>')
+  const revised = `<w:ins w:id="7" w:author="Layla">${words(' (new)')}</w:ins><w:bookmarkStart w:id="8" w:name="here"/><w:bookmarkEnd w:id="8"/>${reference(2)}`
+  const heading = (text: string) => p(words(text), '<w:pStyle w:val="Heading1"/>')
+  const file = [
+    ['comments', comment(0, 'Shorter?') + comment(1, 'Page?')],
+    ['footnotes', `<w:footnote w:id="2">${p(words('In the contents'))}</w:footnote>`],
+  ].reduce(
+    (bytes, [kind, content]) => withPart(bytes, kind, content),
+    wordFile(
+      line(code + range(0, words('Palms')) + revised),
+      line(range(1, words('Dates')) + mark('end')),
+      heading('Palms'),
+      heading('Dates'),
+      CLAUSE,
+    ),
+  )
+  const toc = ['Palms', 'Dates'].map((text, i) => ({ level: 1, text, page: i + 1 }))
+  const { content, comments = [] } = await readDocx(file)
+  const [contents, ...others] = content.content
+  expect(commentsOn(contents)).toEqual(comments.map(({ id }) => id))
+  expect(JSON.stringify(others)).not.toMatch(/"(comment|insertion|bookmark|noteRef)"/)
+
+  const linesWith = (xml: string) =>
+    xml.split('</w:p>').flatMap(one => (one.includes('commentReference') ? one.replace(/<[^>]*>/g, '') : []))
+  const elsewhere = await changed(file, doc => replace(doc, '1,200', '1,300'), {}, undefined, toc)
+  expect(linesWith(elsewhere.xml)).toEqual([expect.stringContaining('Palms'), 'Dates'])
+  const renamed = [{ level: 1, text: 'Date palms', page: 1 }, toc[1]]
+  const anew = await changed(file, doc => replace(doc, 'Palms', 'Date palms'), {}, undefined, renamed)
+  const again = await readDocx(anew.bytes)
+  expect(commentsOn(again.content.content[0])).toHaveLength(2)
+  expect(again.comments?.map(({ text }) => text)).toEqual(['Shorter?', 'Page?'])
+  const without = await changed(file, doc => delete doc.content[0].attrs!.comments, {}, [], toc)
+  expect(linesWith(without.xml)).toEqual([])
 })
 
 test('a comment on two paragraphs outlives the first, and a box that was moved its old place', async () => {

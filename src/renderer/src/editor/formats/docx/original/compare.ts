@@ -12,7 +12,7 @@ const OWN: Record<string, readonly string[]> = {
   noteRef: ['id', 'cached'],
   docField: ['cached'],
   orderedList: ['type'],
-  tableOfContents: ['boldFirst'],
+  tableOfContents: ['boldFirst', 'comments'],
   paragraph: ['prompt'],
   heading: ['prompt'],
 }

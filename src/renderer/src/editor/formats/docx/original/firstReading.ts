@@ -1,6 +1,7 @@
 // What the reader made of the file when it was opened, and the document of today in the terms of today's reader.
 import { isSameRecord, openAsRead, withSigns } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { withComments } from '../../../schema/commented'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { noteContent } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
@@ -43,6 +44,7 @@ export function todaysReading(
   const idOf = new Map(comments.map(({ id }, i) => [id, ids[i] ?? id]))
   const visit = <T extends NodeJson>(node: T): T => ({
     ...node,
+    ...(node.attrs?.comments && { attrs: withComments(node.attrs, id => idOf.get(id)) }),
     ...(node.content && { content: node.content.map(visit) }),
     ...(node.marks && {
       marks: node.marks.map(mark =>

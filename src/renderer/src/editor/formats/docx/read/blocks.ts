@@ -1,6 +1,7 @@
 // The blocks of a Word file: paragraphs with their settings, lists, tables, and what several paragraphs make together.
 import { append } from '../../../../../../common/longLists'
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
+import { commentsAttribute, commentsOn } from '../../../schema/commented'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { LOCKABLE, type Lock } from '../../../schema/locks'
 import { textOf } from '../../cssTerms'
@@ -119,7 +120,8 @@ class BlockReader {
     this.tocTitle = null
     if (title && nodes[0]?.type === 'tableOfContents') {
       this.out.pop()
-      nodes[0].attrs = { ...nodes[0].attrs, title: textOf(title) }
+      const comments = commentsAttribute((title.content ?? []).flatMap(commentsOn))
+      nodes[0].attrs = { ...nodes[0].attrs, title: textOf(title), ...(comments && { comments }) }
       this.reading.place.sources?.joinUnits(title, nodes[0])
     }
     append(this.out, nodes)

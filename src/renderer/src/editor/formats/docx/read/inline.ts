@@ -214,7 +214,9 @@ class InlineReader {
     const { comments, pointComments, place } = this.reading
     const thread = comments.get(number)
     const before = place.inNote ? undefined : this.parts.at(-1)!.content.findLast(({ text }) => text)
-    if (thread) pointComments.note(thread.id, before)
+    if (!thread) return
+    if (place.table?.isMuted) pointComments.noteContents(thread.id, place.table.contents)
+    else pointComments.note(thread.id, before)
   }
 
   addTab(run: Run): void {
@@ -416,6 +418,7 @@ class InlineReader {
       }
       if (table.isMuted) {
         const before = this.revised({ type: 'tableOfContents', attrs })
+        table.contents = before
         this.parts.push({ before, content: [] })
         this.noteObject(before)
       }
@@ -542,7 +545,10 @@ export function readRange(element: XmlElement, reading: Reading): boolean {
   const thread = reading.comments.get(id)?.id
   switch (element.local) {
     case 'commentRangeStart':
-      if (thread) reading.activeComments.add(thread)
+      if (!thread) return true
+      reading.activeComments.add(thread)
+      if (reading.place.table?.isMuted)
+        reading.pointComments.noteContents(thread, reading.place.table.contents)
       return true
     case 'commentRangeEnd':
       if (thread) reading.activeComments.delete(thread)

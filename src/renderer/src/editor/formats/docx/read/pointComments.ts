@@ -1,4 +1,6 @@
-// Comments that mark a point and no text. Without a place nobody would see them, so they go on the nearest word.
+// Comments that mark a point and no text. Without a place nobody would see them, so they go on the nearest word; those on
+// lines of contents, which are made anew here, on the contents.
+import { commentsAttribute, commentsOn } from '../../../schema/commented'
 import type { NodeJson } from '../../../schema/json'
 
 /** A place in a text that has been read. */
@@ -10,11 +12,16 @@ export interface CommentPoint {
 export class PointComments {
   private readonly points = new Map<string, CommentPoint>()
   private readonly waiting = new Set<string>()
+  private readonly onContents = new Map<string, NodeJson>()
 
   /** Where a thread is named: after this text of its paragraph, or before all of it. */
   note(id: string, after: NodeJson | undefined): void {
     if (after?.text) this.points.set(id, { node: after, offset: after.text.length })
     else this.waiting.add(id)
+  }
+
+  noteContents(id: string, contents: NodeJson | undefined): void {
+    if (contents) this.onContents.set(id, contents)
   }
 
   /** A new text has been read. */
@@ -24,17 +31,23 @@ export class PointComments {
   }
 
   anchor(doc: NodeJson): void {
-    if (!this.points.size && !this.waiting.size) return
+    if (!this.points.size && !this.waiting.size && !this.onContents.size) return
     const texts: { node: NodeJson; siblings: NodeJson[] }[] = []
     const placed = new Set<string>()
     const visit = ({ content = [] }: NodeJson) => {
       for (const node of content) {
-        for (const { type, attrs } of node.marks ?? []) if (type === 'comment') placed.add(attrs?.id)
+        for (const id of commentsOn(node)) placed.add(id)
         if (node.text) texts.push({ node, siblings: content })
         else visit(node)
       }
     }
     visit(doc)
+    for (const [id, contents] of this.onContents) {
+      if (placed.has(id)) continue
+      const comments = commentsAttribute([...commentsOn({ attrs: contents.attrs }), id])
+      contents.attrs = { ...contents.attrs, comments }
+      placed.add(id)
+    }
     const indexes = new Map(texts.map(({ node }, i) => [node, i]))
     const words = new Map<number, Word[]>()
     for (const id of new Set([...this.points.keys(), ...this.waiting])) {

@@ -1,5 +1,6 @@
 // What the readers of one Word file share: its package, its styles, and where in the document they are.
 import type { Archive, Relationship, XmlElement } from '../../../../office'
+import type { NodeJson } from '../../../schema/json'
 import type { CommentThread } from '../../records'
 import type { ReadEquation } from '../equations'
 import type { Dialect } from './dialects'
@@ -31,6 +32,8 @@ export interface OpenTable {
   end: XmlElement
   /** The reading stands between the two, in a table of contents. */
   isMuted: boolean
+  /** What stands in the document for that. */
+  contents?: NodeJson
 }
 
 /** What is gathered from one text: the document's own, or that of a header or footer. */

@@ -151,7 +151,7 @@ const BLOCKS: Record<string, Block> = {
   },
   pageBreak: (node, scope) => {
     const run = revisedBlockXml(scope.context, node.attrs?.trackBlock, runXml('<w:br w:type="page"/>'))
-    return paragraph(scope, node, {}, run)
+    return paragraph(scope, node, { spacing: THIN }, run) // it finds room also under a full page
   },
   columnBreak: (node, scope) => {
     const run = revisedBlockXml(scope.context, node.attrs?.trackBlock, runXml('<w:br w:type="column"/>'))
@@ -492,7 +492,8 @@ function codeXml({ content = [] }: NodeJson, scope: Scope): string {
     .join('')
 }
 
-function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
+function tocXml(node: NodeJson, scope: Scope): string {
+  const { attrs = {} } = node
   const depth = Number(attrs.levels) || 3
   const showPages = attrs.showPages !== false
   const atEnd = attrs.rightAlign !== false
@@ -507,25 +508,33 @@ function tocXml({ attrs = {} }: NodeJson, scope: Scope): string {
       { suppressLineNumbers: '', ...(rtl && { bidi: '' }), ...props },
       revisedBlockXml(scope.context, attrs.trackBlock, runs),
     )
+  // Comments on any of the lines stand at the first.
+  const { comments } = scope
+  const commented = (run: string) => (comments ? comments.opening(node) + run + comments.closing(node) : run)
   const heading =
     title &&
     line(
-      { pStyle: value(PARAGRAPH_STYLES.tocTitle.id), spacing: 'w:before="240" w:after="120"' },
-      textRun(title, { props: { ...BOLD, ...sizes(28) } }),
+      {
+        pStyle: value(PARAGRAPH_STYLES.tocTitle.id),
+        keepNext: '',
+        spacing: `w:before="${attrs.spaceBefore === 0 ? 0 : 240}" w:after="120"`,
+      },
+      commented(textRun(title, { props: { ...BOLD, ...sizes(28) } })),
     )
   if (!entries.length) {
-    return heading + line({}, fieldStartXml(instruction) + textRun(EMPTY_TOC) + closeField())
+    const words = title ? textRun(EMPTY_TOC) : commented(textRun(EMPTY_TOC))
+    return heading + line({}, fieldStartXml(instruction) + words + closeField())
   }
   const rows = entries.map(({ level, text, page }, i) => {
     const props: Props = {
-      ...(i < entries.length - 1 && { spacing: 'w:after="0"' }),
+      spacing: `w:before="0"${i < entries.length - 1 ? ' w:after="0"' : ''}`,
       ...(atEnd && { tabs: endTab(scope, attrs.leader) }),
       ...(level > 1 && { ind: `w:start="${(level - 1) * 280}"` }),
     }
     const look = attrs.boldFirst && level === 1 ? { props: BOLD } : {}
     const runs = [
       i === 0 ? fieldStartXml(instruction, look) : '',
-      textRun(text, look),
+      i || title ? textRun(text, look) : commented(textRun(text, look)),
       showPages ? textRun(`${atEnd ? '\t' : ' '}${page}`, look) : '',
       i === entries.length - 1 ? closeField() : '',
     ]

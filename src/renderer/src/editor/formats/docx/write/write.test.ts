@@ -68,6 +68,19 @@ test('a heading that begins a page has no space above it, and comes back with th
   expect(read.map(({ attrs }) => attrs?.spaceBefore ?? null)).toEqual([null, null, null, null])
 })
 
+test('the title of contents stays with their lines, with space above it only within a page', () => {
+  const contents = node('tableOfContents', { title: 'Contents' })
+  const toc = [{ level: 1, text: 'One', page: 2 }]
+  const xml = archiveOf([contents, node('pageBreak', {}), p('Two'), contents], {}, { toc }).text(
+    'word/document.xml',
+  )!
+  const titles = [...xml.matchAll(/TOCHeading"\/>(<w:keepNext\/>)?.*?w:before="(\d+)"/g)]
+  expect(titles.map(([, keep, before]) => [Boolean(keep), before])).toEqual([
+    [true, '0'],
+    [true, '240'],
+  ])
+})
+
 test('a file says how long its text is', () => {
   const figures = { pages: 2, words: 3, letters: 9, lettersAndBlanks: 11, paragraphs: 1 }
   const about = archiveOf([p('one two six')], {}, { figures }).text('docProps/app.xml')

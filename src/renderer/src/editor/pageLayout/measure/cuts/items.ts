@@ -3,7 +3,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Cut, CutInfo, SplitInfo } from '../../model/cut'
 import type { MeasuredNote } from '../../model/flow'
 import { roomsBeside } from '../beside'
-import { edgeMargin, ownHeight } from '../elements'
+import { COLUMN_TURN, edgeMargin, ownHeight, TURN } from '../elements'
 import { linesOf } from '../lines'
 import {
   type Block,
@@ -138,9 +138,11 @@ function lastText(node: PmNode): PmNode | null {
   return node.isTextblock ? node : node.lastChild && lastText(node.lastChild)
 }
 
-/** A node that draws its own lines, such as the table of contents: pages end between them. */
+/** A node that draws its own lines, such as the table of contents: pages end between them, but not under a title. */
 function drawnCuts(block: Block, at: number, element: Element): Cut[] {
-  const lines = [...element.children].filter(line => !line.classList.contains('pw-turn'))
+  const lines = [...element.children].filter(
+    ({ classList }) => !classList.contains(TURN) && !classList.contains(COLUMN_TURN),
+  )
   const heightOf = measurer(block)
   const place = { offset: offsetOf(block, element), inset: at ? undefined : insetOf(element) }
   return lines.slice(1).map((line, i): Cut => {
@@ -152,6 +154,7 @@ function drawnCuts(block: Block, at: number, element: Element): Cut[] {
       after,
       repeat: 0,
       pos: () => at,
+      isPoor: lines[i].classList.contains('toc-title'),
       split: { kind: 'drawn', ...place, line: i + 1 },
     }
   })
