@@ -84,7 +84,7 @@ function insertBlocks(tr: Transaction, pos: number, blocks: Fragment): Range[] {
   return ranges
 }
 
-/** A code block takes only characters, and keeps no revision of its own that a split could be undone by. */
+/** A code block takes only characters. */
 function insertIntoCode(tr: Transaction, pos: number, lines: Fragment): Range[] {
   const isText = lines.content.every(line =>
     line.children.every(child => child.isText || child.type.name === 'hardBreak'),

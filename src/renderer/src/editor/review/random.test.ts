@@ -144,7 +144,7 @@ test.each(Array.from({ length: 40 }, (_, i) => i + 1))(
   seed => {
     const random = randomNumbers(seed)
     // A code block has no paragraph mark that could be revised: what is joined with it stays a line of its own.
-    const start = { ...START, content: START.content.filter(({ type }) => type !== 'codeBlock') }
+    const start = START
     const [tracked, plain] = [openEditor(start), openEditor(start)]
     Object.assign(tracked.storage.trackChanges, { enabled: true, author: 'A' })
     const log: string[] = []

@@ -120,12 +120,8 @@ function parted(
   return [outside, inside]
 }
 
-/** Boxes, controls and code blocks: they go when everything in them does. */
-const keepsNoRevision = (node: PmNode) =>
-  !node.isLeaf &&
-  !isTracked(node) &&
-  (node.isTextblock || Boolean(node.type.spec.isolating)) &&
-  !node.type.spec.tableRole
+/** Boxes and controls: they go when everything in them does. */
+const keepsNoRevision = ({ type }: PmNode) => Boolean(type.spec.isolating) && !type.spec.tableRole
 
 /** Whether a cell of a deleted row reaches into rows that stay: then it stays too, with its text. */
 function outlives(cell: PmNode, pos: number, row: PmNode | null, doc: PmNode, to: number): boolean {

@@ -61,7 +61,7 @@ function verdicts(accept: boolean, scope: Scope) {
     return revision.kind === going ? 'goes' : 'stays'
   }
 
-  /** Whether nothing of a node remains, so that a cell, a box or a code block around it goes as well. */
+  /** Whether nothing of a node remains, so that a cell or a box around it goes as well. */
   const goesWhole = (node: PmNode, pos: number, next: PmNode | null = null): boolean => {
     if (node.isInline) return inlineGoes(node, pos)
     if ('trackBlock' in node.attrs && blockVerdict(node, pos, next) !== 'goes') return false
@@ -133,8 +133,7 @@ export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, s
         jobs.push(() => joinOrKeep(tr, pos))
       } else if (node.isLeaf) jobs.push(() => removeBlock(tr, pos))
     }
-    const standsAlone = !('trackBlock' in node.attrs) && (node.isTextblock || node.type.spec.isolating)
-    if (standsAlone && !node.type.spec.tableRole && goesWhole(node, pos)) {
+    if (node.type.spec.isolating && !node.type.spec.tableRole && goesWhole(node, pos)) {
       jobs.push(() => removeBlock(tr, pos))
       return false
     }

@@ -19,7 +19,13 @@ export const FORMAT_MARKS: readonly string[] = [
 /** Blocks that hold nothing: every one of them is revised whole. */
 const LEAF_BLOCKS = ['horizontalRule', 'pageBreak', 'sectionBreak', 'columnBreak', 'tableOfContents']
 /** Blocks with a revision of their own. All others come and go with what stands in them. */
-export const TRACKED_BLOCKS: readonly string[] = ['paragraph', 'heading', 'tableRow', ...LEAF_BLOCKS]
+export const TRACKED_BLOCKS: readonly string[] = [
+  'paragraph',
+  'heading',
+  'codeBlock',
+  'tableRow',
+  ...LEAF_BLOCKS,
+]
 
 export interface BlockRevision {
   kind: 'ins' | 'del'

@@ -29,7 +29,7 @@ const made = (kind: NodeType, content?: Fragment | PmNode[]) => kind.create(ATTR
 
 /** With words in each of its lines. */
 function filled(kind: NodeType): PmNode {
-  if (kind.isTextblock) return made(kind, line('inner').content)
+  if (kind.isTextblock) return made(kind, line(kind.spec.code ? 'two\nlines' : 'inner').content)
   if (kind.name === 'tableRow') return made(kind, [filled(tableCell), filled(tableCell)])
   return made(
     kind,

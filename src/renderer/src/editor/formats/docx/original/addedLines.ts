@@ -41,8 +41,12 @@ export class AddedLines {
 
   /** Lines of one list or quotation, or a single one. `isWhole` when nothing of it was in the file. */
   elements(lines: readonly Line[], isWhole: boolean, place: Place): XmlElement[] {
-    if (lines[0].node.type === 'sectionBreak') return elementsFrom(sectionEnd(NEW_SECTION))
     const scope = { ...this.given.scope, isInner: place.isInner }
+    const [{ node }] = lines
+    if (node.type === 'sectionBreak') {
+      const { trackBlock } = node.attrs ?? {}
+      return elementsFrom(sectionEnd({ properties: NEW_SECTION, trackBlock }, scope))
+    }
     const models = lines.map(line => this.modelOf(line, place.near))
     // A new numbered list counts for itself.
     const isList = lines[0].top.type === 'orderedList'

@@ -4,6 +4,8 @@ import type { NodeJson } from '../../../schema/json'
 import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { LIMITS, shapesNamed } from '../read/limits'
 import type { Sources } from '../read/sources'
+import { sectionEnd } from '../write/blocks'
+import type { Scope } from '../write/context'
 import { withBoxes } from './boxes'
 import { elementsFrom, PARAGRAPH_ORDER, withElements, without } from './changedLooks'
 import { asInFile, CommentsInWay, type Line, Unpatchable } from './compare'
@@ -179,7 +181,22 @@ function paragraph(block: ChangedBlock, tools: BlockTools): XmlElement[] {
   const { boxes, drawn } = changedBoxes(block, tools)
   const settled = tools.paragraphs.changed(element, content, block, now)
   const changed = boxes.size ? withBoxes(settled, boxes) : settled
-  return [drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed]
+  const whole = drawn.length ? { ...changed, children: [...changed.children, ...drawn] } : changed
+  return withEndApart(whole, text, tools.scope)
+}
+
+/** A paragraph mark says one thing: a section's end that was inserted or deleted without the line gets a paragraph of its own. */
+function withEndApart(paragraph: XmlElement, nodes: readonly NodeJson[], scope: Scope): XmlElement[] {
+  const settings = child(paragraph, 'pPr')
+  const section = child(settings, 'sectPr')
+  const line = nodes.find(({ type }) => type === 'paragraph' || type === 'heading')
+  const end = nodes.find(({ type }) => type === 'sectionBreak')
+  const trackBlock = end?.attrs?.trackBlock ?? null
+  if (!settings || !section || !line || !end || (line.attrs?.trackBlock ?? null) === trackBlock)
+    return [paragraph]
+  const children = paragraph.children.map(one => (one === settings ? without(settings, 'sectPr') : one))
+  const own = sectionEnd({ properties: elementXml(section), trackBlock }, scope)
+  return [{ ...paragraph, children }, ...elementsFrom(own)]
 }
 
 /** What is in the boxes of a paragraph now. In another place or size one is drawn anew, in the same paragraph. */

@@ -108,7 +108,9 @@ export class BlockPatch {
         }
         // The end of a section stays when its last paragraph goes.
         addUpTo(end, i)
-        places.pass(unit.elements, [...gone, ...elementsFrom(sectionEnd(sectionOf(block)))])
+        const { trackBlock } = is[end].node.attrs ?? {}
+        const own = sectionEnd({ properties: sectionOf(block), trackBlock }, this.given.scope)
+        places.pass(unit.elements, [...gone, ...elementsFrom(own)])
         next = end + 1
         continue
       }

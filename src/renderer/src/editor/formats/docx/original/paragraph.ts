@@ -7,6 +7,7 @@ import type { MarkJson, NodeJson } from '../../../schema/json'
 import { hasRtlLetters, isRtl } from '../../cssTerms'
 import { runSides } from '../../runSides'
 import { allNamed, child, isOn, valueIn } from '../read/elements'
+import { marksLike } from '../read/revisions'
 import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import { textRun } from '../write/fields'
@@ -391,7 +392,10 @@ function lettersOf(nodes: readonly NodeJson[]): Letter[] {
 function textLetters(nodes: readonly NodeJson[]): Letter[] {
   return nodes.flatMap(node => {
     if (node.type === 'textBox' || node.type === 'sectionBreak') return []
-    if (!isLine(node)) return [{ text: OBJECT, node }]
+    if (!isLine(node)) {
+      const marks = marksLike(node.attrs?.trackBlock)
+      return [{ text: OBJECT, node: marks.length ? { ...node, marks } : node }]
+    }
     return (node.content ?? []).flatMap((child): Letter[] =>
       child.text === undefined
         ? [{ text: OBJECT, node: child }]

@@ -20,6 +20,8 @@ import type { Block } from './fileBlocks'
 import type { OwnBlocks } from './newBlocks'
 import type { TextPatch } from './paragraph'
 
+const isSectionBreak = ({ type }: NodeJson) => type === 'sectionBreak'
+
 const REVISIONS = ['ins', 'del', 'moveFrom', 'moveTo']
 
 export class ParagraphPatch {
@@ -43,7 +45,10 @@ export class ParagraphPatch {
     const [old, next] = [was, is].map(node => (node ? paragraphSettings(node, this.scope) : {}))
     const changed = was && is ? changedSettings(given, old, next, unit.base) : given
     const styled = changed && old.pStyle !== next.pStyle ? this.own.styled(changed) : changed
-    const settings = was && is ? this.withMark(styled, was, is) : styled
+    // Without text, the mark tells of the end of the section alone.
+    const [before, after] =
+      was && is ? [was, is] : [lines, now].map(all => all.map(asInFile).find(isSectionBreak))
+    const settings = before && after ? this.withMark(styled, before, after) : styled
     return { ...element, children: [...(settings ? [settings] : []), ...content] }
   }
 

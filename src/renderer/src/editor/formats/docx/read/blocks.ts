@@ -14,6 +14,7 @@ import { sameMarks } from './marks'
 import type { ListInfo, ListKind } from './numbering'
 import { isEmpty, type Paragraph, paragraphNodes, type Role } from './paragraph'
 import { DEEPEST, inside, type OpenTable, type Place, type Reading } from './reading'
+import { marksLike } from './revisions'
 import type { Unit } from './sources'
 import { tableNode } from './tables'
 
@@ -272,12 +273,20 @@ class BlockReader {
     if (!line) return false
     const { last, unit } = this
     const { sources } = this.reading.place
+    const { trackBlock } = paragraph.attrs ?? {}
     if (last?.type === 'codeBlock') {
-      last.content = joined([...(last.content ?? []), { type: 'text', text: '\n' }, ...line])
+      const marks = marksLike(last.attrs?.trackBlock)
+      const lineBreak = { type: 'text', text: '\n', ...(marks.length && { marks }) }
+      last.content = joined([...(last.content ?? []), lineBreak, ...line])
+      last.attrs = { ...last.attrs, trackBlock }
       if (unit) sources?.addTo(last, unit)
       return true
     }
-    const code = { type: 'codeBlock', ...(line.length && { content: line }) }
+    const code = {
+      type: 'codeBlock',
+      ...(trackBlock && { attrs: { trackBlock } }),
+      ...(line.length && { content: line }),
+    }
     this.addBlocks([code])
     if (unit) sources?.addUnit(unit, [code])
     return true

@@ -1,5 +1,7 @@
 // Who changed something in a Word file, and when.
 import { attribute, type XmlElement } from '../../../../office'
+import type { MarkJson } from '../../../schema/json'
+import { readBlockRevision } from '../../../schema/revisions'
 import { child, type Element } from './elements'
 import type { Stamp } from './reading'
 
@@ -17,4 +19,12 @@ export function blockRevision(properties: Element): string | undefined {
   const element = [...INSERTIONS, ...DELETIONS].map(name => child(properties, name)).find(Boolean)
   const kind = INSERTIONS.includes(element?.local ?? '') ? 'ins' : 'del'
   return element && JSON.stringify({ kind, ...revisionFrom(element) })
+}
+
+/** The marks of text that was inserted or deleted as a block was. */
+export function marksLike(trackBlock: unknown): MarkJson[] {
+  const revision = readBlockRevision(trackBlock)
+  if (!revision) return []
+  const { kind, author, date } = revision
+  return [{ type: kind === 'ins' ? 'insertion' : 'deletion', attrs: { author, date } }]
 }

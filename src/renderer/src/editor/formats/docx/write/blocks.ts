@@ -18,7 +18,7 @@ import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, tex
 import { bookmarked, inlineRuns, type Piece, withSides } from './inline'
 import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, runProps, sizes, value } from './props'
 import { isHiddenMark, leadingMarks, titleStart } from './references'
-import { blockRevisionXml, revisedBlockXml } from './revisions'
+import { blockRevisionOf, blockRevisionXml, revisedBlockXml } from './revisions'
 import { tableBlock } from './tables'
 
 const TWIPS = 15 // per px
@@ -43,7 +43,7 @@ const FIRST_CONTROL = 100_000
 const LINE = 'w:val="single"'
 
 /** The end of a section: its properties as an element, and the revision of its break. */
-interface SectionEnd {
+export interface SectionEnd {
   properties: string
   trackBlock?: unknown
 }
@@ -74,10 +74,7 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', e
     )
     if (needsSpacer(node, nodes[i + 1]) && !(isLast && end)) out.push(spacer(node))
   })
-  if (end && !isInLast) {
-    const revision = blockRevisionXml(scope.context, end.trackBlock)
-    out.push(sectionEnd((revision && `<w:rPr>${revision}</w:rPr>`) + end.properties))
-  }
+  if (end && !isInLast) out.push(sectionEnd(end, scope))
   return out.join('')
 }
 
@@ -107,8 +104,12 @@ function spacer(node: NodeJson): string {
   return `<w:p><w:pPr><w:spacing ${THIN}/></w:pPr>${runXml('', { props: sizes(2) })}</w:p>`
 }
 
-/** A paragraph for the end alone, with the last of its settings. */
-export const sectionEnd = (settings: string) => `<w:p><w:pPr><w:spacing ${THIN}/>${settings}</w:pPr></w:p>`
+/** A paragraph for the end alone. */
+export function sectionEnd({ properties, trackBlock }: SectionEnd, { context }: Scope): string {
+  const revision = blockRevisionXml(context, trackBlock)
+  const mark = revision && `<w:rPr>${revision}</w:rPr>`
+  return `<w:p><w:pPr><w:spacing ${THIN}/>${mark}${properties}</w:pPr></w:p>`
+}
 
 export interface FieldEdges {
   before?: string
@@ -477,18 +478,26 @@ function quoteXml({ content = [] }: NodeJson, scope: Scope): string {
 const CODE_LOOK: Props = { ...fonts(CODE_FONT), ...sizes(20) }
 
 /** A paragraph a line: what was inserted, deleted or commented in the code stays so. */
-function codeXml({ content = [] }: NodeJson, scope: Scope): string {
+function codeXml({ attrs, content = [] }: NodeJson, scope: Scope): string {
   const lines: Piece[][] = [[]]
+  const ends: unknown[] = [] // the revisions of the breaks between the lines, and of the last one's end
   for (const node of content) {
     const parts = textOf(node).split('\n')
     parts.forEach((text, i) => {
-      if (i) lines.push([])
+      if (i) {
+        lines.push([])
+        ends.push(blockRevisionOf(node.marks))
+      }
       lines.at(-1)!.push({ node, text, isFirst: i === 0, isLast: i === parts.length - 1 })
     })
   }
+  ends.push(attrs?.trackBlock)
   const props = { pStyle: value(PARAGRAPH_STYLES.code.id), shd: fill('F3F4F6'), spacing: 'w:after="0"' }
   return lines
-    .map(line => paragraph(scope, { type: 'paragraph' }, props, inlineRuns(line, scope, CODE_LOOK)))
+    .map((line, i) => {
+      const node = { type: 'paragraph', attrs: { trackBlock: ends[i] } }
+      return paragraph(scope, node, props, inlineRuns(line, scope, CODE_LOOK))
+    })
     .join('')
 }
 

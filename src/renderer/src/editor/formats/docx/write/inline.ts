@@ -161,6 +161,9 @@ class InlineWriter {
     const { type, attrs = {} } = node
     if (type === 'text') return text && textRun(text, form)
     if (type === 'hardBreak') return runXml('<w:br/>', form)
+    // In received files they stand within paragraphs.
+    if (type === 'pageBreak') return runXml('<w:br w:type="page"/>', form)
+    if (type === 'columnBreak') return runXml('<w:br w:type="column"/>', form)
     if (type === 'image')
       return attrs.omml
         ? withLook(attrs.omml, form)

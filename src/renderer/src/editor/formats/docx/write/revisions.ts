@@ -74,6 +74,13 @@ function formerMarks(before: string): MarkJson[] {
   }
 }
 
+/** The revision of text as that of a paragraph mark, which can only say one thing. */
+export function blockRevisionOf(marks: readonly MarkJson[] = []): string | undefined {
+  const { inserted, deleted } = revisionOf(marks)
+  const { author, date } = deleted ?? inserted ?? {}
+  return author === undefined ? undefined : JSON.stringify({ kind: deleted ? 'del' : 'ins', author, date })
+}
+
 /** The revision of a paragraph mark or a table row as an empty element; '' without one. */
 export function blockRevisionXml(context: DocxWriteContext, trackBlock: unknown): string {
   const revision = readBlockRevision(trackBlock)
