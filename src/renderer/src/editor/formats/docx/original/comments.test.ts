@@ -82,6 +82,25 @@ test('what a reviewer set on a line of the contents stays with them, and never c
   expect(linesWith(without.xml)).toEqual([])
 })
 
+test.each([
+  ['PAGEREF _Ref1 \\h', 'crossRef'],
+  ['SEQ Figure \\* ARABIC', 'seqField'],
+])('a comment within what a field shows is one on the field: %s', async (code, type) => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+  const shown = `<w:commentRangeStart w:id="0"/>${words('4')}<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`
+  const field = `${mark('begin')}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark('separate')}${shown}${mark('end')}`
+  const target = `<w:bookmarkStart w:id="1" w:name="_Ref1"/>${words('Here')}<w:bookmarkEnd w:id="1"/>`
+  const file = withPart(
+    wordFile(p(words('Before ') + field + words(' after')), p(target)),
+    'comments',
+    `<w:comment w:id="0" w:author="Layla">${p(words('Sure?'))}</w:comment>`,
+  )
+  const { content } = await readDocx(file)
+  const commented = content.content[0].content!.filter(node => commentsOn(node).length)
+  expect(commented.map(node => node.type)).toEqual([type])
+  expect((await changed(file, asItIs)).xml).toContain(shown)
+})
+
 test('a comment on two paragraphs outlives the first, and a box that was moved its old place', async () => {
   const box = `<w:r><w:drawing><g><w:txbxContent>${p(words('In the box'))}</w:txbxContent></g></w:drawing></w:r>`
   const thread = { id: 'c', author: 'Layla', text: 'Both?', createdAt: 1e12, resolved: false, replies: [] }

@@ -158,6 +158,7 @@ class InlineReader {
     for (const inner of element.children) {
       if (typeof inner === 'string') continue
       this.source = inner
+      if (inner.local === 'commentRangeStart') this.noteUnseen(attribute(inner, 'id'))
       if (Object.hasOwn(WALKS, inner.local)) WALKS[inner.local](this, inner)
       else if (!readRange(inner, this.reading) && inner.local === 'bookmarkStart' && !this.isMuted)
         this.addBookmark(attribute(inner, 'name'))
@@ -214,9 +215,16 @@ class InlineReader {
     const { comments, pointComments, place } = this.reading
     const thread = comments.get(number)
     const before = place.inNote ? undefined : this.parts.at(-1)!.content.findLast(({ text }) => text)
-    if (!thread) return
-    if (place.table?.isMuted) pointComments.noteContents(thread.id, place.table.contents)
-    else pointComments.note(thread.id, before)
+    if (thread && !this.noteUnseen(number)) pointComments.note(thread.id, before)
+  }
+
+  /** A comment on text for which a node stands here is one on that. */
+  private noteUnseen(number: string): boolean {
+    const { comments, pointComments, place } = this.reading
+    const thread = comments.get(number)
+    const node = place.table?.isMuted ? place.table.contents : this.fields.shownNode
+    if (thread && node) pointComments.noteOn(thread.id, node)
+    return node !== undefined
   }
 
   addTab(run: Run): void {
@@ -545,10 +553,7 @@ export function readRange(element: XmlElement, reading: Reading): boolean {
   const thread = reading.comments.get(id)?.id
   switch (element.local) {
     case 'commentRangeStart':
-      if (!thread) return true
-      reading.activeComments.add(thread)
-      if (reading.place.table?.isMuted)
-        reading.pointComments.noteContents(thread, reading.place.table.contents)
+      if (thread) reading.activeComments.add(thread)
       return true
     case 'commentRangeEnd':
       if (thread) reading.activeComments.delete(thread)

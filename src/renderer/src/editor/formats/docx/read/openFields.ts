@@ -33,6 +33,11 @@ export class OpenFields {
     return this.innermost?.hiding === true
   }
 
+  /** That node. */
+  get shownNode(): NodeJson | undefined {
+    return this.isHiding ? this.open.findLast(({ node }) => node)?.node : undefined
+  }
+
   get isInCode(): boolean {
     return this.innermost?.separated === false
   }

@@ -1,5 +1,5 @@
 // Comments that mark a point and no text. Without a place nobody would see them, so they go on the nearest word; those on
-// lines of contents, which are made anew here, on the contents.
+// what is made anew here, such as lines of contents or what a field shows, on the node that stands for it.
 import { commentsAttribute, commentsOn } from '../../../schema/commented'
 import type { NodeJson } from '../../../schema/json'
 
@@ -12,7 +12,7 @@ export interface CommentPoint {
 export class PointComments {
   private readonly points = new Map<string, CommentPoint>()
   private readonly waiting = new Set<string>()
-  private readonly onContents = new Map<string, NodeJson>()
+  private readonly onNodes = new Map<string, NodeJson>()
 
   /** Where a thread is named: after this text of its paragraph, or before all of it. */
   note(id: string, after: NodeJson | undefined): void {
@@ -20,8 +20,9 @@ export class PointComments {
     else this.waiting.add(id)
   }
 
-  noteContents(id: string, contents: NodeJson | undefined): void {
-    if (contents) this.onContents.set(id, contents)
+  /** A thread on text for which this node stands. */
+  noteOn(id: string, node: NodeJson): void {
+    this.onNodes.set(id, node)
   }
 
   /** A new text has been read. */
@@ -31,7 +32,7 @@ export class PointComments {
   }
 
   anchor(doc: NodeJson): void {
-    if (!this.points.size && !this.waiting.size && !this.onContents.size) return
+    if (!this.points.size && !this.waiting.size && !this.onNodes.size) return
     const texts: { node: NodeJson; siblings: NodeJson[] }[] = []
     const placed = new Set<string>()
     const visit = ({ content = [] }: NodeJson) => {
@@ -42,10 +43,11 @@ export class PointComments {
       }
     }
     visit(doc)
-    for (const [id, contents] of this.onContents) {
+    for (const [id, node] of this.onNodes) {
       if (placed.has(id)) continue
-      const comments = commentsAttribute([...commentsOn({ attrs: contents.attrs }), id])
-      contents.attrs = { ...contents.attrs, comments }
+      if (node.type === 'tableOfContents')
+        node.attrs = { ...node.attrs, comments: commentsAttribute([...commentsOn(node), id]) }
+      else node.marks = [...(node.marks ?? []), { type: 'comment', attrs: { id } }]
       placed.add(id)
     }
     const indexes = new Map(texts.map(({ node }, i) => [node, i]))
