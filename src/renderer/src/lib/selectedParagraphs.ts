@@ -3,7 +3,7 @@
 // means its own. Whatever is done to paragraphs, or shown of them, asks here.
 import { type Command, Extension, commands as frameworkCommands } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
-import { Selection, TextSelection } from '@tiptap/pm/state'
+import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import type { Mappable } from '@tiptap/pm/transform'
 
 /** Means every paragraph that it touches, also an empty one at its end. */
@@ -20,11 +20,14 @@ export function wholeParagraphs($from: ResolvedPos, $to: ResolvedPos): Selection
   return lines instanceof TextSelection ? new WholeParagraphs(lines.$anchor, lines.$head) : lines
 }
 
-/** Bookmarks and their kind say so in the schema: nobody sees them, and the browser puts the caret on either side. */
+/**
+ * Bookmarks and their kind say so in the schema: nobody sees them, and the browser puts the caret on either side. So it is with
+ * words that are struck out, in a view that leaves them out.
+ */
 const isWordless = (line: PmNode, from: number, to: number): boolean => {
   let isBare = true
-  line.nodesBetween(from, to, ({ type }) => {
-    isBare &&= !!type.spec.isPlace
+  line.nodesBetween(from, to, ({ type, marks }) => {
+    isBare &&= !!type.spec.isPlace || marks.some(mark => mark.type.name === 'deletion')
   })
   return isBare
 }
@@ -61,6 +64,20 @@ export function selectedParagraphs(selection: Selection): PlacedParagraph[] {
       if (node.type.name === 'paragraph' || node.type.name === 'heading') found.set(pos, node)
     })
   return [...found].map(([pos, node]) => ({ pos, node }))
+}
+
+/** In a cell or a box that does not hold the other place. */
+function isShutIn($place: ResolvedPos, other: number): boolean {
+  const around = Array.from({ length: $place.depth }, (_, depth) => $place.node(depth + 1))
+  return around.slice($place.sharedDepth(other)).some(({ type }) => type.spec.isolating)
+}
+
+/** What letters and other words take the place of: the line below the selected ones stays one of its own. */
+export function replaced(selection: Selection): Selection {
+  const { $from, from, to } = selection
+  const { $to: $end } = highlighted(selection)
+  const isLess = from < $end.pos && $end.pos < to && !isShutIn($end, from)
+  return isLess ? TextSelection.create($from.doc, from, $end.pos) : selection
 }
 
 /** What a command has left selected, up to where the whole selection went: the next key finds what its user selected. */
@@ -100,9 +117,22 @@ const PARAGRAPH_COMMANDS = [
   'wrapInList',
 ] as const
 
-/** The framework's own commands on paragraphs, which all others of its kind are made of. */
+/** The framework's own commands on paragraphs, which all others of its kind are made of, and letters typed over several. */
 export const ParagraphCommands = Extension.create({
   name: 'paragraphCommands',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleTextInput({ state, dispatch }, from, to, text) {
+          const { selection, tr } = state
+          const part = replaced(selection)
+          if (part === selection || from !== selection.from || to !== selection.to) return false
+          dispatch(tr.setSelection(part).insertText(text).scrollIntoView())
+          return true
+        },
+      },
+    }),
+  ],
   addCommands() {
     const narrowed = (name: (typeof PARAGRAPH_COMMANDS)[number]) => {
       const command = frameworkCommands[name] as (...args: unknown[]) => Command

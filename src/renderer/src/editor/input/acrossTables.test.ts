@@ -61,6 +61,23 @@ test.each<[string, string, string, string]>([
   expect(blocks.join(' / ')).toBe(left)
 })
 
+test.each([
+  ['above a heading', 'one', 'two', '<h1>two</h1><p></p><ul><li><p>three'],
+  ['that is a heading above an empty line', 'two', '', '<p>one</p><p></p><ul><li><p>three'],
+  ['in and above a list', 'one', 'four', '<ul><li><p>four</p><ul><li><p>five</p></li></ul></li></ul><p>six'],
+  ['with items under it', 'four', 'five', '<li><p>three</p></li><li><p>five</p></li></ul><p>six'],
+  ['at the end of a list', 'five', 'six', '<li><p>four</p></li></ul><p>six'],
+])('a line %s is deleted up to the next one, which stays as it is', (_name, from, to, left) => {
+  const list = '<ul><li><p>three</p></li><li><p>four</p><ul><li><p>five</p></li></ul></li></ul>'
+  const editor = openEditor(`<p>one</p><h1>two</h1><p></p>${list}<p>six</p>`, [Deletion])
+  editor.commands.setTextSelection({
+    from: placeOf(editor, from),
+    to: to ? placeOf(editor, to) : placeOf(editor, 'two') + 5,
+  })
+  editor.commands.deleteSelection()
+  expect(editor.getHTML().replace(/ [a-z-]+="[^"]*"/g, '')).toContain(left)
+})
+
 test('a table that was copied with the words above it takes none of those behind the caret', () => {
   const editor = openEditor(html)
   editor.commands.setTextSelection({ from: placeOf(editor, 'two'), to: placeOf(editor, 'b1') + 1 })

@@ -3,7 +3,8 @@
 import { type Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { removeRow, TableMap } from '@tiptap/pm/tables'
-import { highlighted } from '../../lib/selectedParagraphs'
+import { Transform } from '@tiptap/pm/transform'
+import { highlighted, replaced } from '../../lib/selectedParagraphs'
 import { emptyCell } from './emptiedCells'
 
 const isTable = (node: PmNode) => node.type.spec.tableRole === 'table'
@@ -24,17 +25,42 @@ const borders = ({ $from, $to }: Selection) => {
   return [depthOf($from, $to.pos, isBorder), depthOf($to, $from.pos, isBorder)]
 }
 
-/** Whole lines right above a box, with their ends: nothing is selected in the box itself. */
-export function deleteAboveBox(tr: Transaction): boolean {
+/** Lines that are selected with their ends, up to the start of the next one: that stays as it is, wherever it stands. */
+export function deleteLines(tr: Transaction): boolean {
   const { selection } = tr
   const { $from, $to } = selection
-  const [, box] = borders(selection)
-  if (box === null || $from.parentOffset || $from.depth !== box || highlighted(selection).to === $to.pos)
-    return false
-  const start = $from.before()
-  tr.delete(start, $to.before(box))
-  tr.setSelection(Selection.near(tr.doc.resolve(start)))
+  const isWhole = $from.parent.isTextblock && !$from.parentOffset && highlighted(selection).to < $to.pos
+  if (!isWhole || borders(selection)[0] !== null) return false
+  const shared = $from.sharedDepth($to.pos)
+  const ends = [outermost($from, shared), outermost($to, shared)] as const
+  const left = new Transform(tr.doc).delete(...ends)
+  // What stood under a deleted item would get an empty one above it: it comes up in its place.
+  if (Selection.near(left.doc.resolve(ends[0])).$from.parent.eq($to.parent)) tr.delete(...ends)
+  else tr.delete($from.pos, $to.pos)
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($from.pos, -1))))
   return true
+}
+
+/** Before others take the place of whole lines: the line below stays one of its own. */
+export function deleteForWords(tr: Transaction): boolean {
+  const { selection } = tr
+  const { $from, $to } = selection
+  const { empty, to } = highlighted(selection)
+  if (empty || to >= $to.pos || borders(selection).some(depth => depth !== null)) return false
+  const marks = $from.marksAcross($to)
+  const part = replaced(selection)
+  // A table at the end of them goes whole.
+  tr.delete($from.pos, part === selection ? outermost($to, $from.sharedDepth($to.pos)) : part.to)
+  tr.setSelection(TextSelection.create(tr.doc, $from.pos))
+  if (marks) tr.ensureMarks(marks)
+  return true
+}
+
+/** Where the largest block begins that this line is the first of, within the one so deep. */
+function outermost($line: ResolvedPos, limit: number): number {
+  let { depth } = $line
+  while (depth > limit + 1 && !$line.index(depth - 1)) depth--
+  return $line.before(depth)
 }
 
 /** False for all other selections, which are left as they are. */

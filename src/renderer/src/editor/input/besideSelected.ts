@@ -1,9 +1,10 @@
 // What the program inserts takes the place of selected words and pictures. Cells and blocks without letters stay: it goes
 // into the last of the cells, and beside the block, as letters do. No words leave their cell for it.
-import { Extension, commands as frameworkCommands } from '@tiptap/core'
+import { type Content, Extension, commands as frameworkCommands } from '@tiptap/core'
+import { Fragment, Node as PmNode, type Schema } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
-import { deleteAcrossTables } from './acrossTables'
+import { deleteAcrossTables, deleteForWords } from './acrossTables'
 import { besideBlock } from './breakKeys'
 
 export function goBesideSelected(tr: Transaction): true {
@@ -16,11 +17,19 @@ export function goBesideSelected(tr: Transaction): true {
   return true
 }
 
+const isInline = (content: Content | PmNode | Fragment, { nodes }: Schema): boolean => {
+  if (typeof content === 'string') return !/^\s*</.test(content)
+  if (!content || Array.isArray(content) || content instanceof Fragment) return false
+  return !!(content instanceof PmNode ? content : nodes[content.type as string])?.isInline
+}
+
 export const BesideSelected = Extension.create({
   name: 'besideSelected',
   addCommands: () => ({
     insertContent: (content, options) => props => {
-      if (props.dispatch) goBesideSelected(props.tr)
+      const { tr, dispatch, editor } = props
+      if (dispatch) goBesideSelected(tr)
+      if (dispatch && isInline(content, editor.schema)) deleteForWords(tr)
       return frameworkCommands.insertContent(content, options)(props)
     },
   }),

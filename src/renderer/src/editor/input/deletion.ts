@@ -3,7 +3,7 @@ import { Extension } from '@tiptap/core'
 import { Mark } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { deleteAboveBox, deleteAcrossTables } from './acrossTables'
+import { deleteAcrossTables, deleteForWords, deleteLines } from './acrossTables'
 import { insertTyped } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
 import { deletePicked } from './picks'
@@ -49,7 +49,7 @@ export function deleteSelected(tr: Transaction): Transaction {
 }
 
 /** The same where nothing comes in its place. */
-export const deleteWhole = (tr: Transaction): Transaction => (deleteAboveBox(tr) ? tr : deleteSelected(tr))
+export const deleteWhole = (tr: Transaction): Transaction => (deleteLines(tr) ? tr : deleteSelected(tr))
 
 export const Deletion = Extension.create({
   name: 'deletingKeys',
@@ -58,7 +58,7 @@ export const Deletion = Extension.create({
       props: {
         handleTextInput(view, _from, _to, text) {
           const { tr } = view.state
-          const isAcross = deleteAcrossTables(tr)
+          const isAcross = deleteAcrossTables(tr) || deleteForWords(tr)
           if (isAcross) view.dispatch(insertTyped(tr, text).scrollIntoView())
           return isAcross
         },

@@ -6,6 +6,7 @@ import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/s
 import type { EditorView } from '@tiptap/pm/view'
 import { readCaret } from '../../lib/browserCaret'
 import { bookmarksAt } from '../schema'
+import { deleteForWords } from './acrossTables'
 import { besideBlock } from './breakKeys'
 import { deleteAtCaret, deleteSelected } from './deletion'
 import { emptiedCells } from './emptiedCells'
@@ -190,7 +191,9 @@ class Connection {
   private clearBlocks(): void {
     const { state } = this.view
     if (state.selection.empty || isInOneBlock(state)) return
-    this.view.dispatch(besideBlock(state) ?? emptiedCells(state, true) ?? deleteSelected(state.tr))
+    const { tr } = state
+    const gone = () => (deleteForWords(tr) ? tr : deleteSelected(tr))
+    this.view.dispatch(besideBlock(state) ?? emptiedCells(state, true) ?? gone())
     this.start = this.view.state.selection.from
   }
 

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
+import type { EditorView } from '@tiptap/pm/view'
 import { afterEach, expect, test, vi } from 'vitest'
 import { type DocumentJson, emptyDocument } from '../schema'
 import { openEditor } from '../testing/clients'
 import { placeOf } from '../testing/plainEditor'
+import { BesideSelected } from './besideSelected'
 import { Deletion } from './deletion'
 import { EmptiedCells } from './emptiedCells'
 import { ParagraphKeys } from './paragraphKeys'
@@ -11,7 +13,13 @@ import { PlainClipboard } from './plainClipboard'
 
 let editor: Editor
 const open = () => {
-  editor = openEditor(emptyDocument(), [PlainClipboard, ParagraphKeys, Deletion, EmptiedCells])
+  editor = openEditor(emptyDocument(), [
+    PlainClipboard,
+    ParagraphKeys,
+    Deletion,
+    EmptiedCells,
+    BesideSelected,
+  ])
   return editor.view
 }
 afterEach(() => editor.destroy())
@@ -59,6 +67,19 @@ test.each([
       view.dispatch(insertion())
   }
   expect(lines()).toEqual([left])
+})
+
+test.each<[string, (view: EditorView) => unknown]>([
+  ['pasted', view => view.pasteText('new')],
+  ['inserted', () => editor.commands.insertContent({ type: 'text', text: 'new' })],
+  ['typed', view => view.someProp('handleTextInput', take => take(view, 1, 6, 'new', () => view.state.tr))],
+])('words that are %s take the place of a line, and the next one stays', (_how, write) => {
+  const view = open()
+  editor.commands.setContent('<p>one</p><h1>two</h1>')
+  editor.commands.setTextSelection({ from: 1, to: placeOf(editor, 'two') })
+  write(view)
+  const [line, next] = editor.state.doc.children
+  expect([line.textContent, next.textContent, next.type.name]).toEqual(['new', 'two', 'heading'])
 })
 
 test('copied text has a line for each paragraph, item and row, and tabs between cells', () => {

@@ -4,7 +4,7 @@ import { isAllowedUri } from '@tiptap/extension-link'
 import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { copiedWords, deleteAcrossTables } from '../input/acrossTables'
+import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
 import { withoutSelection } from '../input/clipboard'
 import { pickedSlice } from '../input/picks'
 import { withoutRevisions } from '../schema'
@@ -121,15 +121,33 @@ function joinLists(tr: Transaction): void {
   }
 }
 
-/** Lines that were copied with their ends go above the line at whose start the caret stands: that one stays as it was. */
-function insertLines(view: EditorView, { content, openEnd }: Slice): boolean {
+/** Lines that were copied with their ends. */
+function isWhole({ content, openEnd }: Slice): boolean {
+  const end = content.lastChild
+  return openEnd === 1 && content.childCount > 1 && end!.isTextblock && !end!.content.size
+}
+
+/** In place of whole lines, whether they were copied with their ends or not. */
+function replaceLines(view: EditorView, slice: Slice): boolean {
+  const { tr } = view.state
+  if (!deleteForWords(tr)) return false
+  view.dispatch(tr)
+  if (!isWhole(slice)) return false
+  const { content, openStart } = slice
+  const lines = new Slice(content.cut(0, content.size - content.lastChild!.nodeSize), openStart, 1)
+  const pasted = view.state.tr.replaceSelection(lines).scrollIntoView()
+  view.dispatch(pasted.setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
+/** They go above the line at whose start the caret stands: that one stays as it was. */
+function insertLines(view: EditorView, slice: Slice): boolean {
+  const { content } = slice
   const { selection, tr } = view.state
   const { $from, empty } = selection
-  const end = content.lastChild
-  const isWhole = openEnd === 1 && content.childCount > 1 && end!.isTextblock && !end!.content.size
   const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
-  if (!isWhole || !isAtStart || $from.parent.type.spec.code) return false
-  const lines = content.cut(0, content.size - end!.nodeSize)
+  if (!isWhole(slice) || !isAtStart || $from.parent.type.spec.code) return false
+  const lines = content.cut(0, content.size - content.lastChild!.nodeSize)
   const [above, index] = [$from.node(-1), $from.index(-1)]
   if (above.type.name.endsWith('Item') || !above.canReplace(index, index, lines)) return false
   tr.insert($from.before(), lines)
@@ -189,7 +207,8 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
     const handlePaste = (view: EditorView, event: ClipboardEvent, slice: Slice) => {
       const { tr } = view.state
       if (deleteAcrossTables(tr)) view.dispatch(tr)
-      return paste(editor, view, event) || insertLines(view, slice) || insertItems(view, slice)
+      if (paste(editor, view, event)) return true
+      return replaceLines(view, slice) || insertLines(view, slice) || insertItems(view, slice)
     }
     return [new Plugin({ props: { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste } })]
   },

@@ -60,7 +60,7 @@ test.each([
   ['cut alone', 'cut', START + 9, ['before', '', 'after']],
 ])('the words of a line, selected from their first letter and %s', (_what, event, to, left) => {
   const view = open(START + 1, to)
-  view.dom.dispatchEvent(new Event(event))
+  view.dom.dispatchEvent(event === 'cut' ? new Event(event) : new KeyboardEvent(event, { key: 'Delete' }))
   view.dispatch(view.state.tr.deleteSelection().setMeta('uiEvent', event))
   expect(lines()).toEqual(left)
 })

@@ -4,6 +4,7 @@ import { Extension } from '@tiptap/core'
 import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
+import { replaced } from '../../lib/selectedParagraphs'
 import { isFromSync } from '../positions'
 import { bookmarksAt, isHiddenBookmark } from '../schema'
 import { findBookmark } from './bookmarks'
@@ -33,16 +34,18 @@ function wordlessLine({ doc, selection: { $from } }: EditorState, back: boolean)
 
 /**
  * Whoever selects from the first letter of a line on to another one means the line: its bookmarks go with it. Else they would
- * stay behind, and references lead to the line that comes in its place. Words that are cut take them along too.
+ * stay behind, and references lead to the line that comes in its place. Words that are cut take them along too, and those that
+ * are typed over leave them.
  */
-function selectBookmarks({ state, dispatch }: EditorView, isMoved: boolean): void {
+function selectBookmarks({ state, dispatch }: EditorView, isMoved: boolean, isDeleted: boolean): void {
   const { doc, selection, tr } = state
-  const { $from, to, anchor } = selection
+  const { $from, anchor, to: end } = selection
+  const { to } = isMoved || isDeleted ? selection : replaced(selection)
   if (!(selection instanceof TextSelection) || selection.empty || !$from.parent.isTextblock) return
   const start = $from.start()
   const size = bookmarksAt(doc.resolve(start))
   if (!size || $from.pos !== start + size || to < $from.end() || (to === $from.end() && !isMoved)) return
-  const ends = anchor === to ? [to, start] : [start, to]
+  const ends = anchor === end ? [end, start] : [start, end]
   dispatch(tr.setSelection(TextSelection.create(doc, ends[0], ends[1])))
 }
 
@@ -63,9 +66,13 @@ function leaveBookmarks({ state, dispatch }: EditorView): void {
 const DELETING = ['Backspace', 'Delete', 'Enter']
 
 const selectFirst = (isMoved: boolean) => (view: EditorView, event: Event) => {
-  selectBookmarks(view, isMoved)
+  const isKey = event instanceof KeyboardEvent
+  const isDeleted = isKey
+    ? DELETING.includes(event.key)
+    : event instanceof InputEvent && event.inputType.startsWith('delete')
+  selectBookmarks(view, isMoved, isDeleted)
   // A selection that an arrow is to move on would stay at the line's start for ever.
-  if (!(event instanceof KeyboardEvent) || DELETING.includes(event.key)) leaveBookmarks(view)
+  if (!isKey || isDeleted) leaveBookmarks(view)
   return false
 }
 
