@@ -420,6 +420,24 @@ describe('a block higher than a page is cut', () => {
       expect([...seen]).toEqual(['1', '2'])
     })
 
+    test('a view without pages shows none of their ends', async () => {
+      await openContent([...filler, ...filler.slice(4), contents(), ...chapters(30)])
+      const ends = (isPaused: boolean) =>
+        book.source.page.evaluate(async isPaused => {
+          const { editor } = document.querySelector('.doc-content.ProseMirror') as unknown as {
+            editor: Editor
+          }
+          const { pagination } = editor.storage as unknown as {
+            pagination: { paused: boolean; refresh: () => void }
+          }
+          pagination.paused = isPaused
+          pagination.refresh()
+          await new Promise(resolve => setTimeout(resolve, 300))
+          return document.querySelectorAll('.toc .pw-turn').length
+        }, isPaused)
+      expect([await ends(true), await ends(false)]).toEqual([0, 1])
+    })
+
     test('no page moves while a heading is being written', async () => {
       await openContent([...filler, ...filler.slice(4), contents(), ...chapters(30)])
       const before = await places()

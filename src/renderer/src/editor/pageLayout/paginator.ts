@@ -164,6 +164,7 @@ export class Paginator {
         this.show({ set: DecorationSet.empty, isOpening: false })
         this.unsettled = new Unsettled(this.blocks) // no block stands in a column any more
       }
+      this.drawnTurns.place([])
       options.onChange()
       return
     }
