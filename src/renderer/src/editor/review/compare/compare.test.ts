@@ -90,6 +90,27 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
   expect(linesOf(resolvedDoc(result, false))).toEqual(linesOf(doc(...first)))
 })
 
+test('sections and contents are those in its Word file', async () => {
+  const section = (count: number) => ({
+    type: 'sectionBreak',
+    attrs: { kind: 'continuous', columns: JSON.stringify({ count, spacing: 47 }) },
+  })
+  const heading = { ...p('One'), type: 'heading', attrs: { level: 1 } }
+  const sections = (count: number) =>
+    doc(
+      heading,
+      { type: 'tableOfContents', attrs: { title: 'In it' } },
+      section(1),
+      p('a'),
+      section(count),
+      p('b'),
+    )
+  const toc = [{ level: 1, text: 'One', page: '1' }]
+  const bytes = docxBytes({ doc: sections(2), layout: DEFAULT_LAYOUT, title: '', toc })
+  const { content } = await readDocx(bytes)
+  expect(listed(compareDocuments(sections(2), content, 'سامي'))).toEqual([])
+})
+
 test.each([{}, { width: 40 }, { width: 40.4, height: 20.6 }])(
   'a picture of the size %o is the one in its Word file, until that is resized',
   async size => {
