@@ -318,6 +318,19 @@ test('typed and pasted letters look as the styles of a Word file set those of th
   ])
 })
 
+test('lines beside a quotation are quoted with it, and all are plain again together', () => {
+  const quote = (...texts: string[]) => ({ type: 'blockquote', content: texts.map(text => paragraph(text)) })
+  const content = [quote('a', 'b'), paragraph('c'), quote('d'), paragraph('e')]
+  const editor = openEditor({ type: 'doc', content }, stylesExtensions)
+  const toggle = () => {
+    editor.commands.setTextSelection({ from: placeOf(editor, 'b'), to: placeOf(editor, 'd') + 1 })
+    editor.commands.toggleBlockquote()
+    return editor.state.doc.children.map(({ type, textContent }) => `${type.name} ${textContent}`)
+  }
+  expect(toggle()).toEqual(['blockquote abcd', 'paragraph e'])
+  expect(toggle()).toEqual(['blockquote a', 'paragraph b', 'paragraph c', 'paragraph d', 'paragraph e'])
+})
+
 test('selected cells are quoted together, and plain again together', () => {
   const cell = (text: string, line = paragraph(text)) => ({ type: 'tableCell', content: [line] })
   const quoted = { type: 'blockquote', content: [paragraph('c')] }
