@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
 import type { NodeJson } from '../schema'
 import { openEditor } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -11,6 +12,7 @@ import {
   passwordFits,
   resolveAll,
 } from '.'
+import { commentPlaces, removeThreads } from './threads'
 
 test('a record from outside is cleaned', () => {
   expect(cleanProtection(null)).toEqual(NO_PROTECTION)
@@ -90,6 +92,18 @@ test.each<[ProtectionSettings['mode'] | 'formatting', string, Edit, boolean]>([
   edit(editor)
   expect(editor.state.doc.eq(before)).toBe(!passes)
   expect(onBlocked).toHaveBeenCalledTimes(passes ? 0 : 1)
+  editor.destroy()
+})
+
+test.each([
+  ['comments', true],
+  ['readOnly', false],
+])('%s: a comment on contents can be deleted: %s', (mode, passes) => {
+  const contents = { type: 'tableOfContents', attrs: { comments: 'c d' } }
+  const editor = openEditor({ type: 'doc', content: [contents, { type: 'paragraph' }] })
+  Object.assign(editor.storage.editProtection, { mode, onBlocked: () => undefined })
+  expect(removeThreads(editor, new Y.Doc(), ['c'])).toBe(passes)
+  expect([...commentPlaces(editor.state.doc).keys()]).toEqual(passes ? ['d'] : ['c', 'd'])
   editor.destroy()
 })
 

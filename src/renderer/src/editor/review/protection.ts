@@ -66,13 +66,15 @@ const FORMAT = ['bold', 'italic', 'underline', 'strike', 'textStyle', 'highlight
 
 type Range = [from: number, to: number]
 
-const markOf = (step: Step) =>
-  step instanceof AddMarkStep ||
-  step instanceof RemoveMarkStep ||
-  step instanceof AddNodeMarkStep ||
-  step instanceof RemoveNodeMarkStep
-    ? step.mark.type.name
-    : null
+function markOf(step: Step): string | null {
+  const isMark =
+    step instanceof AddMarkStep ||
+    step instanceof RemoveMarkStep ||
+    step instanceof AddNodeMarkStep ||
+    step instanceof RemoveNodeMarkStep
+  if (isMark) return step.mark.type.name
+  return step instanceof AttrStep && step.attr === 'comments' ? 'comment' : null // those on contents
+}
 
 /** What a step touches in the document before it; nothing for a step that only sets an attribute. */
 export function stepRange(step: Step): Range[] {

@@ -102,7 +102,12 @@ function besideCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
 }
 
 /** New lines in the looks of those that were there, each of its level. */
-function contents({ unit, now }: ChangedBlock, { own, scope, goneComments }: BlockTools): XmlElement[] {
+function contents({ unit, lines: was, now }: ChangedBlock, tools: BlockTools): XmlElement[] {
+  const { own, scope, goneComments, comparison, hasOtherHeadings } = tools
+  const [before, after] = [was, now].map(all =>
+    all.map(({ node }) => comparison.keyOf({ ...node, attrs: { ...node.attrs, comments: null } })).join(),
+  )
+  if (before === after && !hasOtherHeadings) return withComments(unit.elements, now, scope)
   // They would go with their lines.
   const comments = unit.elements
     .flatMap(element => allNamed(element, 'commentReference'))
@@ -129,6 +134,20 @@ function contents({ unit, now }: ChangedBlock, { own, scope, goneComments }: Blo
     const turned = withElements(without(settings, 'sectPr'), { bidi: side }, PARAGRAPH_ORDER)
     return { ...line, children: [turned, ...content] }
   })
+}
+
+/** Those that are new, or other ones than in the file, stand on the first line. */
+function withComments(
+  [first, ...others]: XmlElement[],
+  now: readonly Line[],
+  { comments }: Scope,
+): XmlElement[] {
+  const node = now.find(({ node }) => node.type === 'tableOfContents')?.node
+  if (!comments || !node) return [first, ...others]
+  const [opening, closing] = [comments.opening(node), comments.closing(node)].map(elementsFrom)
+  const settings = elementsIn(first).filter(({ local }) => local === 'pPr')
+  const content = elementsIn(first).filter(({ local }) => local !== 'pPr')
+  return [{ ...first, children: [...settings, ...opening, ...content, ...closing] }, ...others]
 }
 
 /** One with other columns or another look is a new table. */

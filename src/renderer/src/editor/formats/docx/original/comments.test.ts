@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { commentsOn, type DocumentJson, type NodeJson } from '../../../schema'
+import type { CommentThread } from '../../records'
 import {
   asItIs,
   CLAUSE,
@@ -80,6 +81,19 @@ test('what a reviewer set on a line of the contents stays with them, and never c
   expect(again.comments?.map(({ text }) => text)).toEqual(['Shorter?', 'Page?'])
   const without = await changed(file, doc => delete doc.content[0].attrs!.comments, {}, [], toc)
   expect(linesWith(without.xml)).toEqual([])
+  const resolve = (id?: string) => (thread: CommentThread) => ({ ...thread, resolved: thread.id === id })
+  const read = await readDocx(file)
+  const settled = await savedDocx({
+    ...read,
+    doc: read.content,
+    layout: { ...DEFAULT_LAYOUT, ...read.layout },
+    title: '',
+    toc,
+    comments: read.comments?.map(resolve(read.comments[1].id)),
+  })
+  const last = await readDocx(settled.bytes)
+  expect(commentsOn(last.content.content[0])).toHaveLength(2)
+  expect(last.comments?.map(({ text, resolved }) => [text, resolved])).toContainEqual(['Page?', true])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
-import { documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
+import { commentsOn, documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
 import { runsRtl } from '../../cssTerms'
 import { TASK_MARKS } from '../names'
 import { marksOf } from '../write/inline'
@@ -12,7 +12,7 @@ const OWN: Record<string, readonly string[]> = {
   noteRef: ['id', 'cached'],
   docField: ['cached'],
   orderedList: ['type'],
-  tableOfContents: ['boldFirst', 'comments'],
+  tableOfContents: ['boldFirst'],
   paragraph: ['prompt'],
   heading: ['prompt'],
 }
@@ -167,6 +167,11 @@ export class Comparison {
     // Goes with the control of the file that says so.
     if (name === 'locked') return ''
     if (OWN[type]?.includes(name) || KEPT_IN[type] === name) return ''
+    // Those of the file stay where they are.
+    if (type === 'tableOfContents' && name === 'comments')
+      return commentsOn({ attrs: { comments: value } })
+        .filter(id => !this.commentOf.has(id))
+        .join()
     // Words and numbers are those of another line, which may have changed.
     if (type === 'crossRef' && name === 'cached')
       return SHOWN_WORDS.includes(show) || (this.hasPages && show === 'page')
