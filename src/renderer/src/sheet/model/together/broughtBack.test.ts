@@ -214,6 +214,7 @@ const remove =
     shiftLines(book, book.sheets()[0], scattered('rows', rows, -1))
 const insert = (at: number, count: number) => (book: Workbook) =>
   shiftCells(book, book.sheets()[0], 'rows', at, count)
+const removeColumn = (book: Workbook) => shiftCells(book, book.sheets()[0], 'cols', 1, -1)
 const price = (row: number) => (book: Workbook) => book.setCell(book.sheets()[0], row, 1, { v: 500 })
 const undo = (book: Workbook) => book.undo.undo()
 
@@ -237,6 +238,16 @@ test.each<[string, ...Round[]]>([
       [price(6), insert(5, 1)],
       [remove(6), remove(5)],
     ],
+  ],
+  [
+    'a cell whose row one has brought back, and its column the other',
+    [[remove(2)], [removeColumn]],
+    [[undo], [undo]],
+  ],
+  [
+    'rows of a sheet that one renames while the other deletes some',
+    [[], [remove(9), insert(5, 1)]],
+    [[book => renameSheet(book, book.sheets()[0], 'Goods')], [remove(4)]],
   ],
 ])('formulas find %s', (_what, ...rounds) => {
   for (const clients of [

@@ -6,7 +6,7 @@ import { type Delivery, deletedThere } from '../../../../../common/sync/delivery
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
 import { type Birth, BirthSet, Births, fallenOf, isOrdered } from './births'
-import { allMoves, isMoving, type LoggedMove, logEntries, moveLog } from './moves'
+import { allMoves, isMoving, type LoggedMove, logEntries, moveLog, toldBy } from './moves'
 
 export interface Cell extends Birth {
   /** Null where this device has written over it since. */
@@ -164,7 +164,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     const moves =
       (logged ? contentOf<LoggedMove[]>(logged.item) : []) ??
       // What this device has written over since, it has itself as well.
-      mine.moves.filter(({ by, from }) => !isUnsent({ client: by, clock: from }))
+      mine.moves.filter(move => !isUnsent(toldBy(move)))
     const fallen = new BirthSet()
     for (const { lacks = [] } of moves) for (const write of lacks) fallen.add(write)
     const births = new Births(ydoc, sheet.id, change)
@@ -181,7 +181,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       moves,
       hasDropped: write => isHere(write) && !fell(write),
       hasLost: write => isHere(write) && fell(write),
-      lacks: ({ by, from }) => !isHere({ client: by, clock: from }),
+      lacks: move => !isHere(toldBy(move)),
       cells: () => (cells ??= readCells(ydoc, map, pick, births, all, isFormula)),
       history: write => historyOf(ydoc, births, write),
       stands: () => {
@@ -248,7 +248,6 @@ export function lacksCopy(ydoc: Y.Doc, stateVector: Uint8Array): boolean {
 /** Whether cells were moved that the server still has in their old places. */
 export function hasMoved(ydoc: Y.Doc, stateVector: Uint8Array): boolean {
   const had = Y.decodeStateVector(stateVector)
-  for (const moves of moveLog(ydoc).values())
-    if (moves.some(({ by, from }) => from >= (had.get(by) ?? 0))) return true
-  return false
+  const isUnsent = ({ client, clock }: Birth) => clock >= (had.get(client) ?? 0)
+  return [...moveLog(ydoc).values()].some(moves => moves.some(move => isUnsent(toldBy(move))))
 }

@@ -1,9 +1,11 @@
 // Making again: what others moved, made behind the moves of this device. So both stand, whoever came first.
 
+import * as Y from 'yjs'
 import { followOrder } from '../lists/recordOrder'
 import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
 import { type Axis, moveEntries, placeAfter } from '../shift'
+import { afterMoves } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import { carried, withNames } from './carried'
 import { linesOf, partOf, placed } from './lines'
@@ -24,7 +26,10 @@ export interface MadeAgain {
   met: ReadonlyMap<string, readonly Move[]>
 }
 
-/** Both lists go on from `earlier`. `keptOf` picks the rows or columns in which there is something that those who deleted them had not seen. */
+/**
+ * Both lists go on from `earlier`. `keptOf` picks the rows or columns in which there is something that those who deleted them had
+ * not seen.
+ */
 export function makeAgain(
   book: Workbook,
   sheet: Sheet,
@@ -72,12 +77,32 @@ export function makeAgain(
     again.push(shift)
     book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
   }
+  putOwed(book, sheet, others, path)
   if (shared.size) {
     book.undo.rename(sheet.id, shared)
     const rename = () => moveEntries(sheet.cells, (k, record) => [k, withNames(record, sheet, shared)])
     book.ydoc.transact(rename, MERGE)
   }
   return { path, again, shared, met }
+}
+
+/** What others have left to a deletion of this device, which it has taken back as well. */
+function putOwed(book: Workbook, sheet: Sheet, theirs: readonly Move[], ours: readonly Move[]): void {
+  const back = theirs.flatMap((move, i) => {
+    const since = [...theirs.slice(i + 1), ...ours].map(move => ({ sheetId: sheet.id, move }))
+    const owed = (move.kind === 'shift' && move.owed) || []
+    return owed.flatMap(({ part, ...entry }) => {
+      const now = afterMoves(book, [sheet.id, part], entry, since)
+      return now && !now.gone ? [{ part, ...now }] : []
+    })
+  })
+  if (!back.length) return
+  book.ydoc.transact(() => {
+    for (const { part, k, value } of back) {
+      const map = sheet.map.get(part)
+      if (map instanceof Y.Map && !map.has(k)) map.set(k, value)
+    }
+  }, MERGE)
 }
 
 function reorder(book: Workbook, sheet: Sheet, move: Extract<Move, { kind: 'order' }>): void {

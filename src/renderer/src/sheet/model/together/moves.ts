@@ -124,6 +124,9 @@ export type LoggedMove = Move &
 /** What tells a logged move from all others. Of those that a merge writes down, `from` alone may be that of a later one. */
 export const nameOfMove = ({ by, from, to }: LoggedMove): string => `${by} ${from} ${to}`
 
+/** The write that has told of a move: whoever has heard of that knows the move. */
+export const toldBy = ({ by, to }: LoggedMove): Birth => ({ client: by, clock: to })
+
 /** The origin of what is put right: no step of anyone's, so it is never undone. */
 export const MERGE = 'merge'
 

@@ -43,8 +43,28 @@ function deletions(move: ShiftMove, shared: SharedLines): ShiftMove[] {
   return parts
 }
 
+/** What comes in says by the names that count, too, before which missing ones it stands. */
+function amongRenamed(move: ShiftMove, shared: SharedLines): ShiftMove {
+  const ahead: Record<string, readonly number[]> = {}
+  for (const [name, numbers] of Object.entries(move.ahead ?? {})) {
+    const known = [...shared].flatMap(([own, theirs]) => {
+      const [deletion, n] = own.split(' ')
+      return deletion === name ? { own: Number(n), theirs } : []
+    })
+    known.sort((a, b) => a.own - b.own)
+    for (const deletion of new Set(known.map(({ theirs }) => theirs.deletion)))
+      ahead[deletion] = numbers.map(
+        first =>
+          known.find(({ own, theirs }) => own >= first && theirs.deletion === deletion)?.theirs.n ??
+          Number.MAX_SAFE_INTEGER,
+      )
+  }
+  return Object.keys(ahead).length ? { ...move, ahead: { ...ahead, ...move.ahead } } : move
+}
+
 /** A move with the names that count. */
-export function renamed(move: Move, shared: SharedLines): Move[] {
+export function renamed(one: Move, shared: SharedLines): Move[] {
+  const move = one.kind === 'shift' ? amongRenamed(one, shared) : one
   if (move.kind === 'order') {
     if (!move.gone) return [move]
     const rename = (all: readonly Shift[]) =>

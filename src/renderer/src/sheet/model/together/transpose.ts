@@ -355,6 +355,16 @@ interface GoneLine {
   gap: number
 }
 
+/** What comes into the very place of a missing one stands behind it, unless it says otherwise. */
+function gapAfter({ n, gap }: GoneLine, deletion: string, shift: ShiftMove): number {
+  if (shift.count < 0) return placeAfter(gap, shift)
+  const lines = linesOf(shift)
+  const ahead = shift.ahead?.[deletion]
+  let before = gap ? placeAfter(gap - 1, shift) - (gap - 1) : 0
+  while (ahead && lines[before] - before === gap && ahead[before] <= n) before++
+  return gap + before
+}
+
 /** Longer insertions tell nothing of this to other devices: formulas forget what they lack when so much comes or goes. */
 const MOST_TOLD = 1000
 
@@ -368,7 +378,7 @@ export class GoneLines {
       if (part.kind !== 'shift') continue
       const { axis, count, deletion } = part
       for (const gone of this.#gone.values())
-        if (gone.axis === axis) for (const line of gone.lines) line.gap = placeAfter(line.gap, part)
+        if (gone.axis === axis) for (const line of gone.lines) line.gap = gapAfter(line, gone.deletion, part)
       if (!deletion) continue
       const name = `${axis} ${deletion}`
       const numbers = numbersOf(part)
@@ -418,10 +428,12 @@ export class GoneLines {
       if (axis !== move.axis || deletion === move.deletion || !isMeant(lines)) continue
       if (lines.some(({ n }, i) => n < lines[i - 1]?.n)) sorted[deletion] = lines.map(({ n }) => n)
       let next = 0
-      ahead[deletion] = places.map(place => {
+      const numbers = places.map(place => {
         while (lines[next]?.gap <= place) next++
         return lines[next]?.n ?? Number.MAX_SAFE_INTEGER
       })
+      // Without a word, it stands behind all.
+      if (numbers[0] < Number.MAX_SAFE_INTEGER || move.ahead?.[deletion]) ahead[deletion] = numbers
     }
     if (!Object.keys(ahead).length) return move
     const told = { ...move, ahead: { ...move.ahead, ...ahead } }

@@ -17,6 +17,7 @@ import { carried } from '../together/carried'
 import { reachesFurther, together } from '../together/contested'
 import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
 import { putMoved, recordIn } from '../together/renewal'
+import { isOwnContent } from '../together/replaced'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import {
   type Edit,
@@ -102,6 +103,8 @@ function withBeside(sheet: Sheet, move: OrderMove, isSince: (item: Y.Item) => bo
 function cellWithoutChange(write: Write, now: CellRecord, isMoved: boolean): Write[] {
   const [before, after] = [write.before, write.after].map(record => (record ?? {}) as CellRecord)
   const left = together(after, before, now)
+  // A formula that names deleted cells has followed what others did to these.
+  if (!sameValue(after.whole, now.whole) && isOwnContent(now, left)) return []
   // Their formula names cells where they stand now.
   if (sameValue(left, now) || (isMoved && now.f && left.f === now.f)) return []
   return [{ ...write, before: Object.keys(left).length ? left : null, after: now }]
