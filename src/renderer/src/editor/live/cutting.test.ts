@@ -5,8 +5,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
+import { watchCards } from '../testing/cards'
 import { behind, openClient } from '../testing/clients'
-import { cut, select } from '../testing/edits'
+import { cut, select, type } from '../testing/edits'
 import { Writer } from '../testing/writer'
 import { endStep } from '../undo/history'
 
@@ -124,3 +125,57 @@ test.each(['before', 'while they are cut', 'afterwards'])(
       }
   },
 )
+
+test.each([
+  'writes in it',
+  'deletes it and undoes that',
+  'deletes it, undoes that, and a third one writes in it',
+])('a line that one moves without a connection stands once, with all words, when another %s', what => {
+  const content = ['ONE', 'TWO', 'THREE', 'FOUR', 'FIVE'].map(p)
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['A', 'B', 'C'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const cards = clients.map(watchCards)
+  const [here, away, third] = clients
+  const line = new Line(clients, () => 1)
+  const settle = () => {
+    for (let i = 0; i < 3; i++) {
+      line.settle()
+      vi.runOnlyPendingTimers()
+    }
+  }
+  line.disconnect(away)
+  // The second line is not the last that he moves.
+  for (const [from, to, before] of [
+    ['TWO', 'THREE', 'FIVE'],
+    ['THREE', 'FOUR', 'ONE'],
+  ]) {
+    const startOf = (word: string) => behind(away, word) - word.length
+    const paste = cut(away.editor, startOf(from), startOf(to))
+    endStep(away.undoManager)
+    paste(startOf(before))
+    endStep(away.undoManager)
+  }
+  if (what.startsWith('deletes')) {
+    select(here.editor, behind(here, 'TWO') - 3, behind(here, 'TWO'))
+    here.editor.commands.deleteSelection()
+    settle()
+    here.editor.commands.undo()
+    settle()
+  }
+  const writer = what.startsWith('writes') ? here : third
+  if (what.includes('writes')) {
+    select(writer.editor, behind(writer, 'TWO'))
+    for (const letter of ' MORE') type(writer.editor, letter)
+    settle()
+  }
+  line.reconnect(away)
+  settle()
+  const words = what.includes('writes') ? 'TWO MORE' : 'TWO'
+  for (const { editor } of clients)
+    expect(editor.getText({ blockSeparator: '|' })).toBe(`THREE|ONE|FOUR|${words}|FIVE`)
+  expect(cards.map(({ next }) => next())).toEqual([undefined, undefined, undefined])
+  for (const { stop } of cards) stop()
+  for (const { close } of clients) close()
+})

@@ -128,9 +128,10 @@ export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
   if (spans.length) addEntry(logOf(ydoc), entryOf(spans), MOST_NUMBERS)
 }
 
-/** Of each person the lines that he last pasted after he had cut them. */
+/** Of each person the lines that he has pasted after he had cut them: the latest, with those of a time without a connection. */
 const PASTED = 'pasted'
 const MOST_PASTED = 20
+const MOST_SPANS = 500
 
 /**
  * These are no copies that give way, or that undo has to leave: they are pasted in a step of its own. Only a line in which
@@ -141,8 +142,9 @@ export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
   if (!spans.length || spans.length * SPAN > MOST_NUMBERS) return
   const pasted = ydoc.getMap(PASTED)
   const own = String(ydoc.clientID)
+  const all = [...spansOf(pasted.get(own)), ...spans]
   if (pasted.size > MOST_PASTED) for (const key of pasted.keys()) if (key !== own) pasted.delete(key)
-  pasted.set(own, entryOf(spans))
+  pasted.set(own, entryOf(all.slice(-Math.max(MOST_SPANS, spans.length))))
 }
 
 /** To be asked before anything arrives, like the log. */

@@ -50,6 +50,8 @@ export interface Orphans {
   caret: number | null
   /** This user has written nothing in them: they are put back without a question. */
   isOthers: boolean
+  /** Whether it is for this device to put a letter right. */
+  isOwn: (letter: Letter) => boolean
 }
 export type Caret = { at: number; move?: Move; offset: number }
 

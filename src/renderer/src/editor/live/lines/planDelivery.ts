@@ -120,7 +120,7 @@ function orphansAt(
   const isAtStart =
     above?.char === LINE && above === letters.slice(0, at).findLast(({ before }) => before >= 0)
   const isOthers = !isThere && !lines.some(({ letters }) => letters.some(each => each.follows && isOwn(each)))
-  return { lines, place, isBelow: !!above && !isAtStart, caret: isThere ? keyboard : null, isOthers }
+  return { lines, place, isBelow: !!above && !isAtStart, caret: isThere ? keyboard : null, isOthers, isOwn }
 }
 
 /**

@@ -231,6 +231,53 @@ function putLines(
 }
 
 /**
+ * Lines that stand elsewhere by now, as after somebody had moved them without a connection: what only this user has of them goes
+ * into them, and his caret goes along if it was there.
+ */
+function addOwnWords(ydoc: Y.Doc, { view }: Editor, lost: readonly Lost[], { caret, isOwn }: Orphans): void {
+  const lineage = lineageOf(ydoc, pastedIn(ydoc))
+  const find = standingLines(view.state, ydoc)
+  const { tr } = view.state
+  const added: Letter[][] = []
+  /** Where the caret belongs in the document as it is after so many steps. */
+  let head: { at: number; steps: number } | null = null
+  for (const { orphan, line, from } of lost) {
+    const { letters } = orphan
+    const stands = ({ id }: Letter) => !!lineage.heirOf(id)
+    const isMissing = (letter: Letter) => !stands(letter) && letter.follows && isOwn(letter)
+    const own = caret === null || caret < orphan.from || caret > orphan.to ? -1 : caret - orphan.from
+    if (own >= 0) {
+      const before = letters.slice(0, own).findLast(stands)
+      const place = find({ ...orphan, letters: before ? [before] : letters })
+      head = place && { at: before ? place.to : place.from, steps: 0 }
+    }
+    for (let i = 0, end = 1; i < letters.length; i = end++) {
+      if (!isMissing(letters[i])) continue
+      while (end < letters.length && isMissing(letters[end])) end++
+      const before = letters.slice(0, i).findLast(stands)
+      const beside = before ?? letters.slice(end).find(stands)
+      const place = find({ ...orphan, letters: beside ? [beside] : [] })
+      if (!place) continue
+      const start = tr.mapping.map(before ? place.to : place.from)
+      tr.insert(start, line.content.cut(from + i, from + end))
+      if (own > i && own <= end) head = { at: start + own - i, steps: tr.steps.length }
+      added.push(letters.slice(i, end))
+    }
+  }
+  if (head) {
+    const place = tr.mapping.slice(head.steps).map(head.at, -1)
+    tr.setSelection(TextSelection.near(tr.doc.resolve(place), -1)).scrollIntoView()
+  }
+  const start = Y.getState(ydoc.store, ydoc.clientID)
+  view.dispatch(tr.setMeta(TRACK_SKIP, RETURNED))
+  const written = new Written(ydoc, start)
+  logReturned(
+    ydoc,
+    added.flatMap(letters => written.copiesOf(letters)),
+  )
+}
+
+/**
  * Call it while the plan still fits the document. What it answers offers the lines to the user, or puts them back at once
  * where no one can be asked.
  */
@@ -277,9 +324,10 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   }
   const whenBack = (onBack: () => void) => onReturn(ydoc, () => !view.isDestroyed && isBack() && onBack())
   return () => {
-    const isMoved = at !== undefined && isBack()
+    const isMoved = isBack()
     const orphan = { message, text, caret: at, putBack: asked, whenBack }
-    if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text, at)
+    if (isMoved && !isOthers) addOwnWords(ydoc, editor, lost, orphans)
+    else if (isOthers || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
 }
 
