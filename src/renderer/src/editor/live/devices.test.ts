@@ -172,13 +172,17 @@ function play(seed: number, acts: Acts) {
     const before = wordsOf(client)
     const word = wordOf(`${client.name}${step}`)
     acts[name](client, word)
-    const after = new Set(wordsOf(client))
+    const left = wordsOf(client)
+    const after = new Set(left)
+    /** A word may stand twice for a moment: who changes one of them has changed it. */
+    const isLeft = (word: string) =>
+      left.filter(each => each === word).length >= before.filter(each => each === word).length
     if (after.has(word)) written.add(word)
     // Undo takes back what its user did, and no word of anyone else's.
     const isReplay = name === 'undo' || name === 'redo'
     for (const each of after) if (!before.includes(each)) inHand.delete(each + client.name)
     for (const each of before) {
-      if (after.has(each) || deleted.has(each)) continue
+      if ((isReplay ? after.has(each) : isLeft(each)) || deleted.has(each)) continue
       const own = each + client.name
       if (name.startsWith('cut') && clipboards.get(client)?.words.includes(each)) cutBy.add(own)
       else if (!isReplay) cutBy.delete(own)
@@ -231,9 +235,9 @@ function play(seed: number, acts: Acts) {
 }
 
 /** What went wrong, seed by seed. In between, timers run: closed editors would stay in memory until these are over. */
-async function faultsIn(acts: Acts, also: number[] = [], runs = RUNS) {
+async function faultsIn(acts: Acts, also: number[] = []) {
   const faults: ReturnType<typeof play>[] = []
-  for (const seed of [...Array.from({ length: runs }, (_, i) => FIRST + i), ...also]) {
+  for (const seed of [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]) {
     const played = play(seed, acts)
     const { isEqual, lost, doubled, taken, moreRows } = played
     if (!isEqual || lost.length || doubled.length || taken.length || moreRows) faults.push(played)
@@ -281,7 +285,6 @@ test('so they do when they also cut and paste: that moves words, and whoever wri
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   // Somebody makes a line a quote and a paragraph again before he hears that it was cut, or two write in it.
-  // By chance only when asked for: some seeds, such as 6 and 801380, still leave a word twice.
-  const runs = process.env.DEVICE_RUNS ? RUNS : 0
-  expect(await faultsIn(PASTING, [730038, 801208], runs)).toEqual([])
+  const seeds = [730038, 801208, 6, 730070, 801380]
+  expect(await faultsIn(PASTING, seeds)).toEqual([])
 }, 3_600_000)

@@ -971,7 +971,28 @@ test('of two who write in a deleted row, each puts his words into the same one',
   }
 })
 
-test('a row or column comes back through merged cells, and no undo takes it apart', () => {
+test('when two press Enter in one line at once, each goes on at the start of what stood behind his caret', () => {
+  for (const [places, lines] of [
+    [['one', 'two'], 'one|A two|B three'],
+    [['two', 'one'], 'one|B two|A three'],
+    [['three', 'one'], 'one|B two three|A'],
+    [['one', 'three'], 'one|A two three|B'],
+  ] as const)
+    for (const seed of [0, 1])
+      for (const isLate of [false, true]) {
+        const clients = openAll('AB', seed, [p('one two three'), p('last')])
+        const line = new Line(clients, () => 2)
+        for (const [i, client] of clients.entries()) select(client.editor, behind(client, places[i]))
+        for (const { editor } of clients) press(editor, 'Enter')
+        if (isLate) line.settle()
+        for (const { name, editor } of clients) type(editor, name)
+        line.settle()
+        for (const client of clients) expect(textOf(client)).toBe(`${lines}|last`)
+        for (const { close } of clients) close()
+      }
+})
+
+test('a row or column comes back through merged cells, and an undo takes it away again', () => {
   const merged = (text: string, attrs: object): NodeJson => ({ ...cell(text), attrs })
   const rows = [
     [merged('title', { colspan: 3 })],
@@ -1002,16 +1023,17 @@ test('a row or column comes back through merged cells, and no undo takes it apar
     expect(spans(typist)).toEqual(whole)
     act(other.editor)
     line.settle()
+    const rest = spans(other)
     const [{ text = '', putBack }] = orphansOf(typist.ydoc).get()
     putBack!(text)
     line.settle()
     for (const client of [typist, other]) expect(spans(client)).toEqual(whole)
     typist.editor.commands.undo()
     line.settle()
-    for (const client of [typist, other])
-      expect(spans(client).map(each => each.replace('!', ''))).toEqual(
-        whole.map(each => each.replace('!', '')),
-      )
+    for (const client of [typist, other]) expect(spans(client)).toEqual(rest)
+    typist.editor.commands.redo()
+    line.settle()
+    for (const client of [typist, other]) expect(spans(client)).toEqual(whole)
     stop()
     for (const { close } of [typist, other]) close()
   }

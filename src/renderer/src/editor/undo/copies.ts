@@ -23,6 +23,8 @@ export interface Span {
   length: number
   to: Y.ID
   rank: number
+  /** How many letters the same edit has moved to other lines. */
+  moved?: number
 }
 
 export const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
@@ -44,6 +46,8 @@ function spansOf(entry: unknown): Span[] {
     const [client, clock, length, to, rank] = numbers.slice(i, i + SPAN)
     spans.push({ from: Y.createID(client, clock), length, to: Y.createID(by, to), rank })
   }
+  const moved = spans.reduce((sum, { rank, length }) => sum + (rank === RANKS.moved ? length : 0), 0)
+  for (const span of spans) span.moved = moved
   return spans
 }
 
@@ -154,16 +158,25 @@ export const pastedIn = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values(
 export const pastedHere = (ydoc: Y.Doc): Span[] =>
   spansOf(ydoc.getMap(PASTED).get(String(ydoc.clientID))).map(span => ({ ...span, rank: RANKS.pasted }))
 
-/** What two have cut at once and pasted at two places, when a change brings the second of them: then one gives way after all. */
+/**
+ * What two have cut at once and pasted at two places, when a change brings the second of them: then one gives way after all. Before
+ * they cut it, each may have moved it, or one of them has cut what the other had pasted.
+ */
 export function rivalsIn({ changed, doc }: Y.Transaction): Span[] {
-  if (!changed.has(doc.getMap(PASTED) as Y.AbstractType<any>)) return []
+  const pasted = doc.getMap(PASTED)
+  if (pasted.size < 2 || !changed.has(pasted as Y.AbstractType<any>)) return []
   const spans = pastedIn(doc)
-  const sources = new Index(spans, 'from')
-  const rivals = new Set<Span>()
+  const lineage = lineageOf(doc, spans)
+  const pastes = new Map<string, Set<Span>>()
   for (const span of spans)
-    for (const other of sources.at(span.from))
-      if (other.span.to.client !== span.to.client) rivals.add(span).add(other.span)
-  return [...rivals]
+    for (let i = 0; i < span.length; i++) {
+      const root = keyOf(lineage.rootOf(shifted(span.from, i)))
+      pastes.get(root)?.add(span) ?? pastes.set(root, new Set([span]))
+    }
+  const byTwo = [...pastes.values()].filter(([{ to: first }, ...others]) =>
+    others.some(({ to }) => to.client !== first.client),
+  )
+  return [...new Set(byTwo.flatMap(each => [...each]))]
 }
 
 /** Whether a change tells where letters stand again that were deleted. */
@@ -236,6 +249,9 @@ export const logMoves = logPairs(RANKS.followed)
 /** Letters of a deleted line that its user has put back. Whoever deleted it lets them stay. */
 export const logReturned = logPairs(RANKS.returned)
 
+/** How much this user had written when he deleted a letter; none where he did not. */
+type DeletedAt = (id: Y.ID) => number | undefined
+
 /** A copy that does not count, and the one that does; none where the letter was deleted. */
 export interface GivingWay {
   id: Y.ID
@@ -289,16 +305,19 @@ export class Lineage {
   }
 
   /**
-   * What stands there now of a letter and its copies, in the order of their ranks. One that still stands itself counts less than
-   * what an undo has brought back for it.
+   * What stands there now of a letter and its copies, in the order of their ranks. Of two who part a line at once, a letter stands
+   * behind the later break. One that still stands itself counts less than what an undo has brought back for it.
    */
   #copiesOf(id: Y.ID): Y.ID[] {
     const isLive = this.isLive(id)
     const copies = this.#copies
       .at(id)
       .filter(({ span }) => !isLive || span.rank === RANKS.restored)
-      .map(({ span, offset }) => ({ id: shifted(span.to, offset), rank: span.rank }))
-      .sort((a, b) => b.rank - a.rank || b.id.client - a.id.client || b.id.clock - a.id.clock)
+      .map(({ span: { to, rank, moved = 0 }, offset }) => ({ id: shifted(to, offset), rank, moved }))
+      .sort(
+        (a, b) =>
+          b.rank - a.rank || a.moved - b.moved || b.id.client - a.id.client || b.id.clock - a.id.clock,
+      )
       .flatMap(copy => this.#copiesOf(copy.id))
     return isLive ? [...copies, id] : copies
   }
@@ -392,6 +411,11 @@ export class Lineage {
     return this.#copies.at(id).some(({ span }) => span.rank === RANKS.followed)
   }
 
+  /** Whether a letter came into its line from another one. */
+  hasMoved(id: Y.ID): boolean {
+    return this.#sources.at(id).some(({ span }) => span.rank === RANKS.moved)
+  }
+
   /** Whether an undo has written a letter. */
   isBroughtBack(id: Y.ID): boolean {
     return this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)
@@ -413,6 +437,9 @@ export class Lineage {
    * letters `isOwn` knows. Ask while the step is taken back: what comes back with it is not in the log yet.
    */
   isLast(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
+    // What he has brought back at a press was gone before that, and goes with it.
+    const isBroughtBack = this.#sources.at(id).some(({ span }) => span.rank === RANKS.returned)
+    if (isBroughtBack && id.client === this.#own) return false
     let root = id
     let back: Y.ID | undefined = id
     for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
@@ -468,26 +495,38 @@ export class Lineage {
     return this.#standing(this.rootOf(id))[0]
   }
 
+  /** A letter with all that was ever made of it. */
+  *#family(id: Y.ID): Generator<Y.ID> {
+    yield id
+    for (const { span, offset } of this.#copies.at(id)) yield* this.#family(shifted(span.to, offset))
+  }
+
+  /** Whether somebody has put a letter back since this user had deleted it. */
+  #isPutBack(id: Y.ID, deletedAt: DeletedAt): boolean {
+    return this.#copies.at(id).some(({ span, offset }) => {
+      const copy = shifted(span.to, offset)
+      const isKept = () => [...this.#family(copy)].every(each => deletedAt(each) === undefined)
+      return (span.rank === RANKS.returned && isKept()) || this.#isPutBack(copy, deletedAt)
+    })
+  }
+
+  /** Whether this user wants a letter gone: he has deleted it, wherever it stood by then, and has written no copy of it since. */
+  #isUnwanted(id: Y.ID, deletedAt: DeletedAt): boolean {
+    const [root, ...copies] = this.#family(this.rootOf(id))
+    const deleted = Math.max(...[root, ...copies].map(each => deletedAt(each) ?? -1))
+    const written = Math.max(-1, ...copies.map(({ client, clock }) => (client === this.#own ? clock : -1)))
+    return deleted > written && !this.#isPutBack(root, deletedAt)
+  }
+
   /**
-   * What gives way of the copies that a change has brought, and of those that stood here. `isDeleted` tells of the letters
-   * that this user has deleted himself: their copies go as well.
+   * What gives way of the copies that a change has brought, and of those that stood here: also copies of what this user has
+   * deleted himself.
    */
-  givingWay(isDeleted: (id: Y.ID) => boolean): GivingWay[] {
-    const isReturned = (id: Y.ID): boolean =>
-      this.#copies.at(id).some(({ span, offset }) => {
-        const copy = shifted(span.to, offset)
-        return (span.rank === RANKS.returned && !isDeleted(copy)) || isReturned(copy)
-      })
-    const isGone = (id: Y.ID): boolean =>
-      isDeleted(id) &&
-      !isReturned(id) &&
-      this.#copies
-        .at(id)
-        .every(({ span, offset }) => span.to.client !== this.#own || isGone(shifted(span.to, offset)))
+  givingWay(deletedAt: DeletedAt): GivingWay[] {
     const found: GivingWay[] = []
     /** By the letter that somebody wrote; none once it is known what gives way. */
     const standing = new Map<string, Y.ID[]>()
-    for (const { from, length, to, rank } of this.#arrived) {
+    for (const { length, to, rank } of this.#arrived) {
       const mayStay = to.client === this.#own || rank === RANKS.returned
       for (let i = 0; i < length; i++) {
         const root = this.rootOf(shifted(to, i))
@@ -495,7 +534,7 @@ export class Lineage {
         const copies = standing.get(key) ?? this.#standing(root)
         const [heir, ...others] = copies
         const isUnwanted = () =>
-          !mayStay && isGone(shifted(from, i)) && this.#copiesOf(shifted(to, i)).length > 0
+          !mayStay && this.#copiesOf(shifted(to, i)).length > 0 && this.#isUnwanted(root, deletedAt)
         const isSettled = others.length > 0 || (!!heir && isUnwanted())
         if (others.length) found.push(...others.map(id => ({ id, heir })))
         else if (isSettled) found.push({ id: heir })

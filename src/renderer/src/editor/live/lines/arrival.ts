@@ -75,7 +75,7 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
   for (const { from, length, to } of pasted)
     if (to.client === ydoc.clientID && lineage.heirOf(from)?.client !== to.client)
       deletions.forget(from, length)
-  const givingWay = lineage.givingWay(deletions.has)
+  const givingWay = lineage.givingWay(deletions.at)
   const late = lateWords(change, lineage)
   return {
     ...here,

@@ -5,7 +5,7 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { readBlockRevision } from '../../schema/revisions'
-import { holderOf, keyOf } from '../../undo/copies'
+import { holderOf, keyOf, type Lineage, lineageOf } from '../../undo/copies'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 import { placesOf, send } from './givingLooks'
 
@@ -48,6 +48,17 @@ function lineBehind(line: Y.Item): Y.Item | null {
   return null
 }
 
+/** How many letters each line has of the one that was parted: the later the break, the fewer. */
+function sizeIn(line: Y.Item, lineage: Lineage): number {
+  let size = 0
+  for (let item = typeOf(line)?._start; item; item = item.right) {
+    if (typeOf(item)) size += sizeIn(item, lineage)
+    for (let i = 0; i < item.length; i++)
+      size += Number(lineage.hasMoved(Y.createID(item.id.client, item.id.clock + i)))
+  }
+  return size
+}
+
 /** Ask in `afterTransaction`. */
 export function lostBreaks(change: Y.Transaction): LostBreak[] {
   const { doc, beforeState, changed } = change
@@ -60,8 +71,13 @@ export function lostBreaks(change: Y.Transaction): LostBreak[] {
     if (!mark) return []
     const begun: Y.Item[] = []
     for (let next = lineBehind(line); next && isBegun(next); next = lineBehind(next)) begun.push(next)
-    // The last one has the end that the line had at first.
-    const open = begun.slice(0, -1).find(each => !markOf(each) || markOf(each)!.deleted)
+    // The last one has the end that the line had at first. They may not stand in order yet.
+    const lineage = lineageOf(doc)
+    const sizes = new Map(begun.map(each => [each, sizeIn(each, lineage)]))
+    const open = begun
+      .sort((a, b) => sizes.get(b)! - sizes.get(a)!)
+      .slice(0, -1)
+      .find(each => !markOf(each) || markOf(each)!.deleted)
     return open ? [{ line: open.id, mark }] : []
   })
 }

@@ -8,6 +8,7 @@ import * as Y from 'yjs'
 import { append } from '../../../../../common/longLists'
 import { lineSince, Written } from './history'
 import type { Letter } from './letters'
+import type { LineMove } from './lineMoves'
 import type { Caret, Move, Plan } from './plan'
 import { writtenHere } from './typed'
 
@@ -41,11 +42,14 @@ export function carryOut(
       writtenHere(tr).setMeta(ySyncPluginKey, { isChangeOrigin: true }).setMeta('addToHistory', isUndo),
     )
   const mapping = new Mapping()
-  const starts = new Map<Move, { start: number; steps: number }>()
+  /** Where the letters begin. */
+  const starts = new Map<Move | LineMove, { start: number; steps: number }>()
   const steps: {
     at: number
     change: (tr: Transaction) => Transaction
-    move?: Move
+    move?: Move | LineMove
+    /** How deep in what it inserts the letters are. */
+    depth?: number
     /** What it writes again. */
     letters?: readonly Letter[]
     /** The start of the line that it writes again. */
@@ -58,7 +62,8 @@ export function carryOut(
       move,
       letters: move.letters,
     })
-  for (const { at: beside, isBehind, isItem, letters, start, line: old } of lineMoves) {
+  for (const move of lineMoves) {
+    const { at: beside, isBehind, isItem, letters, start, line: old } = move
     const $beside = view.state.doc.resolve(beside)
     const line = old ?? view.state.doc.nodeAt(start.after)
     if (!line) continue
@@ -66,13 +71,13 @@ export function carryOut(
     const depth = $beside.depth - Number(!!item)
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)
     const change = (tr: Transaction) => tr.insert(at, item ? item.create(null, line) : line)
-    steps.push({ at, change, letters, line: start })
+    steps.push({ at, change, move, depth: item ? 2 : 1, letters, line: start })
   }
   // From the end of the document on, so that no step moves what the next one means.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>
-    b.at - a.at || Number(!!a.move) - Number(!!b.move)
+    b.at - a.at || Number(!a.line) - Number(!b.line)
   const made: [Y.ID, Y.ID][] = []
-  for (const { at, change, move, letters, line } of steps.sort(order)) {
+  for (const { at, change, move, depth = 0, letters, line } of steps.sort(order)) {
     const tr = change(view.state.tr)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     dispatch(tr)
@@ -81,7 +86,7 @@ export function carryOut(
     // After each step: the next one may write the same words.
     if (letters) append(made, new Written(ydoc, start).copiesOf(letters))
     mapping.appendMapping(tr.mapping)
-    if (move) starts.set(move, { start: at, steps: mapping.maps.length })
+    if (move) starts.set(move, { start: at + depth, steps: mapping.maps.length })
   }
   if (!anchor || !head) return made
   const find = ({ at, move, offset }: Caret) => {

@@ -1,15 +1,16 @@
 // What this user has deleted lately: whoever splits or joins the line before he has heard of it copies the letters, and
-// they would come back.
+// they would come back. Of a letter and all its copies, what he did last counts.
 import type * as Y from 'yjs'
 
 const REMEMBERED = 5000
 
 export class OwnDeletions {
-  #spans: { client: number; clock: number; end: number }[] = []
+  #spans: { client: number; clock: number; end: number; at: number }[] = []
 
-  note({ deleteSet }: Pick<Y.Transaction, 'deleteSet'>): void {
+  note({ deleteSet, beforeState, doc }: Y.Transaction): void {
+    const at = beforeState.get(doc.clientID) ?? 0
     for (const [client, spans] of deleteSet.clients)
-      for (const { clock, len } of spans) this.#spans.push({ client, clock, end: clock + len })
+      for (const { clock, len } of spans) this.#spans.push({ client, clock, end: clock + len, at })
     if (this.#spans.length > 2 * REMEMBERED) this.#spans.splice(0, this.#spans.length - REMEMBERED)
   }
 
@@ -31,6 +32,9 @@ export class OwnDeletions {
       for (const { clock, len } of spans) this.forget({ client, clock }, len)
   }
 
-  has = (id: Y.ID): boolean =>
-    this.#spans.some(({ client, clock, end }) => client === id.client && id.clock >= clock && id.clock < end)
+  /** How much he had written when he deleted a letter. */
+  at = (id: Y.ID): number | undefined =>
+    this.#spans.findLast(
+      ({ client, clock, end }) => client === id.client && id.clock >= clock && id.clock < end,
+    )?.at
 }

@@ -46,6 +46,55 @@ export function findLineMoves(
   })
 }
 
+/**
+ * Lines that this user had begun behind letters which somebody else has put into a new line meanwhile, as two do who press Enter in
+ * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again.
+ */
+export function linesBehindParted(
+  letters: readonly Letter[],
+  successors: Successors,
+  doc: PmNode,
+  isOwn: (id: Y.ID) => boolean,
+): LineMove[] {
+  const lineOf = new Map<Letter, Letter | undefined>()
+  let last: Letter | undefined
+  for (const letter of letters) {
+    if (letter.char === LINE && letter.after >= 0) last = letter
+    lineOf.set(letter, last)
+  }
+  const filled = filledLines(letters)
+  const places = new Map<Letter, Letter>()
+  const moves: LineMove[] = []
+  let line: Letter | undefined
+  let beside: Letter | undefined
+  for (const letter of letters) {
+    if (letter.before < 0) continue
+    const isBegun = letter.char === LINE && letter.follows
+    if (!isBegun && !letter.follows) {
+      beside = successors.get(letter)
+      if (letter.char === LINE) line = beside === letter ? letter : undefined
+      continue
+    }
+    const now = beside && lineOf.get(beside)
+    if (!isBegun || letter.after < 0 || !isOwn(letter.id) || !line || !now) continue
+    const isParted = line.after < letter.after && letter.after < now.after
+    const place = places.get(now) ?? (isParted ? beside : undefined)
+    if (!place) continue
+    places.set(letter, place)
+    const $line = doc.resolve(letter.after)
+    const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
+    const own = filled.get(letter) ?? []
+    moves.unshift({
+      at: place.after + Number(place.char === LINE),
+      isBehind: true,
+      isItem,
+      letters: own,
+      start: letter,
+    })
+  }
+  return moves
+}
+
 /** The letters that stand in each line with any. */
 export function filledLines(letters: readonly Letter[]): Map<Letter, Letter[]> {
   const lines = new Map<Letter, Letter[]>()

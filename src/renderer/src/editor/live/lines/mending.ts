@@ -139,8 +139,6 @@ export class Mending {
       if (heir) this.keptFor.add(keyOf(arrival!.lineage.rootOf(id)))
     const unwanted = arrival && unwantedIn(arrival)
     if (!unwanted) return plan
-    // Their writer may have made copies of these as well by now.
-    this.deletions.note({ deleteSet: unwanted })
     if (this.manager instanceof UndoManager) this.manager.noteGivingWay(unwanted)
     return plan
   }
@@ -192,7 +190,7 @@ export class Mending {
       dropEmptied(this.ydoc, lines, this.view.state.schema)
       // Whoever has just written in them must know that this came from somebody who had not heard of it.
       if (!change.deleteSet.clients.size) return
-      const record = seenIn(change)
+      const record = seenIn(change, unasked.length > 0)
       for (const { id } of record ? unasked : [])
         record!.seen[id.client] = Math.min(record!.seen[id.client] ?? id.clock, id.clock)
       tellSeen(this.ydoc, record)
@@ -201,7 +199,7 @@ export class Mending {
   }
 
   /** Answers how the user is told of words that have lost their place. */
-  private mend({ pasted }: Arrival, plan: Plan): (() => void) | null {
+  private mend({ pasted, lineage }: Arrival, plan: Plan): (() => void) | null {
     const { ydoc, manager, view } = this
     const { copies, lines, moves, returned, unasked, orphans, isUndo = false } = plan
     try {
@@ -213,6 +211,9 @@ export class Mending {
       )
       followChanges(plan, view.state.doc)
       const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
+      // Once: whoever deletes them again has seen them.
+      for (const { id } of orphans?.lines.flatMap(({ letters }) => letters) ?? [])
+        this.keptFor.delete(keyOf(lineage.rootOf(id)))
       const made = carryOut(plan, view, ydoc, isUndo)
       followInHistory(manager, made)
       logMoves(ydoc, made)

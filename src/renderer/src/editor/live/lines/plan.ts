@@ -23,7 +23,7 @@ export interface Plan {
   before: EditorState
   moves: Move[]
   lineMoves: LineMove[]
-  /** Where the ends of the selection belong: behind so many letters of a move, or at a place of their own. */
+  /** Where the ends of the selection belong: behind so many letters of a move or of a line that moves, or at a place of their own. */
   anchor?: Caret | null
   head?: Caret | null
   copies: [Y.ID, Y.ID][]
@@ -53,7 +53,7 @@ export interface Orphans {
   /** Whether it is for this device to put a letter right. */
   isOwn: (letter: Letter) => boolean
 }
-export type Caret = { at: number; move?: Move; offset: number }
+export type Caret = { at: number; move?: Move | LineMove; offset: number }
 
 /** Where all is known, as with words that come late. */
 const allSeen = ({ doc }: Y.Transaction): Unseen => ({

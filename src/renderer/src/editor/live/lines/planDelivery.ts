@@ -10,7 +10,7 @@ import { partsAround } from './copied'
 import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
 import type { LateWords } from './late'
 import { type Letter, LINE } from './letters'
-import { filledLines, findLineMoves, type LineMove, linesInCells } from './lineMoves'
+import { filledLines, findLineMoves, type LineMove, linesBehindParted, linesInCells } from './lineMoves'
 import { type OrphanedLine, orphanedLines } from './orphaned'
 import type { Caret, Move, Orphans, Steps } from './plan'
 import { placeOf, type Successors } from './rebase'
@@ -54,8 +54,11 @@ function strandedLines(
   successors: Successors,
   isFor: (id: Y.ID) => boolean,
 ): LineMove[] {
-  const { change, before, givingWay, lineage } = arrival
-  const moves = findLineMoves(letters, successors, before.doc, isFor)
+  const { change, before, doc, givingWay, lineage } = arrival
+  const moves = [
+    ...findLineMoves(letters, successors, before.doc, isFor),
+    ...linesBehindParted(letters, successors, doc, isFor),
+  ]
   if (!givingWay.length) return moves
   const isJoining = !!deliveryOf(change)?.stateVector
   const standing = (line: Letter) => {
@@ -74,7 +77,12 @@ function moveOfLate({ text, ids, beside, isBehind }: LateWords, letters: readonl
 
 /** Gives the place of a caret that stood at a position before the delivery. */
 const caretFinder =
-  (letters: readonly Letter[], successors: Successors, moveOf: ReadonlyMap<Letter, Move>) =>
+  (
+    letters: readonly Letter[],
+    successors: Successors,
+    moveOf: ReadonlyMap<Letter, Move>,
+    lineOf: ReadonlyMap<Letter, LineMove>,
+  ) =>
   (pos: number): Caret | null => {
     const besideLetter = (letter: Letter, isBehind: boolean): Caret | null => {
       const move = moveOf.get(letter)
@@ -88,6 +96,11 @@ const caretFinder =
     // In a block that did not change, and was not read.
     if (pos > left.before + 1)
       return next < 0 || left.after < 0 ? null : { at: pos + left.after - left.before, offset: 0 }
+    const line = lineOf.get(left)
+    if (line) {
+      const when = line.start.after < 0 ? 'before' : 'after'
+      return { at: line.at, move: line, offset: left[when] - line.start[when] }
+    }
     const right = letters[at]
     const follower = (letter: Letter | undefined, isBehind: boolean) =>
       letter?.follows && letter.char !== LINE ? besideLetter(letter, isBehind) : null
@@ -157,7 +170,11 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const successors = successorsOf(letters, lineage)
   const isFor = (id: Y.ID) => unseen.isOwn(id) || isKeeper(id)
   const lineMoves = strandedLines(arrival, letters, successors, isFor)
-  const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
+  const carried = new Map(
+    lineMoves.flatMap(move =>
+      [move.start, ...move.letters].map((letter): [Letter, LineMove] => [letter, move]),
+    ),
+  )
   const isLost = (letter: Letter) => isFor(letter.id) && !carried.has(letter)
 
   const selection = before.selection instanceof TextSelection ? before.selection : null
@@ -176,7 +193,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const isStray = (letter: Letter) =>
     letter.follows && letter.char !== LINE && isLost(letter) && !orphaned.has(letter)
   const { moves, moveOf } = letterMoves(letters, successors, isStray)
-  const caretFor = caretFinder(letters, successors, moveOf)
+  const caretFor = caretFinder(letters, successors, moveOf, carried)
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
   const fillers = new Set(lineMoves.map(({ filler }) => filler))
   const cutOff = lettersCutOff(letters, successors, arrival)

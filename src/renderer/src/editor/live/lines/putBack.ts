@@ -9,7 +9,7 @@ import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
-import { lineageOf, logReturned, onReturn, pastedIn } from '../../undo/copies'
+import { type Lineage, lineageOf, logMoves, logReturned, onReturn, pastedIn } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { Written } from './history'
 import type { Letter } from './letters'
@@ -58,37 +58,40 @@ interface Lost {
   /** What was deleted of it, counted in its letters. */
   from: number
   to: number
-  /** How that reads when he who deleted it undoes that: without the letters that he had never seen. */
-  known: string
 }
 
 function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
-  const { from, to, letters } = orphan
+  const { from, to } = orphan
   const $from = doc.resolve(from)
   const start = $from.start()
-  const known = letters.flatMap(({ follows, char }) => (follows ? [] : [char])).join('')
-  return { orphan, line: $from.parent, from: from - start, to: to - start, known }
+  return { orphan, line: $from.parent, from: from - start, to: to - start }
 }
 
-/** Whether all of `part` is found in `words`, in that order. */
-function isWithin(part: string, words: string): boolean {
-  let at = 0
-  for (const letter of words) if (letter === part[at]) at++
-  return at === part.length
+/** Which of its letters each one of the words is, after the user may have changed some of these. */
+function lettersOf({ orphan: { letters } }: Lost, words: string): (Letter | undefined)[] {
+  const { head, tail } = sameEnds(letters.map(({ char }) => char).join(''), words)
+  return Array.from({ length: words.length }, (_, i) =>
+    i < head ? letters[i] : i < words.length - tail ? undefined : letters.at(i - words.length),
+  )
 }
 
-/** A stretch of one line. */
 interface Standing {
-  from: number
-  to: number
+  /** In the line that has the first of its letters. */
+  at: number
   /** It is not what was deleted, but the start of the line on that side of it. */
   side?: 'above' | 'below'
 }
 
-/** Finds where the words of a line stand by now, or else a line beside it in its holder: someone may have brought them back. */
-function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) => Standing | null {
+/** Someone may have brought deleted lines back, or moved what was in them. */
+interface Standings {
+  /** Where a letter stands by now: the place behind it, or at the start of a line. */
+  placeOf: (letter: Letter) => number | null
+  /** The same of a line, or else of one beside it in its holder. */
+  find: (line: OrphanedLine) => Standing | null
+}
+
+function standingLines(state: EditorState, ydoc: Y.Doc): Standings {
   const lineage = lineageOf(ydoc, pastedIn(ydoc))
-  /** Behind a letter, or at the start of a line. */
   const placeOf = ({ id }: Letter): number | null => {
     const heir = lineage.heirOf(id)
     if (!heir) return null
@@ -108,70 +111,75 @@ function standingLines(state: EditorState, ydoc: Y.Doc): (line: OrphanedLine) =>
     }
     return null
   }
-  return ({ letters, start, above = [], below = [] }) => {
+  const find: Standings['find'] = ({ letters, start, above = [], below = [] }) => {
     const isKnown = letters.some(({ follows }) => !follows)
     const first = firstPlace(letters)
-    if (first !== null) return { from: first - 1, to: firstPlace(letters.toReversed())! }
+    if (first !== null) return { at: first - 1 }
     const own = isKnown ? null : placeOf(start)
-    if (own !== null) return { from: own, to: own }
+    if (own !== null) return { at: own }
     for (const [side, lines] of Object.entries({ above, below })) {
       const beside = firstPlace(lines)
-      if (beside !== null) return { from: beside, to: beside, side: side as Standing['side'] }
+      if (beside !== null) return { at: beside, side: side as Standing['side'] }
     }
     return null
   }
+  return { placeOf, find }
 }
 
 /** Brings back what was deleted around the lines, unless they stand by now. */
-function bringWholesBack(lines: readonly OrphanedLine[], ydoc: Y.Doc, editor: Editor): void {
-  const find = standingLines(editor.state, ydoc)
+function bringWholesBack(
+  lines: readonly OrphanedLine[],
+  ydoc: Y.Doc,
+  editor: Editor,
+  isAsked: boolean,
+): void {
+  const { find } = standingLines(editor.state, ydoc)
   const wholes = new Set(lines.flatMap(({ whole }) => whole ?? []))
   for (const line of lines) if (line.whole && find(line)) wholes.delete(line.whole)
-  for (const whole of wholes) bringBack(whole, ydoc, editor)
+  for (const whole of wholes) bringBack(whole, ydoc, editor, isAsked)
 }
 
-/** Whether words that stand read as those that were lost, with or without what was typed in them last. */
-function isSame({ line, from, to, known }: Lost, doc: PmNode, standing: Standing): boolean {
-  const $from = doc.resolve(standing.from)
-  if (!$from.sameParent(doc.resolve(standing.to))) return false
-  const words = doc.textBetween(standing.from, standing.to, '', OBJECT)
-  return isWithin(known, words) && isWithin(words, wordsOf(line.cut(from, to)))
-}
-
-/** What stands there keeps its letters: they are known for copies of those that were deleted. */
-function fillAgain(tr: Transaction, { from, to }: Standing, { content }: PmNode): void {
-  const present = tr.doc.slice(from, to).content
-  const first = content.findDiffStart(present)
-  if (first === null) return
-  const { a, b } = content.findDiffEnd(present)!
-  const shared = Math.max(0, first - Math.min(a, b))
-  tr.replaceWith(from + first, from + b + shared, content.cut(first, a + shared))
+/** A place in the document as it is after so many steps. */
+interface Place {
+  at: number
+  steps: number
 }
 
 /**
- * Somebody else has put back the same line with words of his own: what was typed here goes where it stood among those that both
- * knew. False where these do not all stand.
+ * No letter is written twice: what stands stays where it is, and the others go beside those that they stood beside. `isMissing`
+ * tells which are to be written. Answers where the caret is by then.
  */
-function addTyped(tr: Transaction, { from, to }: Standing, known: string, block: PmNode): boolean {
-  const words = tr.doc.textBetween(from, to, '', OBJECT)
-  const typed = wordsOf(block)
-  if (!known || !isWithin(known, words) || !isWithin(known, typed)) return false
-  const runs: { at: number; start: number; end: number }[] = []
-  let next = 0
-  let at = 0
-  for (let i = 0; i < typed.length; i++) {
-    if (typed[i] === known[next]) at = words.indexOf(known[next++], at) + 1
-    else if (runs.at(-1)?.end === i) runs.at(-1)!.end++
-    else runs.push({ at, start: i, end: i + 1 })
+function fillGaps(
+  tr: Transaction,
+  { at }: Standing,
+  { content }: PmNode,
+  letters: readonly (Letter | undefined)[],
+  caret: number,
+  placeOf: Standings['placeOf'],
+  isMissing: (letter: Letter | undefined) => boolean,
+): Place {
+  const places = letters.map(letter => letter && placeOf(letter))
+  let here: Place = { at: tr.mapping.map(at), steps: tr.steps.length }
+  let head = here
+  for (let i = 0, end = 1; i < letters.length; i = end++) {
+    const place = places[i]
+    if (typeof place === 'number') here = { at: tr.mapping.map(place, -1), steps: tr.steps.length }
+    else if (isMissing(letters[i])) {
+      while (end < letters.length && typeof places[end] !== 'number' && isMissing(letters[end])) end++
+      const start = tr.mapping.slice(here.steps).map(here.at)
+      tr.insert(start, content.cut(i, end))
+      here = { at: start + end - i, steps: tr.steps.length }
+      if (caret > i && caret < end) head = { at: start + caret - i, steps: tr.steps.length }
+    }
+    if (caret >= end) head = here
   }
-  for (const { at, start, end } of runs.toReversed()) tr.insert(from + at, block.content.cut(start, end))
-  return true
+  return head
 }
 
 /** Behind the line at a place, or before it; an empty one there gives way. */
 function roomAt(doc: PmNode, place: number, isBelow: boolean): { from: number; size: number } {
-  const $place = doc.resolve(place)
-  if (!$place.depth) return { from: place, size: 0 }
+  if (!doc.resolve(place).depth) return { from: place, size: 0 }
+  const { $from: $place } = TextSelection.near(doc.resolve(place), -1)
   if (isBelow) return { from: $place.after(), size: 0 }
   const { isTextblock, content, nodeSize } = $place.parent
   return { from: $place.before(), size: isTextblock && !content.size ? nodeSize : 0 }
@@ -179,102 +187,56 @@ function roomAt(doc: PmNode, place: number, isBelow: boolean): { from: number; s
 
 /**
  * Puts the lines where each belongs by now, with the words of the text, and the caret where it is in them. Those without a
- * place of their own go to `room`.
+ * place of their own go to `room`. Into those that stand again goes what is missing there. Without a caret, that stays where it is.
  */
 function putLines(
   tr: Transaction,
   lost: readonly Lost[],
   text: string,
-  caret: number,
-  find: ReturnType<typeof standingLines>,
+  caret: number | undefined,
+  { find, placeOf }: Standings,
   room: ReturnType<typeof roomAt>,
   stamp: Stamp | null,
+  isMissing: (letter: Letter | undefined) => boolean,
 ): void {
   const blocks = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
   let missing = Fragment.empty
   /** The place beside the last line that stands: what was typed on follows it. */
   let behind: number | null = null
-  /** Where the caret belongs in the document as it is after so many steps, or else in those that are missing. */
-  let head = { at: 0, steps: -1 }
+  /** Where the caret belongs, or else its place in those that are missing. */
+  let head: Place = { at: 0, steps: -1 }
   let start = 0
   for (const [i, block] of blocksWith(blocks, text, stamp).entries()) {
     const line = lost.at(i) // none for what was typed on
-    const found = line && find(line.orphan)
-    const standing = found && { ...found, from: tr.mapping.map(found.from), to: tr.mapping.map(found.to) }
-    const $start = standing && tr.doc.resolve(standing.from)
-    if (line) behind = $start ? (standing.side === 'below' ? $start.before() : $start.after()) : null
-    let first: number
-    if (standing && !standing.side && isSame(line, tr.doc, standing)) {
-      first = standing.from
-      fillAgain(tr, standing, block)
-      behind = tr.doc.resolve(first).after()
-    } else if (standing && !standing.side && addTyped(tr, standing, line.known, block)) {
-      first = standing.from
-      behind = tr.doc.resolve(first).after()
-    } else if (behind !== null) {
-      first = behind + 1
-      tr.insert(behind, block)
-      behind += block.nodeSize
-    } else {
-      first = missing.size + 1
-      missing = missing.addToEnd(block)
+    const standing = line && find(line.orphan)
+    const words = wordsOf(block)
+    const own = (caret ?? 0) - start
+    const hasCaret = own >= 0 && own <= words.length
+    start += words.length + 1
+    if (standing && !standing.side) {
+      const place = fillGaps(tr, standing, block, lettersOf(line, words), own, placeOf, isMissing)
+      if (hasCaret) head = place
+      behind = tr.doc.resolve(tr.mapping.map(standing.at)).after()
+      continue
     }
-    const { length } = wordsOf(block)
-    if (caret >= start && caret <= start + length)
-      head = { at: first + caret - start, steps: behind === null ? -1 : tr.steps.length }
-    start += length + 1
+    if (line) {
+      const $start = standing && tr.doc.resolve(tr.mapping.map(standing.at))
+      behind = $start ? (standing.side === 'below' ? $start.before() : $start.after()) : null
+    }
+    if (behind === null) {
+      if (hasCaret) head = { at: missing.size + 1 + own, steps: -1 }
+      missing = missing.addToEnd(block)
+      continue
+    }
+    tr.insert(behind, block)
+    if (hasCaret) head = { at: behind + 1 + own, steps: tr.steps.length }
+    behind += block.nodeSize
   }
   const from = tr.mapping.map(room.from)
   if (missing.size) tr.replaceWith(from, from + room.size, missing)
+  if (caret === undefined) return
   const place = head.steps < 0 ? from + head.at : tr.mapping.slice(head.steps).map(head.at)
   tr.setSelection(TextSelection.near(tr.doc.resolve(place), -1))
-}
-
-/**
- * Lines that stand elsewhere by now, as after somebody had moved them without a connection: what only this user has of them goes
- * into them, and his caret goes along if it was there.
- */
-function addOwnWords(ydoc: Y.Doc, { view }: Editor, lost: readonly Lost[], { caret, isOwn }: Orphans): void {
-  const lineage = lineageOf(ydoc, pastedIn(ydoc))
-  const find = standingLines(view.state, ydoc)
-  const { tr } = view.state
-  const added: Letter[][] = []
-  /** Where the caret belongs in the document as it is after so many steps. */
-  let head: { at: number; steps: number } | null = null
-  for (const { orphan, line, from } of lost) {
-    const { letters } = orphan
-    const stands = ({ id }: Letter) => !!lineage.heirOf(id)
-    const isMissing = (letter: Letter) => !stands(letter) && letter.follows && isOwn(letter)
-    const own = caret === null || caret < orphan.from || caret > orphan.to ? -1 : caret - orphan.from
-    if (own >= 0) {
-      const before = letters.slice(0, own).findLast(stands)
-      const place = find({ ...orphan, letters: before ? [before] : letters })
-      head = place && { at: before ? place.to : place.from, steps: 0 }
-    }
-    for (let i = 0, end = 1; i < letters.length; i = end++) {
-      if (!isMissing(letters[i])) continue
-      while (end < letters.length && isMissing(letters[end])) end++
-      const before = letters.slice(0, i).findLast(stands)
-      const beside = before ?? letters.slice(end).find(stands)
-      const place = find({ ...orphan, letters: beside ? [beside] : [] })
-      if (!place) continue
-      const start = tr.mapping.map(before ? place.to : place.from)
-      tr.insert(start, line.content.cut(from + i, from + end))
-      if (own > i && own <= end) head = { at: start + own - i, steps: tr.steps.length }
-      added.push(letters.slice(i, end))
-    }
-  }
-  if (head) {
-    const place = tr.mapping.slice(head.steps).map(head.at, -1)
-    tr.setSelection(TextSelection.near(tr.doc.resolve(place), -1)).scrollIntoView()
-  }
-  const start = Y.getState(ydoc.store, ydoc.clientID)
-  view.dispatch(tr.setMeta(TRACK_SKIP, RETURNED))
-  const written = new Written(ydoc, start)
-  logReturned(
-    ydoc,
-    added.flatMap(letters => written.copiesOf(letters)),
-  )
 }
 
 /**
@@ -283,69 +245,84 @@ function addOwnWords(ydoc: Y.Doc, { view }: Editor, lost: readonly Lost[], { car
  */
 export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans: Orphans): () => void {
   const { view } = editor
-  const { lines, caret, isBelow, isOthers } = orphans
+  const { lines, caret, isBelow, isOthers, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const place = keepPosition(view.state, orphans.place)
 
-  const putBack = (text: string, caret = text.length) => {
+  /** Where lines stand again and nobody has asked for more, only what this user has of them goes into them. */
+  const putBack = (text: string, caret?: number, isAsked = isOthers) => {
     if (view.isDestroyed) return
-    bringWholesBack(lines, ydoc, editor)
+    bringWholesBack(lines, ydoc, editor, isAsked && !isOthers)
     const { state } = view
     const { tr } = state
     const room = roomAt(state.doc, findPosition(state, place) ?? 0, isBelow)
     const { enabled, author } = editor.storage.trackChanges
     const stamp = enabled ? { author, date: revisionDate() } : null
-    putLines(tr, lost, text, caret, standingLines(state, ydoc), room, stamp)
+    const isMissing = (letter: Letter | undefined) => isAsked || !letter || (letter.follows && isOwn(letter))
+    putLines(tr, lost, text, caret, standingLines(state, ydoc), room, stamp, isMissing)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
-    writeWhereItStood(ydoc, starts, () => view.dispatch(tr.scrollIntoView().setMeta(TRACK_SKIP, RETURNED)))
+    if (caret !== undefined) tr.scrollIntoView()
+    writeWhereItStood(ydoc, starts, () => view.dispatch(tr.setMeta(TRACK_SKIP, RETURNED)))
     const written = new Written(ydoc, start)
     const lineage = lineageOf(ydoc, pastedIn(ydoc))
-    logReturned(
+    // What only follows may still be deleted by whoever had not heard of it.
+    const log = isOthers ? logMoves : logReturned
+    log(
       ydoc,
       lines.flatMap(line => {
-        const pairs = returnedOf(line, written).filter(([old]) => !lineage.heirOf(old))
+        const pairs = returnedOf(line, lineage, written)
         const made = pairs.length ? newLineOf(ydoc, pairs[0][1], start) : null
         return made ? [[line.start.id, made], ...pairs] : pairs
       }),
     )
-    if (!isOthers) view.focus()
+    if (!isOthers && caret !== undefined) view.focus()
   }
   const text = lost.map(({ line, from, to }) => wordsOf(line.cut(from, to))).join('\n')
   const at = caret === null ? undefined : offsetOf(lines, caret)
-  const asked = (text: string, caret?: number) => asOneStep(editor, () => putBack(text, caret))
+  let isAsked = true
+  const asked = (text: string, caret = text.length) => asOneStep(editor, () => putBack(text, caret, isAsked))
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
-    const find = standingLines(view.state, ydoc)
+    const { find } = standingLines(view.state, ydoc)
     return lines.every(line => {
       const standing = find(line)
       return !!standing && !standing.side
     })
   }
-  const whenBack = (onBack: () => void) => onReturn(ydoc, () => !view.isDestroyed && isBack() && onBack())
+  const whenBack = (onBack: () => void) =>
+    onReturn(ydoc, () => {
+      if (view.isDestroyed || !isBack()) return
+      isAsked = false
+      onBack()
+      isAsked = true
+    })
   return () => {
     const isMoved = isBack()
     const orphan = { message, text, caret: at, putBack: asked, whenBack }
-    if (isMoved && !isOthers) addOwnWords(ydoc, editor, lost, orphans)
-    else if (isOthers || !offerOrphan(ydoc, orphan)) putBack(text, at)
+    if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
 }
 
-/** What was typed in a line while it was deleted, each stretch by itself. */
-function typedIn({ letters }: OrphanedLine): Letter[][] {
+/** Letters that follow each other and are such as are looked for, each stretch by itself. */
+function stretches(letters: readonly Letter[], isWanted: (letter: Letter) => boolean): Letter[][] {
   const found: Letter[][] = []
   letters.forEach((letter, i) => {
-    if (!letter.follows) return
-    if (letters[i - 1]?.follows) found.at(-1)!.push(letter)
+    if (!isWanted(letter)) return
+    if (i && isWanted(letters[i - 1])) found.at(-1)!.push(letter)
     else found.push([letter])
   })
   return found
 }
 
-/** What the letters of a line have become, of which several may have put back the same. The user may have changed it first. */
-function returnedOf(line: OrphanedLine, written: Written): [Y.ID, Y.ID][] {
-  const made = written.copiesOf(line.letters)
-  return made.length ? made : typedIn(line).flatMap(letters => written.copiesOf(letters))
+/** What the letters of a line have become that stood nowhere. The user may have changed them first: then what he had typed. */
+function returnedOf({ letters }: OrphanedLine, lineage: Lineage, written: Written): [Y.ID, Y.ID][] {
+  return stretches(letters, ({ id }) => !lineage.heirOf(id)).flatMap(lost => {
+    const made = written.copiesOf(lost)
+    return made.length
+      ? made
+      : stretches(lost, ({ follows }) => follows).flatMap(typed => written.copiesOf(typed))
+  })
 }
 
 /** The line around a letter, if this device has written that as well since it had written `since` letters. */

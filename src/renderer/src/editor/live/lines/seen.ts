@@ -47,9 +47,9 @@ const metIn = new WeakMap<Y.Doc, Set<number>>()
 
 /**
  * What there is to tell of an edit at its end; null when it moved and emptied no lines. Others hear of several edits at
- * once, and of the last record alone: it covers those before it.
+ * once, and of the last record alone: it covers those before it. `isTorn` where it took away more than its user knew of.
  */
-export function seenIn(change: Y.Transaction): SeenRecord | null {
+export function seenIn(change: Y.Transaction, isTorn = false): SeenRecord | null {
   const { doc, changed, deleteSet } = change
   const met = metIn.get(doc) ?? new Set()
   metIn.set(doc, met)
@@ -61,7 +61,7 @@ export function seenIn(change: Y.Transaction): SeenRecord | null {
   for (const type of changed.keys())
     if (type instanceof Y.XmlText) for (let item = type._start; item; item = item.right) meet(item.id.client)
   const isRestore = takeAnnounced(doc)
-  if (!movesWords(change) && !isRestore) return null
+  if (!isTorn && !movesWords(change) && !isRestore) return null
   const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
   for (const client of [...met].slice(-MOST_CLIENTS)) record.seen[client] = Y.getState(doc.store, client)
   return record

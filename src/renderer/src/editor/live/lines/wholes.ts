@@ -124,8 +124,13 @@ function elementAt(ydoc: Y.Doc, doc: PmNode, pos: number, isOutermost: boolean):
   return element instanceof Y.XmlElement ? element : null
 }
 
-/** Nothing happens where what held it is gone as well. */
-export function bringBack({ gaps, part, parts, insert }: Whole, ydoc: Y.Doc, editor: Editor): void {
+/** Nothing happens where what held it is gone as well. Undo takes away again only what its user has asked for. */
+export function bringBack(
+  { gaps, part, parts, insert }: Whole,
+  ydoc: Y.Doc,
+  editor: Editor,
+  isAsked: boolean,
+): void {
   const { state, view } = editor
   const at = gaps.map(gap => placeOfGap(state, gap)).find(place => place !== null)
   if (at === undefined) return
@@ -135,8 +140,7 @@ export function bringBack({ gaps, part, parts, insert }: Whole, ydoc: Y.Doc, edi
   const pos = part ? $at.before(part === 'rows' ? $at.depth : -1) : at!
   if (part) keepLooks(editor, tr, pos, state.doc.nodeAt(pos)!, part)
   const start = Y.getState(ydoc.store, ydoc.clientID)
-  // Undo never takes away the last copy of anyone's words, so there is nothing of this that it could take back.
-  const write = () => view.dispatch(tr.setMeta('addToHistory', false).setMeta(TRACK_SKIP, RETURNED))
+  const write = () => view.dispatch(tr.setMeta('addToHistory', isAsked).setMeta(TRACK_SKIP, RETURNED))
   writeWhereItStood(
     ydoc,
     gaps.map(({ id }) => id),
