@@ -189,6 +189,52 @@ describe('a filtered list', () => {
     expect(typedIn(sheet)).toEqual(before)
   })
 
+  test('a cut moves the rows in view, with what names their cells', () => {
+    const { book, sheet } = filtered()
+    pasteText(book, sheet, '=B3\t=SUM(B2:B6)\t=B4', { r: 0, c: 4 })
+    const other = book.sheet(book.addSheet('x only', 1))!
+    for (const [r, text] of [
+      [2, '=A3&B2'],
+      [5, '=A6&B3'],
+    ] as const)
+      book.setCell(sheet, r, 2, { f: text })
+    book.undo.stopCapturing()
+    const before = [typedIn(sheet), typedIn(other)]
+    pasteClip(book, calc, copyRange(sheet, calc, range('A3:C6'), true), other, range('A1'))
+    expect(typedIn(other)).toEqual([
+      ['x', '=3*10', '=A1&Sheet1!B2'],
+      ['x', '=6*10', "=A2&'x only'!B1"],
+    ])
+    expect(typedIn(sheet).map(row => row[0])).toEqual(['k', '-', null, '-', '-'])
+    expect([4, 5, 6].map(c => sheet.cell(0, c)?.f)).toEqual(["='x only'!B1", '=SUM(B2:B6)', '=B4'])
+    book.undo.undo()
+    expect([typedIn(sheet), typedIn(other)]).toEqual(before)
+  })
+
+  test('a cut goes into the rows in view, also on its own sheet', () => {
+    const { book, sheet } = filtered()
+    pasteText(book, sheet, '=B3\t=B6', { r: 0, c: 4 })
+    pasteClip(book, calc, copyRange(sheet, calc, range('B3:B6'), true), sheet, range('B6'))
+    expect(typedIn(sheet).map(row => row[1])).toEqual([
+      'n',
+      '=2*10',
+      null,
+      '=4*10',
+      '=5*10',
+      '=3*10',
+      '=6*10',
+    ])
+    expect([4, 5].map(c => sheet.cell(0, c)?.f)).toEqual(['=B6', '=B7'])
+  })
+
+  test('a list that is cut whole takes its filter along, and what that hides', () => {
+    const { book, sheet } = filtered()
+    const all = typedIn(sheet)
+    const other = book.sheet(book.addSheet('List', 1))!
+    pasteClip(book, calc, copyRange(sheet, calc, range('A1:B6'), true), other, range('A1'))
+    expect([typedIn(other), other.field('filter')?.range]).toEqual([all, range('A1:A6')])
+  })
+
   test('text from outside goes into the rows in view', () => {
     const { book, sheet } = filtered()
     const written = pasteText(book, sheet, '7\n8', { r: 2, c: 1 }, new Set([1, 3, 4]))

@@ -1,13 +1,13 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
-import { inRange, key, overlaps, sameRange, unkey } from './address'
+import { holds, inRange, key, overlaps, sameRange, unkey } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { sameValue } from './plain'
-import { followBlock, linkMoved } from './positions'
+import { followBlocks, linkMoved } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
 import {
   type CellKey,
@@ -18,7 +18,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import type { BlockMove } from './references'
+import { type BlockMove, movesNamed } from './references'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
@@ -38,8 +38,10 @@ export interface Clip {
   range: CellRange
   /** The blocks in it that were copied, where they are several. */
   blocks?: readonly CellRange[]
-  /** The sheet's rows that it holds: a copy leaves out those that a filter hides. */
+  /** The sheet's rows that it holds: without those that a filter hides. */
   rows: number[]
+  /** A cut that takes hidden rows along, and goes over such. */
+  isBlock?: boolean
   /** Those were sorted or moved apart since, and `range` tells only its columns. */
   isApart?: boolean
   /** Rows of it are gone, or its columns were cut apart: other cells stand in their place. */
@@ -60,6 +62,8 @@ export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
+const NONE: ReadonlySet<number> = new Set()
+
 const DIGIT_WIDTH = 8 // px, and rather too much
 /** Pixels that the margins of other programs' cells take from what just fits into a cell here. */
 const WIDER_MARGINS = 10
@@ -67,6 +71,12 @@ const WIDER_MARGINS = 10
 const rowsOf = ({ top, bottom }: CellRange) => Array.from({ length: bottom - top + 1 }, (_, i) => top + i)
 
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
+
+/** Whoever cuts a whole list moves it with its filter, and so with what that hides. */
+const takesFilter = (sheet: Sheet, range: CellRange): boolean => {
+  const filter = sheet.field('filter')
+  return !!filter && holds(range, filter.range)
+}
 
 /**
  * `range` is cut to the used area by the caller. Of several blocks, which stand in its columns one below the other, only
@@ -78,11 +88,12 @@ export function* copySteps(
   range: CellRange,
   cut: boolean,
   blocks: readonly CellRange[] = [range],
+  isBlock = cut && takesFilter(sheet, range),
 ): Steps<Clip> {
   const { top, left, bottom, right } = range
   const look = cellLooks(sheet, calc)
-  const hidden = cut ? null : filteredRows(sheet, calc)
-  const rows = blocks.flatMap(rowsOf).filter(r => !hidden?.has(r))
+  const hidden = isBlock ? NONE : filteredRows(sheet, calc)
+  const rows = blocks.flatMap(rowsOf).filter(r => !hidden.has(r))
   // Of these, the formula doesn't come along, or would fill rows that are left out between its results.
   const torn = (cut ? [] : (calc.spillsOf?.(sheet) ?? [])).filter(({ range: spill }) => {
     if (!overlaps(spill, range)) return false
@@ -151,6 +162,7 @@ export function* copySteps(
     sheetId: sheet.id,
     range: { ...range },
     ...(blocks.length > 1 && { blocks }),
+    ...(isBlock && { isBlock }),
     ...{ rows, cells, values, merges, cut, text: lines.join('\n'), html },
   }
 }
@@ -246,8 +258,6 @@ export function withFormat(style: CellStyle | undefined, from: MaybeCell): CellS
   return from?.s?.fmt ? { ...style, fmt: from.s.fmt } : style
 }
 
-const NONE: ReadonlySet<number> = new Set()
-
 /** Whatever is pasted goes into the rows that can be seen: the first `count` of them from `top` on. */
 export function rowsInView(top: number, count: number, hidden: ReadonlySet<number>): number[] {
   const rows: number[] = []
@@ -255,9 +265,9 @@ export function rowsInView(top: number, count: number, hidden: ReadonlySet<numbe
   return rows
 }
 
-/** A cut holds hidden rows too and moves as one block; a copy holds those in view, and goes into such. */
+/** What holds the rows in view goes into such. */
 export const passedOver = (sheet: Sheet, calc: Evaluator, clip: Clip): ReadonlySet<number> =>
-  clip.cut ? NONE : filteredRows(sheet, calc)
+  clip.isBlock ? NONE : filteredRows(sheet, calc)
 
 /** Where the source goes: it fills the selection where that holds it a whole number of times. */
 export function placeOf(
@@ -325,7 +335,11 @@ export type PasteMode = 'all' | 'values' | 'formulas' | 'formats' | 'transpose'
 export const pasteClip = (...what: Parameters<typeof pasteSteps>): CellRange | null =>
   finish(pasteSteps(...what))()
 
-/** The reading half of that; what it hands out writes. */
+/** Moves cells on their sheet, whatever a filter hides. Null when there is no room for them. */
+export const moveBlock = (book: Workbook, sheet: Sheet, calc: Evaluator, from: CellRange, to: CellRange) =>
+  pasteClip(book, calc, copyRange(sheet, calc, from, true, [from], true), sheet, to)
+
+/** The reading half of pasting; what it hands out writes. */
 export function* pasteSteps(
   book: Workbook,
   calc: Evaluator,
@@ -350,17 +364,23 @@ export function* pasteSteps(
   const isWhole = isBlock && (mode === 'all' || mode === 'transpose')
   const isMove = clip.cut && mode !== 'transpose' && (isSpread || isOnce)
   const on = source.sheet ?? sheet
-  const moves = isMove && source.sheet && isStillThere(clip, on) ? blockMoves(clip, on, sheet, target) : []
-  const isFollowed = moves.length === 1 || areApart(moves, on === sheet ? target : null)
-  /** What a cell of the clip says in its new place. */
-  const moved = (cell: CellRecord, r: number) =>
-    (isFollowed ? moves : moves.filter(({ block }) => r >= block.top && r <= block.bottom)).reduce(
-      (each, move, i) => {
-        const home = i ? sheet : on
-        return linkMoved(blockMoved(each, [on, sheet], move, home, sheet), home, sheet, move)
-      },
-      cell,
-    )
+  const parts =
+    isMove && source.sheet && isStillThere(clip, on) ? blockMoves(clip, on, sheet, rows, target.left) : []
+  const turns = on === sheet ? inTurn(parts, target) : parts
+  const isFollowed = !!turns?.length
+  const moves = turns ?? parts
+  /** What a cell of the clip says in its new place. On another sheet, its own part tells first what is there with it. */
+  const named = movesNamed(moves)
+  const moved = (cell: CellRecord, r: number) => {
+    const isOwn = ({ block }: BlockMove) => r >= block.top && r <= block.bottom
+    const own = moves.filter(isOwn)
+    const others = cell.whole ? moves : named(`${cell.f} ${cell.link}`)
+    const all = on === sheet ? others : [...own, ...others.filter(move => !isOwn(move))]
+    return (isFollowed ? all : own).reduce((each, move, i) => {
+      const home = i ? sheet : on
+      return linkMoved(blockMoved(each, [on, sheet], move, home, sheet), home, sheet, move)
+    }, cell)
+  }
 
   const turn = mode === 'transpose' ? turning(clip, on, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
@@ -391,13 +411,16 @@ export function* pasteSteps(
   }
   if (!fits) return () => null
   const hasLooks = isBlock && mode === 'all'
-  const cleared = source.sheet ? [emptied(source.sheet, clip, sheet, target)] : []
+  const written = new Set(rows)
+  const isWritten = (here: Sheet, r: number, c: number) =>
+    here === sheet && written.has(r) && c >= target.left && c <= target.right
+  const cleared = source.sheet ? [emptied(source.sheet, clip, isWritten)] : []
   return () =>
     book.transact(() => {
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
-        for (const move of moves) followBlock(book, on, sheet, target, move, hasLooks)
-        if (!isSpread) tellCutBlock(book, on, sheet, moves)
+        followBlocks(book, on, sheet, isWritten, moves, hasLooks)
+        if (!isSpread && moves.length <= MOST_TOLD) tellCutBlock(book, on, sheet, moves)
       }
       if (isWhole) pasteMerges(book, source, clip, sheet, target)
       if (hasLooks) pasteColours(book, source, clip, sheet, target)
@@ -439,32 +462,42 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
 const isStillThere = ({ range, rows, cells }: Clip, sheet: Sheet): boolean =>
   cells.every((row, i) => row.every((cell, j) => sameValue(sheet.cell(rows[i], range.left + j), cell)))
 
-/** How a cut goes to its place: as one block, or as several when somebody has sorted its rows apart. */
-function blockMoves({ range, rows }: Clip, from: Sheet, to: Sheet, target: CellRange): BlockMove[] {
+/** How a cut goes to its place: as one block, or as several where other rows stand between its own, here or there. */
+function blockMoves(
+  { range, rows }: Clip,
+  from: Sheet,
+  to: Sheet,
+  places: readonly number[],
+  left: number,
+): BlockMove[] {
   const moves: BlockMove[] = []
   for (const [i, r] of rows.entries()) {
     const last = moves.at(-1)
-    if (last?.block.bottom === r - 1) last.block.bottom = r
+    if (last?.block.bottom === r - 1 && last.rows === places[i] - r) last.block.bottom = r
     else
       moves.push({
         from: from.name,
         to: to.name,
         block: { ...range, top: r, bottom: r },
-        rows: target.top + i - r,
-        cols: target.left - range.left,
+        rows: places[i] - r,
+        cols: left - range.left,
       })
   }
   return moves
 }
 
-/** With more parts, each formula would be looked through too often. */
-const MOST_PARTS = 200
+/** More parts would make the change too large for other devices. */
+const MOST_TOLD = 200
 
-/** Whether blocks can go one after the other, none of them to where the next one still stands. */
-const areApart = (moves: readonly BlockMove[], target: CellRange | null): boolean =>
-  moves.length > 0 &&
-  moves.length <= MOST_PARTS &&
-  !(target && moves.some(({ block }) => overlaps(block, target)))
+/**
+ * The blocks that move on one sheet, in an order in which none goes to where another still stands. Null where rows that
+ * were put in another order since may do so.
+ */
+function inTurn(moves: readonly BlockMove[], target: CellRange): readonly BlockMove[] | null {
+  const isInOrder = moves.every(({ block }, i) => !i || moves[i - 1].block.top < block.top)
+  if (!isInOrder) return moves.some(({ block }) => overlaps(block, target)) ? null : moves
+  return [...moves.filter(({ rows }) => rows <= 0), ...moves.filter(({ rows }) => rows > 0).reverse()]
+}
 
 /**
  * The clip after cells of a sheet have moved: each of its rows stays with its record. One that lost a row, or whose columns
@@ -518,14 +551,17 @@ export function renewClip(clip: Clip, sheet: Sheet, changed: readonly CellKey[])
 }
 
 /** The source of a cut, but for what the paste wrote there and cells that hold something else by now. */
-function emptied(from: Sheet, { range, rows, cells }: Clip, to: Sheet, target: CellRange): CellWrites {
+function emptied(
+  from: Sheet,
+  { range, rows, cells }: Clip,
+  isWritten: (sheet: Sheet, r: number, c: number) => boolean,
+): CellWrites {
   const writes: CellWrites = { sheet: from, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
     for (let c = range.left; c <= range.right; c++) {
       const k = key(r, c)
       const cut = cells[i][c - range.left]
-      const isWritten = from === to && inRange(target, r, c)
-      if (isWritten || !cut || !sameValue(from.cells.get(k), cut)) continue
+      if (isWritten(from, r, c) || !cut || !sameValue(from.cells.get(k), cut)) continue
       writes.keys.push(k)
       writes.records.push(null)
     }

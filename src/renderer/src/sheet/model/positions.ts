@@ -3,7 +3,7 @@
 
 import type * as Y from 'yjs'
 import { withoutGaps } from '../../../../common/cleaning'
-import { cellName, inRange, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
+import { cellName, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
 import { condRuleOn, formulasOf, isAnchored, validationOn, withFormulas } from './anchoredRules'
 import { fileSheetAfter } from './fileLines'
 import { newId } from './ids'
@@ -35,6 +35,7 @@ import {
   type BlockMove,
   changeNamed,
   followMove,
+  movesNamed,
   reachesAround,
   renameSheetIn,
   renameTableIn,
@@ -664,33 +665,36 @@ function pushesOff(sheet: Sheet, { axis, at, count }: Shift): boolean {
 }
 
 /**
- * Everything but the cells of `written` on `to` follows a block of cells that moved on its own from `source`; conditional
- * formats do so with `withLooks`.
+ * Everything but the written cells follows blocks of cells that moved on their own from `source`, in this order;
+ * conditional formats do so with `withLooks`.
  */
-export function followBlock(
+export function followBlocks(
   book: Workbook,
   source: Sheet,
   to: Sheet,
-  written: CellRange,
-  move: BlockMove,
+  isWritten: IsWritten,
+  moves: readonly BlockMove[],
   withLooks: boolean,
 ): void {
-  const putRanges = liftRanges(book, source, to, move, withLooks)
+  const putRanges = moves.map(move => liftRanges(book, source, to, move, withLooks))
+  const named = movesNamed(moves)
   rewriteFormulas(
     book,
-    (formula, sheet, _at, isRule, range) =>
-      followMove(
-        formula,
-        sheet?.name ?? '',
-        sheet?.name ?? '',
-        move,
-        isRule && range ? { range } : undefined,
+    (formula, sheet, _at, isRule, range) => {
+      const name = sheet?.name ?? ''
+      const rule = isRule && range ? { range } : undefined
+      return named(formula).reduce((now, move) => followMove(now, name, name, move, rule), formula)
+    },
+    isWritten,
+    (record, sheet) =>
+      (record.whole ? moves : named(record.f!)).reduce(
+        (now, move) => blockMoved(now, [source, to], move, sheet),
+        record,
       ),
-    (sheet, r, c) => sheet === to && inRange(written, r, c),
-    (record, sheet) => blockMoved(record, [source, to], move, sheet),
   )
-  moveLists(source, to, move)
-  putRanges()
+  for (const move of moves) moveLists(source, to, move)
+  // The last one taken out goes back first: each knows the order in which it found them.
+  for (const put of putRanges.reverse()) put()
 }
 
 /** A cell that moved from `home` to `here` with its block: a link to cells goes where they are by then. */

@@ -307,6 +307,22 @@ export interface BlockMove {
   cols: number
 }
 
+/** Tells, of blocks that move in this order, those from which a formula may name a cell. */
+export function movesNamed(moves: readonly BlockMove[]): (formula: string) => readonly BlockMove[] {
+  if (moves.length < 2) return () => moves
+  const byRow = new Map<number, number>()
+  for (const [i, { block }] of moves.entries())
+    for (let r = block.top; r <= block.bottom; r++) byRow.set(r, i)
+  return formula => {
+    const named = new Set<number>()
+    for (const [digits] of formula.matchAll(/\d+/g)) {
+      const i = byRow.get(Number(digits) - 1)
+      if (i !== undefined) named.add(i)
+    }
+    return [...named].sort((a, b) => a - b).map(i => moves[i])
+  }
+}
+
 /**
  * In each cell of a rule's range, a reference without $ means another cell. A rule that goes along with the block takes
  * those that lie in it; in one that stays, a reference follows when all cells that it means have moved.

@@ -534,6 +534,7 @@ test.each([false, true])(
     const results = () => [reach(), ctl.calc.value(sheet, 0, 6), ctl.calc.value(sheet, 1, 6)]
     await expect.poll(results).toEqual([totals ? 'A1:D4' : 'A1:D3', 0, 6])
     expect(ctl.calc.value(sheet, 3, 1)).toBe(totals ? 6 : null)
+    expect(sheet.cell(3, 1)?.f).toBe(totals ? '=SUBTOTAL(109,B2:B3)' : undefined)
     if (!totals) {
       type('B4', '10')
       expect([reach(), ctl.calc.value(sheet, 3, 2), ctl.calc.value(sheet, 1, 6)]).toEqual(['A1:D4', 11.5, 16])

@@ -36,7 +36,7 @@ export function keepingColumns(book: Workbook, clip: Clip): Keeping {
     const sizes = [clip.cells.length, clip.cells[0].length]
     const [height, width] = isTransposed ? sizes.reverse() : sizes
     const rows: number[] = []
-    for (let r = pasted.top; r <= pasted.bottom; r++) if (clip.cut || !hidden.has(r)) rows.push(r)
+    for (let r = pasted.top; r <= pasted.bottom; r++) if (clip.isBlock || !hidden.has(r)) rows.push(r)
     const { rename, write } = renaming(book, sheet)
     const prefix = from === sheet ? '' : sheetPrefix(from.name)
     const { range } = clip

@@ -3,7 +3,7 @@
 
 import { inRange, key, overlaps, parseRange, splitAreas, splitReference, union } from '../address'
 import { cellIndex } from '../cellIndex'
-import { copyRange, pasteClip } from '../clipboard'
+import { moveBlock } from '../clipboard'
 import { continueColumns, SHARING, sharedFormula, sharedStyle } from '../continuing'
 import type { Evaluator } from '../evaluator'
 import { nameOfKey, namesOf } from '../names'
@@ -402,7 +402,7 @@ export function lowerTotals(
   if (!totals || isTaken || sheet.field('protect')) return false
   if (!filledIn(sheet, { ...own, left: 0, right: MAX_COLS - 1 }).some(goesOn)) return false
   return book.transact(() => {
-    if (!pasteClip(book, calc, copyRange(sheet, calc, own, true), sheet, below)) return false
+    if (!moveBlock(book, sheet, calc, own, below)) return false
     addRecords(book, sheet, calc, listOfTable(sheet, table), bottom)
     return true
   })
@@ -423,11 +423,11 @@ export function shortenList(
   if (list?.records.bottom !== range.bottom || sheet.field('protect')) return
   const { records, table } = list
   const last = Math.max(records.top, records.bottom - count)
-  if (table?.[1].totals && last < records.bottom) {
-    const totals = rowOf(records, records.bottom + 1)
-    pasteClip(book, calc, copyRange(sheet, calc, totals, true), sheet, rowOf(records, last + 1))
-  }
+  // First: in the place of a former last record, a total would look like a sum so far.
   setRecords(book, sheet, list, last)
+  if (!table?.[1].totals || last === records.bottom) return
+  const totals = rowOf(records, records.bottom + 1)
+  moveBlock(book, sheet, calc, totals, rowOf(records, last + 1))
 }
 
 type Cells = readonly StoredCell[]
