@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { boldByDrawing, describeFont, isOtherTextAt } from './analysis'
+import { boldByDrawing, describeFont, isOtherTextAt, samplesIn } from './analysis'
+import { clustersOf } from './clusters'
 
 test.each([
   ['ABCDEF+Calibri-Bold', 'Calibri', true],
@@ -30,6 +31,15 @@ test('letters drawn under the name of a font that the page has are its bold', ()
   expect(
     [drawn('GHIJKL+Caveat-Regular'), drawn('Amiri-Regular'), { name: 'Caveat-Regular' }].map(isBold),
   ).toEqual([true, false, false])
+})
+
+test('a line looks as large as its letters, not as the strokes between them that their font names V', () => {
+  const font = { loadedName: 'f1' }
+  const drawn = [...'ةVل7'].map((text, i) => ({
+    ...{ text, sign: `sign ${i}`, code: text === 'V' ? 86 : 900 + i, font, object: 1 },
+    ...{ x: 5 * i, w: 5, baseline: 100, size: 10 },
+  }))
+  expect(samplesIn(clustersOf(drawn, [])).get(font)).toMatchObject({ letter: '7' })
 })
 
 test('text that no line offers is found where it stands, and not between the columns of others', async () => {

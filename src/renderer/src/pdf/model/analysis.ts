@@ -187,7 +187,7 @@ export async function analyzePage(
   const drawn = lines.map(drawnText)
   const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
-  const samples = samplesIn(shown)
+  const samples = samplesIn(clusters)
   const blocks = [...lines, ...values.keys()].flatMap(line => {
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
     const block = isMisnamed(line.clusters) ? undefined : blockOf(line, isRtl, { isMadeBold, samples })
@@ -274,9 +274,10 @@ interface PageFonts {
 
 const LEVEL = /^[A-Z0-9]$/ // letters as high as each other
 
-function samplesIn(glyphs: readonly Glyph[]): Map<PageFont, LetterSample> {
+/** Of letters as they are read: a font may name the strokes between Arabic letters "V". */
+export function samplesIn(letters: readonly Cluster[]): Map<PageFont, LetterSample> {
   const samples = new Map<PageFont, LetterSample>()
-  for (const { text, sign, font } of glyphs)
+  for (const { text, sign, font } of letters)
     if (sign && font.loadedName && LEVEL.test(text) && !samples.has(font))
       samples.set(font, { letter: text, sign, font: font.loadedName })
   return samples

@@ -2,6 +2,7 @@
 
 import type { ActualTexts } from './actualText'
 import { RTL_LETTER } from './arabic'
+import { placedTexts } from './displacedTexts'
 import type { Glyph, PageFont } from './operations'
 
 export interface Cluster extends Glyph {
@@ -41,20 +42,60 @@ export const isBlank = ({ text }: Glyph) => text === ' '
 export const endOf = ({ x, w }: { x: number; w: number }) => x + w
 const hasWidth = ({ w, size }: Glyph) => w >= MIN_LETTER_WIDTH * size
 
+/** Glyphs that one text stands for, or one glyph that its font names. */
+interface Piece {
+  glyphs: Glyph[]
+  text: string | null
+}
+
+/** Those of one text object after another, where no text reaches further. */
+function runsOf(glyphs: readonly Glyph[], actualTexts: ActualTexts): Glyph[][] {
+  const runs: Glyph[][] = []
+  for (const glyph of glyphs) {
+    const { object, span } = glyph
+    const run = runs.at(-1)
+    const last = run?.at(-1)
+    const isOfSpan = span !== undefined && span === last?.span && !!actualTexts[span]
+    if (run && (object === last!.object || isOfSpan)) run.push(glyph)
+    else runs.push([glyph])
+  }
+  return runs
+}
+
+function piecesOf(run: readonly Glyph[], actualTexts: ActualTexts): Piece[] {
+  const pieces: Piece[] = []
+  for (let from = 0, to = 1; from < run.length; from = to++) {
+    const { span } = run[from]!
+    const text = (span === undefined ? null : actualTexts[span]) ?? null
+    if (text) while (to < run.length && run[to]!.span === span) to++
+    pieces.push({ glyphs: run.slice(from, to), text })
+  }
+  return pieces
+}
+
+function withTextsPlaced(pieces: Piece[]): Piece[] {
+  const names = pieces.map(({ glyphs }) => byFont(glyphs[0]!).text)
+  if (!names.some(name => RTL_LETTER.test(name))) return pieces
+  const texts = pieces.map(({ text }, i) => (text === null ? names[i]! : plain(text)))
+  const placed = placedTexts(texts, names)
+  return placed ? pieces.map(({ glyphs }, i) => ({ glyphs, text: placed[i]! })) : pieces
+}
+
 /** In drawing order. */
 export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): Cluster[] {
   const clusters: Cluster[] = []
-  const glyphs = drawn.filter(glyph => !isInk(glyph))
-  for (let from = 0, to = 1; from < glyphs.length; from = to++) {
-    const { span } = glyphs[from]!
-    const text = span === undefined ? null : actualTexts[span]
-    if (text) while (to < glyphs.length && glyphs[to]!.span === span) to++
-    const own = glyphs.slice(from, to)
-    const whole = text && spelledOut(own, plain(text))
-    if (whole) clusters.push(whole)
-    else
-      for (const glyph of own)
-        clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
+  for (const run of runsOf(
+    drawn.filter(glyph => !isInk(glyph)),
+    actualTexts,
+  )) {
+    const pieces = piecesOf(run, actualTexts)
+    for (const { glyphs, text } of pieces.some(piece => piece.text) ? withTextsPlaced(pieces) : pieces) {
+      const whole = text && spelledOut(glyphs, plain(text))
+      if (whole) clusters.push(whole)
+      else
+        for (const glyph of glyphs)
+          clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
+    }
   }
   return withInk(withMarksPlaced(withStrokesJoined(clusters.filter(isSeen))), drawn.filter(isInk))
 }

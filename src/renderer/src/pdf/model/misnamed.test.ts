@@ -43,6 +43,20 @@ test.each([
     false,
   ],
   [
+    'a slash of its own for Arabic text, in a date and after a word',
+    [
+      ['2', 20],
+      ['/', 63],
+      ['2', 20],
+      [' ', 1],
+      ['/', 63],
+      ['د', 70],
+      [' ', 1],
+      ['/', 6],
+    ],
+    false,
+  ],
+  [
     'two glyphs for one figure, apart from words',
     [
       ['1', 20],

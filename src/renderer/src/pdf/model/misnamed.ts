@@ -8,19 +8,26 @@ const TELLING = /^[a-z/]$/i
 const NAMED = /^(?![.,:!?])[!-~]$/ // these end words, and are what they seem
 const ARABIC = /[\u0621-\u063a\u0641-\u064a]/
 
-/** Also in a file that no longer tells who wrote it, two glyphs of one font then have the same name. */
+const isOfWord = (font: PageFont, other?: Cluster) =>
+  !!other && !isBlank(other) && other.font === font && ARABIC.test(other.text)
+
+/**
+ * Also in a file that no longer tells who wrote it, two glyphs of one font then have the same name, and one of them stands
+ * in Arabic words alone. Fonts may have two slashes as well, but the one for Arabic text stands in dates too.
+ */
 function isMixedUp(page: readonly Cluster[]): boolean {
-  const codes = new Map<PageFont, Map<string, number | undefined>>()
-  return page
-    .flatMap(({ glyphs }) => glyphs)
-    .some(({ text, code, font }) => {
-      if (!TELLING.test(text)) return false
-      const known = codes.get(font) ?? new Map<string, number | undefined>()
-      codes.set(font, known)
-      if (known.has(text)) return known.get(text) !== code
-      known.set(text, code)
-      return false
-    })
+  const uses = new Map<PageFont, Map<string, Map<number | undefined, boolean>>>()
+  for (const [i, { glyphs }] of page.entries())
+    for (const { text, code, font } of glyphs) {
+      if (!TELLING.test(text)) continue
+      const names = uses.get(font) ?? new Map<string, Map<number | undefined, boolean>>()
+      const codes = names.get(text) ?? new Map<number | undefined, boolean>()
+      const isInWord = [page[i - 1], page[i], page[i + 1]].some(other => isOfWord(font, other))
+      uses.set(font, names.set(text, codes.set(code, isInWord && codes.get(code) !== false)))
+    }
+  return [...uses.values()]
+    .flatMap(names => [...names.values()])
+    .some(codes => codes.size > 1 && [...codes.values()].includes(true))
 }
 
 /** Tells of the clusters of a line, from left to right, whether one may be another letter of an Arabic word. */
@@ -30,9 +37,7 @@ export function misnamedIn(
 ): (line: readonly Cluster[]) => boolean {
   if (!CONVERTER.test(producer ?? '') && !isMixedUp(page)) return () => false
   return line =>
-    line.some(({ text, font }, i) => {
-      const isOfWord = (other?: Cluster) =>
-        !!other && !isBlank(other) && other.font === font && ARABIC.test(other.text)
-      return NAMED.test(text) && (isOfWord(line[i - 1]) || isOfWord(line[i + 1]))
-    })
+    line.some(
+      ({ text, font }, i) => NAMED.test(text) && (isOfWord(font, line[i - 1]) || isOfWord(font, line[i + 1])),
+    )
 }

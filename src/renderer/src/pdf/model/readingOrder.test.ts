@@ -29,6 +29,13 @@ test.each([
   expect(page(rows, drawn)).toBe(read)
 })
 
+test('a row of Arabic that was drawn from the left is read from the right', () => {
+  const line = (x: number, drawn: number, rtl = true) => ({ x, y: 0, w: 90, h: 14, drawn, rtl })
+  const read = (...lines: ReturnType<typeof line>[]) => inReadingOrder(lines).map(({ x }) => x)
+  expect(read(line(0, 0), line(100, 1), line(200, 2))).toEqual([200, 100, 0])
+  expect(read(line(0, 0, false), line(100, 1, false))).toEqual([0, 100])
+})
+
 /** Lines one under the other; a width in tenths of the column's. */
 const passage = (rtl: boolean, ...rows: [text: string, width: number, leading?: number][]) => {
   let y = 0

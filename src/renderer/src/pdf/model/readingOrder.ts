@@ -27,10 +27,22 @@ function boundsOf(boxes: readonly Box[]): Box {
   return { x, y, w: right - x, h: bottom - y }
 }
 
+/** Some programs draw a row of Arabic from the left. */
+function fromTheRight<Line extends DrawnLine>(drawn: readonly Line[]): Line[] {
+  const read: Line[] = []
+  for (const line of drawn) {
+    const comesBefore = (other?: Line) => line.rtl && other?.rtl && isBeside(other, line) && other.x < line.x
+    let at = read.length
+    while (comesBefore(read[at - 1])) at--
+    read.splice(at, 0, line)
+  }
+  return read
+}
+
 /** A page's foot may be drawn before its text, and a corrected line after all others. */
 export function inReadingOrder<Line extends DrawnLine>(lines: readonly Line[]): Line[] {
   const runs: Line[][] = []
-  for (const line of lines.toSorted((a, b) => a.drawn - b.drawn)) {
+  for (const line of fromTheRight(lines.toSorted((a, b) => a.drawn - b.drawn))) {
     const last = runs.at(-1)?.at(-1)
     if (last && !isAbove(line, last)) runs.at(-1)!.push(line)
     else runs.push([line])

@@ -5,7 +5,7 @@ import { endOf } from '../model/clusters'
 import { type ColorSample, sampleColors } from '../model/colors'
 import { type ImageEdit, newKey, type TextEdit } from '../model/edits'
 import { type Box, boxOnly, type PdfRect } from '../model/geometry'
-import { frameOf } from '../model/lineFrame'
+import { frameOf, roomAround } from '../model/lineFrame'
 import { partOfCanvas } from './draw'
 import { familyHere } from './fontName'
 import { inkBox } from './inkBox'
@@ -28,13 +28,21 @@ const NO_SAMPLE: ColorSample = { bg: '#ffffff', fg: '#000000' }
 const sample = ({ canvas, width }: DrawnPage, place: Box) =>
   canvas ? sampleColors(canvas, place, width) : NO_SAMPLE
 
-/** What is seen of a line: the value of a field ends with it, scanned words reach further than what they were read as. */
-function seenOf({ cell, field, ...line }: TextBlock, page: DrawnPage): Box {
-  const { canvas, width } = page
+/**
+ * What is seen of a line: the value of a field ends with it, scanned words reach further than what they were read as, up
+ * to those of the next line beside them.
+ */
+function seenOf(block: TextBlock, page: DrawnPage): Box {
+  const { canvas, width, lines } = page
+  const { cell, field, ...line } = block
   if (line.isUnseen && canvas) {
     const words = wholeWords(canvas, boxOnly(line), width, sample(page, line).bg)
-    const x = Math.min(line.x, words.x)
-    return { ...boxOnly(line), x, w: Math.max(endOf(line), endOf(words)) - x }
+    const [from, to] = roomAround(
+      line,
+      lines.filter(other => other !== block),
+      [Math.min(line.x, words.x), Math.max(endOf(line), endOf(words))],
+    )
+    return { ...boxOnly(line), x: from, w: to - from }
   }
   if (!cell || field === undefined) return boxOnly(line)
   const x = Math.max(line.x, cell.x + BORDER)
