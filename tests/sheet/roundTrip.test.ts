@@ -60,7 +60,7 @@ function aspectsOf({ data, book, calc }: ReturnType<typeof opened>, places: Book
   return {
     values: isVolatile || cells.map(({ sheet, place }) => calc.value(sheet, ...place)),
     formulas: cells.map(({ cell }) => cell?.f),
-    looks: cells.map(({ cell }) => ({ ...cell?.s, fmt: formatOf(cell) })),
+    looks: cells.map(({ sheet, cell }) => ({ ...cell?.s, fmt: formatOf(sheet, cell) })),
     notes: cells.map(({ cell }) => [cell?.note, cell?.link]),
     widths: sheets.map(({ sheet, at }) => Object.keys(at.cols!).map(c => sheet.colWidth(Number(c)))),
     heights: sheets.map(({ sheet, at }) => Object.keys(at.rows!).map(r => sheet.rowHeight(Number(r)))),

@@ -264,7 +264,7 @@ export class Calc implements Evaluator {
     const at = this.spillAt(sheet, r, c)
     const anchor = at && sheet.cell(at.r, at.c)
     if (!anchor?.f || (at!.r === r && at!.c === c)) return undefined
-    return at!.c === c ? formatOf(anchor) : columnFormatOf(this, sheet, anchor.f, c - at!.c)
+    return at!.c === c ? formatOf(sheet, anchor) : columnFormatOf(this, sheet, anchor.f, c - at!.c)
   }
 
   /** Whether a cell that goes in a circle shows what its file came to by iteration. */

@@ -1,7 +1,7 @@
 // Formats through formulas: a result that comes from dates is shown as they are, and a sum as its amounts.
 
 import { isDateFormat } from 'numfmt'
-import { autoFormatOf, formatOf } from '../model/text/cellText'
+import { formatOf } from '../model/text/cellText'
 import { amountsFormat, elapsedCode, showsDate, showsPercent, showsTime } from '../model/text/formatCodes'
 import type { Sheet } from '../model/workbook'
 import type { Calc, EvalPosition } from './calc'
@@ -53,7 +53,7 @@ const OF_AMOUNTS: Readonly<Record<string, readonly number[]>> = {
 
 /** The format of a cell as it shows: one that another cell's formula fills has that of its column. */
 const formatAt = (calc: Calc, sheet: Sheet, r: number, c: number): string | undefined =>
-  formatOf(sheet.typedCell(r, c)) ?? calc.spilledFormat(sheet, r, c)
+  formatOf(sheet, sheet.typedCell(r, c)) ?? calc.spilledFormat(sheet, r, c)
 
 /** The format that a formula brings into a cell without one; undefined where it brings none. */
 export const resultFormatOf = (calc: Calc, sheet: Sheet, r: number, c: number, formula: string) =>
@@ -204,7 +204,7 @@ function dateFormatOf(calc: Calc, sheet: Sheet, r: number, c: number, formula: s
     return undefined
   }
   const ofCall = (name: string, args: (FormulaNode | null)[]): string | undefined => {
-    const own = autoFormatOf({ f: `=${name}()` })
+    const own = formatOf(sheet, { f: `=${name}()` })
     if (own) return (MOVED.has(name) && args[0] && of(args[0])) || own
     const column = args[2]?.value
     if (name === 'VLOOKUP' && args[1]?.type === 'ReferenceIdentifier' && typeof column === 'number')

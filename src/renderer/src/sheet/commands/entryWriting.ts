@@ -62,7 +62,7 @@ function takeFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c:
   const cell = sheet.cell(r, c)
   if (!cell?.f || cell.s?.fmt) return
   const fmt = resultFormatOf(calc, sheet, r, c, cell.f)
-  if (fmt && fmt !== formatOf(cell)) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
+  if (fmt && fmt !== formatOf(sheet, cell)) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
 }
 
 /** The same for all formulas that came into a range as if they were typed. */

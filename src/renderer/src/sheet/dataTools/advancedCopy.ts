@@ -4,13 +4,13 @@ import { type Calc, isError, Ref, toText } from '../calc'
 import { rowsInView } from '../model/clipboard'
 import { type Block, criteriaTest } from '../model/lists/criteria'
 import { type CellPosition, type CellRecord, MAX_COLS } from '../model/records'
-import { autoFormatOf } from '../model/text/cellText'
+import { formatOf } from '../model/text/cellText'
 import { textKey } from '../model/text/sameText'
 import type { Sheet, Workbook } from '../model/workbook'
 
 /** A date that a formula gave stays one without the formula. */
-function styleOf(cell: CellRecord | undefined): CellRecord['s'] {
-  const fmt = autoFormatOf(cell)
+function styleOf(sheet: Sheet, cell: CellRecord | undefined): CellRecord['s'] {
+  const fmt = formatOf(sheet, cell)
   return fmt ? { fmt, ...cell?.s } : cell?.s
 }
 
@@ -34,7 +34,9 @@ export function advancedCopy(
   )
   const places = rowsInView(target.r, kept.length + 1, hidden)
   const rows = [titles, ...kept].slice(0, places.length)
-  const styles = [top, top + 1].map(r => titles.map((_, j) => styleOf(list.sheet.cell(r, left + j))))
+  const styles = [top, top + 1].map(r =>
+    titles.map((_, j) => styleOf(list.sheet, list.sheet.cell(r, left + j))),
+  )
   book.needRoom(rows.length * titles.length)
   book.transact(() => {
     rows.forEach((row, i) => {

@@ -58,7 +58,7 @@ function placeOf(lines: Lines, title: CellRecord): number {
 
 function titleAt(calc: Calc, sheet: Sheet, r: number, c: number): CellRecord {
   const value = calc.value(sheet, r, c)
-  const fmt = formatOf(sheet.cell(r, c))
+  const fmt = formatOf(sheet, sheet.cell(r, c))
   return { v: isError(value) ? value.message : (value ?? undefined), ...(fmt && { s: { fmt } }) }
 }
 

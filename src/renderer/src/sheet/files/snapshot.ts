@@ -29,6 +29,7 @@ import { formulaRefs, sheetPrefix } from '../model/references'
 import { STEP, type Steps } from '../model/slices'
 import { autoFormatOf } from '../model/text/cellText'
 import { storedOrderOf, withPlainDates } from '../model/text/storedOrder'
+import type { DateOrder } from '../model/text/typedDates'
 import type { Sheet, Workbook } from '../model/workbook'
 import { storedRule } from '../validation'
 
@@ -43,6 +44,8 @@ export type PlacedObject = Omit<SheetObject, 'kind' | 'src' | 'spec' | 'chart' |
 
 export interface SheetSnapshot extends SheetFields {
   id: string
+  /** Of the dates that formulas give. */
+  order: DateOrder
   keys: CellKey[]
   /** Beside `keys`. */
   records: CellRecord[]
@@ -139,6 +142,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   for (const r of grown) rows[r] = { h: layout.rowH(r), auto: true }
   return {
     ...sheet.info(),
+    order,
     cond: sheet.field('cond')?.map(rule => withFormulas(rule, ofCells)),
     validations: sheet.field('validations')?.map(rule => withFormulas(storedRule(rule, order), ofCells)),
     keys,
@@ -182,12 +186,12 @@ export class CellRows {
   /** By row and column, with holes. */
   readonly rows: WrittenCell[][] = []
 
-  constructor({ keys, records, results, spills }: SheetSnapshot) {
+  constructor({ keys, records, results, spills, order }: SheetSnapshot) {
     let next = 0
     keys.forEach((k, i) => {
       const record = records[i]
       const { v = null, f, s, link, note } = record
-      const fmt = f && !s?.fmt && autoFormatOf(record)
+      const fmt = f && !s?.fmt && autoFormatOf(record, order)
       const [r, c] = unkey(k)
       this.rows[r] ??= []
       this.rows[r][c] = { value: f ? results[next++] : v, f, s: fmt ? { ...s, fmt } : s, link, note }

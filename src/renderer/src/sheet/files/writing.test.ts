@@ -421,6 +421,17 @@ test('text formats reach to the end of a spill', () => {
   expect(text(finish(writeCsv(book, calc, id)))).toBe('abc,x\r\n12345,\r\n6,\r\n')
 })
 
+test.each([
+  ['en-US', 'm/d/yyyy'],
+  ['en-GB', 'd/m/yyyy'],
+] as const)('the dates of formulas are written as their workbook has them: %s', async (dateOrder, fmt) => {
+  const { sheet } = await throughXlsx({
+    sheets: [{ cells: { '0,0': { f: '=DATE(2026,2,1)' } } }],
+    props: { dateOrder },
+  })
+  expect(sheet.cells!['0,0'].s?.fmt).toBe(fmt)
+})
+
 test('formats of whole columns, rows and sheets come back from XLSX', async () => {
   const TEXT = { fmt: '@' }
   const sheet = { name: 'A', cells: { '0,0': { v: 1 } }, merges: {} }

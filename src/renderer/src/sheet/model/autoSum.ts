@@ -51,7 +51,7 @@ class Totals {
 
   isDay = (r: number, c: number) => this.isNumber(r, c) && showsDate(this.formatAt(r, c))
 
-  private formatAt = (r: number, c: number) => formatOf(this.sheet.cell(r, c)) ?? 'General'
+  private formatAt = (r: number, c: number) => formatOf(this.sheet, this.sheet.cell(r, c)) ?? 'General'
 
   /** The list of a cell. That of several columns is read once. */
   at(r: number, c: number): Summed {

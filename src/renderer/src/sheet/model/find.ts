@@ -82,7 +82,8 @@ function cellFinder(
     const { f, v, s } = cell
     if (f && inFormulas && !hidesFormula(sheet, cell)) return holds(f)
     if (hasRules) return holds(shownText(sheet, calc, ...unkey(k)))
-    if (f || v === undefined) return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(cell)))
+    if (f || v === undefined)
+      return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(sheet, cell)))
     return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(formattedText(v, s?.fmt))
   }
 }

@@ -17,7 +17,7 @@ import { shiftCells } from './positions'
 import type { CellRecord, SheetFilter } from './records'
 import { finish, sortNumberSteps, sortSteps } from './slices'
 import { autoFormatOf } from './text/cellText'
-import { display, SHORT_DATE } from './text/formats'
+import { SHORT_DATE } from './text/formats'
 import type { Sheet } from './workbook'
 
 const range = (text: string) => parseRange(text)!
@@ -249,13 +249,19 @@ test.each([
   expect(autoFormatOf({ f })).toBe(isDate ? SHORT_DATE : undefined)
 })
 
-test('a date that a formula gives is listed, found and copied as the grid shows it', () => {
-  const { book, sheet } = bookOf([['day'], ['=DATE(2026,8,11)']])
-  const calc = new Calc(book)
-  const { text } = display(46245, { fmt: SHORT_DATE })
-  const options = { matchCase: false, whole: true, inFormulas: false, allSheets: false, sheet }
-  expect(columnValues(sheet, calc, range('A1:A2'), 0)).toEqual([text])
-  expect(columnKind(sheet, calc, range('A1:A2'), 0)).toBe('date')
-  expect(findAll(book, calc, text, options)).toHaveLength(1)
-  expect(copyRange(sheet, calc, range('A2'), false).text).toBe(text)
-})
+test.each([
+  ['en-US', '8/11/2026'],
+  ['en-GB', '11/8/2026'],
+] as const)(
+  'a date that a formula gives is listed, found and copied as its workbook has dates: %s',
+  (order, text) => {
+    const { book, sheet } = bookOf([['day'], ['=DATE(2026,8,11)']])
+    book.setProp('dateOrder', order)
+    const calc = new Calc(book)
+    const options = { matchCase: false, whole: true, inFormulas: false, allSheets: false, sheet }
+    expect(columnValues(sheet, calc, range('A1:A2'), 0)).toEqual([text])
+    expect(columnKind(sheet, calc, range('A1:A2'), 0)).toBe('date')
+    expect(findAll(book, calc, text, options)).toHaveLength(1)
+    expect(copyRange(sheet, calc, range('A2'), false).text).toBe(text)
+  },
+)

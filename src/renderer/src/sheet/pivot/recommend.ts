@@ -20,7 +20,7 @@ function firstValues({ sheet, range }: PivotSource, calc: Evaluator, col: number
 const isNumber = (value: CellValue) => typeof value === 'number'
 
 const isDate = ({ sheet, range }: PivotSource, record: number, col: number) =>
-  isDateFormat(formatOf(sheet.cell(range.top + 1 + record, range.left + col)) ?? 'General')
+  isDateFormat(formatOf(sheet, sheet.cell(range.top + 1 + record, range.left + col)) ?? 'General')
 
 /** The summary function that a field starts with. */
 export const usualSummary = (source: PivotSource, calc: Evaluator, col: number): string =>

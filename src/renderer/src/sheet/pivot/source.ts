@@ -52,7 +52,7 @@ export function amountFormat({ sheet, range }: PivotSource, col: number): string
   const formats = new Set<string>()
   for (let r = range.top + 1; r <= Math.min(range.bottom, range.top + SAMPLE); r++) {
     const cell = sheet.cell(r, range.left + col)
-    if (cell && isFilled(cell)) formats.add(formatOf(cell) ?? 'General')
+    if (cell && isFilled(cell)) formats.add(formatOf(sheet, cell) ?? 'General')
   }
   const format = amountsFormat(formats)
   return !format || format === '@' || isDateFormat(format) ? undefined : format
@@ -131,7 +131,7 @@ export class SourceReader {
     // Formatting costs far more than looking up, and most values repeat.
     const byFormat = new Map<string | undefined, Map<CellValue, number>>()
     const found = this.values(col).map((value, i) => {
-      const format = formatOf(sheet.cell(this.rows[i], range.left + col))
+      const format = formatOf(sheet, sheet.cell(this.rows[i], range.left + col))
       const byValue = cached(byFormat, format, () => new Map<CellValue, number>())
       return byValue.get(value) ?? cached(byValue, value, () => itemOf(value, format))
     })

@@ -76,7 +76,7 @@ function cellItems(calc: Calc, block: Ref | null): ListItem[] {
   if (!block) return []
   const { sheet, range } = block
   const item = (value: CellValue, r: number, c: number): ListItem => {
-    const fmt = formatOf(sheet.cell(range.top + r, range.left + c))
+    const fmt = formatOf(sheet, sheet.cell(range.top + r, range.left + c))
     return { text: value === null ? '' : formattedText(value, fmt), value, fmt }
   }
   return calc.read(block).flatMap((row, r) => row.map((value, c) => item(value, r, c)))
@@ -126,7 +126,7 @@ function listTest(calc: Calc, sheet: Sheet, rule: ValidationRule): Test {
   return (value, r, c) => {
     const { byText, values } = listAt(rule, { r, c })
     // The item 10 reads 10.00 in a cell with decimals.
-    return values.has(value) || byText.has(folded(formattedText(value, formatOf(sheet.cell(r, c)))))
+    return values.has(value) || byText.has(folded(formattedText(value, formatOf(sheet, sheet.cell(r, c)))))
   }
 }
 

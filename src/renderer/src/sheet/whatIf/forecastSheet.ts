@@ -56,8 +56,8 @@ export function historyOf(
     headings: hasHeadings
       ? [shownText(sheet, calc, top, times), shownText(sheet, calc, top, amounts)]
       : [tr('الخط الزمني'), tr('القيم')],
-    timeFormat: formatOf(sheet.cell(first, times)),
-    valueFormat: formatOf(sheet.cell(first, amounts)),
+    timeFormat: formatOf(sheet, sheet.cell(first, times)),
+    valueFormat: formatOf(sheet, sheet.cell(first, amounts)),
   }
 }
 

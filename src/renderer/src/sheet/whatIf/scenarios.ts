@@ -73,7 +73,7 @@ function summaryLines(calc: Calc, sheet: Sheet, list: readonly SheetScenario[], 
   const readAll = (view: Calc) => cells.map(([r, c]) => view.value(sheet, r, c))
   const columns = [readAll(calc), ...list.map(scenario => readAll(underScenario(calc, sheet, scenario)))]
   const lines = cells.map(([r, c], i): Line => {
-    const fmt = formatOf(sheet.cell(r, c))
+    const fmt = formatOf(sheet, sheet.cell(r, c))
     const records = columns.map(({ [i]: value }) => ({
       v: isError(value) ? value.message : (value ?? undefined),
       ...(fmt && { s: { fmt } }),

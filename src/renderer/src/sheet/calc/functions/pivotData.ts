@@ -39,7 +39,7 @@ function outputOf({ engine }: Call, sheet: Sheet, def: PivotDef, out: CellRange)
   const cells = engine.cellsOf(sheet)
   // Labels that are numbers are asked for as they are shown, too.
   const textAt = (r: number, c: number) =>
-    formattedText(engine.valueAt(cells, r, c), formatOf(sheet.cell(r, c))).toLowerCase()
+    formattedText(engine.valueAt(cells, r, c), formatOf(sheet, sheet.cell(r, c))).toLowerCase()
   const isCompact = def.layout === 'compact' && def.rows.length > 1
   const parts = splitReference(def.source)
   const from = parts.sheet === null ? sheet : engine.book.sheetByName(parts.sheet)

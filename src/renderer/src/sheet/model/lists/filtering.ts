@@ -187,7 +187,7 @@ export function columnKind(
     const value = calc.value(sheet, r, col)
     if (typeof value !== 'number') {
       if (value !== null && value !== '') texts++
-    } else if (/[dmy]/i.test(dateLetters(formatOf(sheet.cell(r, col))))) dates++
+    } else if (/[dmy]/i.test(dateLetters(formatOf(sheet, sheet.cell(r, col))))) dates++
     else numbers++
   }
   if (dates && dates >= numbers && dates >= texts) return 'date'

@@ -6,7 +6,7 @@ import type { Evaluator } from '../evaluator'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
 import { isFilled } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
-import { formatOf } from '../text/cellText'
+import { autoFormatOf } from '../text/cellText'
 import { showsDate } from '../text/formatCodes'
 import { textKey } from '../text/sameText'
 import { ordered } from '../together/carried'
@@ -76,7 +76,9 @@ function timeOrder({ range, width, cells }: Block, key: SortKey | undefined): Fi
   const column: CellRecord[] = []
   for (let i = key.col - range.left; i < cells.length && column.length < TELLING; i += width)
     if (isFilled(cells[i])) column.push(cells[i]!)
-  const days = column.filter(cell => typeof cell.v !== 'string' && showsDate(formatOf(cell) ?? ''))
+  const days = column.filter(
+    cell => typeof cell.v !== 'string' && showsDate(cell.s?.fmt || autoFormatOf(cell) || ''),
+  )
   if (2 * days.length > column.length) return key.desc ? 'bottom' : 'top'
 }
 

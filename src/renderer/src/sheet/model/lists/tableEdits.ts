@@ -94,7 +94,7 @@ function isSummed(sheet: Sheet, calc: Evaluator, def: TableDef, c: number): bool
   for (let r = top; r <= bottom; r++) {
     const cell = sheet.cells.get(key(r, c))
     if (!cell) continue
-    const code = formatOf(cell)?.replace(/"[^"]*"|\[\$[^\]]*\]/g, '') ?? ''
+    const code = formatOf(sheet, cell)?.replace(/"[^"]*"|\[\$[^\]]*\]/g, '') ?? ''
     if (/[dmyhs]/i.test(code) && !code.includes('0')) return false
     const showsText = () => typeof (calc.value(sheet, r, c) || null) === 'string'
     numbers ||= cell.f ? !showsText() : typeof cell.v === 'number'

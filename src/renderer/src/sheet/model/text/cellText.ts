@@ -5,7 +5,9 @@ import type { Evaluator } from '../evaluator'
 import type { CellRecord } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
-import { DATE_TIME, formattedText, ownDates, SHORT_DATE } from './formats'
+import { formattedText, ownDates, PARSE_LOCALE } from './formats'
+import { storedOrderOf } from './storedOrder'
+import { shortDateIn } from './typedDates'
 
 /** Functions whose result is a date or a time: a cell without a format shows it as one. */
 export const DATE_RESULT: Readonly<Record<string, 'date' | 'datetime' | 'time'>> = {
@@ -21,13 +23,16 @@ export const DATE_RESULT: Readonly<Record<string, 'date' | 'datetime' | 'time'>>
   TIMEVALUE: 'time',
 }
 
-const FORMATS = { date: SHORT_DATE, datetime: DATE_TIME, time: ownDates('h:mm AM/PM') }
-
-/** The number format of a formula cell that has none of its own. Only the outermost call counts. */
-export function autoFormatOf(cell: CellRecord | undefined): string | undefined {
+/**
+ * The number format of a formula cell that has none of its own. Only the outermost call counts. Its dates have the
+ * workbook's `order`: the window's would show another day beside typed ones.
+ */
+export function autoFormatOf(cell: CellRecord | undefined, order = PARSE_LOCALE): string | undefined {
   const call = cell?.f && /^=\s*([a-z.]+)(\(.*\))\s*$/is.exec(cell.f)
   const kind = call && DATE_RESULT[call[1].toUpperCase()]
-  return kind && isOnePair(call[2]) ? FORMATS[kind] : undefined
+  if (!kind || !isOnePair(call[2])) return undefined
+  if (kind === 'time') return ownDates('h:mm AM/PM')
+  return kind === 'date' ? shortDateIn(order) : `${shortDateIn(order)} h:mm`
 }
 
 /** Whether the first bracket is closed by the last one. */
@@ -41,16 +46,17 @@ function isOnePair(text: string): boolean {
   return false
 }
 
-export const formatOf = (cell: CellRecord | undefined) => cell?.s?.fmt || autoFormatOf(cell)
+export const formatOf = (sheet: Sheet, cell: CellRecord | undefined): string | undefined =>
+  cell?.s?.fmt || (cell?.f ? autoFormatOf(cell, storedOrderOf(sheet)) : undefined)
 
 /** What a stored value reads as; empty for a formula. */
 export const constantText = (cell: CellRecord | undefined): string =>
-  formattedText(cell?.v ?? null, formatOf(cell))
+  formattedText(cell?.v ?? null, cell?.s?.fmt)
 
 /** The cell's number format, or that of the formula elsewhere that fills it. */
 export const ownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number): string | undefined => {
   const cell = sheet.cell(r, c)
-  return formatOf(cell) || (isFilled(cell) ? undefined : calc.spilledFormat?.(sheet, r, c))
+  return formatOf(sheet, cell) || (isFilled(cell) ? undefined : calc.spilledFormat?.(sheet, r, c))
 }
 
 export const shownFormat = (sheet: Sheet, calc: Evaluator, r: number, c: number) =>

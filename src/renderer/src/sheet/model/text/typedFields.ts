@@ -83,7 +83,7 @@ function noteDecimals(seen: Decimals, field: string): void {
   seen.isGrouped ||= at > 4 && isDigit(field.charCodeAt(at - 5)) && !isDigit(field.charCodeAt(at - 4))
 }
 
-/** What a number with thousands and decimals is shown in by itself; dinars have three. */
+/** What a number with thousands and up to two decimals is shown in by itself. */
 const USUAL_AMOUNT = '#,##0.00'
 
 /** Without thousands General does, which costs no cell a format. */

@@ -54,8 +54,11 @@ export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | n
   return { value, ...formatOf(digits, percent, before, after) }
 }
 
+/** Nothing that was written is hidden, such as the third decimal of a dinar. */
+const MOST_SHOWN = 10
+
 function formatOf({ places, isGrouped }: Digits, percent: string, before: string, after: string) {
-  const decimals = places ? '.00' : ''
+  const decimals = places ? `.${'0'.repeat(Math.min(Math.max(places, 2), MOST_SHOWN))}` : ''
   if (percent) return { fmt: `0${decimals}%` }
   const code = `#,##0${decimals}`
   if (before) return { fmt: `"${signBefore(before)}"${code}` }

@@ -210,6 +210,7 @@ export function comparedOf({
   records: _records,
   results: _results,
   spills: _spills,
+  order: _order,
   filtered: _filtered,
   grown,
   name: _name,
