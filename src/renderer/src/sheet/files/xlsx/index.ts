@@ -24,6 +24,7 @@ import { first as firstIn, flag, Parts } from './parts'
 import { readProperties } from './properties'
 import { readBookProtection } from './protection'
 import { lackOf } from './reach'
+import { addResults } from './results'
 import { readSheet, type SheetContext } from './sheet'
 import { readStrings } from './strings'
 import { readStyles } from './styles'
@@ -34,7 +35,7 @@ import { WARNINGS, type Warn, type Warning } from './warnings'
 const COMPOUND = [0xd0, 0xcf, 0x11, 0xe0]
 
 interface Reading {
-  /** Formulas are left out, and their cells keep the results that the file stores. */
+  /** In place of formulas, their cells hold the results. */
   valuesOnly?: boolean
   /** How much is read, from 0 to 1. */
   tell?: (done: number) => void
@@ -78,9 +79,13 @@ async function readParts(
 
   const names = readNames(workbook)
   const links = valuesOnly ? [] : readLinkedBooks(parts, main, workbook)
+  let lacksResults = false
   const context = {
     ...contextOf(parts, main, workbook, names, warn, links),
     valuesOnly,
+    onNoResult: () => {
+      lacksResults = true
+    },
     tell: tell && tellOf(archive, tell),
   }
   const theme = chartTheme(themePart(parts, main))
@@ -105,6 +110,7 @@ async function readParts(
     ...(await readProperties(parts)),
   }
   const book: BookData = { sheets, ...(Object.keys(props).length && { props }) }
+  if (lacksResults) addResults(book, (await readParts(archive, null)).book)
   if (!file) return { book, warnings: [] }
   complete?.(book)
   const front = places.get(Number(attribute(firstIn(workbook, 'bookViews', 'workbookView'), 'activeTab')))
@@ -193,7 +199,7 @@ function contextOf(
   names: readonly FileName[],
   warn: Warn,
   links: readonly BookSheetData[],
-): Omit<SheetContext, 'valuesOnly'> {
+): Omit<SheetContext, 'valuesOnly' | 'onNoResult'> {
   const stylesPart = parts.tree(parts.partOf(main, 'styles', 'xl/styles.xml'))
   const color = colorReader(themePart(parts, main), stylesPart)
   const styles = readStyles(stylesPart, color)

@@ -43,6 +43,8 @@ export interface SheetContext extends FormulaContext {
   hasDynamicArrays: boolean
   /** Formulas are left out, and their cells keep the results that the file stores. */
   valuesOnly: boolean
+  /** Told, then, of a formula without one. */
+  onNoResult(): void
   /** By the part of each sheet, the rows that its own filter hides: they are not hidden by hand. */
   filtered: Map<string, Set<number>>
   warn: Warn
@@ -113,6 +115,8 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
   const around: Around = local => elements.get(local) ?? []
   const sheet: BookSheetData = { cells, rows, cols: {}, merges: {} }
   const dataTables = context.valuesOnly ? [] : placeFormulas(formulas, cells, context)
+  if (context.valuesOnly && formulas.some(({ record: { v, f } }) => v === undefined && !f))
+    context.onNoResult()
   if (dataTables.length) sheet.dataTables = dataTables
   for (const { r, c, record } of formulas) if (isEmpty(record)) delete cells[key(r, c)]
   readUsualSizes(sheet, around('sheetFormatPr')[0])

@@ -380,6 +380,14 @@ test('formulas nested a thousand deep have an answer, and what cannot be read ke
   expect([7, '#VALUE!']).toContain(many)
 })
 
+test('read for their values, formulas whose results the file lacks are worked out', async () => {
+  const row =
+    '<row r="1"><c r="A1"><v>2</v></c><c r="B1"><f>A1*2</f></c><c r="C1"><f>B1+1</f><v></v></c><c r="D1"><f>A1</f><v>7</v></c><c r="E1" t="str"><f>""</f><v></v></c></row>'
+  const { book } = await readXlsx(fileOf({ sheet: data(row) }), { valuesOnly: true })
+  const { cells = {} } = book.sheets[0]
+  expect([0, 1, 2, 3, 4].map(c => cells[`0,${c}`]?.v)).toEqual([2, 4, 5, 7, undefined])
+})
+
 test('header texts leave out the codes of fonts and colours', () => {
   expect(headerParts('&L&"Arial,Bold"&12تقرير &D&CR&&&D && &P&R&KFF0000&N')).toEqual({
     l: 'تقرير &[Date]',
