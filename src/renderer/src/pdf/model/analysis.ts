@@ -65,6 +65,7 @@ export interface PageContent {
   fields: FormField[] // to be filled in, in the form's own order
   rules: readonly Rule[] // of its tables and boxes, as are the next ones
   levels: readonly Level[]
+  hasNotes: boolean // remarks of others, which are not shown
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
 }
 
@@ -212,6 +213,7 @@ export async function analyzePage(
     rules,
     levels,
     fields: fieldsOf(page, annotations),
+    hasNotes: annotations.some(isNote),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
@@ -266,6 +268,11 @@ const isField = (annotation: Record<string, unknown>) => {
   const { subtype, fieldType, pushButton, readOnly } = annotation
   return subtype === 'Widget' && fieldType !== 'Sig' && !pushButton && !readOnly && !isOpenList(annotation)
 }
+
+const SHOWN = ['Link', 'Widget', 'FreeText'] // with their words
+
+const isNote = ({ subtype, contentsObj, hidden }: Record<string, any>) =>
+  !SHOWN.includes(subtype) && !hidden && !!contentsObj?.str?.trim()
 
 interface PageFonts {
   isMadeBold: (font: PageFont) => boolean

@@ -28,11 +28,16 @@ const REACH = 5 // line heights from where a bookmark leads to the last line of 
 const LETTER = /[\p{L}\p{M}]/u
 
 /** Neither the strokes between Arabic letters nor the signs of direction are written in bookmarks. */
-const plain = (text: string) =>
+export const plain = (text: string) =>
   text
     .replace(/[\u0640\p{Cf}]/gu, '')
     .replace(/\s+/g, ' ')
     .trim()
+
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}\p{N}]/gu, '')
+/** Browsers write the pieces of an Arabic heading into its bookmark in the order in which they are drawn. */
+const isInPieces = (title: string, line: string) =>
+  [...lettersOf(title)].sort().join('') === [...lettersOf(line)].sort().join('')
 
 const isWordsAt = (text: string, at: number, length: number) =>
   !/[\p{L}\p{M}\p{N}]{2}/u.test(text.slice(Math.max(0, at - 1), at + 1)) &&
@@ -42,6 +47,7 @@ const isWordsAt = (text: string, at: number, length: number) =>
 export function retitled(title: string, { before, after }: Pick<ChangedLine, 'before' | 'after'>) {
   const [whole, old, changed] = [title, before, after].map(plain) as [string, string, string]
   if (!LETTER.test(old) || !LETTER.test(whole)) return undefined
+  if (isInPieces(whole, old)) return changed
   const at = whole.indexOf(old)
   if (at >= 0 && isWordsAt(whole, at, old.length))
     return plain(whole.slice(0, at) + changed + whole.slice(at + old.length))

@@ -16,6 +16,7 @@ import { ERASE_PADDING } from './leavingOut'
 import { dictIn, key } from './objects'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { textOfPages } from './pages'
+import { followLinks, hideRepeats } from './repeats'
 import { type ContentReport, compressed } from './rewriter'
 import { matrixText, pdfNameText } from './writing'
 
@@ -86,14 +87,14 @@ export async function savePdf(
     pages.push({ index, leaf, box, erasing, images, texts, stamps, values, report })
   }
 
-  retitleBookmarks(
-    doc,
-    pages.flatMap(({ leaf, erasing }) =>
-      erasing.flatMap(({ pdfRect, before, text }) =>
-        before === undefined ? [] : [{ page: leaf, rect: pdfRect, before, after: text }],
-      ),
+  const changed = pages.flatMap(({ leaf, erasing }) =>
+    erasing.flatMap(({ pdfRect, before, text }) =>
+      before === undefined || before === text ? [] : [{ page: leaf, rect: pdfRect, before, after: text }],
     ),
   )
+  retitleBookmarks(doc, changed)
+  followLinks(doc, changed)
+  hideRepeats(doc, changed)
 
   const written = new Set<PDFDict>()
   const writeValue = async ({ leaf, box }: Pick<EditedPage, 'leaf' | 'box'>, edit: ValueEdit) => {

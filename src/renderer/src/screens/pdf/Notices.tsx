@@ -20,6 +20,8 @@ const EDITING = {
 
 const FILLING = 'لتعبئة هذا النموذج اختر «نص جديد»، ثم انقر داخل الخانة واكتب. ينقلك Tab إلى الخانة التالية.'
 
+const NOTES = 'في الصفحات المعروضة ملاحظات من برنامج آخر لا تظهر هنا، وتبقى في الملف عند حفظه.'
+
 const READ_ONLY = {
   encrypted: 'هذا الملف محمي، فيمكن قراءته فقط ولا يمكن تعديله.',
   other: 'يمكن قراءة هذا الملف فقط: لم نتمكن من تجهيزه للتعديل.',
@@ -77,6 +79,12 @@ export function Notices({ canEdit, isEncrypted, contents, notErased, mode, placi
         <p className="pdf-notice">
           <Icon name="info" size={16} />
           <span>{tr(FILLING)}</span>
+        </p>
+      )}
+      {contents.some(({ hasNotes }) => hasNotes) && (
+        <p className="pdf-notice">
+          <Icon name="info" size={16} />
+          <span>{tr(NOTES)}</span>
         </p>
       )}
       {notErased > 0 && (
