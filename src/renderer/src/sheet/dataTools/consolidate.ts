@@ -3,7 +3,9 @@
 import { type Calc, ERR, isError, Ref, toText } from '../calc'
 import { key } from '../model/address'
 import { rowsInView } from '../model/clipboard'
-import { type CellPosition, type CellRecord, MAX_COLS } from '../model/records'
+import { groupSums } from '../model/lists/sums'
+import { type CellPosition, type CellRange, type CellRecord, MAX_COLS } from '../model/records'
+import { isFilled } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { entryToCell } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
@@ -62,14 +64,23 @@ function titleAt(calc: Calc, sheet: Sheet, r: number, c: number): CellRecord {
   return { v: isError(value) ? value.message : (value ?? undefined), ...(fmt && { s: { fmt } }) }
 }
 
-function gather(calc: Calc, blocks: readonly Ref[], { top, left }: ConsolidateOptions) {
+/** By titles, the sum of a group that has none in the first column would make a line of its own, of what is there already. */
+function unnamedSums(book: Workbook, calc: Calc, sheet: Sheet, records: CellRange): ReadonlySet<number> {
+  const sums = [...groupSums(book, sheet, calc, records).keys()]
+  return new Set(sums.filter(r => !isFilled(sheet.cell(r, records.left))))
+}
+
+function gather(book: Workbook, calc: Calc, blocks: readonly Ref[], { top, left }: ConsolidateOptions) {
   const [rows, cols]: Lines[] = [new Map(), new Map()]
   const cells = new Map<string, Gathered>()
   for (const { sheet, range } of blocks) {
     const [r, c] = [range.top + Number(top), range.left + Number(left)]
     if (r > range.bottom || c > range.right) continue
-    const data = calc.read(new Ref(sheet, { ...range, top: r, left: c }))
-    const down = data.map((_, i) => placeOf(rows, left ? titleAt(calc, sheet, r + i, range.left) : { v: i }))
+    const all = calc.read(new Ref(sheet, { ...range, top: r, left: c }))
+    const sums = left ? unnamedSums(book, calc, sheet, { ...range, top: r }) : new Set()
+    const places = all.flatMap((_, i) => (sums.has(r + i) ? [] : i))
+    const data = places.map(i => all[i])
+    const down = places.map(i => placeOf(rows, left ? titleAt(calc, sheet, r + i, range.left) : { v: i }))
     const across = (data[0] ?? []).map((_, j) =>
       placeOf(cols, top ? titleAt(calc, sheet, range.top, c + j) : { v: j }),
     )
@@ -110,7 +121,7 @@ export function consolidate(
     if (!block) return text
     blocks.push(block)
   }
-  const { rows, cols, cells } = gather(calc, blocks, options)
+  const { rows, cols, cells } = gather(book, calc, blocks, options)
   const fn = CONSOLIDATE_FNS.find(({ value }) => value === options.fn) ?? CONSOLIDATE_FNS[0]
   const [down, across] = [Number(options.top), Number(options.left)]
   const places = rowsInView(at.r, rows.length + down, hidden)

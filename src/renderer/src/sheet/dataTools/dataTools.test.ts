@@ -86,6 +86,26 @@ test.each([
   expect(typedIn(sheet)).toHaveLength(3)
 })
 
+test('sums of groups without a title are none of the records that are consolidated by titles', () => {
+  const { book, sheet } = bookOf([
+    ['Item', 'Net', 'Shop'],
+    ['Bread', 1, 'A'],
+    ['Cake', 2, 'A'],
+    [null, '=SUBTOTAL(9,B2:B3)', 'A Total'],
+    ['Bread', 4, 'B'],
+    [null, '=SUBTOTAL(9,B5:B5)', 'B Total'],
+    [null, '=SUBTOTAL(9,B2:B6)', 'Grand Total'],
+  ])
+  const options = { refs: ['A1:B7'], fn: 'sum', top: true, left: true }
+  consolidate(book, new Calc(book), sheet, options, { r: 0, c: 4 })
+  expect(typedIn(sheet).map(row => row.slice(4))).toEqual([
+    [null, 'Net'],
+    ['Bread', 5],
+    ['Cake', 2],
+    ...Array(4).fill([null, null]),
+  ])
+})
+
 test('titles stay dates and codes when ranges are consolidated', () => {
   const { book, sheet } = bookOf([
     [null, { v: 46023, s: { fmt: 'yyyy-mm' } }],

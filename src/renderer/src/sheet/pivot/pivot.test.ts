@@ -212,6 +212,24 @@ test.each([
   expect(result()).toBe(6)
 })
 
+test('sums of groups in the source are no records', () => {
+  const data: Typed[][] = [
+    ['Shop', 'Net'],
+    ['A', 1],
+    ['A', 2],
+    ['A Total', '=SUBTOTAL(9,B2:B3)'],
+    ['B', 4],
+    ['B Total', '=SUBTOTAL(9,B5:B5)'],
+    ['Grand Total', '=SUBTOTAL(9,B2:B6)'],
+  ]
+  expect(lines(summary({ source: 'A1:B7', values: [{ col: 1, fn: 'sum' }] }, data))).toEqual([
+    'Shop|مجموع Net',
+    'A|3',
+    'B|4',
+    `${TOTAL}|7`,
+  ])
+})
+
 test('suggestions need a column of texts, sum no dates, and end with a cross table', () => {
   const { book, sheet } = bookOf(SALES)
   const named = (source: string) =>

@@ -4,6 +4,7 @@ import { isDateFormat } from 'numfmt'
 import { tr } from '../../i18n'
 import { cellCount, overlaps, parseRange, splitReference } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
+import { groupSums } from '../model/lists/sums'
 import type { CellRange, CellValue, PivotGroup } from '../model/records'
 import { isFilled } from '../model/regions'
 import { constantText, formatOf } from '../model/text/cellText'
@@ -17,6 +18,7 @@ import { wordsIn } from './words'
 export const MOST_CELLS = 20_000_000
 
 export interface PivotSource {
+  book: Workbook
   sheet: Sheet
   range: CellRange
   headers: string[]
@@ -65,7 +67,7 @@ export function pivotSource(book: Workbook, here: Sheet, text: string): PivotSou
   const whole = parseRange(parts.range)
   if (!sheet || !whole || whole.top > whole.bottom || whole.left > whole.right) return null
   const range = book.clip(sheet, whole)
-  return cellCount(range) > MOST_CELLS ? null : { sheet, range, headers: listTitles(sheet, range) }
+  return cellCount(range) > MOST_CELLS ? null : { book, sheet, range, headers: listTitles(sheet, range) }
 }
 
 function cached<K, V>(cache: Map<K, V>, key: K, make: () => V): V {
@@ -85,14 +87,15 @@ export class SourceReader {
     readonly calc: Evaluator,
     readonly words = wordsIn(),
   ) {
-    const { sheet, range } = source
-    // A table's totals row would count every record a second time.
+    const { book, sheet, range } = source
+    // A table's totals row and the sums of groups would count every record a second time.
+    const sums = groupSums(book, sheet, calc, { ...range, top: range.top + 1 })
     const tables = [...(sheet.peek('tables')?.values() ?? [])]
     const totals = tables.flatMap(table =>
       table.totals && overlaps(table.range, range) ? table.range.bottom : [],
     )
     for (let r = range.top + 1; r <= range.bottom; r++) {
-      if (!totals.includes(r) && this.#hasValue(r)) this.rows.push(r)
+      if (!totals.includes(r) && !sums.has(r) && this.#hasValue(r)) this.rows.push(r)
     }
   }
 
