@@ -39,5 +39,14 @@ const [latin, arabic] = [byName(LATIN), byName(ARABIC)]
 export const latinLineBase = (font: string): number =>
   latin.get(firstFamily(font).toLowerCase()) ?? USUAL_LATIN
 
-export const arabicLineBase = (font: string): number =>
-  arabic.get(firstFamily(font).toLowerCase()) ?? USUAL_ARABIC
+const arabicLineBase = (font: string): number => arabic.get(firstFamily(font).toLowerCase()) ?? USUAL_ARABIC
+
+/**
+ * In CSS, that of the highest of these fonts for lines with Arabic. Where `--font-lines` is 1, it is no less than other
+ * programs give them.
+ */
+export function arabicLineBases(fonts: readonly string[]): string {
+  const base = Math.max(...fonts.map(arabicLineBase))
+  const own = Math.max(...fonts.map(latinLineBase))
+  return own > base ? `max(${base}, ${own} * var(--font-lines, 0))` : String(base)
+}

@@ -96,6 +96,7 @@ const cleanHeading = filledWith<HeadingLook>(
     shade: color('lt2'),
     before: inRange(0, 200),
     after: inRange(0, 200),
+    lineSpacing: inRange(0.5, 10),
     font,
   },
   { size: 12, color: 'dk2', bold: false, italic: false, caps: false, before: 0, after: 0 },

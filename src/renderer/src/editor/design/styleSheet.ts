@@ -1,13 +1,14 @@
 // The style sheet of a design: what gives a document's text its fonts, sizes, spacing and headings.
 
-import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
+import { arabicLineBases, latinLineBase } from '../../fonts/lineHeights'
 import { resolveColor } from '../../themes'
 import type { Design, HeadingLook } from './types'
 
 const HEADING_LINE = 1.15 // at most
 
-/** Single lines suit a heading, however far apart those of the text stand. */
-export const headingLine = ({ spacing }: Design): number => Math.min(spacing.line, HEADING_LINE)
+/** Single lines suit a heading, however far apart those of the text stand, if its file says nothing else. */
+export const headingLine = ({ spacing }: Pick<Design, 'spacing'>, look: HeadingLook): number =>
+  look.lineSpacing ?? Math.min(spacing.line, HEADING_LINE)
 
 /** Items of lists have a side of their own. The last line of each, often its only one, stays there. */
 const JUSTIFIED_ITEMS = ['right', 'left'].flatMap(side =>
@@ -34,7 +35,7 @@ export function designCss(design: Design, scope = '.doc-content'): string {
     ...(align === 'justify' ? JUSTIFIED_ITEMS.map(rule => `${scope} ${rule}`) : []),
     `${scope} ul, ${scope} ol, ${scope} .toc { margin-block-end: ${spacing.after}pt }`,
     `${scope} a { color: ${colors.hlink} }`,
-    `${levels.join(', ')} { line-height: ${headingLine(design)} }`,
+    `${levels.join(', ')} { line-height: ${Math.min(spacing.line, HEADING_LINE)} }`,
     ...set.headings.map((look, i) => `${levels[i]} { ${headingCss(design, look)} }`),
   ].join('\n')
 }
@@ -43,11 +44,12 @@ export function designCss(design: Design, scope = '.doc-content'): string {
 export function linesCss(design: Design, fontLines = false, scope = '.doc-content'): string {
   const { fonts, spacing, set } = design
   const rule = (selector: string, line: number, font: string) =>
-    `${selector} { --line-factor: ${line}; --arabic-base: ${arabicLineBase(font)}; --line-base: ${latinLineBase(font)} }`
+    `${selector} { --line-factor: ${line}; --arabic-base: ${arabicLineBases([font])}; --line-base: ${latinLineBase(font)} }`
   return [
+    `${scope} { --font-lines: ${fontLines ? 1 : 0} }`,
     rule(`${scope}, ${scope} .pw-letterhead`, spacing.line, fonts.body),
-    ...set.headings.map(({ font }, i) =>
-      rule(`${scope} h${i + 1}`, headingLine(design), font ?? fonts.heading),
+    ...set.headings.map((look, i) =>
+      rule(`${scope} h${i + 1}`, headingLine(design, look), look.font ?? fonts.heading),
     ),
     ...(fontLines ? fontLinesCss(fonts.body, scope) : []),
   ].join('\n')
@@ -94,6 +96,7 @@ export function headingCss({ colors, fonts }: Design, look: HeadingLook): string
     `margin-top: ${look.before}pt; margin-bottom: ${look.after}pt`,
     `text-transform: ${look.caps ? 'uppercase' : 'none'}`,
   ]
+  if (look.lineSpacing) declarations.push(`line-height: ${look.lineSpacing}`)
   if (look.underline) declarations.push('text-decoration: underline')
   if (look.align) declarations.push(`text-align: ${look.align}`)
   if (line === 'bottom' || line === 'both') {
@@ -137,7 +140,7 @@ export function headingLooks(design: Design): HeadingFacts[] {
     underline: Boolean(look.underline),
     before: look.before,
     after: look.after,
-    line: headingLine(design),
+    line: headingLine(design, look),
     align: look.align,
     lines: look.line === 'both' ? ['top', 'bottom'] : look.line ? [look.line] : [],
     lineColor: digits(look.lineColor ?? look.color),

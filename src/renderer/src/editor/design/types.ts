@@ -28,6 +28,7 @@ export interface HeadingLook {
   shade?: string
   before: number
   after: number
+  lineSpacing?: number // a multiple of single spacing; absent: single lines, about
   font?: string
 }
 

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
 import { afterEach, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { setReferenceContext } from '../references'
 import type { NodeJson } from '../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../testing/editors'
 import { placeOf } from '../testing/plainEditor'
@@ -134,3 +136,37 @@ test.each([
     expect(items.map(({ textContent }) => textContent)).toEqual(['cd', 'ab', 'cd', 'e'])
   },
 )
+
+test('headings of another document look as the styles of the one that they come into set theirs', () => {
+  const opened = (content: NodeJson[], line?: object) => {
+    const editor = openEditor(content)
+    const fileLooks = line && [{ kind: 'h1', line }]
+    setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+    editor.commands.selectAll()
+    return editor
+  }
+  const heading = (text: string, attrs = {}) => ({
+    ...paragraph(text),
+    type: 'heading',
+    attrs: { level: 1, ...attrs },
+  })
+  const draft = () => opened([heading('One'), heading('Two', { spaceAfter: 9 }), paragraph('text')])
+  const thesis = () =>
+    opened([heading('One', { pageBreakBefore: true }), heading('Two'), paragraph('text')], {
+      pageBreakBefore: true,
+    })
+  const carried = (from: Editor, into: Editor) => {
+    const data = new DataTransfer()
+    const event = (type: string) => new ClipboardEvent(type, { clipboardData: data, cancelable: true })
+    from.view.dom.dispatchEvent(event('copy'))
+    into.view.dom.dispatchEvent(event('paste'))
+    return jsonOf(into).content.map(({ attrs }) => [
+      attrs?.pageBreakBefore ?? null,
+      attrs?.spaceAfter ?? null,
+    ])
+  }
+  const plain = [null, null]
+  expect(carried(draft(), thesis())).toEqual([[true, null], [true, 9], plain])
+  expect(carried(thesis(), draft())).toEqual([plain, plain, plain])
+  expect(carried(thesis(), thesis())).toEqual([[true, null], plain, plain])
+})

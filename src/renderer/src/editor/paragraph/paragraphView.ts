@@ -4,7 +4,7 @@ import { Extension } from '@tiptap/core'
 import { type Attrs, type DOMOutputSpec, DOMSerializer, type Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
-import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
+import { arabicLineBases, latinLineBase } from '../../fonts/lineHeights'
 import { emptyLookOf } from '../schema/emptyLook'
 import { keepLineFactor } from '../schema/lengths'
 import { ownSide } from '../schema/sides'
@@ -14,15 +14,17 @@ export const ARABIC = /\p{Script=Arabic}/u
 /** The characters of a node, without the words that its fields show. */
 export const lettersOf = (node: PmNode): string => node.textBetween(0, node.content.size, '', () => '')
 
-/** The highest base that the fonts set on its Arabic runs need; 1 for the paragraph's own font, 0 without Arabic. */
-function runBase(paragraph: PmNode): number {
-  let base = 0
+/** The base that the fonts set on its Arabic runs need; '' where all are in the paragraph's own, null without Arabic. */
+function runBase(paragraph: PmNode): string | null {
+  let hasArabic = false
+  const fonts = new Set<string>()
   paragraph.forEach(({ text, marks }) => {
     if (!text || !ARABIC.test(text)) return
+    hasArabic = true
     const font = marks.find(({ type }) => type.name === 'textStyle')?.attrs.fontFamily
-    base = Math.max(base, font ? arabicLineBase(String(font)) : 1)
+    if (font) fonts.add(String(font))
   })
-  return base
+  return fonts.size ? arabicLineBases([...fonts]) : hasArabic ? '' : null
 }
 
 /** Drawn alike whatever stands around them. */
@@ -64,7 +66,7 @@ function paragraphView(first: PmNode): NodeView {
   const dom = DOMSerializer.renderSpec(document, spec).dom as HTMLElement
   keepLineFactor(dom)
   let wasBare = false
-  let shownBase = 0
+  let shownBase: string | null = null
   let shownLook: RunLook = {}
   const show = (node: PmNode) => {
     const isBare = !ownSide(null, lettersOf(node))
@@ -79,9 +81,9 @@ function paragraphView(first: PmNode): NodeView {
     shownLook = look
     const base = runBase(node)
     if (base === shownBase) return
-    dom.toggleAttribute('data-arabic', base > 0)
-    if (base > 1) dom.style.setProperty('--run-base', String(base))
-    else if (shownBase > 1) dom.style.removeProperty('--run-base')
+    dom.toggleAttribute('data-arabic', base !== null)
+    if (base) dom.style.setProperty('--run-base', base)
+    else if (shownBase) dom.style.removeProperty('--run-base')
     shownBase = base
   }
   show(first)

@@ -3,12 +3,12 @@ import type { Editor } from '@tiptap/core'
 import type { Attrs, Mark, Node as PmNode } from '@tiptap/pm/model'
 import { layoutOf } from '../references/context'
 import { cleanFileLooks } from './model'
-import { type FileLook, LINE_FIELDS, type LineKind } from './model/fileLooks'
+import { type FileLook, LINE_FIELDS, type LineKind, type LineLook } from './model/fileLooks'
 
 const cleaned = new WeakMap<object, FileLook[]>()
 
 /** Asked at every key. */
-function looksOf(editor: Editor): readonly FileLook[] {
+export function looksOf(editor: Editor): readonly FileLook[] {
   const stored = layoutOf(editor)?.fileLooks
   if (typeof stored !== 'object' || !stored) return []
   const known = cleaned.get(stored) ?? cleanFileLooks(stored) ?? []
@@ -24,9 +24,13 @@ export const kindOfLevel = (level: number): LineKind => (level ? (`h${level}` as
 export const kindOf = ({ type, attrs }: PmNode): LineKind =>
   attrs.caption ? 'caption' : kindOfLevel(type.name === 'heading' ? attrs.level : 0)
 
-/** What changes of a line's attributes when it becomes one of another kind. What somebody set himself stays. */
+/** What changes of a line's attributes when it becomes one of another kind. */
 export function turnedInto(editor: Editor, attrs: Attrs, was: LineKind, is: LineKind | undefined): Attrs {
-  const [before, after] = [was, is].map(kind => lookOf(editor, kind).line ?? {})
+  return changedLines(attrs, lookOf(editor, was).line, lookOf(editor, is).line)
+}
+
+/** What changes of them where other looks hold. What somebody set himself stays. */
+export function changedLines(attrs: Attrs, before: LineLook = {}, after: LineLook = {}): Attrs {
   const changes: Record<string, unknown> = {}
   for (const name of LINE_FIELDS) {
     const own = attrs[name] ?? null

@@ -3,6 +3,7 @@ import type { Extensions } from '@tiptap/core'
 import { HeadingKeys, HeadingsWithoutStyle } from './headings'
 import { NumberKeys } from './numbers'
 import { OtherLetters } from './otherLetters'
+import { PastedLines } from './pastedLines'
 import { QuotedCells } from './quotedCells'
 
 export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor } from './apply'
@@ -15,5 +16,6 @@ export const stylesExtensions: Extensions = [
   HeadingKeys,
   NumberKeys,
   OtherLetters,
+  PastedLines,
   QuotedCells,
 ]

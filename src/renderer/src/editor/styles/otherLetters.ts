@@ -1,12 +1,11 @@
 // Latin and Arabic letters have fonts and sizes of their own in the styles of a Word file. Here text has one look: what is
 // typed or pasted in the other letters gets theirs, and what follows in those of most text does without it.
 import { type Editor, Extension } from '@tiptap/core'
-import { Fragment, type Mark, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, type Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
+import { ownSide, type Side } from '../schema/sides'
 import { kindOf, lookOf } from './fileLooks'
 import type { LineKind } from './model/fileLooks'
-
-type Side = 'ltr' | 'rtl'
 
 function sideOf(text: string): Side | null {
   const [letter] = /[\p{Script=Arabic}\p{Script=Latin}]/u.exec(text) ?? []
@@ -49,20 +48,60 @@ const SAME_SIDE = {
   rtl: /\p{Script=Arabic}(?:[^\p{Script=Latin}]*\p{Script=Arabic})?/gu,
 }
 
-function dressed(editor: Editor, content: Fragment, kind: LineKind): Fragment {
+/** Where a line's text is of that side: its figures and signs beside words of both are of the side on which it runs. */
+function stretches(text: string, side: Side, lineSide: Side | null): [from: number, to: number][] {
+  const wordsOf = (one: Side) =>
+    [...text.matchAll(SAME_SIDE[one])].map(({ 0: words, index }) => [index, index + words.length] as const)
+  if (lineSide !== side) return wordsOf(side).map(([from, to]) => [from, to])
+  const ends = wordsOf(side === 'ltr' ? 'rtl' : 'ltr').flat()
+  const all = [0, ...ends, text.length]
+  return all.flatMap((from, i) => (i % 2 || from === all[i + 1] ? [] : [[from, all[i + 1]]]))
+}
+
+/** Where its words are of both sides, the one on which it runs. */
+function sideOfLine(dir: unknown, text: string): Side | null {
+  const letters = text.match(/[\p{Script=Arabic}\p{Script=Latin}]/gu) ?? []
+  const first = sideOf(letters[0] ?? '')
+  return letters.every(letter => sideOf(letter) === first) ? first : ownSide(dir, text)
+}
+
+function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmNode): Fragment {
   const { others } = lookOf(editor, kind)
+  if (!others) return line
+  let text = ''
+  line.descendants(node => {
+    text += node.text ?? ''
+  })
+  const own = stretches(text, others.side, sideOfLine(around.attrs.dir, around.textContent + text))
+  let end = 0
+  const dress = (part: Fragment): Fragment =>
+    Fragment.from(
+      part.content.flatMap(node => {
+        if (!node.isText) return [node.copy(dress(node.content))]
+        const start = end
+        end += node.text!.length
+        const cuts = own.flat().filter(cut => cut > start && cut < end)
+        return [start, ...cuts].map((from, i) => {
+          const piece = node.cut(from - start, (cuts[i] ?? end) - start)
+          const isOwn = own.some(([first, last]) => first <= from && from < last)
+          return isOwn ? piece.mark(marksFor(editor, kind, node.marks, others.side)) : piece
+        })
+      }),
+    )
+  return dress(line)
+}
+
+/** The first line goes on with the words at which it is pasted. */
+function dressed(editor: Editor, content: Fragment, $at: ResolvedPos, isOpen: boolean): Fragment {
+  const { parent } = $at
+  if (content.firstChild?.isInline) return dressedLine(editor, content, kindOf(parent), parent)
   return Fragment.from(
-    content.content.flatMap(node => {
-      if (!node.isText)
-        return [node.copy(dressed(editor, node.content, node.isTextblock ? kindOf(node) : kind))]
-      const parts = []
-      let end = 0
-      for (const { 0: words, index } of others ? node.text!.matchAll(SAME_SIDE[others.side]) : []) {
-        if (index > end) parts.push(node.cut(end, index))
-        end = index + words.length
-        parts.push(node.cut(index, end).mark(marksFor(editor, kind, node.marks, others!.side)))
-      }
-      return end < node.text!.length ? [...parts, node.cut(end)] : parts
+    content.content.map((node, i) => {
+      const goesOn = isOpen && i === 0
+      if (!node.isTextblock) return node.copy(dressed(editor, node.content, $at, goesOn))
+      return node.copy(
+        dressedLine(editor, node.content, kindOf(node), goesOn ? parent : node.copy(Fragment.empty)),
+      )
     }),
   )
 }
@@ -86,7 +125,7 @@ export const OtherLetters = Extension.create({
           },
           transformPasted: (slice, { state }) => {
             if (!lookOf(editor, 'text').others) return slice
-            const content = dressed(editor, slice.content, kindOf(state.selection.$from.parent))
+            const content = dressed(editor, slice.content, state.selection.$from, slice.openStart > 0)
             return new Slice(content, slice.openStart, slice.openEnd)
           },
         },

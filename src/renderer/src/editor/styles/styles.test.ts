@@ -316,6 +316,11 @@ test('typed and pasted letters look as the styles of a Word file set those of th
     ['the old court', 'Georgia'],
     ['” في 1911', null],
   ])
+  // A whole line in the other letters takes its figures and signs along, those at its end too.
+  editor.commands.selectAll()
+  editor.commands.insertContent({ type: 'paragraph', attrs: { dir: 'rtl' } })
+  editor.view.pasteText('[1] Fines of 2005 and 2020.')
+  expect(looks()).toEqual([['[1] Fines of 2005 and 2020.', 'Georgia']])
 })
 
 test('lines beside a quotation are quoted with it, and all are plain again together', () => {

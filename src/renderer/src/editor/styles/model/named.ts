@@ -1,6 +1,6 @@
 // Named styles: paragraph styles that people make and name, kept with the document.
 import { among, flag, matching, recordWith, within } from '../../../../../common/cleaning'
-import { arabicLineBase, latinLineBase } from '../../../fonts/lineHeights'
+import { arabicLineBases, latinLineBase } from '../../../fonts/lineHeights'
 
 export const STYLE_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
 export type StyleAlignment = (typeof STYLE_ALIGNMENTS)[number]
@@ -105,7 +105,7 @@ function declarations(style: NamedStyle): string[] {
   if (style.shading) rules.push(`background-color: ${style.shading}`)
   if (style.line !== undefined) rules.push(`--line-factor: ${style.line}`)
   if (style.font) {
-    rules.push(`--arabic-base: ${arabicLineBase(style.font)}`, `--line-base: ${latinLineBase(style.font)}`)
+    rules.push(`--arabic-base: ${arabicLineBases([style.font])}`, `--line-base: ${latinLineBase(style.font)}`)
   }
   return rules
 }

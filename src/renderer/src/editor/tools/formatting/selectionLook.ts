@@ -45,7 +45,7 @@ function readStyle(id: string, layout: DocLayout): FullLook {
       align: heading.align,
       before,
       after,
-      line: headingLine(designFor(layout)),
+      line: headingLine({ spacing }, heading),
     }
   }
   const { before, after, line } = spacing

@@ -1,6 +1,7 @@
 // Another program's file, in which its pages or its looks is changed: all else is to be as it was.
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
+import { designOf } from '../../../design'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson } from '../../../schema'
 import {
@@ -161,4 +162,22 @@ test('a file whose styles forbid hyphens has none, until they are switched on he
   expect(await modeOf((await changed(file, doc => replace(doc, 'Rent', 'Hire'))).bytes)).toBe('none')
   const hyphenation = { mode: 'auto', zone: 18, limit: 0, caps: true }
   expect(await modeOf((await changed(file, asItIs, { hyphenation })).bytes)).toBe('auto')
+})
+
+test('headings stand as far apart as their style says, and one that begins no page says so', async () => {
+  const settings = '<w:pageBreakBefore/><w:spacing w:line="360" w:lineRule="auto"/>'
+  const archive = openArchive(wordFile(p(words('One'), '<w:pStyle w:val="Heading1"/>'), CLAUSE))
+  const withSettings = (name: string) =>
+    archive.text(name)!.replace('<w:name w:val="heading 1"/>', `$&<w:pPr>${settings}</w:pPr>`)
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: /png$/.test(name) ? PICTURE : withSettings(name) })),
+  )
+  const { layout } = await readDocx(file)
+  expect(designOf(layout).set.headings[0].lineSpacing).toBe(1.5)
+  const two = { type: 'heading', attrs: { level: 1 }, content: [{ type: 'text', text: 'Two' }] }
+  const { bytes, xml } = await changed(file, ({ content }) => content.push(two))
+  expect(xml).toContain('<w:pStyle w:val="Heading1"/><w:pageBreakBefore w:val="0"/>')
+  const { content } = await readDocx(bytes)
+  const begun = content.content.map(({ attrs }) => attrs?.pageBreakBefore ?? false)
+  expect([begun[0], begun.at(-1)]).toEqual([true, false])
 })

@@ -75,7 +75,7 @@ export class OwnBlocks {
       return { ...element, attributes: { 'w:val': this.idOf(attribute(element, 'val')) } }
     if (!element.children.length) return element
     const children = element.children.map(one => (typeof one === 'string' ? one : this.styled(one)))
-    return this.unnumbered({ ...element, children })
+    return this.withoutOthers({ ...element, children })
   }
 
   /** A line that runs from the left says so where its style in the file runs from the right. */
@@ -94,13 +94,16 @@ export class OwnBlocks {
     }
   }
 
-  /** A heading without a number here has none in the file either, whatever its style gives it. */
-  private unnumbered(settings: XmlElement): XmlElement {
-    if (settings.local !== 'pPr' || child(settings, 'numPr')) return settings
-    const style = this.file.reading.styles.resolve(valueIn(settings, 'pStyle'))
-    if (!style.para.numId) return settings
-    const none = '<w:numPr><w:numId w:val="0"/></w:numPr>'
-    return withElements(settings, { numPr: none }, PARAGRAPH_ORDER)
+  /** A heading that has no number here, or begins no page, doesn't in the file either, whatever its style says. */
+  private withoutOthers(settings: XmlElement): XmlElement {
+    if (settings.local !== 'pPr') return settings
+    const { numId, pageBreakBefore } = this.file.reading.styles.resolve(valueIn(settings, 'pStyle')).para
+    const none = {
+      ...(numId && { numPr: '<w:numPr><w:numId w:val="0"/></w:numPr>' }),
+      ...(pageBreakBefore && { pageBreakBefore: '<w:pageBreakBefore w:val="0"/>' }),
+    }
+    const missing = Object.entries(none).filter(([name]) => !child(settings, name))
+    return missing.length ? withElements(settings, Object.fromEntries(missing), PARAGRAPH_ORDER) : settings
   }
 
   /** Of a style of the file, in lower case. */

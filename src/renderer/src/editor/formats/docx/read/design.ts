@@ -3,6 +3,7 @@
 import { isHex } from '../../../../themes'
 import { type FileTheme, readThemeXml } from '../../../../themes/themePart'
 import type { HeadingLook } from '../../../design'
+import { headingLine } from '../../../design/styleSheet'
 import type { DocLayout } from '../../../pageLayout/model'
 import type { NamedStyle } from '../../../styles/model'
 import { hundredths } from './elements'
@@ -18,6 +19,7 @@ export function designSettings(
 ): Partial<DocLayout> {
   const theme = themeXml ? readThemeXml(themeXml) : null
   const heading = headings[0].font
+  const spacing = { before: points(body.before), after: points(body.after), line: body.line ?? 1 }
   const lookOf = (base: BaseLook): HeadingLook => ({
     size: base.size,
     color: colorToken(base, theme),
@@ -29,6 +31,8 @@ export function designSettings(
     ...(base.font !== heading && { font: base.font }),
     ...(base.jc === 'center' && { align: 'center' }),
   })
+  const withLines = (look: HeadingLook, { line = 1 }: BaseLook) =>
+    line === headingLine({ spacing }, look) ? look : { ...look, lineSpacing: hundredths(line) }
   return {
     themeId: 'file',
     ...(theme && { colorScheme: { ...theme.colors, id: 'custom' } }),
@@ -38,8 +42,8 @@ export function designSettings(
     customStyleSet: {
       id: 'custom',
       name: FROM_FILE,
-      body: { before: points(body.before), after: points(body.after), line: body.line ?? 1 },
-      headings: headings.map(lookOf),
+      body: spacing,
+      headings: headings.map(base => withLines(lookOf(base), base)),
     },
   }
 }

@@ -179,7 +179,7 @@ const ALIGNMENTS: Record<string, string> = { center: 'center', justify: 'both' }
 
 function headingStyle(design: Design, look: HeadingLook, level: number): Style {
   const { colors, fonts: scheme, spacing } = design
-  const line = headingLine(design)
+  const line = headingLine(design, look)
   const color = (token: string) => hexColor(resolveColor(colors, token))!
   const rule = `w:val="single" w:sz="6" w:space="3" w:color="${color(look.lineColor ?? look.color)}"`
   const lines = look.line && [
