@@ -34,6 +34,7 @@ interface TextEditorProps {
 const LETTER_WIDTH = 0.62 // of the font size, rather too wide than too narrow
 const ROOM = 24
 const EDGE = 6 // the field's border and inner margin
+const MARKS = 0.2 // of the font size, above and below a line: where an Arabic font puts what its letters carry
 const LEAST_WIDTH = 160 // of a field that grows, however near the page's edge its text begins
 
 const SAVING = ['Ctrl+S', 'F12'] // end the line, and go on to the screen
@@ -114,9 +115,10 @@ export function TextEditor(props: TextEditorProps) {
   const now = withText(text)
   const old = edit.cover && !isOldGone && coverOf(edit)
   const set = edit.cover || !text ? now : framed(now, pageWidth)
+  const marks = edit.cover ? MARKS * set.size : 0
   const place = set.rows
     ? { x: set.x - EDGE, y: edit.y - 2, w: set.w + ROOM, h: set.h + 4 }
-    : { ...fieldSpan(set, pageWidth), y: set.y - 2, h: set.h + 4 }
+    : { ...fieldSpan(set, pageWidth), y: set.y - 2 - marks, h: set.h + 4 + 2 * marks }
   return (
     <>
       {old && <div className="pdf-cover" style={{ ...boxStyle(old.box), background: old.background }} />}
@@ -134,7 +136,7 @@ export function TextEditor(props: TextEditorProps) {
           fontSize: set.size,
           fontWeight: edit.bold ? 700 : 400,
           fontStyle: edit.italic ? 'italic' : 'normal',
-          lineHeight: `${set.size * LINE_HEIGHT}px`,
+          lineHeight: `${set.size * LINE_HEIGHT + 2 * marks}px`,
           textAlign: growsLeftward(now) ? 'right' : 'left',
           color: edit.color,
           background: coverColor(edit.bg),
