@@ -26,6 +26,22 @@ export const KEPT_IN: Readonly<Record<string, 'format' | 'marks'>> = Object.from
   ...MARKS_KEPT.map(name => [name, 'marks']),
 ])
 
+/** They stand for words, and are as bold or large as these. */
+const FIELDS = [
+  'mergeField',
+  'mergeIf',
+  'mergeRule',
+  'mergeBlock',
+  'docField',
+  'seqField',
+  'crossRef',
+  'citation',
+  'contentControl',
+]
+
+/** Text, and what shows as text. Pictures, breaks, bookmarks and the numbers of notes have no look of letters. */
+export const hasLetters = ({ isText, type }: PmNode): boolean => isText || FIELDS.includes(type.name)
+
 export const InlineFormat = Extension.create({
   name: 'inlineFormat',
   addGlobalAttributes: () => [

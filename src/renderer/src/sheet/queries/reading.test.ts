@@ -71,6 +71,7 @@ test.each<[string, QuerySteps, string]>([
 test.each([
   ['an account over shorter lines', 'Account:;DE12\nFrom:;1.1.2026\n\nDay;Text;Sum\n2.1.2026;a;5\n;;6', 3],
   ['an account beside empty fields', 'Bank,,\nDay,Text,Sum\n2/1/2026,a,5', 1],
+  ['weights', '7A;;\nWeight;40%;60%\nName;Test 1;Test 2\nAli;5;6\nMona;7;8', 2],
   ['nothing but records', 'a;;\nb;c;d\ne;f;g', 0],
   ['headings that name few columns', 'Name;;\nAli;Cairo;5\nMona;Giza;6', 0],
 ])('a query begins at its headings, below %s', (_name, text, above) => {

@@ -12,12 +12,12 @@ import type { TextRows } from './readers'
 /** Rows at the top that tell where the headings stand. */
 const TOP_ROWS = 50
 
-/** The row of the headings; 0 where none stand below rows that leave many columns empty. */
+/** The row that names the columns, below those that leave many of them empty, and below weights or dates; 0 for none. */
 function headingRow(rows: TextRows): number {
   const top = rows.slice(0, TOP_ROWS)
   const counts = top.map(row => row.filter(field => field.trim()).length)
   const full = counts.findIndex(count => 3 * count > 2 * Math.max(...counts))
-  if (full < 1) return 0
+  if (full < 0) return 0
   const table = top.slice(full)
   const cellOf = fieldReader(mannersOf(table))
   const cells: Record<string, CellRecord> = {}
@@ -28,7 +28,10 @@ function headingRow(rows: TextRows): number {
   const [sheet] = book.sheets()
   const block = { top: 0, left: 0, bottom: table.length - 1, right: Math.max(...counts) - 1 }
   const calc = { value: (_: unknown, r: number, c: number) => sheet.cell(r, c)?.v ?? null }
-  return headingsIn(sheet, calc, block)?.first === 0 ? full : 0
+  const found = headingsIn(sheet, calc, block)
+  if (found?.first !== 0) return 0
+  const named = table.slice(0, found.last + 1).findLastIndex(row => row[0]?.trim())
+  return full + Math.max(0, named)
 }
 
 /** What the query takes of its source. */

@@ -40,17 +40,36 @@ test('a table gets columns of different names, and 5,000 rows at most', () => {
   expect(list.rows[0].values).toEqual(['x', '', '', ''])
 })
 
-test('a title above the names of the columns is none of them', () => {
+test('titles, weights and dates above the names of the columns are none of them', () => {
   const table = [
-    ['Marks 2027', '', ''],
     ['Name', 'Mark', 'Rank'],
     ['Ali', '9', '1'],
+    ['Mona', '', '2'],
   ]
-  expect(listFromTable('', table)).toMatchObject({
+  const years = [['Name', '2026', '2027'], ...table.slice(1)]
+  const columnsOf = (rows: string[][]) => listFromTable('', rows)!.columns.join()
+  expect(listFromTable('', [['Marks 2027', '', ''], ['Weight', '٤٠٪', ''], ...table])).toMatchObject({
     columns: ['Name', 'Mark', 'Rank'],
-    rows: [{ values: ['Ali', '9', '1'] }],
+    rows: [{ values: ['Ali', '9', '1'] }, { values: ['Mona', '', '2'] }],
   })
-  expect(listFromTable('', [['Name'], ['Ali', 'Cairo']])!.columns[0]).toBe('Name')
+  expect(columnsOf([['Marks'], ...years])).toBe('Name,2026,2027')
+  const merged = [
+    ['Name', 'Term 1', '', 'Sum'],
+    ['', 'Test 1', 'Test 2'],
+    ['Ali', '9', '8', '17'],
+  ]
+  expect(listFromTable('', [['Marks'], ...merged])).toMatchObject({
+    columns: ['Name', 'Test 1', 'Test 2', 'Sum'],
+    rows: [{ values: ['Ali', '9', '8', '17'] }],
+  })
+  expect(
+    columnsOf([
+      ['Name', 'City', ''],
+      ['Ali', 'Cairo', 'x'],
+    ]),
+  ).toBe('Name,City,عمود 3')
+  expect(columnsOf([['Name', '2026', ''], ...table.slice(1)])).toBe('Name,2026,عمود 3')
+  expect(columnsOf([['Name'], ['Ali', 'Cairo']])).toBe('Name,عمود 2')
 })
 
 test('a photograph and an escaped semicolon leave a card its address', () => {

@@ -10,22 +10,42 @@ export const hasText = (row: readonly string[]): boolean => row.some(cell => cel
 export const readDelimited = (text: string): string[][] =>
   parseDelimited(text, separatorOf(text, DELIMITERS)).filter(hasText)
 
-/** A single text over a row that fills every column is the table's title. */
-function withoutTitle(rows: readonly string[][], width: number): readonly string[][] {
-  const filled = (row: readonly string[] = []) => row.filter(cell => cell.trim()).length
-  const heads = rows.findIndex(row => filled(row) !== 1)
-  return width > 2 && heads > 0 && filled(rows[heads]) === width ? rows.slice(heads) : rows
+/** Amounts, shares and days, in digits of either kind. */
+const AMOUNT = /^[\p{Nd}\s.,٫٬/%٪:+-]+$/u
+
+/** Rows that names of columns take at most. */
+const MOST_HEADINGS = 3
+
+/**
+ * The names of the columns, and how many rows end with them. Above names for every column, a single text is the table's title;
+ * weights and dates belong to the columns. Under merged cells names go on in a row that leaves the first column empty.
+ */
+function headingsOf(rows: readonly string[][], width: number): { names: readonly string[]; end: number } {
+  const filled = (row: readonly string[]) => row.filter(cell => cell.trim())
+  const hasAmount = (row: readonly string[]) => filled(row).some(cell => AMOUNT.test(cell))
+  const isTitle = (row: readonly string[]) => filled(row).length === 1
+  const first = rows.findIndex(row => !isTitle(row) && !(filled(row).length < width && hasAmount(row)))
+  const plain = { names: rows[0], end: 1 }
+  if (width < 3 || first < 0) return plain
+  const isBelowTitles = rows.slice(0, first).every(isTitle)
+  if (!isBelowTitles && hasAmount(rows[first])) return plain
+  let names: readonly string[] = Array(width).fill('')
+  for (const [i, row] of rows.slice(first, first + MOST_HEADINGS).entries()) {
+    if (i > 0 && (row[0]?.trim() || hasAmount(row))) break
+    names = names.map((name, at) => row[at]?.trim() || name)
+    if (names.every(Boolean)) return { names, end: first + i + 1 }
+  }
+  return plain
 }
 
-/** The first row below a title names the columns. */
 export function listFromTable(source: string, rows: readonly string[][]): RecipientList | null {
   if (!rows.length) return null
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
-  const table = withoutTitle(rows, width)
+  const { names, end } = headingsOf(rows, width)
   const columns: string[] = []
-  for (let at = 0; at < width; at++) columns.push(freeName(table[0][at]?.trim() || `عمود ${at + 1}`, columns))
-  const recipients = table
-    .slice(1, MAX_RECIPIENTS + 1)
+  for (let at = 0; at < width; at++) columns.push(freeName(names[at]?.trim() || `عمود ${at + 1}`, columns))
+  const recipients = rows
+    .slice(end, end + MAX_RECIPIENTS)
     .map(row => newRow(columns.map((_, at) => row[at]?.trim() ?? '')))
   return { source, columns, rows: recipients, skip: null }
 }

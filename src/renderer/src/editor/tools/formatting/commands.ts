@@ -49,7 +49,7 @@ const flag = (name: Flag) => ({
     const before = editor.state
     asOneStep(editor, () => editor.chain().focus().command(set).run())
     const isRefused = editor.state === before // as by protection, which says so itself
-    if (!isRefused && shows(editor.state, actions.layout, name) !== on)
+    if (!on && !isRefused && shows(editor.state, actions.layout, name))
       actions.toast('الخط السفلي من نمط الفقرة. غيّره في جزء الأنماط.')
   },
 })

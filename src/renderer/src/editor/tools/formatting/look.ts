@@ -5,6 +5,7 @@ import type { EditorState } from '@tiptap/pm/state'
 import { highlighted } from '../../../lib/selectedParagraphs'
 import { type Design, designOf } from '../../design'
 import type { DocLayout } from '../../pageLayout/model/settings'
+import { hasLetters } from '../../schema/inlineFormat'
 
 type Attrs = Readonly<Record<string, any>>
 
@@ -61,7 +62,7 @@ function readText({ doc, selection, storedMarks }: EditorState) {
     for (const range of ranges) {
       doc.nodesBetween(range.$from.pos, range.$to.pos, node => {
         if (!block && isParagraph(node)) block = node
-        if (!node.isText) return common?.size !== 0 || !block
+        if (!hasLetters(node)) return common?.size !== 0 || !block
         const here = new Map(node.marks.map(({ type, attrs }) => [type.name, attrs]))
         text ??= here.get('textStyle') ?? {}
         if (!common) common = here

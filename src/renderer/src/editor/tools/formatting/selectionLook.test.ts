@@ -83,6 +83,23 @@ test('a selection across styles is bold only where all of it shows so', () => {
   expect([marksOf(0), marksOf(1)]).toEqual([[], [{ type: 'bold' }]])
 })
 
+test.each([
+  ['alone', 1],
+  ['with the words beside it', 0],
+])('a field selected %s is bold, italic and underlined as words are', (_name, from) => {
+  const field = { type: 'mergeField', attrs: { name: 'Pupil' } }
+  const context = open({ type: 'paragraph', content: [{ type: 'text', text: 'a' }, field] })
+  for (const name of ['bold', 'italic', 'underline'] as const) {
+    const command = TEXT_COMMANDS[name]
+    const isMarked = () => editor.state.doc.nodeAt(2)?.marks.some(({ type }) => type.name === name)
+    select(editor, 1 + from, 3)
+    for (const on of [true, false]) {
+      runCommand(command, context)
+      expect([isMarked(), command.active(context)]).toEqual([on, on])
+    }
+  }
+})
+
 test('a style updated from its paragraph keeps what it had, and the paragraph leaves the rest to it', () => {
   open(block('words', { namedStyle: 'q', spaceAfter: 16 }, [{ type: 'italic' }]))
   const look = styleFromSelection(editor.state, layout, 'q')

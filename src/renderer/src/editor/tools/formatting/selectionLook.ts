@@ -5,6 +5,7 @@ import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { resolveColor } from '../../../themes'
 import { headingLine } from '../../design/styleSheet'
 import type { DocLayout } from '../../pageLayout/model/settings'
+import { hasLetters } from '../../schema/inlineFormat'
 import { blockLook, letterLook, styleIdOf } from '../../styles/apply'
 import { BUILT_IN, cleanNamedStyles, isBuiltIn, type StyleLook } from '../../styles/model/named'
 import { cellLook } from '../../table/model/tableStyles'
@@ -101,7 +102,8 @@ export function shows({ doc, selection, storedMarks }: EditorState, layout: DocL
   if (!selection.empty) {
     for (const { $from, $to } of selection.ranges) {
       doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-        if (node.isText) shown = markShows(node.marks, flag) ?? styleShows(doc.resolve(pos), layout, flag)
+        if (hasLetters(node))
+          shown = markShows(node.marks, flag) ?? styleShows(doc.resolve(pos), layout, flag)
         return shown !== false
       })
       if (shown === false) return false
@@ -133,7 +135,7 @@ export function setShown(tr: Transaction, layout: DocLayout, flag: Flag, on: boo
   }
   for (const { $from, $to } of selection.ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
-      if (!node.isText) return
+      if (!hasLetters(node)) return
       const [from, to] = [Math.max(pos, $from.pos), Math.min(pos + node.nodeSize, $to.pos)]
       const next = dressed(node.marks, doc.resolve(pos))
       for (const mark of node.marks) if (!mark.isInSet(next)) tr.removeMark(from, to, mark)
@@ -184,7 +186,7 @@ export function shownLetters(
   if (state.selection.empty) return shown
   for (const { $from, $to } of state.selection.ranges) {
     state.doc.nodesBetween($from.pos, $to.pos, (node, _pos, parent) => {
-      if (!node.isText || !parent) return shown.font !== null || shown.size !== null
+      if (!hasLetters(node) || !parent) return shown.font !== null || shown.size !== null
       const own = letterLook(node.marks.find(({ type }) => type.name === 'textStyle')?.attrs ?? {})
       const look = { ...styleLook(styleIdOf(parent), layout), ...own }
       if (look.font !== font) shown.font = null
@@ -201,7 +203,7 @@ export function stepSizes(tr: Transaction, layout: DocLayout, step: 1 | -1): boo
   const { textStyle } = doc.type.schema.marks
   for (const { $from, $to } of selection.ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, pos, parent) => {
-      if (!node.isText || !parent) return
+      if (!hasLetters(node) || !parent) return
       const attrs = node.marks.find(({ type }) => type === textStyle)?.attrs ?? {}
       const next = nextSize({ ...styleLook(styleIdOf(parent), layout), ...letterLook(attrs) }.size, step)
       const [from, to] = [Math.max(pos, $from.pos), Math.min(pos + node.nodeSize, $to.pos)]

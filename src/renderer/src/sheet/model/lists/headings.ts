@@ -147,6 +147,24 @@ class Top {
     return cols.length > 1 && cols.every((c, at) => (cols[at + 1] ?? c + 2) > c + 1)
   }
 
+  /** The row of names under weights, highest marks or dates that stand above them. */
+  firstNamed(full: number): number | undefined {
+    const first = span(full, full + MOST_HEADINGS - 1).find(i => this.namesAll(i))
+    return first === full ? undefined : first
+  }
+
+  /** Whether each column of amounts or days has a text of its own there, beside other texts alone: no record is so. */
+  private namesAll(i: number): boolean {
+    const r = this.rows[i]
+    const amounts = this.cols.filter(c => !['text', null].includes(this.kindUnder(i, c)))
+    const texts = this.filled(r).flatMap(c => (this.kind(r, c) === 'text' ? String(this.value(r, c)) : []))
+    return (
+      amounts.length > 1 &&
+      amounts.every(c => this.kind(r, c) === 'text' && this.namesColumn(i, c)) &&
+      new Set(texts).size === this.filled(r).length
+    )
+  }
+
   /** Whether the row has an amount or a day where those under it have one. */
   hasAmount(i: number): boolean {
     const kindAt = (c: number) => this.kind(this.rows[i], c)
@@ -166,7 +184,7 @@ function isTitleRow(sheet: Sheet, r: number, c: number): boolean {
 
 /**
  * The headings in the topmost rows of some cells. They may take several rows: of these, only one names the first column, as
- * of dates and weekdays, or of names and units.
+ * of dates and weekdays, or of names and units. Weights, highest marks or dates above the names of all columns may, too.
  */
 export function headingsOf(
   sheet: Sheet,
@@ -189,7 +207,8 @@ export function headingsOf(
   const areFrozen = frozen >= full && frozen < Math.min(rows.length - 1, full + MOST_HEADINGS)
   if (areFrozen && !span(full + 1, frozen).some(i => top.hasAmount(i))) return headings(full, frozen)
 
-  const first = top.heading(full) ? full : 0
+  const named = top.firstNamed(full)
+  const first = top.heading(full) ? full : (named ?? 0)
   const isTyped = (c: number) => typeof sheet.cell(rows[full], c)?.v === 'string'
   if (first < full && full < rows.length - 1 && top.filled(rows[full]).every(isTyped))
     return { first: rows[full], last: rows[full], isUnsure: true }
@@ -199,7 +218,7 @@ export function headingsOf(
     top.heading(i) &&
     top.filled(rows[i]).some(c => c !== cols[0]) &&
     !(isNamed(i) && span(first, i - 1).some(isNamed))
-  let last = first
+  let last = named ?? first
   while (last < first + MOST_HEADINGS - 1 && goesOn(last + 1)) last++
   return headings(first, last)
 }

@@ -27,11 +27,18 @@ export interface List extends Pick<Headings, 'isUnsure' | 'arePeriods'> {
 export const wholeList = ({ records, headings }: List): CellRange =>
   headings ? { ...records, top: records.top - 1 } : records
 
-/** What the headings call a column. */
-export const columnTitle = (sheet: Sheet, calc: Evaluator, { records, headings }: List, c: number): string =>
-  Array.from({ length: headings }, (_, i) => shownText(sheet, calc, records.top - headings + i, c))
+/** What the headings call a column. Weights or dates above its name, which have a name of their own, are no part of it. */
+export function columnTitle(sheet: Sheet, calc: Evaluator, { records, headings }: List, c: number): string {
+  const { top, left } = records
+  const textsOf = (col: number) =>
+    Array.from({ length: headings }, (_, i) => shownText(sheet, calc, top - headings + i, col).trim())
+  const names = textsOf(left)
+  const isNamedTwice = names.filter(Boolean).length > 1
+  return textsOf(c)
+    .slice(isNamedTwice ? names.findLastIndex(Boolean) : 0)
     .join(' ')
     .trim()
+}
 
 export function listOfTable(sheet: Sheet, table: [string, TableDef]): List {
   const [, def] = table

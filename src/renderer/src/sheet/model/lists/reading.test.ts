@@ -11,6 +11,12 @@ import { groupSums } from './sums'
 const range = (name: string) => parseRange(name)!
 const bold = (v: string): Typed => ({ v, s: { b: true } })
 const day = (v: number): Typed => ({ v: 46_000 + v, s: { fmt: 'd/m/yyyy' } })
+const rate = (v: number): Typed => ({ v, s: { fmt: '0%' } })
+const MARKS = [
+  ['No', 'Name', 'Test 1', 'Test 2'],
+  [1, 'Ali', 15, 6],
+  [2, 'Mona', 12, 18],
+]
 const HEADS = ['Item', 'Qty']
 const TEA = ['Tea', 5]
 const OIL = ['Oil', 7]
@@ -63,6 +69,9 @@ test.each<[string, Typed[][], string, string?]>([
   ['of amounts that begin without a name', [['Ali', 4, 5, 9], ['Mona', 1, 2, 3]], 'A1:D2 0 =SUM(D1:D2)'],
   ['under names and units', [['Sample', 'N'], [null, 'mg/kg'], ['F1', 5], ['F2', 7]], 'A3:B4 2 =SUM(B3:B4)'],
   ['under years over several columns', [[null, 2025, null, 2026, null], ['Ward', 'In', 'Out', 'In', 'Out'], ['East', 1, 2, 3, 4], ['West', 5, 6, 7, 8]], 'A3:E4 2 =SUM(E3:E4)'],
+  ['under weights', [['7A'], ['Weight', null, rate(0.4), rate(0.6)], ...MARKS], 'A4:D5 2 =SUM(D4:D5)'],
+  ['under highest marks', [['7A'], ['Highest', null, 20, 20], ...MARKS], 'A4:D5 1 =SUM(D4:D5)'],
+  ['under weights and highest marks', [['Weight', null, rate(0.4), rate(0.6)], ['Highest', null, 20, 20], ...MARKS], 'A4:D5 3 =SUM(D4:D5)'],
   ['beside another', [['Item', 'Qty', null, 'Km'], ['Tea', 5, null, 8], ['Oil', 7, null, 9]], 'D2:D3 1 =SUM(D2:D3)'],
   ['of texts under bold headings', [[bold('Name'), bold('City')], ['Ali', 'Cairo'], ['Mona', 'Giza']], 'A2:B3 1 =SUM()'],
 ])('a list %s', (_name, rows, expected, fn) => {
@@ -79,6 +88,10 @@ test('a column is called by all of its headings', () => {
   const list = listAt(book, sheet, CALC, 2, 0)
   expect([0, 1].map(c => columnTitle(sheet, CALC, list, c))).toEqual(['Sample', 'N mg/kg'])
   expect(rangeName(wholeList(list))).toBe('A2:B4')
+
+  const marks = bookOf([['Weight', null, rate(0.4), rate(0.6)], ...MARKS])
+  const pupils = listAt(marks.book, marks.sheet, CALC, 2, 0)
+  expect([0, 1, 2].map(c => columnTitle(marks.sheet, CALC, pupils, c))).toEqual(['No', 'Name', 'Test 1'])
 })
 
 // biome-ignore format: a case on a line
