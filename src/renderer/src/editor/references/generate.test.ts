@@ -126,6 +126,7 @@ test('a table out of a file follows it with its own look: its words once the doc
       .map(({ textContent, attrs }) => `${textContent} ${attrs.indent}`)
 
   const written = open(row('Lake (by hand)', '9'), row('River', '9'))
+  expect([followTables(written), rowsOf(written)]).toEqual([1, ['Lake (by hand)\t3 20', 'River\t4 20']])
   expect(followTables(written)).toBe(0)
   written.view.dispatch(written.state.tr.insertText('A ', written.state.doc.content.size - 6))
   expect([followTables(written), rowsOf(written)]).toEqual([1, ['Lake\t3 20', 'A River\t4 20']])

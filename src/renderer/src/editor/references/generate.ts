@@ -36,6 +36,8 @@ interface Stretch {
   from: number
   to: number
   first: PmNode
+  /** Somebody wrote in it: only its pages are brought up to date. */
+  keepsWords?: boolean
 }
 
 /** Makes every table of these kinds anew; the answer is how many there are, or 0 when protection refuses it. */
@@ -52,20 +54,24 @@ export const hasFollowing = (editor: Editor): boolean =>
   editor.state.doc.children.some(block => specOf(block)?.made)
 
 /**
- * Makes those anew that would say something else by now, and answers how many. What someone wrote into the others stays.
- * It is nobody's step: neither undone nor tracked.
+ * Makes those anew that would say something else by now, and answers how many. What someone wrote into the others stays,
+ * but for their pages. It is nobody's step: neither undone nor tracked.
  */
 export function followTables(editor: Editor): number {
   const { doc, tr } = editor.state
-  const isStale = ({ spec, from, to }: Stretch) => {
-    if (!spec.made || spec.kind === 'manualToc') return false
-    if (madeOf(inputOf(editor, doc), spec) !== spec.made) return true
+  const stale = (stretch: Stretch): Stretch[] => {
+    const { spec, from, to } = stretch
+    if (!spec.made || spec.kind === 'manualToc') return []
+    if (madeOf(inputOf(editor, doc), spec) !== spec.made) return [stretch]
     const now = Fragment.fromJSON(doc.type.schema, rowsFor(editor, spec))
-    return differInNumbers(textOf(doc.slice(from, to).content), textOf(now))
+    const shown = doc.slice(from, to).content
+    if (differInNumbers(textOf(shown), textOf(now))) return [stretch]
+    const hasOtherPages = withPagesOf(shown.content, now.content).some((row, i) => row !== shown.child(i))
+    return hasOtherPages ? [{ ...stretch, keepsWords: true }] : []
   }
   return remake(
     editor,
-    stretchesOf(doc).filter(isStale),
+    stretchesOf(doc).flatMap(stale),
     tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false),
   )
 }
@@ -101,15 +107,29 @@ const staleTables = (editor: Editor, doc: PmNode, kinds: readonly TableKind[]): 
     ({ spec }) => spec.made && kinds.includes(spec.kind) && madeOf(inputOf(editor, doc), spec) !== spec.made,
   )
 
+const pagesAt = (row: PmNode): number => row.children.findIndex(({ type }) => type.name === 'leaderTab')
+
 const isComment = ({ type }: Mark) => type.name === 'comment'
 
 /** Of a row, without its pages. */
 function wordsOf(row: PmNode): string {
-  const end = row.children.findIndex(({ type }) => type.name === 'leaderTab')
+  const end = pagesAt(row)
   return row.children
     .slice(0, end < 0 ? undefined : end)
     .map(({ textContent }) => textContent)
     .join('')
+}
+
+/** The rows as somebody wrote them, each with the pages of the one that says the same, or stands in its place. */
+function withPagesOf(former: readonly PmNode[], rows: readonly PmNode[]): PmNode[] {
+  return former.map((row, i) => {
+    const inPlace = former.length === rows.length ? rows[i] : undefined
+    const now = rows.find(other => wordsOf(other) === wordsOf(row)) ?? inPlace
+    const [before, after] = [row, now].map(one => one?.children.slice(pagesAt(one) + 1) ?? [])
+    const [shown, pages] = [before, after].map(part => part.map(({ textContent }) => textContent).join(''))
+    if (!now || pagesAt(row) < 0 || !differInNumbers(shown, pages)) return row
+    return row.copy(Fragment.from([...row.children.slice(0, pagesAt(row) + 1), ...after]))
+  })
 }
 
 /** Comments on rows stay at their letters, or on the words of the row that came for theirs. */
@@ -186,7 +206,8 @@ function replaceRows(editor: Editor, wanted: readonly Stretch[], tr: Transaction
     made.set(spec.id, stretch)
     const former = doc.slice(stretch.from, stretch.to).content.content
     const rows = rowsFor(editor, spec, doc).map(row => likeFormer(schema.nodeFromJSON(row), former, spec))
-    return { ...stretch, rows: Fragment.fromArray(withCommentsOf(former, rows)) }
+    const fitted = stretch.keepsWords ? withPagesOf(former, rows) : withCommentsOf(former, rows)
+    return { ...stretch, rows: Fragment.fromArray(fitted) }
   })
 
   for (const { from, to, rows } of changes.reverse()) {

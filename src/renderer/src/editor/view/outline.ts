@@ -53,6 +53,9 @@ export const OutlineView = Extension.create({
   ],
 })
 
+/** Whether body text is left out everywhere. */
+export const hidesText = ({ showLevel }: OutlineState): boolean => showLevel < ALL_LEVELS
+
 export function outlineState(editor: Editor): OutlineState {
   return outlineKey.getState(editor.state) ?? INITIAL
 }
@@ -105,15 +108,14 @@ function decorations(state: EditorState): DecorationSet | null {
 }
 
 /** Indexes of the blocks that are left out: under collapsed headings, or deeper than the levels shown. */
-export function hiddenBlocks(
-  blocks: readonly TopBlock[],
-  { collapsed, showLevel }: OutlineState,
-): ReadonlySet<number> {
+export function hiddenBlocks(blocks: readonly TopBlock[], outline: OutlineState): ReadonlySet<number> {
+  const { collapsed, showLevel } = outline
+  const isCut = hidesText(outline)
   const hidden = new Set<number>()
   const closed = new Set(collapsed)
   let hiddenUpTo = 0 // index past the last block under a collapsed heading
   for (const { pos, level, index } of blocks) {
-    const tooDeep = showLevel < ALL_LEVELS && (level === BODY_TEXT || level > showLevel)
+    const tooDeep = isCut && (level === BODY_TEXT || level > showLevel)
     if (index < hiddenUpTo || tooDeep) hidden.add(index)
     if (closed.has(pos)) hiddenUpTo = Math.max(hiddenUpTo, sectionEnd(blocks, index))
   }

@@ -1,5 +1,5 @@
 // Editing in the outline: levels of blocks, and moving blocks and whole sections.
-import type { Editor } from '@tiptap/core'
+import { type Editor, Extension } from '@tiptap/core'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { headingNumber, kindOfLevel, turnedInto, withoutNumber } from '../styles'
 import {
@@ -11,7 +11,7 @@ import {
   type TopBlock,
   topBlocks,
 } from './model/outline'
-import { hiddenBlocks, outlineKey, outlineState } from './outline'
+import { hiddenBlocks, hidesText, outlineKey, outlineState } from './outline'
 
 const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
@@ -60,6 +60,41 @@ export function setOutlineLevel(editor: Editor, level: number | ((current: numbe
   }
   if (tr.docChanged) editor.view.dispatch(tr)
 }
+
+/** Behind a heading under which text goes unseen, Enter begins the next one, past all that it hides. */
+function beginHeading(editor: Editor): boolean {
+  const { doc, schema, selection, tr } = editor.state
+  const { $from, empty } = selection
+  if (
+    !outlineState(editor).on ||
+    !empty ||
+    $from.depth !== 1 ||
+    $from.parentOffset < $from.parent.content.size
+  )
+    return false
+  const { blocks, endOf } = seenOutline(editor)
+  const { level, index } = blocks[$from.index(0)]
+  const end = endOf(index)
+  if (level === BODY_TEXT || (end === index + 1 && !hidesText(outlineState(editor)))) return false
+  const last = blocks[end - 1]
+  // The empty line at the end of a document stays there.
+  const isSpare = end === blocks.length && last.index > index && !last.node.content.size
+  const pos = isSpare ? last.pos : startOf(doc, blocks, end)
+  const look = {
+    ...turnedInto(editor, {}, 'text', kindOfLevel(level)),
+    ...headingNumber(editor, doc, pos, level),
+  }
+  tr.insert(pos, schema.nodes.heading.create({ level, ...look }))
+  select(tr, pos + 1)
+  editor.view.dispatch(tr)
+  return true
+}
+
+export const OutlineKeys = Extension.create({
+  name: 'outlineKeys',
+  priority: 110,
+  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => beginHeading(editor) }),
+})
 
 /** Moves the selected blocks past what is visible before or after them. */
 export function moveOutline(editor: Editor, up: boolean): void {

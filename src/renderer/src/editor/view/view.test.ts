@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import type { Editor } from '@tiptap/core'
 import { expect, test } from 'vitest'
+import { press } from '../testing/edits'
 import { openEditor, placeOf } from '../testing/plainEditor'
 import {
   expandCollapse,
@@ -151,4 +152,24 @@ test('dots stand between the syllables of long English words, also of those just
   expect(editor.getText()).not.toContain('·')
   showSyllables(editor, false)
   expect(syllables()).not.toContain('·')
+})
+
+test('behind a heading that hides its text, Enter begins the next heading, past that text', () => {
+  const editor = outlineOf('1 A', 'a', '2 B', 'b', '1 C', 'c')
+  const enter = (text: string, typed: string) => {
+    editor.commands.setTextSelection(placeOf(editor, text) + text.length)
+    press(editor, 'Enter')
+    editor.commands.insertContent(typed)
+  }
+  collapse(editor, 'B')
+  enter('B', 'new')
+  expect(lines(editor)).toEqual(['1 A', 'a', '2 B', 'b', '2 new', '1 C', 'c'])
+  setOutline(editor, { showLevel: 1 })
+  enter('A', 'next')
+  enter('C', 'last')
+  expect(lines(editor).filter(line => /^1/.test(line))).toEqual(['1 A', '1 next', '1 C', '1 last'])
+  expect(lines(editor).slice(-2)).toEqual(['c', '1 last'])
+  setOutline(editor, { showLevel: 7, collapsed: [] })
+  enter('A', 'seen')
+  expect(lines(editor).slice(0, 3)).toEqual(['1 A', 'seen', 'a'])
 })
