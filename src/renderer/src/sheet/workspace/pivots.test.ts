@@ -172,6 +172,19 @@ test('the data form leaves merged cells whole', () => {
   expect([typedIn(sheet).length, told.length]).toEqual([5, 2])
 })
 
+test('the data form asks about what a rule refuses, in a new record by that of the last one', async () => {
+  const { book, sheet, cursor } = form()
+  const rule = { range: parseRange('B2:B4')!, type: 'list', a: '0,4,16' } as const
+  book.setSheet(sheet.id, { validations: [rule] })
+  for (const row of [1, 4]) {
+    cursor.row = row
+    cursor.type(1, '5')
+    expect(await cursor.check()).toBe(false)
+    cursor.type(1, '16')
+    expect(await cursor.check()).toBe(true)
+  }
+})
+
 test('on a protected sheet the form deletes nothing by halves, and inserts no row', () => {
   const { book, sheet, cursor } = form()
   book.styleCells(sheet, parseRange('A2:B9')!, { unlocked: true })

@@ -32,24 +32,20 @@ function DataFormDialog({ args, onClose }: HostedProps<{ range: CellRange }>) {
   }, [isNew, isFirst, row])
 
   const button = (label: string, icon: IconName, disabled: boolean, run: () => void) => (
-    <button
-      type="button"
-      className="btn"
-      data-ar={label}
-      disabled={disabled}
-      onClick={() => {
-        run()
-        redraw()
-      }}
-    >
+    <button type="button" className="btn" data-ar={label} disabled={disabled} onClick={run}>
       <Icon name={icon} size={16} />
       {tr(label)}
     </button>
   )
-  const close = () => {
+  /** Whoever leaves the record has its fields checked first. */
+  const leaving = (leave: () => void) => async () => {
+    if (await cursor.check()) leave()
+    redraw()
+  }
+  const close = leaving(() => {
     cursor.save()
     onClose()
-  }
+  })
   const titles = listTitles(sheet, range)
   return (
     <Modal
@@ -57,8 +53,16 @@ function DataFormDialog({ args, onClose }: HostedProps<{ range: CellRange }>) {
       onClose={close}
       actions={
         <>
-          {button('جديد', 'plus', false, () => cursor.add())}
-          {button('حذف', 'trash', isNew, () => cursor.remove())}
+          {button(
+            'جديد',
+            'plus',
+            false,
+            leaving(() => cursor.add()),
+          )}
+          {button('حذف', 'trash', isNew, () => {
+            cursor.remove()
+            redraw()
+          })}
         </>
       }
     >
@@ -85,8 +89,18 @@ function DataFormDialog({ args, onClose }: HostedProps<{ range: CellRange }>) {
         ))}
       </div>
       <div className="data-form-steps">
-        {button('السابق', 'chevron-start', isFirst, () => cursor.move(-1))}
-        {button('التالي', 'chevron-end', isNew, () => cursor.move(1))}
+        {button(
+          'السابق',
+          'chevron-start',
+          isFirst,
+          leaving(() => cursor.move(-1)),
+        )}
+        {button(
+          'التالي',
+          'chevron-end',
+          isNew,
+          leaving(() => cursor.move(1)),
+        )}
       </div>
     </Modal>
   )

@@ -61,6 +61,24 @@ export class RecordCursor {
     else this.#typed.set(c, text)
   }
 
+  /**
+   * Puts what was typed to the same questions as in a cell. False when the user wants to try again. The rules of a list
+   * reach to its last record, so a new one goes by that.
+   */
+  async check(): Promise<boolean> {
+    const { ctl, sheet, range } = this
+    const r = Math.min(this.row, range.bottom)
+    if (r === range.top) return true
+    for (const [c, text] of [...this.#typed]) {
+      for (const check of ctl.lists.commitChecks) {
+        const answer = await check(ctl, { sheet, r, c, text })
+        if (answer === 'retry') return false
+        if (answer === 'drop') this.#typed.delete(c)
+      }
+    }
+    return true
+  }
+
   /** False when a new record found no room: what was typed then stays in the form. */
   save(): boolean {
     if (!this.#typed.size) return true
