@@ -66,6 +66,7 @@ describe('on paper as on screen', () => {
       { fontLines: true },
       5,
     ],
+    ['Arabic lines too', { blocks: 90, notes: 9, tables: 11 }, { fontLines: true, arabicFontLines: true }, 5],
     ['two columns', { blocks: 90, notes: 9, pictures: 37 }, { columns: TWO_COLUMNS }, 5],
     [
       'margins that face each other',
@@ -172,6 +173,37 @@ test('the height of lines counts from that of their font, in new documents alone
   expect(now.slice(0, 7)).toEqual(points.map(height => expect.closeTo(height, 0)))
   expect(before[0]).toBeCloseTo(11 * 1.15, 0)
   expect(before[1]).toBeCloseTo(11 * 2, 0)
+})
+
+test('Arabic lines are as high as the face that draws them, from the first letter on', async () => {
+  const line = (words: string, look?: object, attrs?: object): NodeJson => ({
+    type: 'paragraph',
+    attrs,
+    ...(words && {
+      content: [{ type: 'text', text: words, ...(look && { marks: [{ type: 'textStyle', attrs: look }] }) }],
+    }),
+  })
+  const amiri = { fontFamily: 'Amiri' }
+  const mixed = line('سطر ')
+  mixed.content!.push(...line('أميري', amiri).content!)
+  const rtl = { dir: 'rtl' }
+  const content = [
+    line('سطر'),
+    line('', undefined, rtl),
+    line('12', undefined, rtl),
+    line('سطر', amiri),
+    mixed,
+  ]
+  const heights = async (arabicFontLines?: boolean) => {
+    await openContent(content, { fontLines: true, arabicFontLines })
+    return book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.ProseMirror > p')].map(
+        p => ((p as HTMLElement).getBoundingClientRect().height * 0.75) / (11 * 1.15),
+      ),
+    )
+  }
+  expect(await heights(true)).toEqual([1.56, 1.56, 1.56, 1.76, 1.76].map(line => expect.closeTo(line, 1)))
+  expect((await heights())[0]).toBeCloseTo(1.45, 1)
 })
 
 test('tables and lists add no distance to that of their paragraphs where lines are as high as their font', async () => {

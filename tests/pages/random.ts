@@ -15,6 +15,7 @@ export const KINDS = [
   'merged',
   'cellNotes',
   'contents',
+  'arabicLines',
 ] as const
 export type Kind = (typeof KINDS)[number]
 
@@ -141,6 +142,8 @@ export function randomDocument(seed: number, kinds: readonly Kind[] = KINDS): Ra
   if (kinds.includes('merged')) mergeDown(content, own('merged'))
   if (kinds.includes('cellNotes')) addCellNotes(content, own('cellNotes'), words)
   if (kinds.includes('contents')) addContents(content, own('contents'))
+  if (kinds.includes('arabicLines') && own('arabicLines')() < 0.5)
+    Object.assign(layout, { fontLines: true, arabicFontLines: true })
   return { content, layout, steps }
 }
 

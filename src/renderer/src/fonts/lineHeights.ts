@@ -1,6 +1,6 @@
 // How high a single line is: line spacing counts from the height that a font gives its lines.
 
-import { firstFamily } from './families'
+import { arabicFace, firstFamily } from './families'
 
 type Bases = readonly (readonly [base: number, names: readonly string[]])[]
 
@@ -23,7 +23,16 @@ const LATIN: Bases = [
 /** That of Arial and Times New Roman. */
 const USUAL_LATIN = 1.15
 
-/** Arabic letters and vowel signs reach further than Latin ones of the same size. */
+/** Of faces with Arabic letters, by their names and those that they stand in for. */
+const ARABIC_FACES: Bases = [
+  [1.56, ['vazirmatn', 'segoe ui', 'tahoma', 'dubai', 'aref ruqaa', 'aldhabi']],
+  [1.2, ['markazi text', 'sakkal majalla']],
+  [1.7, ['noto naskh arabic', 'simplified arabic', 'arabic transparent']],
+  [1.76, ['amiri', 'arabic typesetting', 'andalus', 'decotype naskh']],
+  [2.04, ['scheherazade new', 'traditional arabic']],
+]
+
+/** Older documents leave room for letters and vowel signs, whatever their face asks for. */
 const ARABIC: Bases = [
   [1.65, ['amiri', 'arabic typesetting', 'andalus', 'decotype naskh']],
   [1.75, ['scheherazade new', 'traditional arabic']],
@@ -33,20 +42,27 @@ const ARABIC: Bases = [
 const USUAL_ARABIC = 1.45
 
 const byName = (bases: Bases) => new Map(bases.flatMap(([base, names]) => names.map(name => [name, base])))
-const [latin, arabic] = [byName(LATIN), byName(ARABIC)]
+const [latin, arabicFaces, arabic] = [LATIN, ARABIC_FACES, ARABIC].map(byName)
 
 /** For a font's name, or a list of fonts in CSS. */
 export const latinLineBase = (font: string): number =>
   latin.get(firstFamily(font).toLowerCase()) ?? USUAL_LATIN
 
-const arabicLineBase = (font: string): number => arabic.get(firstFamily(font).toLowerCase()) ?? USUAL_ARABIC
+/** That of the face which draws the font's Arabic letters; `isOlder` for documents without `arabicFontLines`. */
+export function arabicLineBase(font: string, isOlder = false): number {
+  const bases = isOlder ? arabic : arabicFaces
+  return bases.get((isOlder ? firstFamily(font) : arabicFace(font)).toLowerCase()) ?? USUAL_ARABIC
+}
 
-/**
- * In CSS, that of the highest of these fonts for lines with Arabic. Where `--font-lines` is 1, it is no less than other
- * programs give them.
- */
-export function arabicLineBases(fonts: readonly string[]): string {
-  const base = Math.max(...fonts.map(arabicLineBase))
-  const own = Math.max(...fonts.map(latinLineBase))
-  return own > base ? `max(${base}, ${own} * var(--font-lines, 0))` : String(base)
+/** Blanks are those of the font itself; where its Arabic letters come from the face that stands in, they have too little room. */
+const STAND_IN_SPACE = '0.0425em'
+
+/** What a style sheet tells the paragraphs in a font; `isOlder` as above. */
+export function lineDeclarations(font: string, isOlder: boolean): string[] {
+  const space = arabicFace(font) === firstFamily(font) ? '0em' : STAND_IN_SPACE
+  return [
+    `--arabic-base: ${arabicLineBase(font, isOlder)}`,
+    `--line-base: ${latinLineBase(font)}`,
+    ...(isOlder ? [] : [`--arabic-space: ${space}`]),
+  ]
 }

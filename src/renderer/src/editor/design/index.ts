@@ -27,6 +27,7 @@ export {
 } from './saved'
 export {
   designCss,
+  type FontLines,
   fontList,
   type HeadingFacts,
   headingLooks,

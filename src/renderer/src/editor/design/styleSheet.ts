@@ -1,6 +1,6 @@
 // The style sheet of a design: what gives a document's text its fonts, sizes, spacing and headings.
 
-import { arabicLineBases, latinLineBase } from '../../fonts/lineHeights'
+import { arabicLineBase, latinLineBase, lineDeclarations } from '../../fonts/lineHeights'
 import { resolveColor } from '../../themes'
 import type { Design, HeadingLook } from './types'
 
@@ -40,18 +40,25 @@ export function designCss(design: Design, scope = '.doc-content'): string {
   ].join('\n')
 }
 
+/** Which lines are as high as their font makes them, as a document's layout says. */
+export interface FontLines {
+  fontLines?: boolean
+  arabicFontLines?: boolean
+}
+
 /** On screen and on paper: what the height of lines is worked out from. Files have no use for it. */
-export function linesCss(design: Design, fontLines = false, scope = '.doc-content'): string {
+export function linesCss(design: Design, lines: FontLines, scope = '.doc-content'): string {
   const { fonts, spacing, set } = design
+  const isOlder = !lines.arabicFontLines
   const rule = (selector: string, line: number, font: string) =>
-    `${selector} { --line-factor: ${line}; --arabic-base: ${arabicLineBases([font])}; --line-base: ${latinLineBase(font)} }`
+    `${selector} { --line-factor: ${line}; ${lineDeclarations(font, isOlder).join('; ')} }`
   return [
-    `${scope} { --font-lines: ${fontLines ? 1 : 0} }`,
     rule(`${scope}, ${scope} .pw-letterhead`, spacing.line, fonts.body),
     ...set.headings.map((look, i) =>
       rule(`${scope} h${i + 1}`, headingLine(design, look), look.font ?? fonts.heading),
     ),
-    ...(fontLines ? fontLinesCss(fonts.body, scope) : []),
+    ...(lines.fontLines ? fontLinesCss(fonts.body, isOlder, scope) : []),
+    ...(lines.arabicFontLines ? arabicLinesCss(fonts.body, scope) : []),
   ].join('\n')
 }
 
@@ -60,9 +67,10 @@ const AMONG_ARABIC =
   '[data-arabic], [data-no-letters]:is([dir="rtl"], .follows-rtl), [data-holds-arabic] :is(td, th) > *'
 
 /** Arabic lines, exact ones and those of notes have a `--line-height` of their own, from rules that go before these. */
-function fontLinesCss(body: string, scope: string): string[] {
+function fontLinesCss(body: string, isOlder: boolean, scope: string): string[] {
   const height = (base: string) => `calc(var(--line-factor) * ${base})`
-  const own = (name: string) => `${scope} [data-run-${name}]:not(${AMONG_ARABIC})`
+  const others = isOlder ? `:not(${AMONG_ARABIC})` : ''
+  const own = (name: string) => `${scope} [data-run-${name}]${others}`
   return [
     `${scope} { --note-line: ${latinLineBase(body)} }`,
     `${scope} :is(p, h1, h2, h3, h4, h5, h6) { --line-height: ${height('var(--run-line, var(--line-base))')};` +
@@ -80,6 +88,21 @@ function fontLinesCss(body: string, scope: string): string[] {
     // So that pages are as long as in other programs, distances are those of the paragraphs alone.
     `${scope} table { margin-block: 0 }`,
     `${scope} :is(ul, ol):has(> li:last-child > p:last-child[style*="margin-bottom"]) { margin-block-end: 0 }`,
+  ]
+}
+
+function arabicLinesCss(body: string, scope: string): string[] {
+  const paragraphs = `${scope} :is(p, h1, h2, h3, h4, h5, h6)`
+  return [
+    `${scope} { --arabic-note-line: ${arabicLineBase(body)}; --doc-fonts: ${fontList(body)} }`,
+    `${paragraphs} { --arabic-line: var(--run-arabic, var(--arabic-base)) }`,
+    `${paragraphs}[data-arabic]:not([data-run-font]) { word-spacing: var(--arabic-space) }`,
+    // So that no line moves when its first letter is typed.
+    `${scope} .empty-rtl, ${scope}:not(.ProseMirror) p:dir(rtl)` +
+      ' { --line-height: calc(var(--line-factor) * var(--arabic-line)) }',
+    // Beside others, letters of another face would stand higher or lower on their line, and make it grow.
+    `${scope} [data-arabic] span[style*="font-family"]:not([style*="font-size"], .pw-turn *, .cc *) { line-height: 0 }`,
+    `${scope} [data-arabic] span[style*="font-family"] :is(.cc, .attachment-chip) { line-height: 1 }`,
   ]
 }
 

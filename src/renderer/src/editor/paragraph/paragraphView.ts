@@ -4,8 +4,8 @@ import { Extension } from '@tiptap/core'
 import { type Attrs, type DOMOutputSpec, DOMSerializer, type Node as PmNode } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import type { NodeView } from '@tiptap/pm/view'
-import { arabicLineBases, latinLineBase } from '../../fonts/lineHeights'
-import { emptyLookOf } from '../schema/emptyLook'
+import { arabicLineBase, latinLineBase } from '../../fonts/lineHeights'
+import { emptyLookOf, typedLookOf } from '../schema/emptyLook'
 import { keepLineFactor } from '../schema/lengths'
 import { ownSide } from '../schema/sides'
 
@@ -14,43 +14,60 @@ export const ARABIC = /\p{Script=Arabic}/u
 /** The characters of a node, without the words that its fields show. */
 export const lettersOf = (node: PmNode): string => node.textBetween(0, node.content.size, '', () => '')
 
-/** The base that the fonts set on its Arabic runs need; '' where all are in the paragraph's own, null without Arabic. */
-function runBase(paragraph: PmNode): string | null {
-  let hasArabic = false
-  const fonts = new Set<string>()
+/** For older documents: the highest base that its Arabic runs need; 1 in the paragraph's own font, 0 without Arabic. */
+function runBase(paragraph: PmNode): number {
+  let base = 0
   paragraph.forEach(({ text, marks }) => {
     if (!text || !ARABIC.test(text)) return
-    hasArabic = true
     const font = marks.find(({ type }) => type.name === 'textStyle')?.attrs.fontFamily
-    if (font) fonts.add(String(font))
+    base = Math.max(base, font ? arabicLineBase(String(font), true) : 1)
   })
-  return fonts.size ? arabicLineBases([...fonts]) : hasArabic ? '' : null
+  return base
 }
 
 /** Drawn alike whatever stands around them. */
 const WITHOUT_LETTERS = ['hardBreak', 'image', 'bookmark', 'noteRef']
-const RUN_LOOK = ['--run-line', '--run-font', '--run-size'] as const
+const RUN_LOOK = ['--run-line', '--run-arabic', '--run-font', '--run-size'] as const
+const OWN_ARABIC = 'var(--arabic-base)'
 type RunLook = { [Name in (typeof RUN_LOOK)[number]]?: string }
 
-/** What the height of a line without Arabic takes from its runs: nothing where they are in the paragraph's own font. */
-function runLook(paragraph: PmNode): RunLook {
+/**
+ * What the height of its lines takes from its runs: nothing where they are in the paragraph's own font. `--run-line` is for
+ * lines without Arabic, `--run-arabic` for those that have some, or stand among them.
+ */
+function runLook(paragraph: PmNode, letters: string): RunLook {
   if (!paragraph.childCount) {
     const { fontFamily } = emptyLookOf(paragraph.attrs.emptyLook)
-    return fontFamily ? { '--run-line': String(latinLineBase(fontFamily)) } : {}
+    const typed = typedLookOf(paragraph.attrs.emptyLook).fontFamily
+    return {
+      ...(fontFamily && { '--run-line': String(latinLineBase(fontFamily)) }),
+      ...(typed && { '--run-arabic': String(arabicLineBase(typed)) }),
+    }
   }
   const fonts = new Set<string>()
   const sizes = new Set<string>()
-  paragraph.forEach(({ type, marks }) => {
+  const heights = new Set<string | number>()
+  const isArabic = ARABIC.test(letters)
+  paragraph.forEach(({ type, marks, text }) => {
     if (WITHOUT_LETTERS.includes(type.name)) return
     const look = marks.find(({ type }) => type.name === 'textStyle')?.attrs
-    fonts.add(look?.fontFamily ?? '')
+    const font = look?.fontFamily
+    fonts.add(font ?? '')
     sizes.add(look?.fontSize ?? '')
+    // Latin words among Arabic ones only count where their face is the higher one.
+    const isLatin = isArabic && text && !ARABIC.test(text)
+    heights.add(
+      isLatin ? (font ? latinLineBase(font) : 'var(--line-base)') : font ? arabicLineBase(font) : OWN_ARABIC,
+    )
   })
   const { numbered, numberLook } = paragraph.attrs
   const isWhole = !numbered || numberLook // else its number is in the paragraph's own font
   const hasOwn = fonts.delete('') || !isWhole
+  if (!isWhole) heights.add(OWN_ARABIC)
+  if (heights.size === 1) heights.delete(OWN_ARABIC)
   const highest = Math.max(...[...fonts].map(latinLineBase))
   return {
+    ...(heights.size && { '--run-arabic': `max(${[...heights].join(', ')})` }),
     ...(fonts.size && { '--run-line': hasOwn ? `max(var(--line-base), ${highest})` : String(highest) }),
     ...(fonts.size && !hasOwn && { '--run-font': [...fonts][0] }),
     ...(sizes.size && !sizes.has('') && isWhole && { '--run-size': `min(${[...sizes].join(', ')})` }),
@@ -66,13 +83,14 @@ function paragraphView(first: PmNode): NodeView {
   const dom = DOMSerializer.renderSpec(document, spec).dom as HTMLElement
   keepLineFactor(dom)
   let wasBare = false
-  let shownBase: string | null = null
+  let shownBase = 0
   let shownLook: RunLook = {}
   const show = (node: PmNode) => {
-    const isBare = !ownSide(null, lettersOf(node))
+    const letters = lettersOf(node)
+    const isBare = !ownSide(null, letters)
     if (isBare !== wasBare) dom.toggleAttribute('data-no-letters', isBare)
     wasBare = isBare
-    const look = runLook(node)
+    const look = runLook(node, letters)
     for (const name of RUN_LOOK) {
       if (look[name] === shownLook[name]) continue
       dom.style.setProperty(name, look[name] ?? '')
@@ -81,9 +99,9 @@ function paragraphView(first: PmNode): NodeView {
     shownLook = look
     const base = runBase(node)
     if (base === shownBase) return
-    dom.toggleAttribute('data-arabic', base !== null)
-    if (base) dom.style.setProperty('--run-base', base)
-    else if (shownBase) dom.style.removeProperty('--run-base')
+    dom.toggleAttribute('data-arabic', base > 0)
+    if (base > 1) dom.style.setProperty('--run-base', String(base))
+    else if (shownBase > 1) dom.style.removeProperty('--run-base')
     shownBase = base
   }
   show(first)

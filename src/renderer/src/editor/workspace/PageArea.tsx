@@ -28,8 +28,8 @@ const READER_SCALE = 1.25
 /** What the document writes for itself; first in the page, so that its text is laid out only once. */
 function pageStyles(layout: DocLayout): string {
   const design = designOf(layout)
-  const named = namedStylesCss(cleanNamedStyles(layout.namedStyles))
-  return [designCss(design), linesCss(design, layout.fontLines), named, sheetCss(layout)].join('\n')
+  const named = namedStylesCss(cleanNamedStyles(layout.namedStyles), layout)
+  return [designCss(design), linesCss(design, layout), named, sheetCss(layout)].join('\n')
 }
 
 interface PageAreaProps {

@@ -1,4 +1,5 @@
 // Automatic styles of an OpenDocument text: one for each distinct look, made as the looks are met.
+import { arabicFace } from '../../../fonts/families'
 import { escapeXml } from '../../../office'
 
 export type OdtFamily =
@@ -43,9 +44,14 @@ export const pt = (px: number) => `${(px * 0.75).toFixed(2)}pt`
 /** Attributes as text, without those that say nothing. */
 export const joined = (attributes: readonly unknown[]) => attributes.filter(Boolean).join(' ')
 
-/** The same font or size for every script. */
+/** The same for every script. */
 export const both = (name: string, value: string) => `fo:${name}="${value}" style:${name}-complex="${value}"`
-export const fontFamily = (font: string) => both('font-family', `'${escapeXml(font.replaceAll("'", ''))}'`)
+
+export function fontFamily(font: string): string {
+  const [own, arabic] = [font, arabicFace(font)].map(name => `'${escapeXml(name.replaceAll("'", ''))}'`)
+  return `fo:font-family="${own}" style:font-family-complex="${arabic}"`
+}
+
 export const fontSize = (points: number) => both('font-size', `${points}pt`)
 
 const LEADERS: Record<string, string> = {

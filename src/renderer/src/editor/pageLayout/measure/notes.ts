@@ -41,9 +41,10 @@ export function measureNotes(
   { textW, contentH }: { textW: number; contentH: number },
 ): MeasuredNotes {
   if (!notes.length) return { noteHeight: () => UNKNOWN, longNotes: new Map(), noteLines: () => [] }
-  const font = getComputedStyle(view.dom).getPropertyValue('--doc-font')
+  const shown = getComputedStyle(view.dom)
+  const lines = ['--doc-font', '--note-line', '--arabic-note-line'].map(name => shown.getPropertyValue(name))
   const keyOf = ({ kind, label, content, struckBy }: NoteEntry) =>
-    [textW, contentH, font, kind, label, struckBy, content].join('|')
+    [textW, contentH, ...lines, kind, label, struckBy, content].join('|')
   const unknown = notes.filter(note => !heights.has(keyOf(note)))
   if (unknown.length) {
     standUpright(view)

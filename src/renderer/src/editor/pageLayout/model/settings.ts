@@ -92,6 +92,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   citationStyle: string
   /** Lines without Arabic are as high as their font makes them, as in other word processors. Older documents: as its size. */
   fontLines?: boolean
+  /** So are those with Arabic. Older documents: as their letters and vowel signs need. */
+  arabicFontLines?: boolean
   /**
    * Pages also end inside lists and paragraphs with footnotes, as in other word processors. Without it those move whole,
    * and with facing margins all blocks.
@@ -149,7 +151,7 @@ export const DEFAULT_LAYOUT: DocLayout = {
 }
 
 /** What a new document has beyond that. */
-export const NEW_LAYOUT: Partial<DocLayout> = { fontLines: true }
+export const NEW_LAYOUT: Partial<DocLayout> = { fontLines: true, arabicFontLines: true }
 
 const SETTINGS_MAP = 'settings'
 const MOST_SOURCES = 5000
@@ -232,6 +234,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   properties: recordWith(DOC_PROPERTIES, EMPTY_PROPERTIES),
   citationStyle: start(20),
   fontLines: flag,
+  arabicFontLines: flag,
   fullPages: flag,
   headingNumbers: cleanHeadingNumbers,
   fileLooks: cleanFileLooks,

@@ -1,6 +1,6 @@
 // Named styles: paragraph styles that people make and name, kept with the document.
 import { among, flag, matching, recordWith, within } from '../../../../../common/cleaning'
-import { arabicLineBases, latinLineBase } from '../../../fonts/lineHeights'
+import { lineDeclarations } from '../../../fonts/lineHeights'
 
 export const STYLE_ALIGNMENTS = ['left', 'center', 'right', 'justify'] as const
 export type StyleAlignment = (typeof STYLE_ALIGNMENTS)[number]
@@ -83,13 +83,20 @@ export function userStyles(styles: readonly NamedStyle[]): NamedStyle[] {
 }
 
 /** Style sheet text for the user's styles. Headings have none, so only paragraphs are dressed. */
-export function namedStylesCss(styles: readonly NamedStyle[], scope = '.doc-content'): string {
+export function namedStylesCss(
+  styles: readonly NamedStyle[],
+  { arabicFontLines }: { arabicFontLines?: boolean } = {},
+  scope = '.doc-content',
+): string {
   return userStyles(styles)
-    .map(style => `${scope} p[data-nstyle="${style.id}"] { ${declarations(style).join('; ')} }`)
+    .map(
+      style =>
+        `${scope} p[data-nstyle="${style.id}"] { ${declarations(style, !arabicFontLines).join('; ')} }`,
+    )
     .join('\n')
 }
 
-function declarations(style: NamedStyle): string[] {
+function declarations(style: NamedStyle, isOlder: boolean): string[] {
   const rules: string[] = []
   if (style.font) rules.push(`font-family: "${style.font}", Calibri, "Segoe UI", Arial, sans-serif`)
   if (style.size !== undefined) rules.push(`font-size: ${style.size}pt`)
@@ -104,8 +111,6 @@ function declarations(style: NamedStyle): string[] {
   if (style.indent !== undefined) rules.push(`margin-inline-start: ${style.indent}px`)
   if (style.shading) rules.push(`background-color: ${style.shading}`)
   if (style.line !== undefined) rules.push(`--line-factor: ${style.line}`)
-  if (style.font) {
-    rules.push(`--arabic-base: ${arabicLineBases([style.font])}`, `--line-base: ${latinLineBase(style.font)}`)
-  }
+  if (style.font) rules.push(...lineDeclarations(style.font, isOlder))
   return rules
 }

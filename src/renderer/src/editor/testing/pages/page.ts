@@ -75,7 +75,7 @@ export async function open(options: OpenOptions): Promise<Times> {
   const style = document.createElement('style')
   const font = options.font ?? 'Noto Naskh Arabic'
   const dress = (now: DocLayout) => {
-    const lines = now.fontLines ? linesCss(designOf(now), true) : ''
+    const lines = now.fontLines ? linesCss(designOf(now), now) : ''
     style.textContent = `${TEST_CSS}${designCss(designOf(now))}${lines}
       .doc-content { font-family: Carlito, '${font}', sans-serif }\n${sheetCss(now)}`
   }

@@ -43,13 +43,16 @@ function underMark(mark: DOMRect, sheet: DOMRect, zoom: number): Pick<DOMRect, '
   return { left, top: mark.bottom + gap, width }
 }
 
+const ROW_LOOK = `--doc-font --doc-fonts --arabic-base --arabic-space --note-line --arabic-note-line`.split(
+  ' ',
+)
+
 /** The editor covers its row: it shows the row's number itself, and sets its lines alike. */
 function dressLike(element: HTMLElement, row: HTMLElement): void {
   const label = (row.querySelector('.pw-note-mark') ?? row).textContent
   const shown = getComputedStyle(row)
   element.style.setProperty('--note-label', JSON.stringify(label))
-  for (const name of ['--doc-font', '--arabic-base', '--note-line'])
-    element.style.setProperty(name, shown.getPropertyValue(name))
+  for (const name of ROW_LOOK) element.style.setProperty(name, shown.getPropertyValue(name))
 }
 
 export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {

@@ -12,9 +12,7 @@ import '../../workspace/document.css'
 // For as long as the page lives, like the previews themselves.
 const design = new CSSStyleSheet()
 const scope = '.doc-thumb .doc-content'
-design.replaceSync(
-  [designCss(designOf({}), scope), linesCss(designOf({}), NEW_LAYOUT.fontLines, scope)].join('\n'),
-)
+design.replaceSync([designCss(designOf({}), scope), linesCss(designOf({}), NEW_LAYOUT, scope)].join('\n'))
 document.adoptedStyleSheets.push(design)
 
 const element = (tag: string, className: string, ...content: (Node | string)[]) => {

@@ -61,7 +61,7 @@ const KNOWN = new Set<string>([
 ])
 /** They travel in parts of their own, or not at all. */
 const ELSEWHERE: readonly string[] = [
-  ...['sensitivity', 'importedSources', 'citationStyle', 'fontLines', 'fullPages'],
+  ...['sensitivity', 'importedSources', 'citationStyle', 'fontLines', 'arabicFontLines', 'fullPages'],
   ...DESIGN_FIELDS,
 ]
 

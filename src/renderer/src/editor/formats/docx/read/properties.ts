@@ -1,4 +1,5 @@
 // The looks that Word's run and paragraph properties give. Only what a file sets is in a record: one lies over another.
+import { arabicFace } from '../../../../fonts/families'
 import type { XmlElement } from '../../../../office'
 import { attribute, childrenNamed } from '../../../../office'
 import { STOP_LEADERS, type TabStop } from '../../../schema/tabStops'
@@ -195,7 +196,8 @@ const RUN_READERS: Record<string, RunReader> = {
       attribute(element, 'cs') || themeFont(attribute(element, 'cstheme'), theme),
     ]
     if (font) props.font = font
-    if (fontCs) props.fontCs = fontCs
+    // Its Arabic letters are drawn with that face anyway.
+    if (fontCs) props.fontCs = font && fontCs === arabicFace(font) ? font : fontCs
   },
 }
 

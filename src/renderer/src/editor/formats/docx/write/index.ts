@@ -1,5 +1,6 @@
 // Word files, written in one walk through the document.
 
+import { ARABIC_STAND_IN } from '../../../../fonts/families'
 import { PACKAGE_ROOT, PackageWriter } from '../../../../office'
 import { THEME_TYPE, themeXml } from '../../../../themes/themePart'
 import { cleanDesign, designOf } from '../../../design'
@@ -49,6 +50,11 @@ import { hasPlainCells } from './tables'
 
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 const CUSTOM_XML = 'http://schemas.openxmlformats.org/officeDocument/2006/customXml'
+
+/** What draws Arabic where its face is lacking. */
+const FONT_TABLE =
+  `<w:fonts ${ROOT_ATTRIBUTES}><w:font w:name="${ARABIC_STAND_IN}"><w:altName w:val="Segoe UI"/>` +
+  '<w:charset w:val="B2"/><w:family w:val="swiss"/><w:pitch w:val="variable"/></w:font></w:fonts>'
 
 /** A file that the content is put into: names and numbers keep apart from its own. */
 export interface OtherFile {
@@ -106,6 +112,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     }),
     wordType('styles'),
   )
+  add('fontTable.xml', 'fontTable', FONT_TABLE, wordType('fontTable'))
   const numbering = `<w:numbering ${ROOT_ATTRIBUTES}>${context.numbering.toXml()}</w:numbering>`
   add('numbering.xml', 'numbering', numbering, wordType('numbering'))
   add(

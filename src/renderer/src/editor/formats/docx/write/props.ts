@@ -1,4 +1,5 @@
 // Properties of runs and paragraphs: gathered in any order, written in the order that Word's schema demands.
+import { arabicFace } from '../../../../fonts/families'
 import { escapeXml } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
 import { CODE_FONT, firstFont, hexColor, pointSize } from '../../cssTerms'
@@ -73,10 +74,10 @@ export const paragraphProps = (props: Props): string => ordered(props, PARAGRAPH
 export const value = (text: string | number) => `w:val="${typeof text === 'number' ? text : escapeXml(text)}"`
 export const fill = (digits: string) => `w:val="clear" w:color="auto" w:fill="${digits}"`
 
-/** One font for every script. */
+/** One font for every script, or the one that draws its Arabic letters: its lines are as high elsewhere only by that name. */
 export function fonts(name: string): Props {
-  const font = escapeXml(name)
-  return { rFonts: `w:ascii="${font}" w:hAnsi="${font}" w:eastAsia="${font}" w:cs="${font}"` }
+  const [font, arabic] = [name, arabicFace(name)].map(escapeXml)
+  return { rFonts: `w:ascii="${font}" w:hAnsi="${font}" w:eastAsia="${font}" w:cs="${arabic}"` }
 }
 
 export function sizes(halfPoints: number): Props {

@@ -68,6 +68,22 @@ test('a heading that begins a page has no space above it, and comes back with th
   expect(read.map(({ attrs }) => attrs?.spaceBefore ?? null)).toEqual([null, null, null, null])
 })
 
+test('Arabic letters go by the face that draws them, and come back in the font that was chosen', async () => {
+  const georgia = mark('textStyle', { fontFamily: 'Georgia' })
+  const doc = { type: 'doc', content: [p('نص'), p(text('عنوان', georgia))] } as DocumentJson
+  const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const faces = (part: string) =>
+    openArchive(file)
+      .text(`word/${part}.xml`)!
+      .match(/w:ascii="[^"]*"|w:cs="[^"]*"/g)
+  expect(faces('styles')!.slice(0, 2)).toEqual(['w:ascii="Calibri"', 'w:cs="Vazirmatn"'])
+  expect(faces('document')).toEqual(['w:ascii="Georgia"', 'w:cs="Vazirmatn"'])
+  const { content, layout } = await readDocx(file)
+  expect(layout.fontScheme).toMatchObject({ heading: 'Calibri', body: 'Calibri' })
+  const marks = content.content.map(({ content }) => content![0].marks?.map(({ attrs }) => attrs) ?? [])
+  expect(marks).toEqual([[], [{ fontFamily: 'Georgia' }]])
+})
+
 test('the title of contents stays with their lines, with space above it only within a page', () => {
   const contents = node('tableOfContents', { title: 'Contents' })
   const toc = [{ level: 1, text: 'One', page: 2 }]

@@ -16,7 +16,7 @@ const INHERITED = [
   'font-weight',
   'line-height',
   'white-space',
-  ...['--line-factor', '--line-base', '--font-lines', '--arabic-base'],
+  ...['--line-factor', '--line-base', '--arabic-base', '--arabic-space'],
 ]
 
 /** They are drawn inside a cell's text, so they bring along what they inherit in their own place. */
