@@ -33,6 +33,12 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['a gap is a blank where none is drawn', ['ث', ['ت', 4, 2], 'ب'], ['بت ث']],
   ['half a vowel mark in a name tells nothing', ['م', 'ا', 'ي', 'أ⍏'], [null]],
   ['columns are lines of their own', ['a', ['b', 4, 15], ...'     c'], ['a', 'b', 'c']],
+  [
+    'a line set from end to end is one, however wide its blanks',
+    ['a', ' ', ['b', 4, 16], ' ', ['c', 4, 16]],
+    ['a b c'],
+  ],
+  ['columns have gaps of their own', ['a', ' ', ['b', 4, 16], ' ', ['c', 4, 22]], ['a', 'b', 'c']],
   ['cells are text objects that no blank joins', [...'a b|', ['c', 4, 5]], ['a b', 'c']],
   ['a word of its own text object stays in its line', [...'a b|', ['c', 4, 3]], ['a b c']],
   ['a blank under the next letter parts nothing', ['a', ' ', ['b', 4, -4]], ['ab']],

@@ -33,6 +33,7 @@ const RULE_REACH = 0.5 // above the baseline, of what a border has to pass
 const RULE_PLAY = 0.1 // letters may touch it
 const MARKED = 1.3 // the height of a fill that only marks words
 
+const FEWEST_WIDENED = 2 // gaps
 const MIN_SPACED = 4 // gaps, to tell letters that are set apart from single ones
 const MOST = 0.75
 
@@ -149,6 +150,26 @@ function piecesOf(clusters: readonly Cluster[], rules: readonly Rule[]): TextPie
 }
 
 /**
+ * The text objects of which a row has a few words, set from end to end: between them are single blanks, all as wide. Those
+ * of a table's columns differ.
+ */
+function widenedObjects(words: readonly TextPiece[]): Set<number> {
+  const objectOf = ({ clusters }: TextPiece) => clusters[0]!.object
+  const isWidened = (object: number) => {
+    const pieces = words.filter(piece => objectOf(piece) === object)
+    const gaps = pieces.slice(1).map((next, i) => (next.x - endOf(pieces[i]!)) / next.size)
+    const hasOneBlank = ({ clusters }: TextPiece) =>
+      clusters.length - clusters.findLastIndex(cluster => !isBlank(cluster)) === 2
+    return (
+      gaps.length >= FEWEST_WIDENED &&
+      Math.max(...gaps) - Math.min(...gaps) < SPACING_PLAY &&
+      pieces.slice(0, -1).every(hasOneBlank)
+    )
+  }
+  return new Set([...new Set(words.map(objectOf))].filter(isWidened))
+}
+
+/**
  * Where a program draws its blanks, an empty gap between two text objects parts the cells of a table. Elsewhere words
  * are parted like that too.
  */
@@ -158,8 +179,10 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
   // The blanks around an erased line stay in the file, under the text that took its place.
   const isHidden = (blank: TextPiece) =>
     words.some(word => word.x < middleOf(blank) && middleOf(blank) < endOf(word))
+  row.sort((a, b) => a.x - b.x)
+  const widened = widenedObjects(row.filter(piece => !isEmpty(piece)))
   let last: TextPiece | undefined
-  for (const piece of row.sort((a, b) => a.x - b.x)) {
+  for (const piece of row) {
     if (isEmpty(piece)) {
       if (!isHidden(piece)) columns.at(-1)?.push(piece)
       continue
@@ -168,8 +191,9 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
     const [before, next] = [columns.at(-1)?.at(-1)?.clusters.at(-1), piece.clusters[0]!]
     const isCell =
       drawsBlanks && before && before.object !== next.object && !isBlank(before) && !isBlank(next)
-    if (gap > (isCell ? CELL_GAP : COLUMN_GAP) || (gap > WORD_GAP && isRuled(last!, piece, rules)))
-      columns.push([])
+    const isOneLine = before?.object === next.object && widened.has(next.object)
+    const isApart = gap > (isCell ? CELL_GAP : COLUMN_GAP) && !isOneLine
+    if (!last || isApart || (gap > WORD_GAP && isRuled(last, piece, rules))) columns.push([])
     columns.at(-1)!.push(piece)
     if (!last || endOf(piece) > endOf(last)) last = piece
   }

@@ -14,15 +14,25 @@ export interface ReadableLine {
   after: string
 }
 
-/** Arabic letter mark: what follows it is laid out as after an Arabic letter. */
+/** Letter marks: what follows is laid out as after an Arabic or a Latin letter. */
 const AFTER_ARABIC = '\u061c'
+const AFTER_LATIN = '\u200e'
 /** Browsers part a word at a line's end by a hyphen of its own kind. */
-const UNTYPED = new RegExp(`${AFTER_ARABIC}|\u2010 `, 'g')
+const UNTYPED = new RegExp(`${AFTER_ARABIC}|${AFTER_LATIN}|\u2010 `, 'g')
 const PARTED = /[\p{L}\p{N}]-$/u
 const LAST_LETTER = /\p{L}(?=\P{L}*$)/u
 
 /** What was typed, of the text that the page shows to be selected. */
 export const typedText = (text: string) => text.replace(UNTYPED, '').replace(/\s+$/, '')
+
+const NUMBER = /^\p{N}[\p{N}.,:/-]*$/u
+
+/** Of a line that runs from the right: after a Latin letter, the numbers at its start run from the left. */
+function wordsAfterLatin(words: readonly Word[]): readonly Word[] | undefined {
+  const end = words.findIndex(({ text }) => text !== ' ' && !NUMBER.test(text))
+  const length = words.slice(0, end < 0 ? undefined : end).findLastIndex(({ text }) => text !== ' ') + 1
+  return length > 1 ? [...words.slice(0, length).reverse(), ...words.slice(length)] : undefined
+}
 
 export function readableLines(
   index: number,
@@ -44,13 +54,17 @@ export function readableLines(
     if (isWrapped[i]) return PARTED.test(lines[i]!.text) ? '' : ' '
     return read[i]![1] ?? (lines[i + 1] && isBeside(lines[i]!, lines[i + 1]!) ? '\t' : '\n')
   }
-  let isArabic = false // the paragraph so far, where the line goes on from one
+  let letter: string | undefined // the last one of the paragraph so far, where the line goes on from one
   return lines.map((line, i) => {
-    const other = isArabic && 'wordsAfterArabic' in line ? line.wordsAfterArabic : undefined
-    const letter = LAST_LETTER.exec(line.text)
-    isArabic = !!isWrapped[i] && (letter ? RTL_LETTER.test(letter[0]) : isArabic)
-    const words = other ?? ('words' in line ? line.words : null)
-    return { line, mark: other ? AFTER_ARABIC : '', words, after: between(i) }
+    const own = 'words' in line ? line.words : null
+    const isAfterArabic = !!letter && RTL_LETTER.test(letter)
+    const other =
+      isAfterArabic && 'wordsAfterArabic' in line
+        ? line.wordsAfterArabic
+        : letter && !isAfterArabic && line.rtl && own && wordsAfterLatin(own)
+    letter = isWrapped[i] ? (LAST_LETTER.exec(line.text)?.[0] ?? letter) : undefined
+    const mark = isAfterArabic ? AFTER_ARABIC : AFTER_LATIN
+    return { line, mark: other ? mark : '', words: other || own, after: between(i) }
   })
 }
 

@@ -117,6 +117,12 @@ test.each([
   for (const rtl of [true, false]) expect(passage(rtl, ...rows)).toEqual(wrapped)
 })
 
+test('a number that had no room in its line is of the same paragraph', () => {
+  const line = { rtl: true, size: 10, x: 50, y: 0, w: 290, h: 12, text: 'هوية رقم', words: [{ w: 20 }] }
+  const number = { ...line, rtl: false, x: 280, y: 15, w: 60, text: '1045872213', words: [{ w: 60 }] }
+  expect(wrappedLines([line, number])).toEqual([true, false])
+})
+
 test('the lines of Arabic text that stands flush left are one paragraph', () => {
   const lines = [300, 294, 60].map((w, i) => ({
     text: 'نص',

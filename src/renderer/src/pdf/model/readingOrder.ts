@@ -104,8 +104,12 @@ const IS_OPEN = /[\p{L}\p{N}]-$|\([^)]*$/u
  * room. A sentence that ends there may as well end the paragraph.
  */
 export function wrappedLines(lines: readonly TextLine[]): boolean[] {
+  const directed = lines.map((line, i) => {
+    const isNumber = !/\p{L}/u.test(line.text) // which runs as the line before it
+    return isNumber && i ? { ...line, rtl: lines[i - 1]!.rtl } : line
+  })
   // An Arabic text may stand flush left: then the lines' other ends tell.
-  const [byStarts, byEnds] = [wrappedBy(lines, false), wrappedBy(lines, true)]
+  const [byStarts, byEnds] = [wrappedBy(directed, false), wrappedBy(directed, true)]
   return byStarts.map((isWrapped, i) => isWrapped || byEnds[i]!)
 }
 
