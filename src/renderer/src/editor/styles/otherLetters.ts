@@ -106,6 +106,23 @@ function dressed(editor: Editor, content: Fragment, $at: ResolvedPos, isOpen: bo
   )
 }
 
+/** Figures and signs at the start of a line belong to the first letter that is typed behind them. */
+function dressStart(editor: Editor, $at: ResolvedPos, side: Side): void {
+  const { parent } = $at
+  if (!parent.childCount || sideOf(parent.textContent)) return
+  const { tr } = editor.state
+  const { textStyle } = editor.schema.marks
+  parent.forEach((node, offset) => {
+    const marks = marksFor(editor, kindOf(parent), node.marks, side)
+    if (!node.isText || marks === node.marks) return
+    const [from, to] = [offset, offset + node.nodeSize].map(at => $at.start() + at)
+    tr.removeMark(from, to, textStyle)
+    const look = marks.find(({ type }) => type === textStyle)
+    if (look) tr.addMark(from, to, look)
+  })
+  if (tr.docChanged) editor.view.dispatch(tr)
+}
+
 export const OtherLetters = Extension.create({
   name: 'otherLetters',
   addProseMirrorPlugins() {
@@ -118,9 +135,10 @@ export const OtherLetters = Extension.create({
             const [$from, $to] = [from, to].map(pos => state.doc.resolve(pos))
             if ($from.parent.type.spec.code) return false
             const marks = state.storedMarks ?? (from === to ? $from.marks() : $from.marksAcross($to)) ?? []
-            const side = sideOf(text) ?? sideOfOpening($from, text)
-            const own = marksFor(editor, kindOf($from.parent), marks, side)
-            if (own !== marks) view.dispatch(state.tr.setStoredMarks(own))
+            const letter = sideOf(text)
+            const own = marksFor(editor, kindOf($from.parent), marks, letter ?? sideOfOpening($from, text))
+            if (letter && from === to) dressStart(editor, $from, letter)
+            if (own !== marks) view.dispatch(view.state.tr.setStoredMarks(own))
             return false
           },
           transformPasted: (slice, { state }) => {

@@ -295,13 +295,16 @@ test('typed and pasted letters look as the styles of a Word file set those of th
   })
   const looks = () =>
     editor.state.doc.firstChild!.children.map(({ text, marks }) => [text, marks[0]?.attrs.fontFamily ?? null])
-  editor.commands.setTextSelection(3)
-  for (const letter of ' in 1 و (b)') {
-    const { to } = editor.state.selection
-    const insertion = () => insertTyped(editor.state.tr, letter)
-    editor.view.someProp('handleTextInput', take => take(editor.view, to, to, letter, insertion))
-    editor.view.dispatch(insertion())
+  const type = (text: string) => {
+    for (const letter of text) {
+      const { to } = editor.state.selection
+      const insertion = () => insertTyped(editor.state.tr, letter)
+      editor.view.someProp('handleTextInput', take => take(editor.view, to, to, letter, insertion))
+      editor.view.dispatch(insertion())
+    }
   }
+  editor.commands.setTextSelection(3)
+  type(' in 1 و (b)')
   expect(looks()).toEqual([
     ['نص ', null],
     ['in 1 ', 'Georgia'],
@@ -321,6 +324,14 @@ test('typed and pasted letters look as the styles of a Word file set those of th
   editor.commands.insertContent({ type: 'paragraph', attrs: { dir: 'rtl' } })
   editor.view.pasteText('[1] Fines of 2005 and 2020.')
   expect(looks()).toEqual([['[1] Fines of 2005 and 2020.', 'Georgia']])
+  for (const [text, font] of [
+    ['1960 marks', 'Georgia'],
+    ['(1) نص', null],
+  ]) {
+    editor.commands.setContent('<p></p>')
+    type(text!)
+    expect(looks()).toEqual([[text, font]])
+  }
 })
 
 test('lines beside a quotation are quoted with it, and all are plain again together', () => {
