@@ -150,7 +150,11 @@ class Top {
   /** The row of names under weights, highest marks or dates that stand above them. */
   firstNamed(full: number): number | undefined {
     const first = span(full, full + MOST_HEADINGS - 1).find(i => this.namesAll(i))
-    return first === full ? undefined : first
+    if (first === undefined || first === full) return undefined
+    // A line with an amount in every column is a record, and a text that was typed under it as well.
+    const cols = this.cols.filter(c => this.kindUnder(first, c) !== null)
+    const isRecord = (i: number) => cols.every(c => !['text', null].includes(this.kind(this.rows[i], c)))
+    return span(full, first - 1).some(isRecord) ? undefined : first
   }
 
   /** Whether each column of amounts or days has a text of its own there, beside other texts alone: no record is so. */
