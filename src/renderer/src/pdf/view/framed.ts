@@ -19,7 +19,8 @@ function widthOf(edit: TextEdit): number {
 }
 
 const WIDEST = 0.98 // of the room: printed letters are not exactly as wide as measured ones
-const WIDEST_BLANKS = 0.9 // font sizes more than usual; wider ones part columns
+const WIDEST_BLANKS = 0.9 // font sizes more than usual, where they were no wider before
+const WIDER = 1.3 // than before
 const FEWEST_DOTS = 4
 const STEP = 0.96
 const LEAST_SIZE = 3
@@ -46,15 +47,20 @@ export function framed(edit: TextEdit, pageWidth: number): TextEdit {
   return placed(width > room ? scaled(whole, (WIDEST * room * frame.size) / width) : whole, frame)
 }
 
+const blanksIn = (text: string) => text.trim().split(/ +/).length - 1
+
 /** Nothing for a text that is too short for it. */
 function fromEndToEnd(typed: TextEdit, { from, to, size }: LineFrame): TextEdit | undefined {
   const room = to - from
   const line = withLeaders(typed, room)
-  const blanks = line.text.trim().split(/ +/).length - 1
+  const blanks = blanksIn(line.text)
   const width = widthOf(line)
   // Less than a dot is missing: the letters are that little larger.
   if (line !== typed && width <= room) return { ...scaled(line, (room * size) / width), x: from, w: room }
-  if (width + blanks * WIDEST_BLANKS * size < room) return undefined
+  const { before } = typed
+  const old = before ? widthOf({ ...line, text: before, parts: undefined }) : room
+  const widened = (room - old) / Math.max(1, blanksIn(before ?? ''))
+  if (width + blanks * Math.max(WIDEST_BLANKS * size, WIDER * widened) < room) return undefined
   const narrowest = width - blanks * NARROWEST_BLANKS * size
   const fitting = narrowest > room ? scaled(line, (WIDEST * room * size) / narrowest) : line
   return { ...fitting, x: from, w: room, isFilled: blanks > 0 }
