@@ -31,6 +31,7 @@ import { isFilled, storedIn, writtenPart } from './regions'
 import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import { finish, STEP, type Steps } from './slices'
+import type { Birth } from './together/births'
 import type { Overruled } from './together/contested'
 import { watchCutBlocks } from './together/cutBlocks'
 import { watchMoves } from './together/merging'
@@ -76,6 +77,8 @@ export interface MovedCells extends CellWrites {
   from: CellKey[]
   /** The entries that stood there, where they are known: to find a million of them takes long. */
   items?: (Y.Item | undefined)[]
+  /** What cells that come back were, by their places; whoever has heard of the write `told` knows that they were gone. */
+  returned?: { births: ReadonlyMap<CellKey, Birth>; told: number }
   /** Made beforehand; nothing may be written in the sheet between that and the step. */
   plan?: PlannedMove
 }

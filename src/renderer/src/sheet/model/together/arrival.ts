@@ -2,6 +2,7 @@
 
 import * as Y from 'yjs'
 import type { CellRecord } from '../records'
+import type { Birth } from './births'
 import type { FormerNames } from './renamedSheets'
 
 type Entry = Y.Item | null | undefined
@@ -15,7 +16,7 @@ export class Arrival {
   /** A record whose formula names sheets as they are called now. */
   named = <R extends CellRecord | null>(record: R): R => this.formerNames?.record(record) ?? record
 
-  isNew({ client, clock }: Y.ID): boolean {
+  isNew({ client, clock }: Birth): boolean {
     return clock >= (this.change.beforeState.get(client) ?? 0)
   }
 

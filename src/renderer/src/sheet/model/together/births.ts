@@ -27,10 +27,9 @@ const tablesOf = (doc: Y.Doc) => doc.getMap<Uint8Array>('births')
 
 const read = new WeakMap<Uint8Array, Table>()
 
-function readTable(name: string, bytes: Uint8Array): Table {
+export function readTable(client: number, first: number, bytes: Uint8Array): Table {
   const known = read.get(bytes)
   if (known) return known
-  const [client, first] = name.split(' ').slice(-2).map(Number)
   const table: Table = { client, first, end: first, starts: [], clients: [], clocks: [] }
   const decoder = decoding.createDecoder(bytes)
   const names = Array.from({ length: decoding.readVarUint(decoder) }, () => decoding.readVarUint(decoder))
@@ -44,8 +43,21 @@ function readTable(name: string, bytes: Uint8Array): Table {
   return table
 }
 
+export const encodeRuns = (runs: readonly Run[]): Uint8Array =>
+  encoding.encode(encoder => {
+    const clients = [...new Set(runs.map(({ client }) => client))]
+    encoding.writeVarUint(encoder, clients.length)
+    for (const client of clients) encoding.writeVarUint(encoder, client)
+    const places = new Map(clients.map((client, i) => [client, i]))
+    for (const { client, clock, length } of runs) {
+      encoding.writeVarUint(encoder, places.get(client)!)
+      encoding.writeVarUint(encoder, clock)
+      encoding.writeVarUint(encoder, length)
+    }
+  })
+
 /** The last place in an ascending list whose value is not above `n`. */
-function placeIn(list: readonly number[], n: number): number {
+export function placeIn(list: readonly number[], n: number): number {
   let low = 0
   let high = list.length
   while (low < high) {
@@ -62,6 +74,15 @@ export interface Birth {
   clock: number
   /** It was brought back by an undo, after others had dropped it. */
   isBack?: boolean
+  /** Its own, where a merge calls it by one that both sides know (`returned.ts`). */
+  own?: Birth
+}
+
+/** Births that follow each other. */
+export interface Run {
+  client: number
+  clock: number
+  length: number
 }
 
 /** The runs of a table that began with one client, in the order of their births. */
@@ -101,7 +122,9 @@ export class Births implements Birth {
     for (const [name, item] of tablesOf(doc)._map) {
       if (!name.startsWith(`${sheetId} `)) continue
       const isThere = !item.deleted || (change && Y.isDeleted(change.deleteSet, item.id))
-      if (isThere && item.content instanceof Y.ContentBinary) this.add(readTable(name, item.content.content))
+      if (!isThere || !(item.content instanceof Y.ContentBinary)) continue
+      const [client, first] = name.split(' ').slice(-2).map(Number)
+      this.add(readTable(client, first, item.content.content))
     }
   }
 
@@ -182,7 +205,7 @@ const ITSELF = -1
 
 /** Gathers the births of cells in the order in which their new entries are written. */
 export class BirthList {
-  private readonly runs: { client: number; clock: number; length: number }[] = []
+  private readonly runs: Run[] = []
   length = 0
 
   /** A cell that an undo brings back. */
@@ -190,7 +213,8 @@ export class BirthList {
     this.put(ITSELF, this.length)
   }
 
-  add({ client, clock, isBack }: Birth): void {
+  add(birth: Birth): void {
+    const { client, clock, isBack } = birth.own ?? birth
     this.put(isBack ? client + BACK : client, clock)
   }
 
@@ -206,23 +230,15 @@ export class BirthList {
   write(doc: Y.Doc, sheetId: string, first: number): void {
     const tables = tablesOf(doc)
     for (let i = 0, clock = first; i < this.runs.length; ) {
-      const clients: number[] = []
-      const runs: number[] = []
+      const runs: Run[] = []
       const start = clock
       for (; i < this.runs.length && clock - start < TABLE_CELLS; i++) {
         const run = this.runs[i]
         const isItself = run.client === ITSELF
-        const client = isItself ? doc.clientID + BACK : run.client
-        if (!clients.includes(client)) clients.push(client)
-        runs.push(clients.indexOf(client), isItself ? first + run.clock : run.clock, run.length)
+        runs.push(isItself ? { ...run, client: doc.clientID + BACK, clock: first + run.clock } : run)
         clock += run.length
       }
-      const bytes = encoding.encode(encoder => {
-        encoding.writeVarUint(encoder, clients.length)
-        for (const n of clients) encoding.writeVarUint(encoder, n)
-        for (const n of runs) encoding.writeVarUint(encoder, n)
-      })
-      tables.set(`${sheetId} ${doc.clientID} ${start}`, bytes)
+      tables.set(`${sheetId} ${doc.clientID} ${start}`, encodeRuns(runs))
     }
   }
 }

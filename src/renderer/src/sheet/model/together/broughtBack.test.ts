@@ -217,6 +217,7 @@ const insert = (at: number, count: number) => (book: Workbook) =>
 const removeColumn = (book: Workbook) => shiftCells(book, book.sheets()[0], 'cols', 1, -1)
 const price = (row: number) => (book: Workbook) => book.setCell(book.sheets()[0], row, 1, { v: 500 })
 const undo = (book: Workbook) => book.undo.undo()
+const redo = (book: Workbook) => book.undo.redo()
 
 type Round = readonly [one: ((book: Workbook) => unknown)[], other: ((book: Workbook) => unknown)[]]
 
@@ -243,6 +244,12 @@ test.each<[string, ...Round[]]>([
     'a cell whose row one has brought back, and its column the other',
     [[remove(2)], [removeColumn]],
     [[undo], [undo]],
+  ],
+  [
+    'a row that one deletes again by redo when it is gone with another’s deletion',
+    [[], [remove(5), undo]],
+    [[remove(5, 6)], []],
+    [[undo], [redo]],
   ],
   [
     'rows of a sheet that one renames while the other deletes some',

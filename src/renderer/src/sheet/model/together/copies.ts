@@ -7,6 +7,7 @@ import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
 import { type Birth, BirthSet, Births, fallenOf, isOrdered } from './births'
 import { allMoves, isMoving, type LoggedMove, logEntries, moveLog, toldBy } from './moves'
+import { Returned } from './returned'
 
 export interface Cell extends Birth {
   /** Null where this device has written over it since. */
@@ -57,6 +58,7 @@ function readCells(
   births: Births,
   moves: readonly LoggedMove[],
   isFormula: (birth: Birth) => boolean,
+  known: (birth: Birth) => Birth,
 ): Map<CellKey, Cell> {
   const cells = new Map<CellKey, Cell>()
   for (const [k, last] of (map.content as Y.ContentType).type._map) {
@@ -66,7 +68,15 @@ function readCells(
     const record = id.clock === item.lastId.clock ? contentOf<CellRecord>(item) : null
     const first = record && !record.f ? null : formulaBirth(doc, births, moves, id)
     const { client, clock, isBack } = first && (record || isFormula(first)) ? first : births.find(id)
-    cells.set(k, { client, clock, isBack, record, id, item })
+    const own = { client, clock, isBack }
+    const former = known(own)
+    if (former === own) cells.set(k, { ...own, record, id, item })
+    else {
+      const was = record?.f
+        ? formulaBirth(doc, births, moves, Y.createID(former.client, former.clock))
+        : births.find(former)
+      cells.set(k, { client: was.client, clock: was.clock, isBack: was.isBack, own, record, id, item })
+    }
   }
   return cells
 }
@@ -159,7 +169,14 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
   const last = sheet.map._map.get('cells')
   const [own, theirs] = [pickOwn(last)?.item, pickTheirs(last)?.item]
   if (!own || !theirs) return null
-  const copyIn = (ydoc: Y.Doc, map: Y.Item, pick: Pick, isHere: (id: Birth) => boolean): Copy => {
+  const returned = new Returned(doc, sheet.id)
+  const copyIn = (
+    ydoc: Y.Doc,
+    map: Y.Item,
+    pick: Pick,
+    isHere: (id: Birth) => boolean,
+    isThere: (id: Birth) => boolean,
+  ): Copy => {
     const logged = logEntries(ydoc, sheet.id, map).flatMap(entry => pick(entry) ?? [])[0]
     const moves =
       (logged ? contentOf<LoggedMove[]>(logged.item) : []) ??
@@ -182,7 +199,10 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hasDropped: write => isHere(write) && !fell(write),
       hasLost: write => isHere(write) && fell(write),
       lacks: move => !isHere(toldBy(move)),
-      cells: () => (cells ??= readCells(ydoc, map, pick, births, all, isFormula)),
+      cells: () =>
+        (cells ??= readCells(ydoc, map, pick, births, all, isFormula, birth =>
+          returned.known(birth, isThere),
+        )),
       history: write => historyOf(ydoc, births, write),
       stands: () => {
         if (ydoc !== doc || map !== last || map !== own) return false
@@ -211,14 +231,15 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     formulas ??= bornIn(new Map([...mine.cells()].filter(([, { record }]) => record?.f)))
     return formulas.has(birth)
   }
-  const mine = copyIn(doc, own, pickOwn, write => !isNew(write))
-  const isSent = (id: Birth) => !isUnsent(id)
-  if (!delivery.isWhole) return [mine, copyIn(doc, theirs, pickTheirs, isSent)]
+  const isKnown = (write: Birth) => !isNew(write)
+  const isSent = (write: Birth) => !isUnsent(write)
+  const mine = copyIn(doc, own, pickOwn, isKnown, isSent)
+  if (!delivery.isWhole) return [mine, copyIn(doc, theirs, pickTheirs, isSent, isKnown)]
 
   const whole = new Y.Doc()
   for (const update of delivery.updates) Y.applyUpdate(whole, update)
   const map = whole.getMap<Y.Map<unknown>>('sheets').get(sheet.id)?._map.get('cells')
-  return map ? [mine, copyIn(whole, map, pickAll, isSent)] : null
+  return map ? [mine, copyIn(whole, map, pickAll, isSent, isKnown)] : null
 }
 
 /**

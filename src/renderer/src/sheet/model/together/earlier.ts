@@ -9,10 +9,11 @@ import type { Cell, Copy } from './copies'
 import { deletedHere, type GoneCell, goneWith, isOwnContent, isRestyled, replacedBy } from './replaced'
 
 export class Earlier {
-  /** `there` holds the cells of the server. */
+  /** `here` holds the cells of this device, and `there` those of the server. */
   constructor(
     private readonly ydoc: Y.Doc,
     private readonly server: Copy,
+    private readonly here: BirthSet,
     private readonly there: BirthSet,
   ) {}
 
@@ -25,6 +26,11 @@ export class Earlier {
 
   before(cell: Cell): CellRecord | null {
     return this.replacedBy(cell)?.before ?? null
+  }
+
+  /** The births of all that stood in a cell of the server. */
+  history({ id }: Cell): Iterable<Birth> {
+    return this.server.history(id)
   }
 
   /** Whether the server has a cell as it is here. */
@@ -82,7 +88,7 @@ export class Earlier {
   private isRestyled({ record, id }: Cell, deleted: (birth: Birth) => CellRecord | undefined): boolean {
     for (const birth of this.server.history(id)) {
       const was = deleted(birth)
-      if (was) return !this.there.has(birth) && isRestyled(was, record!)
+      if (was) return !this.here.has(birth) && !this.there.has(birth) && isRestyled(was, record!)
     }
     return false
   }

@@ -9,9 +9,9 @@
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
 // `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
-// deleted), `births.ts` (which cell is which) and `copies.ts` (this device's sheet, and the server's); then `Merge.settle`,
-// `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or column is deleted here) and
-// `otherSheets.ts` (formulas that name moved cells from elsewhere).
+// deleted), `births.ts` (which cell is which), `returned.ts` (what undo has brought back) and `copies.ts` (this device's sheet,
+// and the server's); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or
+// column is deleted here) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
@@ -51,6 +51,7 @@ import { OtherSheets } from './otherSheets'
 import { liftPlaced } from './placedRecords'
 import { type News, nameOf, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
+import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
 import { type Placed, renewCells, type Writes, writeCells } from './settling'
 import { shortened } from './transpose'
@@ -118,6 +119,8 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
 
 /** Where nothing was moved. */
 function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
+  const emptied = emptiedHere(sheet, arrival)
+  writeCells(book, sheet, new Map(emptied.map(k => [k, null])))
   const contested = contestedCells(sheet, arrival)
   if (!contested.size) return
   const rows = begunRecords(book, sheet, arrival, contested)
@@ -146,6 +149,21 @@ function fillIn(cells: ReadonlyMap<CellKey, Cell>, from: ReadonlyMap<CellKey, Ce
     filled.add(cell)
   }
   return filled
+}
+
+/** What others have brought back, and this device had all the time, bears their name: some have heard that it was gone. */
+function nameReturned(own: ReadonlyMap<CellKey, Cell>, server: ReadonlyMap<CellKey, Cell>): Set<Cell> {
+  const renamed = new Set<Cell>()
+  const names = new Map<string, Birth>()
+  for (const cell of server.values()) if (cell.own) names.set(nameOf(cell), cell.own)
+  if (!names.size) return renamed
+  for (const cell of own.values()) {
+    const name = names.get(nameOf(cell))
+    if (!name) continue
+    cell.own = name
+    renamed.add(cell)
+  }
+  return renamed
 }
 
 type Content = [CellKey, CellRecord]
@@ -244,7 +262,7 @@ class Merge {
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
-    const earlier = new Earlier(ydoc, server, serverBorn)
+    const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)
     const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
     const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
     const deleted = earlier.deletedOf(serverCells, isNewHere)
@@ -253,7 +271,7 @@ class Merge {
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
     const isGone = (cell: Cell) => !born.has(cell) && emptied.hasDropped(cell)
     if (!isWritten && ![...cells.values()].some(isGone)) return
-    this.stand(standing.map, cells, isGone)
+    this.stand(standing.map, cells, isGone, isMoved ? nameReturned(ownCells, serverCells) : new Set())
     if (isMoved) {
       const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival)
       takeBackRecords(book, theirs ?? [], arrival)
@@ -283,7 +301,8 @@ class Merge {
       if (orphaned.length) this.tellGone(orphaned, ownCells)
     } else {
       this.log([], start)
-      const made = { path: theirs, again: [], shared: new Map(), met: new Map() }
+      const path = theirs && shortened(theirs)
+      const made = { path, again: [], shared: new Map(), met: new Map() }
       this.place({
         ...{ made, earlier, isOwnStanding: false, standing: serverCells, other: ownCells, moves: own.moves },
         ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },
@@ -346,7 +365,12 @@ class Merge {
   }
 
   /** One copy stands, without what the other side has dropped of it. */
-  private stand(map: Y.Item, cells: Map<CellKey, Cell>, isGone: (cell: Cell) => boolean): void {
+  private stand(
+    map: Y.Item,
+    cells: Map<CellKey, Cell>,
+    isGone: (cell: Cell) => boolean,
+    renamed: ReadonlySet<Cell>,
+  ): void {
     const { book, sheet } = this
     const writes: Writes = new Map()
     for (const k of sheet.cells.keys()) if (!cells.has(k)) writes.set(k, null)
@@ -357,7 +381,7 @@ class Merge {
         if (cell.record) this.dropped.set(k, cell.record)
         cells.delete(k)
         writes.set(k, null)
-      } else if (!now || now.deleted || !Y.compareIDs(now.lastId, cell.id))
+      } else if (!now || now.deleted || !Y.compareIDs(now.lastId, cell.id) || renamed.has(cell))
         writes.set(k, { record: cell.record!, birth: cell })
     }
     if (sheet.map._map.get('cells') === map && writes.size <= book.mostReplaced(cells.size)) {

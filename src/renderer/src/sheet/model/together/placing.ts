@@ -142,9 +142,20 @@ class Plan {
     const { isOwnStanding, earlier, emptied, made } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
-    const to = before ?? this.#goes(k)
+    const to = before ?? this.#goes(k) ?? this.#stoodAt(cell)
     const record = carried(cell.record, made.path ?? [], this.sheet, this.sheet, k)!
     return { k, cell, placed: { record, birth: cell }, to, there: this.#thereAt(to) }
+  }
+
+  /** Where the cell stood over which others have written: its row may have gone here and come back. */
+  #stoodAt(cell: Cell): CellKey | null {
+    const { isOwnStanding, earlier, emptied, made } = this.news
+    if (!isOwnStanding || !emptied.size) return null
+    for (const birth of earlier.history(cell)) {
+      const place = emptied.get(nameOf(birth))
+      if (place) return followAll(made.again, place)
+    }
+    return null
   }
 
   /** Inserted and deleted rows leave each record whole, so it tells more than the moves; sorted ones may not. */

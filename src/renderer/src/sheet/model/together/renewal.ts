@@ -15,6 +15,7 @@ import { finish, part, STEP, type Steps } from '../slices'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Birth, BirthList, Births, fallenOf, forgetBirths, noteFallen } from './births'
 import { movesOf, ownClock } from './moves'
+import { ReturnedList } from './returned'
 
 /** How many replaced entries a sheet may keep, by how many cells stand in it. */
 export const mostReplaced = (standing: number): number => Math.max(20_000, standing / 5)
@@ -44,13 +45,14 @@ export const renewedBy = (change: Y.Transaction, cells: Cells): Renewed | null =
 /** Cells of a sheet that change places, worked out as far as can be before they are written. */
 export interface PlannedMove extends Renewed {
   births: BirthList
+  returned: ReturnedList
   fallen: Birth[]
   /** Where all cells come into a new map. */
   next: PreparedMap<CellRecord> | null
 }
 
 export function* planMove(
-  { sheet, keys, records, from, items }: MovedCells,
+  { sheet, keys, records, from, items, returned: back }: MovedCells,
   most = mostReplaced,
 ): Steps<PlannedMove> {
   const { cells } = sheet
@@ -72,8 +74,11 @@ export function* planMove(
     index!.put(k, record)
   }
 
-  const plan: PlannedMove = { old: cells, next, births: new BirthList(), fallen, written: [], gone: [] }
-  const { births, written } = plan
+  const plan: PlannedMove = {
+    ...{ old: cells, next, births: new BirthList(), returned: new ReturnedList() },
+    ...{ fallen, written: [], gone: [] },
+  }
+  const { births, returned, written } = plan
   const emptied = new CellSet()
   const moved = new CellSet()
   const count = keys.length + (next ? standing.length : 0)
@@ -88,7 +93,11 @@ export function* planMove(
     if (source) {
       births.add(born.find(source.lastId))
       moved.add(from[i])
-    } else births.addBack()
+    } else {
+      const birth = back?.births.get(keys[i])
+      if (birth) returned.add(births.length, birth)
+      births.addBack()
+    }
     const before = source && !source.deleted ? recordIn(source) : null
     if (before !== after) written.push({ from: source ? from[i] : null, to: keys[i], before, after })
     if (next) put(keys[i], after, source)
@@ -128,7 +137,7 @@ export function putMoved(writes: MovedCells, most = mostReplaced): void {
   const change = ydoc._transaction!
   const isFirst = !change.changed.has(cells as never) && !isMadeIn(change, cells)
   const plan = isFirst && ready?.old === cells ? ready : finish(planMove(writes, most))
-  const { births, fallen, next, written, gone } = plan
+  const { births, returned, fallen, next, written, gone } = plan
   const start = ownClock(ydoc) + (next ? 1 : 0)
   if (next) {
     noteFallen(ydoc, fallen)
@@ -146,6 +155,7 @@ export function putMoved(writes: MovedCells, most = mostReplaced): void {
     })
   }
   births.write(ydoc, sheet.id, start)
+  if (writes.returned) returned.write(ydoc, sheet.id, start, writes.returned.told)
 }
 
 const isMadeIn = ({ beforeState }: Y.Transaction, { _item: item }: Cells): boolean =>

@@ -472,6 +472,10 @@ export function shortened(moves: readonly Move[]): Move[] {
   return net
 }
 
+/** Whether some rows of the block are gone after the order. */
+const drops = ({ range, order }: OrderMove): boolean =>
+  Array.from(order).filter(from => from !== undefined).length <= range.bottom - range.top
+
 /** Two moves as one, where the second takes back the first or both order rows of the same columns; null otherwise. */
 export function joined(first: Move, second: Move): Move | null {
   if (first.kind === 'shift' || second.kind === 'shift') {
@@ -482,11 +486,12 @@ export function joined(first: Move, second: Move): Move | null {
     const [own, others] = [linesOf(first), linesOf(second)]
     return own.every((line, i) => line === others[i]) ? NO_MOVE : null
   }
-  if (first.gone || second.gone) {
-    const back = inverse(first)
-    const isBack = (['range', 'order', 'gone'] as const).every(name => sameValue(back[name], second[name]))
-    return isBack ? NO_MOVE : null
-  }
+  const back = inverse(first)
+  const isSameOrder = Array.from(back.order).every((from, to) => from === (second.order[to] ?? undefined))
+  const isBack = isSameOrder && back.order.length === second.order.length
+  // Also rows that were dropped: only undo brings them back.
+  if (isBack && sameValue(back.range, second.range) && sameValue(back.gone, second.gone)) return NO_MOVE
+  if (first.gone || second.gone || drops(first) || drops(second)) return null
   const [one, other] = [first.range, second.range]
   const isSame = one.left === other.left && one.right === other.right
   if (!isSame || one.bottom < other.top || other.bottom < one.top) return null

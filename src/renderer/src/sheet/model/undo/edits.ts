@@ -5,8 +5,9 @@ import * as Y from 'yjs'
 import { writtenSince } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import { type Shift, shiftIndex } from '../shift'
+import { type Birth, Births } from '../together/births'
 import { followAll, type Move, traceAll } from '../together/moves'
-import { renewedBy } from '../together/renewal'
+import { renewedBy, replacedCells } from '../together/renewal'
 import type { Workbook } from '../workbook'
 
 export interface SheetMove {
@@ -22,6 +23,8 @@ export interface Write {
   /** Null for none. */
   before: unknown
   after: unknown
+  /** Of a cell: the birth of what stood there before. */
+  born?: Birth
 }
 
 export interface MapWrites {
@@ -47,6 +50,8 @@ export interface Edit {
   heard: number
   /** What this window knew when it put rows in order, by its writers. */
   known?: ReadonlyMap<number, number>
+  /** Its last write: whoever has heard of it knows the edit. */
+  told?: number
   /** How many entries it wrote, moved ones included. */
   size: number
 }
@@ -223,12 +228,27 @@ function writesInNewMap(
   return [...writes, ...writesBesideMoves(map, old, 'cells', moves, change, [later, was])]
 }
 
+function withBirths(book: Workbook, { path, writes }: MapWrites, change: Y.Transaction): MapWrites {
+  const sheet = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])
+  if (!sheet || !writes.some(({ from, before }) => from !== null && before)) return { path, writes }
+  const cells = replacedCells(sheet, change) ?? sheet.cells
+  const births = new Births(change.doc, path[0], change)
+  const named = writes.map((write): Write => {
+    let item = write.from !== null && write.before ? cells._map.get(write.from) : undefined
+    while (item && isNewIn(change, item)) item = item.left ?? undefined
+    if (!item) return write
+    const { client, clock } = births.find(item.lastId)
+    return { ...write, born: { client, clock } }
+  })
+  return { path, writes: named }
+}
+
 /** To be called in `afterTransaction`: later the document has forgotten what the change replaced. */
 export function editOf(
   book: Workbook,
   change: Y.Transaction,
   moves: readonly SheetMove[],
-): Pick<Edit, 'moves' | 'maps' | 'order' | 'size'> {
+): Pick<Edit, 'moves' | 'maps' | 'order' | 'size' | 'told'> {
   const maps: MapWrites[] = []
   const add = (path: readonly string[], writes: readonly Write[]) => {
     if (writes.length) maps.push({ path, writes })
@@ -292,7 +312,8 @@ export function editOf(
   return {
     ...(isOrdered && { known: change.afterState }),
     moves: moves.filter(({ sheetId }) => !whole.has(sheetId)),
-    maps,
+    maps: maps.map(each => withBirths(book, each, change)),
+    told: (change.afterState.get(own) ?? 0) - 1,
     order: order && !sameValue(order.before, order.after) ? order : null,
     size: maps.reduce((most, { writes }) => Math.max(most, writes.length), written),
   }

@@ -103,23 +103,30 @@ export function rebase(
   if (!behind) return null
   const { moves, before, left } = behind
   const owed: { sheetId: string; one: Owed }[] = []
-  const goneWrites = ([sheetId, part]: readonly string[], from: Entry, since = 0): Write[] => {
+  const goneWrites = (
+    [sheetId, part]: readonly string[],
+    from: Entry,
+    { since = 0, born }: { since?: number; born?: Write['born'] } = {},
+  ): Write[] => {
     const entry = afterMoves(book, [sheetId, part], from, before.slice(since))
     if (entry?.gone) owed.push({ sheetId, one: { part, ...entry, gone: entry.gone } })
-    return entry && !entry.gone ? [{ from: entry.k, to: null, before: entry.value, after: null }] : []
+    return entry && !entry.gone ? [{ from: entry.k, to: null, before: entry.value, after: null, born }] : []
   }
   const names = renamedBy(edit)
+  const isLess = linesIn(moves) < linesIn(edit.moves)
   const maps = edit.maps.map(({ path, writes }) => ({
     path,
     writes: writes.flatMap(write =>
-      write.to === null
-        ? goneWrites(path, { k: write.from!, value: write.before })
-        : movedWrite(book, path, write, before, later, names),
+      isLess && hasFollowed(book, path, write, edit.moves)
+        ? []
+        : write.to === null
+          ? goneWrites(path, { k: write.from!, value: write.before }, write)
+          : movedWrite(book, path, write, before, later, names),
     ),
   }))
   for (const { sheetId, part, k, value, since } of left) {
     const same = maps.find(({ path }) => path[0] === sheetId && path[1] === part)
-    const writes = goneWrites([sheetId, part], { k, value }, since)
+    const writes = goneWrites([sheetId, part], { k, value }, { since })
     if (same) same.writes.push(...writes)
     else maps.push({ path: [sheetId, part], writes })
   }
@@ -136,6 +143,21 @@ export function rebase(
   }))
   const next = { ...edit, moves: withOwed(moves, owed), maps: whole, side }
   return { edit: hasDeleted ? amongGone(next, [...earlier(), ...before]) : next, later: before }
+}
+
+const linesIn = (moves: readonly SheetMove[]): number =>
+  moves.reduce((sum, { move }) => sum + (move.kind === 'shift' ? Math.abs(move.count) : 0), 0)
+
+/** Whether a formula has only followed the moves of its edit. Where others have deleted some of the same, the rest leads it. */
+function hasFollowed(
+  book: Workbook,
+  path: readonly string[],
+  { from, to, before, after }: Write,
+  moves: readonly SheetMove[],
+): boolean {
+  if (path[1] !== 'cells' || from === null || to === null || !before || !after) return false
+  const entry = afterMoves(book, path, { k: from, value: before }, moves)
+  return entry?.k === to && !entry.gone && sameValue(entry.value, after)
 }
 
 type Renamed = readonly [before: string, after: string][]
@@ -180,7 +202,15 @@ function movedWrite(
   const to = write.to === null ? null : entryAfter(book, path, write.to, write.after, later)
   // Its row or column went with others.
   if ((write.from !== null && !from) || (write.to !== null && !to)) return []
-  return [{ from: from?.[0] ?? null, to: to?.[0] ?? null, before: from?.[1] ?? null, after: to?.[1] ?? null }]
+  return [
+    {
+      ...write,
+      from: from?.[0] ?? null,
+      to: to?.[0] ?? null,
+      before: from?.[1] ?? null,
+      after: to?.[1] ?? null,
+    },
+  ]
 }
 
 function entryAfter(
@@ -247,6 +277,7 @@ export function join(first: Edit, second: Edit): Edit {
     side: [...first.side, ...second.side],
     heard: Math.min(first.heard, second.heard),
     known: second.known ?? first.known,
+    told: Math.min(first.told ?? -1, second.told ?? -1),
     size: Math.max(first.size, second.size),
   }
 }
@@ -272,7 +303,8 @@ function bothWrites(
     // What others wrote in between stays.
     const isContinued = was && (was.after === MAP || sameValue(was.after, write.before))
     const before = isContinued ? was.before : write.before
-    const next = { from, to: write.to, before, after: write.after }
+    const { born } = isContinued ? was : write
+    const next = { from, to: write.to, before, after: write.after, born }
     if (from === null ? write.to !== null : write.to === null || !isSame(next)) both.push(next)
   }
   for (const write of first) {

@@ -12,12 +12,13 @@ import type { CellKey, CellRange, CellRecord } from '../records'
 import { isFilled, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
-import { Births } from '../together/births'
+import { type Birth, Births } from '../together/births'
 import { carried } from '../together/carried'
 import { reachesFurther, together } from '../together/contested'
 import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
 import { putMoved, recordIn } from '../together/renewal'
 import { isOwnContent } from '../together/replaced'
+import { ReturnedList } from '../together/returned'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import {
   type Edit,
@@ -107,7 +108,7 @@ function cellWithoutChange(write: Write, now: CellRecord, isMoved: boolean): Wri
   if (!sameValue(after.whole, now.whole) && isOwnContent(now, left)) return []
   // Their formula names cells where they stand now.
   if (sameValue(left, now) || (isMoved && now.f && left.f === now.f)) return []
-  return [{ ...write, before: Object.keys(left).length ? left : null, after: now }]
+  return [{ ...write, before: Object.keys(left).length ? left : null, after: now, born: undefined }]
 }
 
 /** What a record that others have changed since is without the change of the edit: their rules and names stay. */
@@ -158,7 +159,7 @@ export function* planBack(book: Workbook, edit: Edit, isAlone: boolean): Steps<M
   const [sheet, other] = book.sheets().filter(({ id }) => movesOn(moves, id).length)
   if (!sheet || other) return null
   const [cells] = standing(book, maps.filter(isCellsOf(sheet)), moves)
-  return yield* cellsBack(sheet, backOn(edit, sheet, isAlone), cells?.writes ?? [], isAlone)
+  return yield* cellsBack(sheet, backOn(edit, sheet, isAlone), cells?.writes ?? [], edit.told, isAlone)
 }
 
 /**
@@ -167,12 +168,12 @@ export function* planBack(book: Workbook, edit: Edit, isAlone: boolean): Steps<M
  */
 export function takeBack(
   book: Workbook,
-  edit: Pick<Edit, 'moves' | 'maps' | 'order' | 'known'>,
+  edit: Pick<Edit, 'moves' | 'maps' | 'order' | 'known' | 'told'>,
   isAlone: boolean,
   planned?: MovedCells | null,
 ): [Sheet, Move][] | null {
   const { ydoc } = book
-  const { moves, maps, order } = edit
+  const { moves, maps, order, told } = edit
   const from = ownClock(ydoc)
   let isChanged = putBackSheets(book, maps.find(({ path }) => !path.length)?.writes ?? [])
   if (order) isChanged = putBackOrder(book, order) || isChanged
@@ -186,17 +187,24 @@ export function takeBack(
     if (isAlone) moveAlike(sheet, back)
     else for (const move of back) followAround(book, sheet, move)
     const cells = left.find(isCellsOf(sheet))
-    putMoved(planned ?? finish(cellsBack(sheet, back, cells?.writes ?? [], isAlone)), book.mostReplaced)
+    putMoved(
+      planned ?? finish(cellsBack(sheet, back, cells?.writes ?? [], edit.told, isAlone)),
+      book.mostReplaced,
+    )
     if (cells) left.splice(left.indexOf(cells), 1)
   }
   for (const { path, writes } of left) {
     const map = mapAt(book, path)!
-    for (const { from: k, before } of writes) {
+    const returned = new ReturnedList()
+    const start = ownClock(ydoc)
+    for (const { from: k, before, born } of writes) {
       if (k === null || isAsLeft(map.get(k), before)) continue
       isChanged = true
+      if (born) returned.add(ownClock(ydoc) - start, born)
       if (before === null) map.delete(k)
       else map.set(k, before instanceof MapCopy ? before.make() : before)
     }
+    if (told !== undefined) returned.write(ydoc, path[0], start, told)
   }
   for (const [sheet, move] of made) logMove(ydoc, sheet.id, move, from)
   return isChanged || made.length ? made : null
@@ -218,12 +226,19 @@ function* cellsBack(
   sheet: Sheet,
   back: readonly Move[],
   writes: readonly Write[],
+  told: number | undefined,
   isAlone: boolean,
 ): Steps<MovedCells> {
   const restored = new Map<CellKey, CellRecord | null>()
-  for (const { from, before } of writes) if (from !== null) restored.set(from, before as CellRecord | null)
+  const births = new Map<CellKey, Birth>()
+  for (const { from, before, born } of writes) {
+    if (from === null) continue
+    restored.set(from, before as CellRecord | null)
+    if (born) births.set(from, born)
+  }
   const items: (Y.Item | undefined)[] = []
-  const moved: MovedCells = { sheet, keys: [], records: [], from: [], items }
+  const returned = told === undefined ? undefined : { births, told }
+  const moved: MovedCells = { sheet, keys: [], records: [], from: [], items, returned }
   const left: Y.Item[] = []
   const filled = new CellSet()
   const put = (k: CellKey, record: CellRecord | null, item?: Y.Item) => {

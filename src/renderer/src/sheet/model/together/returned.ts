@@ -1,0 +1,123 @@
+// Returned cells: whoever has heard that a cell was gone gets a new one when undo brings it back. To all others it is the cell
+// that it was, as if nobody had touched it: so what they did to it meanwhile stands.
+
+import type * as Y from 'yjs'
+import type { CellKey } from '../records'
+import { changedIn } from '../undo/edits'
+import type { Sheet } from '../workbook'
+import type { Arrival } from './arrival'
+import { type Birth, Births, encodeRuns, placeIn, type Run, readTable } from './births'
+
+/** How many returns are remembered: of each window, and in all. */
+const MOST_OWN = 50
+const MOST = 300
+
+interface Table {
+  sheetId: string
+  /** Whoever has heard of this write of the same device knows that the cells were gone. */
+  told: number
+  /** The first of the new entries, and what these were before. */
+  first: number
+  runs: Uint8Array
+  /** When it was written: the oldest are forgotten. */
+  time: number
+}
+
+/** Each window writes over its own oldest one, so that little is left of those in the document. */
+const tablesOf = (doc: Y.Doc): Y.Map<Table> => doc.getMap('returned')
+
+function writeTable(doc: Y.Doc, table: Omit<Table, 'time'>): void {
+  const tables = tablesOf(doc)
+  const known = [...tables].sort(([, a], [, b]) => a.time - b.time || a.first - b.first)
+  const own = known.filter(([name]) => name.startsWith(`${doc.clientID} `))
+  const name = own.length < MOST_OWN ? `${doc.clientID} ${own.length}` : own[0][0]
+  tables.set(name, { ...table, time: Date.now() })
+  for (const [oldest] of known.slice(0, Math.max(0, tables.size - MOST)))
+    if (oldest !== name) tables.delete(oldest)
+}
+
+/** Gathers what returned cells were, in the order in which their new entries are written. */
+export class ReturnedList {
+  readonly #blocks: { first: number; length: number; runs: Run[] }[] = []
+
+  /** `place` is that of the new entry among all. */
+  add(place: number, birth: Birth): void {
+    let block = this.#blocks.at(-1)
+    if (!block || block.first + block.length !== place) {
+      block = { first: place, length: 0, runs: [] }
+      this.#blocks.push(block)
+    }
+    const { runs } = block
+    const last = runs.at(-1)
+    block.length++
+    if (last?.client === birth.client && last.clock + last.length === birth.clock) last.length++
+    else runs.push({ client: birth.client, clock: birth.clock, length: 1 })
+  }
+
+  /** `first` is the clock of the first new entry; whoever has heard of `told` knows that the cells were gone. */
+  write(doc: Y.Doc, sheetId: string, first: number, told: number): void {
+    if (!this.#blocks.length) return
+    for (const { first: place, runs } of this.#blocks.slice(-MOST_OWN))
+      writeTable(doc, { sheetId, told, first: first + place, runs: encodeRuns(runs) })
+  }
+}
+
+/** Tells what the returned cells of one sheet were before. */
+export class Returned {
+  readonly #tables = new Map<number, { told: number; runs: ReturnType<typeof readTable> }[]>()
+
+  constructor(doc: Y.Doc, sheetId: string) {
+    for (const [name, table] of tablesOf(doc)) {
+      if (table.sheetId !== sheetId) continue
+      const client = Number(name.split(' ')[0])
+      const known = this.#tables.get(client) ?? []
+      this.#tables.set(client, known)
+      known.push({ told: table.told, runs: readTable(client, table.first, table.runs) })
+    }
+  }
+
+  /** What a cell is to a side that has heard of some writes. */
+  known(birth: Birth, hasHeard: (write: Birth) => boolean): Birth {
+    let now = birth
+    for (;;) {
+      const { client, clock } = now
+      const found = this.#tables
+        .get(client)
+        ?.find(({ runs: { first, end } }) => clock >= first && clock < end)
+      if (!found || hasHeard({ client, clock: found.told })) return now
+      const { starts, clients, clocks } = found.runs
+      const run = placeIn(starts, clock)
+      now = { client: clients[run], clock: clocks[run] + clock - starts[run] }
+    }
+  }
+}
+
+const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
+
+/** Cells that this device had emptied, and that others have changed and changed back without having heard of that. */
+export function emptiedHere(sheet: Sheet, arrival: Arrival): CellKey[] {
+  const { change } = arrival
+  const { doc } = change
+  if (![...tablesOf(doc)._map.values()].some(({ id }) => arrival.isNew(id))) return []
+  const returned = new Returned(doc, sheet.id)
+  const births = new Births(doc, sheet.id, change)
+  const bornAt = (write: Birth): Birth => {
+    const { client, clock } = births.find(write)
+    return { client, clock }
+  }
+  const lastWrite = births.lastWrites(() => true)
+  return changedIn(change, sheet.cells).filter(k => {
+    const last = sheet.cells._map.get(k)
+    const newest = arrival.newest(last)
+    if (!newest || newest.deleted || arrival.before(last)) return false
+    let here: Y.Item | null = newest
+    while (here && arrival.isNew(here.id)) here = here.left
+    const birth = bornAt(newest.lastId)
+    // Whoever has moved cells since knew what was emptied here.
+    if (!here || !isSame(birth, newest.lastId)) return false
+    const was = returned.known(birth, write => !arrival.isNew(write))
+    if (was === birth || !isSame(was, bornAt(here.lastId))) return false
+    const place = lastWrite(was)
+    return !!place && isSame(place, here.lastId)
+  })
+}
