@@ -30,7 +30,13 @@ test.each<[string, object]>([
     },
   ],
   ['runCompression', { cropped: 'jpeg 480x480', whole: 'jpeg 960x480', clear: 'png 1800x900' }],
-  ['runInsertion', { large: 'jpeg 4096x2048', tall: 'png 400x4096', small: true }],
+  [
+    'runInsertion',
+    {
+      ...{ large: 'jpeg 4096x2048', tall: 'png 400x4096', small: true },
+      ...{ upright: ['jpeg 200x300', 'jpeg 200x300'], fits: [true, true] },
+    },
+  ],
   [
     'runBaking',
     { untouched: true, sizes: ['224x124 drawn', '224x177 drawn', '150x150 drawn', '200x100 look'] },

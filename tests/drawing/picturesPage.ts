@@ -10,6 +10,7 @@ import {
   removeBackground,
   setTransparentColor,
 } from '../../src/renderer/src/pictures'
+import { fitsFile, redrawn } from '../../src/renderer/src/pictures/forFiles'
 import { samplePicture } from './looksPage'
 
 async function facts(src: string) {
@@ -65,6 +66,12 @@ export async function runCompression() {
   }
 }
 
+/** What a camera writes that was held upright: the px lie on their side. */
+const HELD_UPRIGHT = Uint8Array.from([
+  ...[0xff, 0xe1, 0, 34, ...new TextEncoder().encode('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1],
+  ...[1, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0],
+])
+
 export async function runInsertion() {
   const fileOf = async (width: number, height: number, type: string) =>
     (await fetch(samplePicture(width, height, type))).blob()
@@ -74,7 +81,12 @@ export async function runInsertion() {
     await fileOf(4096, 100, 'image/png'),
   ]
   const original = await readPicture(small)
+  const lying = await fileOf(300, 200, 'image/jpeg')
+  const photo = new Blob([lying.slice(0, 2), HELD_UPRIGHT, lying.slice(2)], { type: lying.type })
+  const upright = [await readPicture(photo), await redrawn(photo, { width: 30, height: 45 })]
   return {
+    upright: await Promise.all(upright.map(facts)),
+    fits: upright.map(src => fitsFile(src, ['image/jpeg'])),
     large: await facts(await readPicture(large)),
     tall: await facts(await readPicture(tall)),
     small: (await (await fetch(original)).blob()).size === small.size,

@@ -21,7 +21,7 @@ const DECK: DeckData = {
   slides: [
     { ...slide('hidden'), hidden: true },
     slide('one'),
-    slide('two', { id: 'camera', kind: 'camera', x: 800, y: 400, w: 384, h: 216 }),
+    slide('two', { id: 'camera', kind: 'camera', x: 800, y: 400, w: 384, h: 216, action: { kind: 'first' } }),
     slide('three'),
   ],
 }
@@ -101,6 +101,12 @@ test('real keys under an Arabic layout drive a show, and its ink is kept where i
 
   await key('F5')
   await poll(height).toBe(900)
+  await key('Right')
+  await poll(shown).toBe('two')
+  await key('Tab Return')
+  await poll(shown).toBe('one')
+  await key('Return')
+  await poll(shown).toBe('two')
   await key('F11')
   await over()
 })

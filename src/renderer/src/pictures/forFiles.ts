@@ -1,7 +1,7 @@
 // Pictures as the files of other programs can hold them.
 
 import { type PictureSize, pictureSize, readDataUrl } from '../office'
-import { layer, release, toPng } from './surface'
+import { layer, PHOTO_QUALITY, release, toAddress } from './surface'
 
 type Size = Pick<PictureSize, 'width' | 'height'>
 
@@ -24,22 +24,25 @@ export function sizeOfDrawing(png: string): Size {
   return { width: width / DRAWING_SCALE, height: height / DRAWING_SCALE }
 }
 
-function drawn(source: CanvasImageSource, { width, height }: Size): string {
+function drawn(source: CanvasImageSource, { width, height }: Size, type?: string): string {
   const surface = layer(width, height)
   surface.context.drawImage(source, 0, 0, width, height)
   try {
-    return toPng(surface)
+    return toAddress(surface, type, PHOTO_QUALITY)
   } finally {
     release(surface)
   }
 }
 
-/** The address of a PNG, as a page shows it in a box of `size`. Fails for a picture that cannot be decoded. */
-export async function pngOf(picture: Blob, size?: Size): Promise<string> {
+/**
+ * The address of what `fitsFile` refuses as a file can hold it: a photograph upright, with all its px; any other
+ * picture as a PNG, as a page shows it in a box of `size`. Fails for a picture that cannot be decoded.
+ */
+export async function redrawn(picture: Blob, size?: Size): Promise<string> {
   if (picture.type.startsWith('image/svg')) return drawingToPng(picture, size)
   const bitmap = await createImageBitmap(picture)
   try {
-    return drawn(bitmap, size ?? bitmap)
+    return picture.type === 'image/jpeg' ? drawn(bitmap, bitmap, picture.type) : drawn(bitmap, size ?? bitmap)
   } finally {
     bitmap.close()
   }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { cropOf, cropped, ratioCrop } from './crop'
-import { sizeOf } from './insert'
+import { typeToDraw } from './insert'
 import { colorFilter, lookOf, outerShadows } from './look'
 import { convolve, edgeSeeds, floodClear, mapColors, type Pixels } from './pixels'
 import { bakePictures } from './process'
@@ -78,27 +78,34 @@ describe('pixels', () => {
   })
 })
 
-describe('size of a file', () => {
+describe('pictures that are drawn anew on their way in', () => {
   const png = (...chunks: [name: string, bytes: number[]][]) => [
     ...[0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10],
     ...chunks.flatMap(([name, bytes]) => [0, 0, 0, bytes.length, ...Buffer.from(name), ...bytes, 0, 0, 0, 0]),
   ]
-  const head: [string, number[]] = ['IHDR', [0, 0, 16, 0, 0, 0, 8, 0, 8, 6, 0, 0, 0]]
+  const head: [string, number[]] = ['IHDR', [0, 0, 16, 1, 0, 0, 8, 0, 8, 6, 0, 0, 0]]
 
-  test.each<[string, number[], object | null]>([
-    ['PNG', png(head, ['IDAT', []]), { type: 'image/png', width: 4096, height: 2048 }],
-    ['animated PNG', png(head, ['acTL', [0]], ['IDAT', []]), null],
-    [
-      'JPEG behind a profile',
-      [0xff, 0xd8, 0xff, 0xe2, 0, 4, 1, 1, 0xff, 0xff, 0xc2, 0, 11, 8, 8, 0, 16, 0, 3, 0, 0],
-      { type: 'image/jpeg', width: 4096, height: 2048 },
-    ],
-    ['cut JPEG', [0xff, 0xd8, 0xff, 0xe2, 0, 4], null],
+  const jpeg = (width: number, ...before: number[]) => [
+    ...[0xff, 0xd8, 0xff, 0xe2, 0, 4, 1, 1, ...before],
+    ...[0xff, 0xff, 0xc2, 0, 11, 8, 8, 0, width >> 8, width & 255, 3, 0, 0],
+  ]
+  const held = (orientation: number) => [
+    ...[0xff, 0xe1, 0, 34, ...Buffer.from('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1],
+    ...[1, 0x12, 0, 3, 0, 0, 0, 1, 0, orientation, 0, 0, 0, 0, 0, 0],
+  ]
+
+  test.each<[string, number[], string | null]>([
+    ['large PNG', png(head, ['IDAT', []]), 'image/png'],
+    ['large animated PNG', png(head, ['acTL', [0]], ['IDAT', []]), null],
+    ['large JPEG behind a profile', jpeg(4097), 'image/jpeg'],
+    ['photograph', jpeg(4096, ...held(1)), null],
+    ['photograph that lies on its side', jpeg(4096, ...held(6)), 'image/jpeg'],
+    ['cut JPEG', jpeg(4097).slice(0, 6), null],
     ['JPEG that goes nowhere', [0xff, 0xd8, 0xff, 0xe2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0], null],
     ['GIF', [...Buffer.from('GIF89a'), ...Array(30).fill(1)], null],
     ['empty file', [], null],
-  ])('%s', (_name, bytes, size) => {
-    expect(sizeOf(Uint8Array.from(bytes))).toEqual(size)
+  ])('%s', (_name, bytes, type) => {
+    expect(typeToDraw(Uint8Array.from(bytes))).toBe(type)
   })
 })
 

@@ -32,9 +32,12 @@ export function canvasOf(picture: ImageBitmap, limit = MAX_EFFECT_EDGE): Surface
   return surface
 }
 
+/** Of JPEGs: nobody sees what is lost. */
+export const PHOTO_QUALITY = 0.92
+
 /** A JPEG stays a JPEG; everything else becomes a PNG. */
 export function encode(surface: Surface, src: string): Promise<Blob> {
-  return /^data:image\/jpe?g[;,]/i.test(src) ? toBlob(surface, 'image/jpeg', 0.92) : toBlob(surface)
+  return /^data:image\/jpe?g[;,]/i.test(src) ? toBlob(surface, 'image/jpeg', PHOTO_QUALITY) : toBlob(surface)
 }
 
 export function toBlob({ canvas }: Surface, type = 'image/png', quality?: number): Promise<Blob> {
@@ -42,13 +45,13 @@ export function toBlob({ canvas }: Surface, type = 'image/png', quality?: number
 }
 
 /** For pages: there `toBlob` waits for a quiet moment, up to a second for each picture. */
-export function toPng({ canvas }: Surface): string {
+export function toAddress({ canvas }: Surface, type = 'image/png', quality?: number): string {
   const { width, height } = canvas
   const element = Object.assign(document.createElement('canvas'), { width, height })
   const context = element.getContext('2d', { willReadFrequently: true })
   context?.drawImage(canvas, 0, 0)
-  const address = element.toDataURL()
-  if (!context || !address.startsWith('data:image/png')) throw new Error('no drawing surface')
+  const address = element.toDataURL(type, quality)
+  if (!context || !address.startsWith(`data:${type}`)) throw new Error('no drawing surface')
   return address
 }
 

@@ -1,6 +1,6 @@
 // Turned and mirrored pictures for files that hold pictures only as they stand.
 import type { PictureAttrs } from './look'
-import { layer, release, toPng } from './surface'
+import { layer, release, toAddress } from './surface'
 import { loadPicture } from './work'
 
 interface TreeNode {
@@ -40,7 +40,7 @@ async function turned(attrs: PictureAttrs): Promise<PictureAttrs> {
   context.rotate(angle)
   context.scale(attrs.flipH ? -1 : 1, attrs.flipV ? -1 : 1)
   context.drawImage(picture, -width / 2, -height / 2, width, height)
-  const src = toPng(surface)
+  const src = toAddress(surface)
   release(surface)
   // Its centre stays where it was.
   const moved = (at: unknown, by: number) => (typeof at === 'number' ? at - by / 2 : at)

@@ -1,7 +1,7 @@
 // Pictures of a document on their way into a file and out of it.
 import { latinLineBase } from '../../fonts/lineHeights'
 import { dataUrl, type PictureSize, pictureSize, readDataUrl } from '../../office'
-import { fitsFile, keepsShape, pngOf, sizeOfDrawing } from '../../pictures/forFiles'
+import { fitsFile, keepsShape, redrawn, sizeOfDrawing } from '../../pictures/forFiles'
 import { designOf } from '../design'
 import { turnedRoom } from '../insert/pictures'
 import { effectiveLayout, pageBox } from '../pageLayout/model'
@@ -169,8 +169,8 @@ function decoded(src: string): DecodedPicture | undefined {
 }
 
 /**
- * A copy whose pictures are all embedded and of a type that the file can hold; others become PNG. Runs where a page
- * can fetch and draw; what fails keeps its address, and the writers say so in the file.
+ * A copy whose pictures are all embedded and of a type that the file can hold. Runs where a page can
+ * fetch and draw; what fails keeps its address, and the writers say so in the file.
  */
 export async function embedPictures<T extends NodeJson>(
   doc: T,
@@ -223,9 +223,9 @@ async function embedded(src: string, types: readonly string[]): Promise<Embedded
     const picture = await (await fetch(src)).blob()
     const address = dataUrl(picture.type, new Uint8Array(await picture.arrayBuffer()))
     if (fitsFile(address, types)) return { src: address }
-    const png = await pngOf(picture)
-    if (!picture.type.startsWith('image/svg')) return { src: png }
-    return { src: png, drawing: { size: sizeOfDrawing(png), keeps: keepsShape(await picture.text()) } }
+    const next = await redrawn(picture)
+    if (!picture.type.startsWith('image/svg')) return { src: next }
+    return { src: next, drawing: { size: sizeOfDrawing(next), keeps: keepsShape(await picture.text()) } }
   } catch (error) {
     console.warn('[pictures]', error)
     return null

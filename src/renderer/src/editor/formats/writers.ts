@@ -10,7 +10,7 @@ import { EXT_BY_MIME, embedPictures } from './pictures'
 import type { SaveInput, Written } from './records'
 import { type Kind, write } from './writing'
 
-/** What each kind of file takes as it is; other pictures become PNG. */
+/** What each kind of file takes as it is. */
 const PICTURES: Record<Kind, readonly string[]> = {
   dodo: Object.keys(EXT_BY_MIME),
   docx: ['image/png', 'image/jpeg', 'image/gif', 'image/bmp'],

@@ -1,25 +1,31 @@
 // The pictures of a file: those in cells and those of floating objects, in the formats that every program shows.
 
+import { fitsFile, redrawn } from '../../pictures/forFiles'
 import type { Calc } from '../calc'
 import { chartDataInFile } from '../charts'
 import { unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
 import type { SheetObject } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
-import { isShown, loadPicture, objectPicture, rasterize, stackOf } from '../objects'
+import { isShown, loadPicture, objectPicture, stackOf } from '../objects'
 import { isOnSide, settledBox, turnedBox } from './boxes'
 import type { PlacedObject, SheetSnapshot } from './snapshot'
 import { isNative } from './xlsx/chartKinds'
 
-const FILE_PICTURE = /^data:image\/(png|jpeg|gif);base64,/i
+const FILE_PICTURES = ['image/png', 'image/jpeg', 'image/gif']
+
+const SHARPNESS = 2 // px for one of a picture's box
 
 /** Pixels between a picture and the edges of its cell. */
 const INSET = 2
 
 type Drawing = () => Promise<PlacedObject>
 
-const inFileFormat = async (src: string, w: number, h: number) =>
-  FILE_PICTURE.test(src) ? src : rasterize(src, w, h)
+async function inFileFormat(src: string, w: number, h: number): Promise<string> {
+  if (fitsFile(src, FILE_PICTURES)) return src
+  const [width, height] = [w, h].map(side => Math.max(1, Math.round(side * SHARPNESS)))
+  return redrawn(await (await fetch(src)).blob(), { width, height })
+}
 
 /** Reads the sheet at once, so that it is the one of the snapshot. False when a picture could not be drawn. */
 export async function drawPictures(

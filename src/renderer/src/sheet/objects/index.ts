@@ -2,7 +2,7 @@
 
 export { anchorOf, objectClip, objectRect } from './anchors'
 export { cleanAnchor, cleanObject, quarterTurn } from './clean'
-export { loadPicture, objectPicture, picturesReady, rasterize } from './picture'
+export { loadPicture, objectPicture, picturesReady } from './picture'
 export {
   addObject,
   changeObjects,

@@ -52,15 +52,3 @@ export async function loadPicture(src: string): Promise<HTMLImageElement> {
   await image.decode()
   return image
 }
-
-const SHARPNESS = 2
-
-/** Any picture that the page can show as a PNG data address, twice as sharp as its box of w × h pixels. */
-export async function rasterize(src: string, w: number, h: number): Promise<string> {
-  const image = await loadPicture(src)
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.round(w * SHARPNESS))
-  canvas.height = Math.max(1, Math.round(h * SHARPNESS))
-  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
-  return canvas.toDataURL('image/png')
-}

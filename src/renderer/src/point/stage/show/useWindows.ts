@@ -65,18 +65,36 @@ function watchPlayers(view: Window, signal: AbortSignal): void {
   for (const type of USES) view.addEventListener(type, onUse, { capture: true, signal })
 }
 
+/** What a click on the slide follows. */
+const FOLLOWED =
+  '.show-floor .player-layer:not(.outgoing) :is(.player-el.clickable > .slide-el, a[data-address])'
+
+/** Tab reaches on the slide what a click follows, and Enter or Space follows it. True when the key is used up. */
+function followByKey({ document }: Window, { state }: Show, { key }: KeyboardEvent): boolean {
+  if (state.grid || state.typed || state.screen !== 'none') return false
+  if (key === 'Tab') {
+    for (const stop of document.querySelectorAll<HTMLElement>(FOLLOWED)) stop.tabIndex = 0
+  }
+  const held = document.activeElement as HTMLElement | null
+  if ((key !== 'Enter' && key !== ' ') || !held?.matches(FOLLOWED)) return false
+  held.click()
+  return true
+}
+
 export function useShowKeys(show: Show): void {
   useLayoutEffect(() => {
     const listening = new AbortController()
     const { signal } = listening
-    const onKey = (event: KeyboardEvent) => {
-      if (document.querySelector('.modal-backdrop') || !pressKey(show, event)) return
+    const onKey = (view: Window, event: KeyboardEvent) => {
+      if (document.querySelector('.modal-backdrop')) return
+      if (!followByKey(view, show, event) && !pressKey(show, event)) return
       event.preventDefault()
       event.stopImmediatePropagation()
     }
     for (const view of [window, show.setup.audience]) {
       if (!view) continue
-      view.addEventListener('keydown', onKey, { capture: true, signal })
+      view.addEventListener('keydown', event => onKey(view, event), { capture: true, signal })
+      view.addEventListener('click', () => takeKeysBack(view, FOLLOWED), { capture: true, signal })
       watchFrames(view, signal)
       watchPlayers(view, signal)
       tellOfPlayers(view, show, signal)

@@ -3,7 +3,7 @@
 import { bridge } from '../../../../../bridge'
 import { isolate, tr, trWith } from '../../../i18n'
 import { extensionOf } from '../../../lib/fileNames'
-import { loadPicture, MAX_IMAGE_BYTES, readAsDataUrl, shrinkPicture } from '../../../pictures'
+import { loadPicture, MAX_IMAGE_BYTES, readPicture, shrinkPicture } from '../../../pictures'
 import { areaAt, commandGroup, type MenuEntry, type SheetController } from '../../commands'
 import type { CellPosition, CellRecord } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
@@ -70,7 +70,7 @@ async function pictureFromData(
     )
     return ctl.dialogs.info('صور', words)
   }
-  const src = await readAsDataUrl(file)
+  const src = await readPicture(file)
   place(ctl, { kind: 'picture', src, ...(await pictureSize(src, [320, 240])), ...(name && { alt: name }) })
 }
 

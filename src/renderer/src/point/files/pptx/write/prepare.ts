@@ -4,7 +4,7 @@ import { svgDataUrl } from '../../../../drawing'
 import { tr } from '../../../../i18n'
 import { embedAddress } from '../../../../lib/videoService'
 import { readDataUrl, tag } from '../../../../office'
-import { fitsFile, pngOf } from '../../../../pictures/forFiles'
+import { fitsFile, redrawn } from '../../../../pictures/forFiles'
 import { drawingThemeOf, formatDate, themedPicture } from '../../../insert'
 import { youtubeId } from '../../../media'
 import {
@@ -66,14 +66,14 @@ function inkPicture({ path, vw, vh, w, h, line = BLACK, lineW = 3, alpha, pencil
 }
 
 /** One that cannot be decoded keeps its address, and the writer reports it. */
-async function toPng(src: string, { w, h }: Size): Promise<string> {
+async function forFile(src: string, { w, h }: Size): Promise<string> {
   const [width, height] = [w, h].map(side =>
     Math.min(LONGEST_SIDE, Math.max(1, Math.round(side * SHARPNESS))),
   )
   try {
     const data = readDataUrl(src)
     if (!data) return src
-    return await pngOf(new Blob([data.bytes], { type: data.type }), { width, height })
+    return await redrawn(new Blob([data.bytes], { type: data.type }), { width, height })
   } catch (error) {
     console.warn('[save presentation]', error)
     return src
@@ -94,7 +94,7 @@ function asShown(el: SlideElement, theme: DeckTheme, bg?: string): SlideElement 
 
 const pictureField = ({ kind }: SlideElement) => (kind === 'image' || kind === 'ink' ? 'src' : 'poster')
 
-/** Each picture that the file cannot hold as a PNG, drawn once, for the largest box that shows it. */
+/** Each picture that the file cannot hold as it is, drawn once, for the largest box that shows it. */
 async function redrawnPictures(els: SlideElement[]): Promise<Map<string, string>> {
   const boxes = new Map<string, Size>()
   for (const el of els) {
@@ -103,9 +103,9 @@ async function redrawnPictures(els: SlideElement[]): Promise<Map<string, string>
     const { w = 0, h = 0 } = boxes.get(src) ?? {}
     boxes.set(src, { w: Math.max(w, el.w), h: Math.max(h, el.h) })
   }
-  const redrawn = new Map<string, string>()
-  for (const [src, box] of boxes) if (!fitsFile(src, FILE_PICTURES)) redrawn.set(src, await toPng(src, box))
-  return redrawn
+  const drawn = new Map<string, string>()
+  for (const [src, box] of boxes) if (!fitsFile(src, FILE_PICTURES)) drawn.set(src, await forFile(src, box))
+  return drawn
 }
 
 async function builtInSounds({ slides }: DeckData): Promise<Map<string, Uint8Array>> {
@@ -119,7 +119,7 @@ async function builtInSounds({ slides }: DeckData): Promise<Map<string, Uint8Arr
 }
 
 async function drawnCovers(): Promise<PptxInput['covers']> {
-  const draw = ({ size, content }: typeof COVERS.audio) => toPng(svgOf(size, content), size)
+  const draw = ({ size, content }: typeof COVERS.audio) => forFile(svgOf(size, content), size)
   return { audio: await draw(COVERS.audio), video: await draw(COVERS.video) }
 }
 
