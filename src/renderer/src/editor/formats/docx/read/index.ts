@@ -30,6 +30,7 @@ import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { containerSide, isParagraph, textOf, visitSides } from '../../../schema/sides'
 import { openTops } from '../../pageTops'
 import type { CommentThread, ParsedDocument } from '../../records'
+import { freeWholeBlocks } from '../../wholeBlocks'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
 import { OWN_PROGRAM } from '../names'
@@ -86,6 +87,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
   const sensitivity =
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))
   const layout = sanitizeLayout({ ...layoutOf(file, reading), ...(sensitivity && { sensitivity }) })
+  if (reading.dialect.closesTops && !layout.fullPages) freeWholeBlocks(text)
   const doc = withMadeTables(text, layout)
   const pages = pagesOf(file, reading, layout)
   const original = reading.dialect.isKept ? keptFile(file, reading, threads, pages) : null

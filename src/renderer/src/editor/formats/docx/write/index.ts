@@ -16,6 +16,7 @@ import { loadImage } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { columnWidth, sectionsOf, textColumns } from '../../sections'
 import { threadsIn } from '../../threads'
+import { withWholeBlocks } from '../../wholeBlocks'
 import { pageFillXml } from '../design/pageFill'
 import { addBands } from './bands'
 import { blocksXml } from './blocks'
@@ -91,7 +92,8 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
 
   const design = designOf(layout)
   const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
-  const doc = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []))
+  const closed = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []))
+  const doc = layout.fullPages ? closed : withWholeBlocks(closed)
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)
   pack.addXml(

@@ -84,6 +84,35 @@ test('Arabic letters go by the face that draws them, and come back in the font t
   expect(marks).toEqual([[], [{ fontFamily: 'Georgia' }]])
 })
 
+test('lists and paragraphs with footnotes stay whole elsewhere too, and are free when they come back', async () => {
+  const item = (words: string) => node('listItem', {}, p(words))
+  const notes = JSON.stringify({ type: 'doc', content: [p('Note')] })
+  const noted = node(
+    'paragraph',
+    {},
+    text('Noted'),
+    node('noteRef', { id: 'a', kind: 'footnote', content: notes }),
+  )
+  const content = [p('Free'), noted, node('bulletList', {}, item('One'), item('Two')), p('Free')]
+  const written = (layout: Partial<DocLayout>) =>
+    docxBytes({
+      doc: { type: 'doc', content } as DocumentJson,
+      layout: { ...DEFAULT_LAYOUT, ...layout },
+      title: '',
+      toc: [],
+    })
+  const kept = (file: Uint8Array) =>
+    openArchive(file)
+      .text('word/document.xml')!
+      .split('<w:p>')
+      .slice(1)
+      .map(xml => (xml.match(/<w:keep(Next|Lines)\/>/g) ?? []).length)
+  const file = written({})
+  expect(kept(file)).toEqual([0, 1, 2, 1, 0])
+  expect(kept(written({ fullPages: true }))).toEqual([0, 0, 0, 0, 0])
+  expect(JSON.stringify((await readDocx(file)).content)).not.toMatch(/"keep(Next|Lines)":true/)
+})
+
 test('the title of contents stays with their lines, with space above it only within a page', () => {
   const contents = node('tableOfContents', { title: 'Contents' })
   const toc = [{ level: 1, text: 'One', page: 2 }]

@@ -1,0 +1,45 @@
+// Lists, quotations and paragraphs with footnotes that fit a page stand on one, unless a document has full pages. Other word
+// processors know no such rule, so files say it of each line.
+import type { NodeJson } from '../schema/json'
+
+const WHOLE = ['bulletList', 'orderedList', 'taskList', 'blockquote']
+
+const hasFootnotes = ({ type, attrs, content = [] }: NodeJson): boolean =>
+  (type === 'noteRef' && attrs?.kind !== 'endnote') || content.some(hasFootnotes)
+
+const linesOf = (node: NodeJson): NodeJson[] =>
+  node.type === 'paragraph' ? [node] : (node.content ?? []).flatMap(linesOf)
+
+/** The lines of such blocks, each with whether it stays with the next one. */
+function wholeLines({ content = [] }: NodeJson): Map<NodeJson, boolean> {
+  const lines = new Map<NodeJson, boolean>()
+  for (const block of content) {
+    const isWhole = WHOLE.includes(block.type) || (block.type === 'paragraph' && hasFootnotes(block))
+    const own = isWhole ? linesOf(block) : []
+    for (const line of own) lines.set(line, line !== own.at(-1))
+  }
+  return lines
+}
+
+/** For a file. */
+export function withWholeBlocks<Doc extends NodeJson>(doc: Doc): Doc {
+  const lines = wholeLines(doc)
+  const told = <Node extends NodeJson>(node: Node): Node => {
+    const staysWithNext = lines.get(node)
+    if (staysWithNext !== undefined)
+      return { ...node, attrs: { ...node.attrs, keepLines: true, ...(staysWithNext && { keepNext: true }) } }
+    return node.content ? { ...node, content: node.content.map(told) } : node
+  }
+  return lines.size ? told(doc) : doc
+}
+
+/** Of a document that is being read from such a file: its blocks may change. */
+export function freeWholeBlocks(doc: NodeJson): void {
+  for (const [line, staysWithNext] of wholeLines(doc)) {
+    const { keepLines, keepNext, ...attrs } = line.attrs ?? {}
+    if (!keepLines) continue
+    if (keepNext && !staysWithNext) attrs.keepNext = keepNext
+    if (Object.keys(attrs).length) line.attrs = attrs
+    else delete line.attrs
+  }
+}
