@@ -1,10 +1,14 @@
 // The size of a picture, read from its first bytes: files need it where no page can decode the picture.
 
+import { readDataUrl } from './base64'
+
 export interface PictureSize {
   width: number // px
   height: number
   /** The file's pixels lie on their side or head; the size is that of the picture when it stands upright. */
   turned?: true
+  /** By how many degrees clockwise they are turned to stand upright, unless they are mirrored. */
+  angle?: 90 | 180 | 270
 }
 
 type Reader = (view: DataView) => PictureSize | null
@@ -42,6 +46,18 @@ export function pictureType(bytes: Uint8Array): string | null {
   return Object.keys(BEGINNINGS).find(type => BEGINNINGS[type].test(beginning)) ?? null
 }
 
+/** By the orientations that cameras note. */
+const ANGLES: Record<number, PictureSize['angle']> = { 3: 180, 6: 90, 8: 270 }
+
+const JPEG_HEAD = 2 ** 19 // letters of Base64, in fours
+
+/** What the beginning of a photograph's data address tells; null for one that is no JPEG. */
+export function photoSize(src: string): PictureSize | null {
+  if (!src.startsWith('data:image/jpeg;base64,')) return null
+  const head = readDataUrl(src.slice(0, src.indexOf(',') + 1 + JPEG_HEAD))
+  return head && pictureSize('image/jpeg', head.bytes)
+}
+
 const WITHOUT_SIZE = [0xc4, 0xc8, 0xcc]
 
 function jpegSize(view: DataView): PictureSize | null {
@@ -57,7 +73,12 @@ function jpegSize(view: DataView): PictureSize | null {
       const [height, width] = [view.getUint16(at + 5), view.getUint16(at + 7)]
       if (orientation === 1) return { width, height }
       const onSide = orientation > 4
-      return { width: onSide ? height : width, height: onSide ? width : height, turned: true }
+      return {
+        width: onSide ? height : width,
+        height: onSide ? width : height,
+        turned: true,
+        angle: ANGLES[orientation],
+      }
     }
     at += 2 + view.getUint16(at + 2)
   }

@@ -1,19 +1,15 @@
 // Pictures as the files of other programs can hold them.
 
-import { type PictureSize, pictureSize, readDataUrl } from '../office'
+import { type PictureSize, photoSize, pictureSize, readDataUrl } from '../office'
 import { layer, PHOTO_QUALITY, release, toAddress } from './surface'
 
 type Size = Pick<PictureSize, 'width' | 'height'>
 
-const JPEG_HEAD = 2 ** 19 // letters of Base64, in fours
-
 /** Whether a file that holds pictures of these types can take the address as it is. */
 export function fitsFile(src: string, types: readonly string[]): boolean {
   const type = /^data:([^;,]*);base64,/.exec(src)?.[1]
-  if (!type || !types.includes(type)) return false
   // Other programs show a photograph as its pixels lie, however the camera was held.
-  const head = type === 'image/jpeg' && readDataUrl(src.slice(0, src.indexOf(',') + 1 + JPEG_HEAD))
-  return !head || !pictureSize(type, head.bytes)?.turned
+  return !!type && types.includes(type) && !photoSize(src)?.turned
 }
 
 const DRAWING_SCALE = 2 // so that a drawing stays sharp in print

@@ -1,7 +1,7 @@
 // Pictures of a slide: objects of their own, and the fills of shapes.
 
 import { fitText, label } from '../../../../drawing/text'
-import { dataUrl, pictureSize, readDataUrl, tag, type XmlElement } from '../../../../office'
+import { dataUrl, photoSize, pictureSize, readDataUrl, tag, type XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
 import { WHOLE } from '../units'
 import { clipIn, narrationSeconds, recordingOf } from './clips'
@@ -72,6 +72,20 @@ function withoutMargins(frame: Frame, { l, t, r, b }: Crop): Frame {
   }
 }
 
+/** A file shows a photograph as its px lie, a page upright: the frame goes back by what the page has turned. */
+function aroundUpright(frame: Frame, angle: number): Frame {
+  const { x, y, w, h, rot = 0, flipH, flipV } = frame
+  const back = !flipH === !flipV ? 360 - angle : angle
+  const onSide = angle !== 180 && { x: rounded(x + (w - h) / 2), y: rounded(y + (h - w) / 2), w: h, h: w }
+  return { ...frame, ...onSide, rot: rounded((rot + back) % 360) || undefined }
+}
+
+function cropOfUpright({ l, t, r, b }: Crop, angle: number): Crop {
+  const sides = [l, t, r, b]
+  const [left, top, right, bottom] = sides.map((_side, i) => sides[(i + 4 - angle / 90) % 4])
+  return { l: left, t: top, r: right, b: bottom }
+}
+
 const SVG = 'http://www.w3.org/2000/svg'
 
 const NAME_SIZE = 16
@@ -112,15 +126,17 @@ export function pictureOf(
   }
   const [l, t, r, b] = ['l', 't', 'r', 'b'].map(side => (num(child(fill, 'srcRect'), side) ?? 0) / WHOLE)
   const isSound = l + r < 1 && t + b < 1
+  const angle = photoSize(src)?.angle ?? 0
+  const lying = isSound ? withoutMargins(frame, { l, t, r, b }) : frame
   const el: SlideElement = {
     id: newId(),
     kind: 'image',
-    ...(isSound ? withoutMargins(frame, { l, t, r, b }) : frame),
+    ...(angle ? aroundUpright(lying, angle) : lying),
     src,
     ...(ROUNDINGS.includes(outline) && { shape: outline }),
   }
   const crop = { l: Math.max(0, l), t: Math.max(0, t), r: Math.max(0, r), b: Math.max(0, b) }
-  if (Object.values(crop).some(Boolean)) scope.crops.set(el, crop)
+  if (Object.values(crop).some(Boolean)) scope.crops.set(el, cropOfUpright(crop, angle))
   return el
 }
 
