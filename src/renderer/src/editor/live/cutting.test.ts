@@ -6,7 +6,7 @@ import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
 import { watchCards } from '../testing/cards'
-import { behind, openClient } from '../testing/clients'
+import { behind, type Client, openClient } from '../testing/clients'
 import { cut, select, type } from '../testing/edits'
 import { Writer } from '../testing/writer'
 import { endStep } from '../undo/history'
@@ -179,3 +179,71 @@ test.each([
   for (const { stop } of cards) stop()
   for (const { close } of clients) close()
 })
+
+const remake = (client: Client, word: string, settle: () => void) => {
+  const { editor, undoManager } = client
+  select(editor, behind(client, word))
+  editor.commands.toggleHeading({ level: 3 })
+  endStep(undoManager)
+  settle()
+  editor.commands.undo()
+  settle()
+}
+
+test.each([
+  ['pastes a line', 'THREE'],
+  ['cuts a line and pastes it', 'FOUR'],
+  ['begins a line', 'NEW'],
+])(
+  'where one %s without a connection, it stands alone, though others write and remake lines beside it',
+  (what, moved) => {
+    for (const remade of ['TWO', 'FIVE', 'ONE'])
+      for (const isBegun of [false, true])
+        for (const first of [1000, 1010]) {
+          const content = ['ONE', 'TWO', 'THREE', 'FOUR', 'FIVE'].map(p)
+          const state = Y.encodeStateAsUpdate(
+            prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+          )
+          const clients = ['A', 'B'].map((name, i) => openClient(name, state, undefined, Math.abs(first - i)))
+          const [here, away] = clients
+          const line = new Line(clients, () => 1)
+          const settle = () => {
+            for (let i = 0; i < 3; i++) {
+              line.settle()
+              vi.runOnlyPendingTimers()
+            }
+          }
+          line.disconnect(away)
+          const startOf = (word: string) => behind(away, word) - word.length
+          if (what.startsWith('cuts')) cut(away.editor, startOf('FOUR'), startOf('FIVE'))(startOf('TWO'))
+          else if (what.startsWith('begins')) {
+            select(away.editor, startOf('TWO'))
+            away.editor.commands.splitBlock()
+            select(away.editor, startOf('TWO') - 2)
+            type(away.editor, moved)
+          } else {
+            const { state, view } = away.editor
+            const pasted = state.schema.nodeFromJSON(p(moved))
+            view.dispatch(state.tr.insert(startOf('TWO') - 1, pasted).setMeta('uiEvent', 'paste'))
+          }
+          if (isBegun) {
+            select(here.editor, behind(here, 'ONE'))
+            here.editor.commands.splitBlock()
+            type(here.editor, 'THEIRS')
+            endStep(here.undoManager)
+            settle()
+          }
+          remake(here, remade, settle)
+          line.reconnect(away)
+          settle()
+          const [text, other] = clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }))
+          expect(other).toBe(text)
+          const left = ['TWO', 'THREE', 'FOUR', 'FIVE'].filter(
+            word => !what.startsWith('cuts') || word !== moved,
+          )
+          expect(text.replace('THEIRS|', '')).toBe(['ONE', moved, ...left].join('|'))
+          expect(text.includes('|THEIRS|')).toBe(isBegun)
+          for (const { close } of clients) close()
+        }
+  },
+)

@@ -19,6 +19,7 @@ import {
   MAX_ROWS,
 } from './records'
 import { type BlockMove, movesNamed } from './references'
+import { isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
@@ -42,6 +43,8 @@ export interface Clip {
   rows: number[]
   /** A cut that takes hidden rows along, and goes over such. */
   isBlock?: boolean
+  /** Columns on its left that stayed behind when its rows were sorted. */
+  indent?: number
   /** Those were sorted or moved apart since, and `range` tells only its columns. */
   isApart?: boolean
   /** Rows of it are gone, or its columns were cut apart: other cells stand in their place. */
@@ -217,6 +220,8 @@ export interface Source {
   sheet: Sheet | null
   height: number
   width: number
+  /** Columns that stay free on the left of it. */
+  indent: number
   /** From a place in the clip to that in what is pasted, and back. */
   turned(row: number, col: number): readonly [number, number]
   /** A cell of the clip, its value, and its place on the source sheet. */
@@ -240,6 +245,7 @@ export function* sourceOf(book: Workbook, calc: Evaluator, clip: Clip, transpose
     sheet,
     height: transpose ? width : height,
     width: transpose ? height : width,
+    indent: transpose ? 0 : (clip.indent ?? 0),
     turned,
     at(row, col) {
       const [r, c] = turned(row, col)
@@ -274,7 +280,7 @@ export function placeOf(
   book: Workbook,
   sheet: Sheet,
   at: CellRange,
-  { height, width }: Source,
+  { height, width, indent }: Source,
   hidden: ReadonlySet<number>,
 ) {
   const clipped = book.clip(sheet, at)
@@ -288,10 +294,11 @@ export function placeOf(
   const down = repeats(inView(at), inView(clipped), height)
   const across = repeats(at.right - at.left + 1, clipped.right - clipped.left + 1, width)
   const rows = rowsInView(at.top, height * down, hidden)
-  const right = at.left + width * across - 1
+  const left = at.left + indent
+  const right = left + width * across - 1
   const target: CellRange = {
     top: at.top,
-    left: at.left,
+    left,
     bottom: rows.at(-1) ?? at.top,
     right: Math.min(right, MAX_COLS - 1),
   }
@@ -366,9 +373,8 @@ export function* pasteSteps(
   const on = source.sheet ?? sheet
   const parts =
     isMove && source.sheet && isStillThere(clip, on) ? blockMoves(clip, on, sheet, rows, target.left) : []
-  const turns = on === sheet ? inTurn(parts, target) : parts
-  const isFollowed = !!turns?.length
-  const moves = turns ?? parts
+  const moves = on === sheet ? inTurn(parts) : parts
+  const isFollowed = moves.length > 0
   /** What a cell of the clip says in its new place. On another sheet, its own part tells first what is there with it. */
   const named = movesNamed(moves)
   const moved = (cell: CellRecord, r: number) => {
@@ -376,7 +382,7 @@ export function* pasteSteps(
     const own = moves.filter(isOwn)
     const others = cell.whole ? moves : named(`${cell.f} ${cell.link}`)
     const all = on === sheet ? others : [...own, ...others.filter(move => !isOwn(move))]
-    return (isFollowed ? all : own).reduce((each, move, i) => {
+    return all.reduce((each, move, i) => {
       const home = i ? sheet : on
       return linkMoved(blockMoved(each, [on, sheet], move, home, sheet), home, sheet, move)
     }, cell)
@@ -489,21 +495,45 @@ function blockMoves(
 /** More parts would make the change too large for other devices. */
 const MOST_TOLD = 200
 
-/**
- * The blocks that move on one sheet, in an order in which none goes to where another still stands. Null where rows that
- * were put in another order since may do so.
- */
-function inTurn(moves: readonly BlockMove[], target: CellRange): readonly BlockMove[] | null {
-  const isInOrder = moves.every(({ block }, i) => !i || moves[i - 1].block.top < block.top)
-  if (!isInOrder) return moves.some(({ block }) => overlaps(block, target)) ? null : moves
-  return [...moves.filter(({ rows }) => rows <= 0), ...moves.filter(({ rows }) => rows > 0).reverse()]
+/** The blocks that move on one sheet, in an order in which none goes to where another still stands. */
+const inTurn = (moves: readonly BlockMove[]): readonly BlockMove[] => [
+  ...moves.filter(({ rows }) => rows <= 0),
+  ...moves.filter(({ rows }) => rows > 0).reverse(),
+]
+
+/** The clip without what it holds in other columns. */
+function inColumns(clip: Clip, left: number, right: number): Clip {
+  const { range, cells, values, merges } = clip
+  const [from, to] = [left - range.left, right - range.left + 1]
+  const narrow = (area: CellRange) => ({ ...area, left, right })
+  return {
+    ...clip,
+    range: narrow(range),
+    indent: (clip.indent ?? 0) + from,
+    ...(clip.blocks && { blocks: clip.blocks.map(narrow) }),
+    cells: cells.map(row => row.slice(from, to)),
+    values: values.map(row => row.slice(from, to)),
+    merges: merges
+      .filter(area => area.left >= from && area.right < to)
+      .map(area => ({ ...area, left: area.left - from, right: area.right - from })),
+  }
+}
+
+/** Of whole rows, a sort takes along what stands in its list. What is beside that stays, and out of the clip. */
+function sortedPart(clip: Clip, move: Move): Clip {
+  const { range, rows, cells } = clip
+  if (move.kind !== 'order' || !rows.some(r => r >= move.range.top && r <= move.range.bottom)) return clip
+  const [left, right] = [Math.max(range.left, move.range.left), Math.min(range.right, move.range.right)]
+  const isHeld = cells.some(row => row.slice(left - range.left, right - range.left + 1).some(isFilled))
+  return left <= right && isHeld ? inColumns(clip, left, right) : clip
 }
 
 /**
- * The clip after cells of a sheet have moved: each of its rows stays with its record. One that lost a row, or whose columns
- * were cut apart, stays as it was copied.
+ * The clip after cells of a sheet have moved: each of its rows stays with its record, and they are in the order in which
+ * they stand now. One that lost a row, or whose columns were cut apart, stays as it was copied.
  */
-export function followClip(clip: Clip, on: Sheet, sheet: Sheet, move: Move): Clip {
+export function followClip(before: Clip, on: Sheet, sheet: Sheet, move: Move): Clip {
+  const clip = on === sheet && !before.isGone ? sortedPart(before, move) : before
   const { range, rows } = clip
   const cells = clip.cells.map((row, i) =>
     row.map((cell, j) => cell && carried(cell, [move], sheet, on, key(rows[i], range.left + j))!),
@@ -520,8 +550,11 @@ export function followClip(clip: Clip, on: Sheet, sheet: Sheet, move: Move): Cli
     places.push(row)
     left = from
   }
-  const moved = places[0] - rows[0]
-  const isApart = clip.isApart || places.some((r, i) => r - rows[i] !== moved)
+  const order = [...places.keys()].sort((a, b) => places[a] - places[b])
+  const inOrder = <T>(each: readonly T[]) => order.map(i => each[i])
+  const standing = inOrder(places)
+  const moved = standing[0] - rows[0]
+  const isApart = clip.isApart || standing.some((r, i) => r - rows[i] !== moved)
   const shifted = ({ top, bottom }: CellRange): CellRange => ({
     top: top + moved,
     left,
@@ -530,7 +563,8 @@ export function followClip(clip: Clip, on: Sheet, sheet: Sheet, move: Move): Cli
   })
   const blocks = clip.blocks?.map(shifted)
   return {
-    ...{ ...clip, range: shifted(range), rows: places, cells },
+    ...{ ...clip, range: shifted(range), rows: standing },
+    ...{ cells: inOrder(cells), values: inOrder(clip.values) },
     ...(blocks && { blocks }),
     ...(isApart && { isApart }),
   }

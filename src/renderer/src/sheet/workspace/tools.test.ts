@@ -243,6 +243,17 @@ test.each<[string, Typed[][], string[]]>([
     ['B'],
   ],
   [
+    'of the same records, over sums of their own',
+    [
+      ['n', null, 'q'],
+      [5, null, 2],
+      [6, null, 1],
+      [7, null, 1],
+      ['=SUM(A2:A4)', null, '=SUM(C2:C4)'],
+    ],
+    ['B'],
+  ],
+  [
     'of a list beside it',
     [
       ['n', null, 'q'],

@@ -65,8 +65,10 @@ export function carryOut(
   for (const move of lineMoves) {
     const { at: beside, isBehind, isItem, letters, start, line: old } = move
     const $beside = view.state.doc.resolve(beside)
-    const line = old ?? view.state.doc.nodeAt(start.after)
-    if (!line) continue
+    const there = old ?? view.state.doc.nodeAt(start.after)
+    if (!there) continue
+    // While both stand, the one must not pass for the other.
+    const line = there.type.create(there.attrs, there.content, there.marks)
     const item = isItem && $beside.node(-1)?.type.name === 'listItem' ? $beside.node(-1).type : null
     const depth = $beside.depth - Number(!!item)
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)

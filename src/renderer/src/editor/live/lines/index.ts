@@ -56,7 +56,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       giveOldLineText(binding.type, before, doc)
       const edit = lastEditIn(view.state)
       const hasMoved = writeMovedBlocks(binding, before, doc)
-      const note = !hasMoved && edit && doc !== written && writeTyped(binding, edit.replacements)
+      const note = !hasMoved && edit && doc !== written && writeTyped(binding, edit, doc)
       written = doc
       if (!writeChangedBlocks(binding, before, doc)) write(doc)
       if (note) note(doc)

@@ -48,7 +48,8 @@ export function findLineMoves(
 
 /**
  * Lines that this user had begun behind letters which somebody else has put into a new line meanwhile, as two do who press Enter in
- * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again.
+ * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again. Where
+ * somebody has remade the line below them, and it stands above them now, they go before that.
  */
 export function linesBehindParted(
   letters: readonly Letter[],
@@ -63,6 +64,13 @@ export function linesBehindParted(
     lineOf.set(letter, last)
   }
   const filled = filledLines(letters)
+  const below = new Map<Letter, Letter | undefined>()
+  let next: Letter | undefined
+  for (const letter of letters.toReversed()) {
+    if (letter.char !== LINE || letter.before < 0) continue
+    if (letter.follows) below.set(letter, next)
+    else next = successors.get(letter)
+  }
   const places = new Map<Letter, Letter>()
   const moves: LineMove[] = []
   let line: Letter | undefined
@@ -76,17 +84,19 @@ export function linesBehindParted(
       continue
     }
     const now = beside && lineOf.get(beside)
-    if (!isBegun || letter.after < 0 || !isOwn(letter.id) || !line || !now) continue
-    const isParted = line.after < letter.after && letter.after < now.after
-    const place = places.get(now) ?? (isParted ? beside : undefined)
+    if (!isBegun || letter.after < 0 || !isOwn(letter.id)) continue
+    const passed = below.get(letter)
+    const isPassed = !!passed && passed.after < letter.after && !(now && now.after > passed.after)
+    const isParted = !!line && !!now && line.after < letter.after && letter.after < now.after
+    const place = isPassed ? passed : ((now && places.get(now)) ?? (isParted ? beside : undefined))
     if (!place) continue
-    places.set(letter, place)
+    if (!isPassed) places.set(letter, place)
     const $line = doc.resolve(letter.after)
     const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
     const own = filled.get(letter) ?? []
     moves.unshift({
       at: place.after + Number(place.char === LINE),
-      isBehind: true,
+      isBehind: !isPassed,
       isItem,
       letters: own,
       start: letter,

@@ -164,6 +164,14 @@ function lettersCutOff(
   return cutOff
 }
 
+/** The letters of lines that hold nothing but what was begun here: these go whole or not at all. */
+const inOwnLines = (letters: readonly Letter[]): ReadonlySet<Letter> =>
+  new Set(
+    [...filledLines(letters)].flatMap(([line, own]) =>
+      [line, ...own].every(({ follows, before, givesWay }) => follows && before >= 0 && !givesWay) ? own : [],
+    ),
+  )
+
 export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
   const { change, before, doc, late, lineage, isKeeper, hasKeyboard } = arrival
   markDelivered(letters, arrival, unseen)
@@ -190,8 +198,9 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   findWholes(lines, letters, stands, heirOf, before.doc, store)
   const orphaned = new Set(lines.flatMap(({ letters }) => letters))
 
+  const atHome = inOwnLines(letters)
   const isStray = (letter: Letter) =>
-    letter.follows && letter.char !== LINE && isLost(letter) && !orphaned.has(letter)
+    letter.follows && letter.char !== LINE && isLost(letter) && !orphaned.has(letter) && !atHome.has(letter)
   const { moves, moveOf } = letterMoves(letters, successors, isStray)
   const caretFor = caretFinder(letters, successors, moveOf, carried)
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)

@@ -168,6 +168,31 @@ function lineEnding({ content, openStart, openEnd }: Slice): PmNode | null {
   return isParted && line?.isTextblock && line.children.every(({ isText }) => isText) ? line : null
 }
 
+/** Whether lines come in before one that stays whole: it keeps its letters, and others who work in it find it again. */
+function isBeforeLine({ before, from, to, slice: { content, openEnd } }: Replacement): boolean {
+  if (from !== to || !openEnd || before.resolve(from).parentOffset) return false
+  let last = content.lastChild
+  for (let depth = 1; last && depth < openEnd; depth++) last = last.lastChild
+  return !!last?.isTextblock && !last.childCount && last !== content.firstChild
+}
+
+/** The binding would write the first of the new lines into it, and make it anew behind them. */
+function keepLine(
+  { type, mapping }: ProsemirrorBinding,
+  { before, to }: Replacement,
+  doc: PmNode,
+  pos: number,
+  childrenOf: Children,
+): void {
+  const blocks = textAt(type, before, to, childrenOf)?.blocks ?? []
+  const [$old, $now] = [before.resolve(to), doc.resolve(pos)]
+  for (const [i, block] of blocks.toReversed().entries()) {
+    const now = $now.depth > i ? $now.node($now.depth - i) : null
+    if (!now?.eq($old.node($old.depth - i))) return
+    mapping.set(block, now)
+  }
+}
+
 /** Gives the blocks around the changed letters, from the top. */
 function writeLetters(
   { type, mapping }: ProsemirrorBinding,
@@ -201,11 +226,16 @@ function writeLetters(
  */
 export function writeTyped(
   binding: ProsemirrorBinding,
-  replacements: readonly Replacement[],
+  { replacements, mapping }: Edit,
+  now: PmNode,
 ): (doc: PmNode) => void {
   const written = new Map<Y.XmlElement, readonly Y.XmlElement[]>()
   const childrenOf = childrenAsTheyAre()
   for (const replacement of replacements) {
+    if (isBeforeLine(replacement)) {
+      keepLine(binding, replacement, now, mapping.map(replacement.to), childrenOf)
+      continue
+    }
     const blocks = writeLetters(binding, replacement, childrenOf)
     if (blocks) written.set(blocks.at(-1)!, blocks)
   }

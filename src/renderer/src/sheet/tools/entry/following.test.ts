@@ -131,7 +131,7 @@ test.each([
   sorted(0, false)(there.book, there.sheet)
   expect(rangesOf(ctl.sel).map(rangeName).join()).toBe(after)
   pasteClip(here.book, ctl.calc, ctl.state.clip!, here.sheet, parseRange('E1')!)
-  const cut = FRUIT.slice(top, bottom + 1)
+  const cut = FRUIT.slice(top, bottom + 1).toSorted()
   const left = FRUIT.toSorted().map(([name, n]) => (cut.some(([other]) => other === name) ? [] : [name, n]))
   for (const { sheet } of [here, there])
     for (const [r, cells] of left.entries())
@@ -141,6 +141,38 @@ test.each([
         cut[r]?.[0],
         cut[r]?.[1],
       ])
+})
+
+test('a row that is cut whole goes with its record when another device sorts the list, and leaves what stands beside that', () => {
+  const { here, there } = twoWindows(FRUIT.map(row => ['', ...row]))
+  for (const r of FRUIT.keys()) here.book.setCell(here.sheet, r, 3, { f: `=C${r + 1}*2` })
+  here.book.setCell(here.sheet, 2, 5, { v: 'note' })
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('A3:F3')
+  ctl.set({ clip: copyRange(here.sheet, ctl.calc, ctl.sel.range, true) })
+  const list = parseRange('B1:D5')!
+  sortRange(there.book, there.sheet, TYPED_VALUES, list, [{ col: 1, desc: false }], false)
+  pasteClip(here.book, ctl.calc, ctl.state.clip!, here.sheet, parseRange('A9')!)
+  for (const { sheet } of [here, there]) {
+    const row = (r: number) => [0, 1, 2, 3, 5].map(c => sheet.cell(r, c)?.f ?? sheet.cell(r, c)?.v ?? '')
+    expect([2, 4, 8].map(row)).toEqual([
+      ['', 'kiwi', 4, '=C3*2', 'note'],
+      ['', '', '', '', ''],
+      ['', 'plum', 5, '=C9*2', ''],
+    ])
+  }
+})
+
+test('results that are copied while another device sorts their list are pasted to their own records', () => {
+  const { here, there } = twoWindows(FRUIT)
+  for (const r of FRUIT.keys()) here.book.setCell(here.sheet, r, 2, { f: `=B${r + 1}*2` })
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves, followRecords] })
+  select('C1:C5')
+  ctl.set({ clip: copyRange(here.sheet, ctl.calc, ctl.sel.range, false) })
+  sorted(0, false)(there.book, there.sheet)
+  pasteClip(here.book, ctl.calc, ctl.state.clip!, here.sheet, parseRange('B1')!, 'values')
+  const doubled = FRUIT.toSorted().map(([name, n]) => [name, Number(n) * 2])
+  expect(doubled.map((_, r) => [0, 1].map(c => there.sheet.cell(r, c)?.v))).toEqual(doubled)
 })
 
 test('records that another device sorts apart while they are cut keep their amounts, and so does whoever writes in them', () => {

@@ -16,7 +16,7 @@ import {
   withRecords,
 } from '../../commands'
 import { cellCount, colName, key, overlaps } from '../../model/address'
-import { columnTitle, wholeList } from '../../model/lists/lists'
+import { columnTitle, listAt, wholeList } from '../../model/lists/lists'
 import { shortenList } from '../../model/lists/newRecords'
 import { recordTest } from '../../model/lists/recordTest'
 import {
@@ -29,7 +29,7 @@ import {
 } from '../../model/lists/sorting'
 import { groupSums } from '../../model/lists/sums'
 import { type CellRange, MAX_COLS } from '../../model/records'
-import { currentRegion, filledIn, isFilled } from '../../model/regions'
+import { filledIn, isFilled } from '../../model/regions'
 import { splitSteps } from '../../model/textToCells'
 import { readied } from '../../model/together/renewal'
 import type { Sheet } from '../../model/workbook'
@@ -86,27 +86,32 @@ export function canReorder(ctl: SheetController, range: CellRange, header: boole
 const COUNTED_ANEW = 'ما يُحسب من صف إلى صف، كالرصيد، حُسب من جديد بهذا الترتيب'
 
 /** What stays where it was beyond an empty row or column, though it looks like more of the records. */
-function toldOfRest({ book, sheet }: SheetController, range: CellRange, header: boolean): string | null {
+function toldOfRest(ctl: SheetController, range: CellRange, header: boolean): string | null {
+  const { book, sheet } = ctl
   const records = header ? { ...range, top: range.top + 1 } : range
   const { bottom } = records
   const isEmpty = !filledIn(sheet, { ...records, top: bottom + 1, bottom: bottom + 1 }).length
   const goesOn = isEmpty && recordTest(book, sheet, records).isRecord(bottom + 2)
   if (goesOn) return trWith('فُرز ما فوق الصف الفارغ {0}، وبقي ما تحته كما هو', bottom + 2)
-  return toldOfGap(sheet, range)
+  return toldOfGap(ctl, range)
 }
 
-function toldOfGap(sheet: Sheet, range: CellRange): string | null {
-  const gap = [range.left - 1, range.right + 1].find(c => isGapInRecords(sheet, range, c))
+function toldOfGap(ctl: SheetController, range: CellRange): string | null {
+  const gap = [range.left - 1, range.right + 1].find(c => isGapInRecords(ctl, range, c))
   return gap === undefined ? null : trWith('بقي ما بعد العمود الفارغ {0} كما هو', colName(gap))
 }
 
 /** Whether what stands beyond the column has the same rows, as after a column was inserted into a list. */
-function isGapInRecords(sheet: Sheet, { top, left, bottom }: CellRange, c: number): boolean {
+function isGapInRecords(
+  { book, sheet, calc }: SheetController,
+  { top, left, bottom }: CellRange,
+  c: number,
+): boolean {
   const beyond = c < left ? c - 1 : c + 1
   if (beyond < 0 || beyond >= MAX_COLS || sheet.tableAt(top, left)) return false
   if (!isFilled(sheet.cell(top, beyond)) || filledIn(sheet, { top, left: c, bottom, right: c }).length)
     return false
-  const others = currentRegion(sheet, top, beyond)
+  const others = wholeList(listAt(book, sheet, calc, top, beyond))
   return others.top === top && others.bottom === bottom
 }
 
@@ -211,7 +216,7 @@ function dropRepeats(ctl: SheetController): unknown {
         ({ plan }) => plan?.writes,
       )
     return ctl.afterReading(find, ({ removed, plan }) => {
-      const told = removed ? toldOfGap(sheet, whole) : null
+      const told = removed ? toldOfGap(ctl, whole) : null
       const drop = () => {
         if (!placeRows(book, plan)) return false
         shortenList(book, sheet, calc, whole, removed)
