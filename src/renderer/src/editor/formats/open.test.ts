@@ -78,6 +78,9 @@ test.each([
   ['x,y،z', [['x', 'y', 'z']]],
   ['a, b\tc', [['a, b', 'c']]],
   ['word', [['word']]],
+  ['tents 1,100\nfood 1,234,500', [['tents 1,100'], ['food 1,234,500']]],
+  ['tents, 1,100, paid', [['tents', '1,100', 'paid']]],
+  ['a,1,200', [['a', '1', '200']]],
   [' \n ', null],
 ])('tableFromText %j', (text, rows) => {
   expect(tableFromText(text)).toEqual(rows)

@@ -130,6 +130,41 @@ export function emptySideAt(doc: PmNode, pos: number): Side {
   return (before && looksOf(before).last) ?? sideAtStart(doc)
 }
 
+const HIGHEST_PICTURE = 1600 // px: a page of A3
+const LEAST_LINE = 12 // px
+const MOST_LETTERS = 200 // in a line
+
+/** How far a picture beside the text may reach down from its block. */
+const reachOf = ({ isTextblock, children }: PmNode): number =>
+  isTextblock
+    ? children.reduce((most, { type, attrs }) => {
+        const isBeside = type.name === 'image' && /^(left|right)$/.test(attrs.wrap)
+        return isBeside ? Math.max(most, Math.min(attrs.height || HIGHEST_PICTURE, HIGHEST_PICTURE)) : most
+      }, 0)
+    : 0
+
+/** How the list runs that follows a block, also under lines beside its picture. */
+function sideOfListBelow(doc: PmNode, index: number, before: Side): Side | null {
+  let rest = reachOf(doc.child(index))
+  for (let i = index + 1; i < doc.childCount; i++) {
+    const below = doc.child(i)
+    if (/List$/.test(below.type.name)) return looksOf(below).looks[0].side ?? before
+    rest -= LEAST_LINE * Math.max(1, Math.ceil(below.content.size / MOST_LETTERS))
+    if (!below.isTextblock || rest <= 0) return null
+    before = looksOf(below).last ?? before
+  }
+  return null
+}
+
+/** The first of the blocks whose looks may change with those from `index` on: what stands above a list has a look for it. */
+function firstAbove({ children }: PmNode, index: number): number {
+  let first = Math.max(0, index - 1)
+  const most = HIGHEST_PICTURE / LEAST_LINE
+  for (let i = first; i >= 0 && index - i <= most && children[i].isTextblock; i--)
+    if (reachOf(children[i])) first = i
+  return first
+}
+
 /** Those of the blocks from one to before another; `offset` is where they begin, and `before` how the text above them runs. */
 function decorationsOf(doc: PmNode, from: number, to: number, offset: number, before: Side): Decoration[] {
   const decorations: Decoration[] = []
@@ -144,11 +179,9 @@ function decorationsOf(doc: PmNode, from: number, to: number, offset: number, be
       decorations.push(Decoration.node(offset + at, offset + at + size, look))
     }
     before = last ?? before
-    const below = doc.maybeChild(i + 1)
-    if (below && /List$/.test(below.type.name) && block.isTextblock) {
-      const look = { 'data-above-list': looksOf(below).looks[0].side ?? before }
-      decorations.push(Decoration.node(offset, offset + block.nodeSize, look))
-    }
+    const listSide = block.isTextblock && sideOfListBelow(doc, i, before)
+    if (listSide)
+      decorations.push(Decoration.node(offset, offset + block.nodeSize, { 'data-above-list': listSide }))
     offset += block.nodeSize
   }
   return decorations
@@ -172,7 +205,7 @@ function sideAbove(doc: PmNode, index: number): Side {
 function remake(set: DecorationSet, { before, doc }: Transaction): DecorationSet {
   const [old, now] = [before.children, doc.children]
   const { head, tail: rest } = sameEnds(old, now)
-  const start = Math.max(0, head - 1) // what stands above a list has a look for it
+  const start = firstAbove(doc, head)
   const [oldEnd, end] = [old.length - rest, now.length - rest]
   // What has no letters follows the text above it.
   const isFollowed = rest > 0 && sideAbove(before, oldEnd) !== sideAbove(doc, end)

@@ -57,6 +57,24 @@ test('empty lines run as Arabic does, and containers follow their own text', () 
   expect(classes()[0]).toBe('')
 })
 
+/** A paragraph with a picture around which the text runs. */
+const beside = (height: number): NodeJson => ({
+  type: 'paragraph',
+  content: [
+    { type: 'image', attrs: { src: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=', wrap: 'left', height } },
+  ],
+})
+
+test('a picture keeps room for the bullets of every list that it may reach', () => {
+  const bullets: NodeJson = { type: 'bulletList', content: [{ type: 'listItem', content: [p('واحد')] }] }
+  const editor = open(beside(200), beside(20), p('plan'), p('at the fair:'), bullets)
+  const shown = () => [...editor.view.dom.children].map(block => block.getAttribute('data-above-list'))
+  expect(shown()).toEqual(['rtl', null, null, 'rtl', null])
+  const { doc, tr } = editor.state
+  editor.view.dispatch(tr.delete(doc.content.size - doc.lastChild!.nodeSize, doc.content.size))
+  expect(shown()).toEqual([null, null, null, null])
+})
+
 test('after every edit all blocks look as in a document opened anew', () => {
   const list = (text: string): NodeJson => ({
     type: 'bulletList',
@@ -71,6 +89,7 @@ test('after every edit all blocks look as in a document opened anew', () => {
     list('one'),
     list('واحد'),
     list(''),
+    beside(60),
   ]
   let state = 7
   const next = (below: number) => {

@@ -488,10 +488,13 @@ test('to text and back, objects, comments and revisions stay with their words', 
   expect(editor.state.doc.childCount).toBe(2)
 })
 
-test('items that become a table leave no empty one behind', () => {
+test.each([
+  ['up to the next one, as Shift+Down does', 0, 'e', 0],
+  ['but for their outer letters', 1, 'c,d', 2],
+])('items that become a table leave none behind, selected %s', (_name, from, last, to) => {
   const items = ['a,b', 'c,d', 'e'].map(text => ({ type: 'listItem', content: [paragraph(text)] }))
   const editor = open({ type: 'bulletList', content: items })
-  select(editor, placeOf(editor, 'a,b'), placeOf(editor, 'e')) // as Shift+Down does
+  select(editor, placeOf(editor, 'a,b') + from, placeOf(editor, last) + to)
   table.textToTable(editor)
   const [made, list] = editor.state.doc.children
   expect([sketch(made), list.type.name, list.textContent]).toEqual(['a b / c d', 'bulletList', 'e'])

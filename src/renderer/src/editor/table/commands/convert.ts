@@ -63,7 +63,10 @@ export function textToTable(editor: Editor): boolean {
   const { schema, tr } = editor.state
   leaveListsFor({ tr })
   const { doc, selection } = tr
-  const { from, to } = highlighted(selection)
+  // A line comes whole, wherever in it the selection begins or ends.
+  const { $from, $to } = highlighted(selection)
+  const from = $from.parent.isTextblock ? $from.start() : $from.pos
+  const to = $to.parent.isTextblock ? $to.end() : $to.pos
   const inlines = joined(linesOf(doc, from, to), [schema.text('\n')])
   const text = inlines.map(textOf).join('')
   const texts = selection.empty ? null : tableFromText(text)
