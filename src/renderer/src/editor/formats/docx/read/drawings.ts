@@ -1,5 +1,14 @@
 // Drawn objects of Word files: pictures with their looks and places, and text boxes.
-import { type Archive, attribute, elementsIn, pictureType, type XmlElement } from '../../../../office'
+import {
+  type Archive,
+  attribute,
+  cropOfUpright,
+  elementsIn,
+  pictureSize,
+  pictureType,
+  turnAroundUpright,
+  type XmlElement,
+} from '../../../../office'
 import type { PictureCrop } from '../../../../pictures/crop'
 import { luminance } from '../../../../themes'
 import type { NodeJson } from '../../../schema/json'
@@ -196,6 +205,8 @@ function addressOf(part: string | undefined, { archive, pictures }: Reading): st
       ? { src: pictures.addressOf(picture, part), size: picture.bytes.length }
       : { src: undefined, size: 0 }
     pictures.known.set(part, known)
+    const angle = picture && pictureSize(picture.type, picture.bytes)?.angle
+    if (known.src && angle) pictures.angles.set(known.src, angle)
   }
   // One picture shown ten thousand times is as heavy as as many pictures.
   pictures.size += known.size
@@ -234,7 +245,21 @@ function imageNode(drawing: XmlElement, reading: Reading): NodeJson | null {
   Object.assign(attrs, pictureLookFromWord(drawing))
   const anchor = child(drawing, 'anchor')
   if (anchor) Object.assign(attrs, anchorAttrs(anchor, Math.max(0, width), Math.max(0, height), reading))
+  const angle = reading.pictures.angles.get(src)
+  if (angle) standUpright(attrs, angle)
   return { type: 'image', attrs }
+}
+
+function standUpright(attrs: Attrs, angle: number): void {
+  const { width, height, rotate, flipH, flipV, crop } = attrs
+  attrs.rotate = turnAroundUpright({ rot: rotate, flipH, flipV }, angle)
+  if (!attrs.rotate) delete attrs.rotate
+  if (crop) attrs.crop = JSON.stringify(cropOfUpright(JSON.parse(crop), angle))
+  if (angle === 180 || !width || !height) return
+  Object.assign(attrs, { width: height, height: width })
+  // Its middle stays where it was.
+  if (attrs.posX !== undefined) attrs.posX += Math.round((width - height) / 2)
+  if (attrs.posY !== undefined) attrs.posY += Math.round((height - width) / 2)
 }
 
 /** A picture of the older kind, also the one that an embedded object shows. */

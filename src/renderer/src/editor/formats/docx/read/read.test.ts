@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
+import { LYING_PHOTO } from '../../../../office/testing'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { resolvedDoc } from '../../../review'
 import { documentSchema, type NodeJson } from '../../../schema'
@@ -12,7 +13,7 @@ import { LIMITS } from './limits'
 const DRAWN = '<w:drawing><a:graphic/></w:drawing>'
 
 interface Parts {
-  [name: string]: string
+  [name: string]: string | Uint8Array<ArrayBuffer>
 }
 
 /** A Word file with that body; `parts` are further files of the folder "word", by name. */
@@ -942,4 +943,24 @@ test('a moved paragraph stands at one place once the move is accepted or rejecte
   const lines = (accept: boolean) => resolvedDoc(content, accept).content.map(line => line.content?.[0].text)
   expect(lines(true)).toEqual([...'acbd'])
   expect(lines(false)).toEqual([...'abcd'])
+})
+
+test('a photograph whose px lie on their side stands as the file turns it, cut where the file cuts it', async () => {
+  const relation =
+    '<Relationships><Relationship Id="photo" Type="t/image" Target="photo.jpg"/></Relationships>'
+  const picture = (turn: string) =>
+    `<w:drawing><inline><extent cx="3810000" cy="1905000"/><blip r:embed="photo"/><srcRect l="25000"/><xfrm ${turn}/></inline></w:drawing>`
+  const body = ['rot="5400000"', '', 'rot="5400000" flipH="1"'].map(turn => p(`<w:r>${picture(turn)}</w:r>`))
+  const { content } = await read(body.join(''), {
+    '_rels/document.xml.rels': relation,
+    'photo.jpg': LYING_PHOTO,
+  })
+  const picturesIn = ({ type, attrs, content = [] }: NodeJson): unknown[] =>
+    type === 'image' ? [attrs] : content.flatMap(picturesIn)
+  const upright = { width: 200, height: 400, crop: '{"l":0,"t":25,"r":0,"b":0}' }
+  expect(picturesIn(content)).toEqual([
+    { ...upright, src: expect.any(String) },
+    { ...upright, src: expect.any(String), rotate: 270 },
+    { ...upright, src: expect.any(String), rotate: 180, flipH: true },
+  ])
 })

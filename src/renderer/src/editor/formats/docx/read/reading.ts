@@ -41,6 +41,8 @@ interface Gathered {
   readonly pictures: {
     /** By part. */
     known: Map<string, { src?: string; size: number }>
+    /** By address, of photographs whose px don't stand upright. */
+    angles: Map<string, number>
     size: number // bytes of all that the text shows so far
     addressOf: PictureAddress
   }
@@ -61,7 +63,7 @@ interface Gathered {
 }
 
 export const gathered = (numbering: NumberingLevels, addressOf: PictureAddress): Gathered => ({
-  pictures: { known: new Map(), size: 0, addressOf },
+  pictures: { known: new Map(), angles: new Map(), size: 0, addressOf },
   sideLists: new ListCounter(numbering),
   pointComments: new PointComments(),
   activeComments: new Set(),

@@ -1,7 +1,17 @@
 // Pictures of a slide: objects of their own, and the fills of shapes.
 
 import { fitText, label } from '../../../../drawing/text'
-import { dataUrl, photoSize, pictureSize, readDataUrl, tag, type XmlElement } from '../../../../office'
+import {
+  cropOfUpright,
+  dataUrl,
+  photoSize,
+  pictureSize,
+  readDataUrl,
+  type Sides,
+  tag,
+  turnAroundUpright,
+  type XmlElement,
+} from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
 import { WHOLE } from '../units'
 import { clipIn, narrationSeconds, recordingOf } from './clips'
@@ -13,8 +23,8 @@ import type { SlideScope } from './scope'
 import type { Loss } from './source'
 import { findPh, phOf } from './template'
 
-/** What is cut away at each side, as shares of the whole. */
-export type Crop = Record<'l' | 't' | 'r' | 'b', number>
+/** As shares of the whole. */
+export type Crop = Sides
 
 const TYPES: Record<string, string> = {
   jpg: 'image/jpeg',
@@ -72,18 +82,10 @@ function withoutMargins(frame: Frame, { l, t, r, b }: Crop): Frame {
   }
 }
 
-/** A file shows a photograph as its px lie, a page upright: the frame goes back by what the page has turned. */
 function aroundUpright(frame: Frame, angle: number): Frame {
-  const { x, y, w, h, rot = 0, flipH, flipV } = frame
-  const back = !flipH === !flipV ? 360 - angle : angle
+  const { x, y, w, h } = frame
   const onSide = angle !== 180 && { x: rounded(x + (w - h) / 2), y: rounded(y + (h - w) / 2), w: h, h: w }
-  return { ...frame, ...onSide, rot: rounded((rot + back) % 360) || undefined }
-}
-
-function cropOfUpright({ l, t, r, b }: Crop, angle: number): Crop {
-  const sides = [l, t, r, b]
-  const [left, top, right, bottom] = sides.map((_side, i) => sides[(i + 4 - angle / 90) % 4])
-  return { l: left, t: top, r: right, b: bottom }
+  return { ...frame, ...onSide, rot: rounded(turnAroundUpright(frame, angle)) || undefined }
 }
 
 const SVG = 'http://www.w3.org/2000/svg'

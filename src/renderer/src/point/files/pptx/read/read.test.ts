@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { writeArchive } from '../../../../office'
+import { LYING_PHOTO } from '../../../../office/testing'
 import { MEDIA_BUDGET } from '../../../media/budget'
 import { firstMarks, plainText } from '../../../model'
 import {
@@ -85,16 +86,11 @@ test.each<[string, PptxSketch, object]>([
 })
 
 test('a photograph whose px lie on their side stands as the file turns it, cut where the file cuts it', async () => {
-  const heldUpright = Uint8Array.from([
-    ...[0xff, 0xd8, 0xff, 0xe1, 0, 34, ...Buffer.from('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1],
-    ...[1, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0],
-    ...[0xff, 0xc0, 0, 11, 8, 0, 200, 1, 144, 3, 0, 0],
-  ])
   const at = (turn: string) => picture(xfrm(100, 100, 400, 200, turn), '<a:srcRect l="25000"/>')
   const { els } = await slideOf({
     objects: at('rot="5400000"') + at('') + at('rot="5400000" flipH="1"'),
     related: { pic: ['image', 'media/photo.jpg'] },
-    parts: { 'ppt/media/photo.jpg': heldUpright },
+    parts: { 'ppt/media/photo.jpg': LYING_PHOTO },
   })
   const box = { x: 200, y: 0, w: 200, h: 400, src: 'data:cut,0,0.25,0,0' }
   expect(els).toMatchObject([box, { ...box, rot: 270 }, { ...box, rot: 180, flipH: true }])
