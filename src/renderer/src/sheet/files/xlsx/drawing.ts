@@ -3,12 +3,16 @@
 import { svgDataUrl } from '../../../drawing'
 import {
   attribute,
+  cropOfUpright,
   dataUrl,
   elementsIn,
+  photoSize,
   pictureSize,
   pictureType,
   type Relationship,
+  type Sides,
   smoothsLines,
+  turnAroundUpright,
   type XmlElement,
 } from '../../../office'
 import { newId } from '../../model/ids'
@@ -170,16 +174,18 @@ export class DrawingReader {
     const src = this.sourceOf(partOf(attribute(descendants(element, 'blip')[0], 'embed')))
     if (!src) return null
     const frame = first(element, 'spPr', 'xfrm')
+    const [flipH, flipV] = [flag(frame, 'flipH'), flag(frame, 'flipV')]
     const rot = quarterTurn((numberOf(frame, 'rot') ?? 0) / PER_DEGREE)
     const covered = sized(box, PICTURE_SIZES)
-    const placed = isOnSide(rot) ? turnedBox(covered, axes) : covered
+    const angle = photoSize(src)?.angle ?? 0
+    const placed = isOnSide(rot) !== isOnSide(angle) ? turnedBox(covered, axes) : covered
     return {
       kind: 'picture',
-      src: cropped(src, descendants(element, 'srcRect')[0], placed),
+      src: cropped(src, cropOfUpright(cropIn(element), angle), placed),
       ...placed,
-      rot,
-      ...(flag(frame, 'flipH') && { flipH: true }),
-      ...(flag(frame, 'flipV') && { flipV: true }),
+      rot: quarterTurn(turnAroundUpright({ rot, flipH, flipV }, angle)),
+      ...(flipH && { flipH }),
+      ...(flipV && { flipV }),
     }
   }
 
@@ -203,9 +209,14 @@ function sized({ anchor, w, h }: Box, { least, usual }: typeof CHART_SIZES): Box
   return { anchor, w: Math.max(least.w, w || usual.w), h: Math.max(least.h, h || usual.h) }
 }
 
+function cropIn(element: XmlElement): Sides {
+  const [crop] = descendants(element, 'srcRect')
+  const side = (name: keyof Sides) => (numberOf(crop, name) ?? 0) / WHOLE_SIDE
+  return { l: side('l'), t: side('t'), r: side('r'), b: side('b') }
+}
+
 /** An object knows no crop: the picture goes into a frame that shows only the part that was kept. */
-function cropped(src: string, crop: XmlElement | undefined, { w, h }: Box): string {
-  const [l, t, r, b] = ['l', 't', 'r', 'b'].map(side => (numberOf(crop, side) ?? 0) / WHOLE_SIDE)
+function cropped(src: string, { l, t, r, b }: Sides, { w, h }: Box): string {
   if (!(l || t || r || b) || l + r >= 1 || t + b >= 1) return src
   const [width, height] = [w / (1 - l - r), h / (1 - t - b)]
   const fills = 'preserveAspectRatio="none"'
