@@ -4,6 +4,7 @@ import { describe, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { CHART_KINDS, OTHERWISE, PALETTES } from '../../drawing/charts'
 import { type FileSeries, openArchive, readRelationships, writeArchive } from '../../office'
+import { LYING_PHOTO } from '../../office/testing'
 import { Calc } from '../calc'
 import { key } from '../model/address'
 import { loadBookData } from '../model/bookData'
@@ -382,6 +383,15 @@ describe('objects', () => {
     const [{ src }] = (await read(edited(await written([PICTURE]), { [DRAWING]: crop }))).objects
     expect(decodeURIComponent(src!)).toMatch(/viewBox="150 200 300 200".*<image width="600" height="400"/)
     expect(decodeURIComponent(src!)).toContain(PNG)
+  })
+
+  test('stand as the file turns them, also photographs whose px lie on their side', async () => {
+    const turns: Partial<SheetObject>[] = [{ rot: 90 }, { rot: 180 }, { rot: 90, flipH: true }]
+    const { names, bytes } = openArchive(await written(turns.map(turn => ({ ...PICTURE, ...turn }))))
+    const contentOf = (name: string) => (name.includes('/media/') ? LYING_PHOTO : bytes(name)!)
+    const { objects } = await read(writeArchive(names.map(name => ({ name, content: contentOf(name) }))))
+    const found = objects.map(({ rot = 0, w, h }) => [rot, w, h])
+    expect(found).toEqual([0, 90, 180].map(rot => [rot, PICTURE.h, PICTURE.w]))
   })
 
   const placedBy =
