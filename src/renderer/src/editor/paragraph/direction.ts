@@ -130,25 +130,38 @@ export function emptySideAt(doc: PmNode, pos: number): Side {
   return (before && looksOf(before).last) ?? sideAtStart(doc)
 }
 
-const HIGHEST_PICTURE = 1600 // px: a page of A3
+const HIGHEST = 1600 // px: a page of A3
 const LEAST_LINE = 12 // px
 const MOST_LETTERS = 200 // in a line
+const HIGH_LINE = 40 // px
+const WIDE_LETTER = 12 // px
 
-/** How far a picture beside the text may reach down from its block. */
-const reachOf = ({ isTextblock, children }: PmNode): number =>
-  isTextblock
-    ? children.reduce((most, { type, attrs }) => {
-        const isBeside = type.name === 'image' && /^(left|right)$/.test(attrs.wrap)
-        return isBeside ? Math.max(most, Math.min(attrs.height || HIGHEST_PICTURE, HIGHEST_PICTURE)) : most
-      }, 0)
-    : 0
+const isBoxBeside = ({ type, attrs }: PmNode): boolean => type.name === 'textBox' && attrs.float !== 'none'
 
-/** How the list runs that follows a block, also under lines beside its picture. */
+/** How far the pictures beside the text of a block, or a box beside it, may reach down from there. */
+function reachOf(block: PmNode): number {
+  let reach = 0
+  if (isBoxBeside(block))
+    block.descendants(({ isTextblock, type, content }) => {
+      if (type.name === 'image') reach = HIGHEST
+      if (isTextblock) reach += HIGH_LINE * (1 + (content.size * WIDE_LETTER) / block.attrs.width)
+    })
+  else if (block.isTextblock)
+    for (const { type, attrs } of block.children)
+      if (type.name === 'image' && /^(left|right)$/.test(attrs.wrap))
+        reach = Math.max(reach, attrs.height || HIGHEST)
+  return Math.min(reach, HIGHEST)
+}
+
+/** How the list runs that follows a text or box, also under lines beside its picture. */
 function sideOfListBelow(doc: PmNode, index: number, before: Side): Side | null {
-  let rest = reachOf(doc.child(index))
+  const block = doc.child(index)
+  if (!block.isTextblock && !isBoxBeside(block)) return null
+  let rest = reachOf(block)
   for (let i = index + 1; i < doc.childCount; i++) {
     const below = doc.child(i)
     if (/List$/.test(below.type.name)) return looksOf(below).looks[0].side ?? before
+    if (isBoxBeside(below)) continue
     rest -= LEAST_LINE * Math.max(1, Math.ceil(below.content.size / MOST_LETTERS))
     if (!below.isTextblock || rest <= 0) return null
     before = looksOf(below).last ?? before
@@ -159,9 +172,11 @@ function sideOfListBelow(doc: PmNode, index: number, before: Side): Side | null 
 /** The first of the blocks whose looks may change with those from `index` on: what stands above a list has a look for it. */
 function firstAbove({ children }: PmNode, index: number): number {
   let first = Math.max(0, index - 1)
-  const most = HIGHEST_PICTURE / LEAST_LINE
-  for (let i = first; i >= 0 && index - i <= most && children[i].isTextblock; i--)
+  const least = index - HIGHEST / LEAST_LINE
+  for (let i = first; i >= least && i >= 0; i--) {
+    if (!children[i].isTextblock && !isBoxBeside(children[i])) break
     if (reachOf(children[i])) first = i
+  }
   return first
 }
 
@@ -179,7 +194,7 @@ function decorationsOf(doc: PmNode, from: number, to: number, offset: number, be
       decorations.push(Decoration.node(offset + at, offset + at + size, look))
     }
     before = last ?? before
-    const listSide = block.isTextblock && sideOfListBelow(doc, i, before)
+    const listSide = sideOfListBelow(doc, i, before)
     if (listSide)
       decorations.push(Decoration.node(offset, offset + block.nodeSize, { 'data-above-list': listSide }))
     offset += block.nodeSize

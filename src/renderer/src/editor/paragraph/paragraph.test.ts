@@ -65,14 +65,22 @@ const beside = (height: number): NodeJson => ({
   ],
 })
 
-test('a picture keeps room for the bullets of every list that it may reach', () => {
+test('pictures and boxes keep room for the bullets of every list that they may reach', () => {
   const bullets: NodeJson = { type: 'bulletList', content: [{ type: 'listItem', content: [p('واحد')] }] }
-  const editor = open(beside(200), beside(20), p('plan'), p('at the fair:'), bullets)
+  const box = { type: 'textBox', attrs: { float: 'left' } }
+  const editor = open(
+    beside(200),
+    beside(20),
+    { ...box, content: [p('bring cash')] },
+    p('plan'),
+    p('at the fair:'),
+    bullets,
+  )
   const shown = () => [...editor.view.dom.children].map(block => block.getAttribute('data-above-list'))
-  expect(shown()).toEqual(['rtl', null, null, 'rtl', null])
+  expect(shown()).toEqual(['rtl', null, 'rtl', null, 'rtl', null])
   const { doc, tr } = editor.state
   editor.view.dispatch(tr.delete(doc.content.size - doc.lastChild!.nodeSize, doc.content.size))
-  expect(shown()).toEqual([null, null, null, null])
+  expect(shown()).toEqual([null, null, null, null, null])
 })
 
 test('after every edit all blocks look as in a document opened anew', () => {
