@@ -265,10 +265,12 @@ export function closingUp(
       if (!f || !own || withOtherRow(f, sheet.name, near, next) === f) continue
       const isUsual =
         f === moveFormula(own, next - far, 0) || sheet.cell(next + step, c)?.f === moveFormula(f, step, 0)
-      const ends = [far - step, far].sort((a, b) => a - b)
+      // Where the last one to go went on itself, whatever else it read, the record beside counts as it did.
+      const [kept, at] = withOtherRow(own, sheet.name, far - step, far) === own ? [own, far] : [f, next]
+      const ends = [at - step, at].sort((a, b) => a - b)
       const to = step > 0 ? far - before : next - before
-      if (isUsual && readsOnlyRows(own, ends[0], ends[1]))
-        formulas.push([to, c, moveFormula(own, to - far, 0)])
+      if (isUsual && readsOnlyRows(kept, ends[0], ends[1]))
+        formulas.push([to, c, moveFormula(kept, to - at, 0)])
     }
   }
   for (const [before, r] of rows.entries()) {

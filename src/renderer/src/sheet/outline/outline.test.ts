@@ -109,12 +109,14 @@ test('sums beside the list and on other sheets leave its subtotals out, and its 
   addSubtotals(book, sheet, CALC, at('A1:B7'), BY_CITY)
   const formulas = [sheet.cell(0, 5), sheet.cell(0, 6), sheet.cell(1, 5), other.cell(0, 0), other.cell(0, 1)]
   expect(formulas.map(cell => cell?.f)).toEqual([
-    '=SUBTOTAL(9,B2:B9)',
+    '=AGGREGATE(9,0,B2:B9)',
     '=MAX(B2:B9,100)',
     '=SUM(B2:C2)',
-    '=SUBTOTAL(1,Sheet1!B:B)',
+    '=AGGREGATE(1,0,Sheet1!B:B)',
     '=SUM(B2:B7)',
   ])
+  expect([CALC.value(sheet, 0, 5), CALC.value(other, 0, 0)]).toEqual([21, 3.5])
+  book.setSheet(sheet.id, { filter: { range: at('A1:B11'), criteria: { 0: ['East'] } } })
   expect([CALC.value(sheet, 0, 5), CALC.value(other, 0, 0)]).toEqual([21, 3.5])
   book.undo.undo()
   expect([sheet.cell(0, 5)?.f, other.cell(0, 0)?.f]).toEqual(['=SUM(B2:B7)', '=AVERAGE(Sheet1!B:B)'])

@@ -93,7 +93,10 @@ function runsOf(sheet: Sheet, calc: Evaluator, top: number, bottom: number, col:
 const ARGUMENT_END = /[,;،؛]/
 const CALL = new RegExp(`(?<![\\w.])(${Object.keys(SUBTOTALS).join('|')})\\s*\\(([^()]+)\\)`, 'gi')
 
-/** Whatever sums records from without would count the subtotals among them as well: it leaves them out, as the grand total does. */
+/**
+ * Whatever sums records from without would count the subtotals among them as well: it leaves them out, as the grand total
+ * does. Totals under the list go with its filter like that one; all others count what is filtered, as they did before.
+ */
 function spareSubtotals(
   book: Workbook,
   sheet: Sheet,
@@ -107,12 +110,15 @@ function spareSubtotals(
     for (const [k, cell] of [...here.cells.entries()]) {
       const [r, c] = unkey(k)
       if (!cell.f || (here === sheet && inRange(list, r, c))) continue
+      const isTotal = here === sheet && r > list.bottom && c >= list.left && c <= list.right
       const next = cell.f.replace(CALL, (call, name: string, cells: string) => {
         const areas = cells.split(ARGUMENT_END).map(area => calc.resolve(area.trim(), here))
-        // SUBTOTAL takes nothing but references.
+        // Both functions take nothing but references.
         const isMeant =
           areas.every(area => 'range' in area) && areas.some(area => 'range' in area && holdsSome(area))
-        return isMeant ? `SUBTOTAL(${SUBTOTALS[name.toUpperCase()]},${cells})` : call
+        const code = SUBTOTALS[name.toUpperCase()]
+        if (!isMeant) return call
+        return isTotal ? `SUBTOTAL(${code},${cells})` : `AGGREGATE(${code},0,${cells})`
       })
       if (next !== cell.f) book.setCell(here, r, c, { ...cell, f: next })
     }

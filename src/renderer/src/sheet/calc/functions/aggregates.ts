@@ -52,10 +52,13 @@ const SKIP_ERRORS = new Set([2, 3, 6, 7])
 
 const NESTED = /\b(?:SUBTOTAL|AGGREGATE)\s*\(/i
 
-/** Filtered rows never count, rows hidden by hand only where they are not asked to stay away. */
-function rowTest(call: Call, cells: SheetCells, skipsHidden: boolean): (r: number) => boolean {
+/** Which rows do not count: none, those that a filter hides, or all hidden ones. */
+type Skipped = 'none' | 'filtered' | 'hidden'
+
+function rowTest(call: Call, cells: SheetCells, skipped: Skipped): (r: number) => boolean {
+  if (skipped === 'none') return () => false
   const filtered = call.engine.cache.filteredRows(cells.sheet)
-  if (!skipsHidden) return filtered.size ? r => filtered.has(r) : () => false
+  if (skipped === 'filtered') return filtered.size ? r => filtered.has(r) : () => false
   const hidden = new Set(filtered)
   cells.sheet.rows.forEach((row, r) => {
     if (row.hidden) hidden.add(Number(r))
@@ -63,7 +66,7 @@ function rowTest(call: Call, cells: SheetCells, skipsHidden: boolean): (r: numbe
   return r => hidden.has(r)
 }
 
-function collect(call: Call, from: number, to: number, skipsHidden: boolean, skipsErrors: boolean): Counted {
+function collect(call: Call, from: number, to: number, skipped: Skipped, skipsErrors: boolean): Counted {
   const counted: Counted = { numbers: [], filled: 0 }
   const take = (value: CellValue) => {
     if (value instanceof FormulaError && !skipsErrors) fail(value)
@@ -71,11 +74,11 @@ function collect(call: Call, from: number, to: number, skipsHidden: boolean, ski
     counted.filled++
     if (typeof value === 'number') counted.numbers.push(value)
   }
-  const tests = call.once(`hidden ${skipsHidden}`, () => new Map<SheetCells, (r: number) => boolean>())
+  const tests = call.once(skipped, () => new Map<SheetCells, (r: number) => boolean>())
   const skips: Skips = (entry, r, cells) => {
     let isHidden = tests.get(cells)
     if (!isHidden) {
-      isHidden = rowTest(call, cells, skipsHidden)
+      isHidden = rowTest(call, cells, skipped)
       tests.set(cells, isHidden)
     }
     // Subtotals inside the range would count what they sum up a second time.
@@ -99,7 +102,7 @@ function subtotal(call: Call): CellValue {
   const isHiding = code > 100
   const summary = SUMMARIES[isHiding ? code - 100 : code] ?? fail()
   call.engine.noteTopic('looks')
-  return summary(collect(call, 1, call.args.length, isHiding, false))
+  return summary(collect(call, 1, call.args.length, isHiding ? 'hidden' : 'filtered', false))
 }
 
 function aggregate(call: Call): CellValue {
@@ -109,7 +112,8 @@ function aggregate(call: Call): CellValue {
   const hasPlace = code >= 14
   const end = hasPlace ? 3 : call.args.length
   call.engine.noteTopic('looks')
-  const counted = () => collect(call, 2, end, SKIP_HIDDEN.has(options), SKIP_ERRORS.has(options))
+  const skipped = SKIP_HIDDEN.has(options) ? 'hidden' : 'none'
+  const counted = () => collect(call, 2, end, skipped, SKIP_ERRORS.has(options))
   const summary = SUMMARIES[code]
   if (summary) return summary(counted())
   const name = STATISTIC_NAMES[code] ?? fail()

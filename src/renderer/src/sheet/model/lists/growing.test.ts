@@ -342,6 +342,41 @@ test.each<[string, Typed]>([
   ).toEqual([opening, '=D2+B3-C3', '=D3+B4-C4', '=D4+B5-C5'])
 })
 
+test.each<[string, Typed]>([
+  ['typed', 500],
+  ['brought forward', '=Other!A9'],
+])(
+  'sums that begin below an opening balance, which is %s, have what is added at the end',
+  (_kind, opening) => {
+    const { book, sheet } = bookOf([
+      ['what', 'in', 'left'],
+      ['opening', null, opening],
+      ['a', 10, '=C2+B3'],
+      ['b', 20, '=C3+B4'],
+      ['c', 30, '=C4+B5'],
+    ])
+    book.setSheet(sheet.id, { filter: { range: range('A1:C5'), criteria: {} } })
+    const other = book.sheet(book.addSheet('Other'))!
+    put(book, other, [['=SUM(Sheet1!B3:B5)', '=SUM(Sheet1!B4:B5)']])
+    put(book, sheet, [['d', 40]], 5)
+    joinLists(book, sheet, CALC, range('A6:B6'))
+    expect(typedIn(other)[0]).toEqual(['=SUM(Sheet1!B3:B6)', '=SUM(Sheet1!B4:B5)'])
+  },
+)
+
+test('a balance goes on over a deleted row whose own amount was cut and pasted on another sheet', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'in', 'left'],
+    ['a', 10, '=B2'],
+    ['b', 20, '=C2+B3'],
+    [null, null, '=C3+Other!B9'],
+    ['d', 40, '=C4+B5'],
+    ['e', 50, '=C5+B6'],
+  ])
+  closingUp(book, sheet, CALC, [3], () => shiftCells(book, sheet, 'rows', 3, -1))
+  expect(typedIn(sheet).map(row => row[2])).toEqual(['left', '=B2', '=C2+B3', '=C3+B4', '=C4+B5'])
+})
+
 test('the first record of the first group is in its sum, and an average of the last days does not begin too early', () => {
   const { book, sheet } = bookOf([
     ['group', 'what', 'sum', null, 'day', 'sales', 'mean'],

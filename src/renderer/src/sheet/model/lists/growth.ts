@@ -7,6 +7,7 @@ import { filledIn, isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { type List, wholeList } from './lists'
 import { SAMPLE } from './recordTest'
+import { isOpening } from './runningColumns'
 import { isSumOfOne, isWorkedOut, MOST_TOTALS } from './sums'
 import { dataRows, ownsFilter } from './tables'
 
@@ -80,6 +81,10 @@ function followRecords(
     (_, i) => data.bottom + 1 + i,
   )
   const ends = [...new Set([bottom, data.bottom, ...known])]
+  let opening: boolean | undefined
+  /** Sums of a ledger mostly begin below its opening balance. */
+  const isBelowOpening = (r: number | null) =>
+    r === data.top + 1 && (opening ??= isOpening(sheet, { ...data, left, right }))
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!ends.some(r => formula.includes(String(r + 1)))) return formula
     if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
@@ -93,7 +98,7 @@ function followRecords(
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
       const isWhole =
         on === sheet &&
-        (range.top === top || range.top === data.top || isBelow(here, at)) &&
+        (range.top === top || range.top === data.top || isBelow(here, at) || isBelowOpening(range.top)) &&
         typeof range.bottom === 'number' &&
         ends.includes(range.bottom) &&
         (Number(range.top) < range.bottom || (isOne && isBelow(here, at)) || readsOnly(reference))

@@ -113,6 +113,23 @@ describe('sorting', () => {
     ])
   })
 
+  test('so does one that is brought forward from another sheet', () => {
+    const { book, sheet } = bookOf([
+      ['what', 'amount', 'balance'],
+      ['opening', null, '=May!C9'],
+      ['b', 10, '=C2+B3'],
+      ['c', 20, '=C3+B4'],
+      ['a', 30, '=C4+B5'],
+    ])
+    sortRange(book, sheet, calc, range('A1:C5'), [{ col: 0 }], true)
+    expect(typedIn(sheet).slice(1)).toEqual([
+      ['opening', null, '=May!C9'],
+      ['a', 30, '=C2+B3'],
+      ['b', 10, '=C3+B4'],
+      ['c', 20, '=C4+B5'],
+    ])
+  })
+
   test('a balance typed in the line of the first record counts on, wherever that record goes', () => {
     const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
     const { book, sheet } = bookOf([

@@ -5,12 +5,15 @@
 // count the other way. A typed number at its beginning is the opening balance, whose row stays there; in the line of a record
 // it becomes a formula like all others.
 
+import { overlaps } from '../address'
 import { beginningFormula } from '../beginning'
 import type { Evaluator } from '../evaluator'
-import type { CellRecord } from '../records'
+import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { mirrorFormula, neighboursRead, rewriteRefs } from '../references'
 import { isFilled } from '../regions'
-import { type Block, TELLING } from './block'
+import { finish } from '../slices'
+import type { Sheet } from '../workbook'
+import { type Block, readBlock, TELLING } from './block'
 
 /** Which record comes first in time. */
 export type FirstInTime = 'top' | 'bottom' | undefined
@@ -92,16 +95,31 @@ function countsRecords({ range, width, cells }: Block, c: number): boolean {
   return !!f && (f.includes(':') || ownColumns(f, range.top + 1).length > 0)
 }
 
+/** Whether a formula reads nothing of the list, as that of a balance brought forward from another sheet. */
+function comesFromElsewhere(formula: string, { sheet, range }: Block): boolean {
+  let readsList = false
+  rewriteRefs(formula, reference => {
+    const { context = [], range: read } = reference
+    const [top, left] = [read.top ?? 0, read.left ?? 0]
+    const [bottom, right] = [read.bottom ?? MAX_ROWS, read.right ?? MAX_COLS]
+    const isHere = !context.length || context.some(name => name.toLowerCase() === sheet.name.toLowerCase())
+    readsList ||= isHere && overlaps({ top, bottom, left, right }, range)
+    return reference
+  })
+  return !readsList
+}
+
 /**
- * The typed number that a column of formulas goes on from, which is its first or its last, and the formula beside it; and
- * whether its row has something of what they add: then it is a record like all others.
+ * The number that a column of formulas goes on from, typed or brought forward, which is its first or its last, and the
+ * formula beside it; and whether its row has something of what they add: then it is a record like all others.
  */
-function typedEnd(
-  { sheet, range, width, cells }: Block,
-  c: number,
-): { at: number; next: number; isRecord: boolean } | null {
+function beginningEnd(block: Block, c: number): { at: number; next: number; isRecord: boolean } | null {
+  const { sheet, range, width, cells } = block
   const last = range.bottom - range.top
-  const isStart = (i: number) => typeof cells[i * width + c]?.v === 'number' && !cells[i * width + c]!.f
+  const isStart = (i: number) => {
+    const { f, v } = cells[i * width + c] ?? {}
+    return f ? comesFromElsewhere(f, block) : typeof v === 'number'
+  }
   const at = isStart(0) ? 0 : last
   if (last < 2 || !isStart(at)) return null
   for (let i = 0; i <= last; i++) if (i !== at && !cells[i * width + c]?.f) return null
@@ -117,8 +135,15 @@ function typedEnd(
 
 /** The row of the opening balance that a column of formulas goes on from. */
 function startOf(block: Block, c: number): number | null {
-  const end = typedEnd(block, c)
+  const end = beginningEnd(block, c)
   return end && !end.isRecord ? end.at : null
+}
+
+/** Whether the first of these records is no more than the opening balance that the others go on from. */
+export function isOpening(sheet: Sheet, records: CellRange): boolean {
+  const bottom = Math.min(records.bottom, records.top + 2)
+  const block = finish(readBlock(sheet, { ...records, bottom }))
+  return block.cells.slice(0, block.width).some((_, c) => countsRecords(block, c) && startOf(block, c) === 0)
 }
 
 /** The record with the opening balance stays where the balance begins, whatever the others are sorted by. */
@@ -141,7 +166,7 @@ export function withBeginnings(block: Block, calc: Evaluator): Block {
   const { sheet, range, width } = block
   let { cells } = block
   for (let c = 0; c < width; c++) {
-    const begun = countsRecords(block, c) ? typedEnd(block, c) : null
+    const begun = countsRecords(block, c) ? beginningEnd(block, c) : null
     if (!begun?.isRecord) continue
     const { at, next } = begun
     const f = beginningFormula(sheet, calc, range.left + c, range.top + at, range.top + next)
