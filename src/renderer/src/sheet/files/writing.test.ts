@@ -435,7 +435,7 @@ test.each([
 test('formats of whole columns, rows and sheets come back from XLSX', async () => {
   const TEXT = { fmt: '@' }
   const sheet = { name: 'A', cells: { '0,0': { v: 1 } }, merges: {} }
-  const cols = { 0: { w: 100 }, 1: { w: 72, s: TEXT } }
+  const cols = { 0: { w: 100, auto: true as const }, 1: { w: 72, s: TEXT } }
   const lined = { ...sheet, rows: { 4: { s: { b: true } } }, cols }
   expect((await throughXlsx({ sheets: [lined] })).sheet).toMatchObject({ rows: lined.rows, cols })
   const styled = { ...sheet, rows: {}, cols: { 1: { w: 100, s: { i: true } } }, style: TEXT }

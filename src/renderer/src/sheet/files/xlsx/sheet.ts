@@ -217,6 +217,7 @@ function readColumns(
     for (let c = from; c <= last; c++) {
       const props: ColProps = {
         ...(width && { w: widthToPx(width) }),
+        ...(width && flag(element, 'bestFit') && { auto: true }),
         ...(hidden && { hidden: true }),
         ...(level && { lvl: level }),
         ...(s && s !== sheet.style && { s }),

@@ -25,6 +25,7 @@ export function changedColumns(
         width: b.w ? String(pxToWidth(b.w)) : undefined,
         customWidth: b.w ? '1' : undefined,
       }),
+      ...(a.auto !== b.auto && { bestFit: b.auto ? '1' : undefined }),
       ...(a.hidden !== b.hidden && { hidden: b.hidden ? '1' : undefined }),
       ...(a.lvl !== b.lvl && { outlineLevel: b.lvl ? String(b.lvl) : undefined }),
       ...(!sameValue(a.s, b.s) && { style: b.s ? String(lookOf(b.s)) : undefined }),

@@ -32,10 +32,10 @@ export function columnsXml(
   context: BookContext,
 ): string {
   const columns: { min: number; max: number; attributes: Attributes }[] = []
-  const add = (min: number, max: number, { w = colW, hidden, lvl, s = style }: ColProps) => {
+  const add = (min: number, max: number, { w = colW, auto, hidden, lvl, s = style }: ColProps) => {
     const attributes = {
       ...{ width: pxToWidth(w), style: lookOf(s, context) },
-      ...{ hidden, customWidth: true, outlineLevel: lvl },
+      ...{ hidden, bestFit: auto, customWidth: true, outlineLevel: lvl },
     }
     const last = columns.at(-1)
     // Reading keeps sizes only so far past the first column of an element.
