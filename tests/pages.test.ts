@@ -1717,6 +1717,28 @@ test('the table of contents has the right pages also after typing that leaves al
   }
 })
 
+test('no page ends inside a reference that goes on in the next line', async () => {
+  const place = { type: 'bookmark', attrs: { name: 'place' } }
+  const reference = { type: 'crossRef', attrs: { target: 'place', show: 'text' } }
+  const heading = { type: 'heading', attrs: { level: 1 }, content: [place, ...text(words(9, 'long'))] }
+  const parts = Array.from({ length: 12 }, () => [...text(`${words(17, 'word')} `), reference, ...text(' ')])
+  const long = { type: 'paragraph', content: parts.flat() }
+  for (let lines = 20; lines < 30; lines++) {
+    const { pages } = await openContent([
+      heading,
+      ...Array.from({ length: lines }, () => paragraph('x')),
+      long,
+    ])
+    const room = await book.source.page.evaluate(() => {
+      const before = document.querySelector('.doc-content > p .pw-turn')?.previousSibling
+      if (!(before instanceof HTMLElement)) return 0
+      return before.parentElement!.getBoundingClientRect().right - [...before.getClientRects()].at(-1)!.right
+    })
+    expect(room, `left in the last line above the end of page 1, with ${lines} lines`).toBeLessThan(60)
+    expect(await book.print()).toHaveLength(pages)
+  }
+})
+
 test('pages keep their height when a reference in a moved paragraph grows', async () => {
   const lines = Array.from({ length: 90 }, (_, i) => paragraph(`line${i}`))
   const reference = { type: 'crossRef', attrs: { target: 'place', show: 'text' } }

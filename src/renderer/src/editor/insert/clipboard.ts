@@ -62,7 +62,10 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   const picked = pickedSlice(view.state)
   if ((selection.empty && !picked) || !data) return false
   const selected = picked ?? selection.content()
-  const slice = selection instanceof TextSelection && !picked ? copiedWords(selected) : selected
+  let slice = selection instanceof TextSelection && !picked ? copiedWords(selected) : selected
+  view.someProp('transformCopied', change => {
+    slice = change(slice, view)
+  })
   const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
   const { dom } = view.serializeForClipboard(shown)
   writeForOthers(view, dom)
@@ -142,12 +145,13 @@ function replaceLines(view: EditorView, slice: Slice): boolean {
 
 /** They go above the line at whose start the caret stands: that one stays as it was. */
 function insertLines(view: EditorView, slice: Slice): boolean {
-  const { content } = slice
+  const { content, openEnd } = slice
+  const areBlocks = !openEnd && content.childCount > 1
   const { selection, tr } = view.state
   const { $from, empty } = selection
   const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
-  if (!isWhole(slice) || !isAtStart || $from.parent.type.spec.code) return false
-  const lines = content.cut(0, content.size - content.lastChild!.nodeSize)
+  if (!(areBlocks || isWhole(slice)) || !isAtStart || $from.parent.type.spec.code) return false
+  const lines = areBlocks ? content : content.cut(0, content.size - content.lastChild!.nodeSize)
   const [above, index] = [$from.node(-1), $from.index(-1)]
   if (above.type.name.endsWith('Item') || !above.canReplace(index, index, lines)) return false
   tr.insert($from.before(), lines)

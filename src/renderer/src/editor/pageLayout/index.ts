@@ -16,6 +16,7 @@
 // `objects/` has the commands on pictures, `compare/` random text that pages are tried with without a browser.
 import type { Extensions } from '@tiptap/core'
 import { pageContributors } from './contributors'
+import { KeptColumns } from './keptColumns'
 import type { DocLayout } from './model'
 import { ObjectTools } from './objects'
 import { Pagination } from './pagination'
@@ -26,6 +27,7 @@ export type { PageContributor, Pass } from './contributor'
 export { setBandValues } from './draw/bands'
 export { setCarriedBands } from './draw/letterhead'
 export { SHEET_GAP } from './draw/sheets'
+export { columnsOfBlocks, keepColumns } from './keptColumns'
 export * from './model'
 export * from './objects'
 export { Pagination } from './pagination'
@@ -47,6 +49,7 @@ export const pageExtensions = ({ getLayout, onPagesChange, onPictureLeft }: Page
     onChange: onPagesChange ?? (() => undefined),
     contributors: pageContributors,
   }),
+  KeptColumns.configure({ getLayout }),
   Hyphenation,
   Tabs,
   onPictureLeft ? ObjectTools.configure({ onRefused: onPictureLeft }) : ObjectTools,

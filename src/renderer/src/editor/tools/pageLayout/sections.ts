@@ -5,7 +5,14 @@ import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { highlighted } from '../../../lib/selectedParagraphs'
 import type { EditorActions } from '../../actions'
-import { type ColumnSettings, cleanColumns, type DocLayout, pageDimensions } from '../../pageLayout'
+import {
+  type ColumnSettings,
+  cleanColumns,
+  columnsOfBlocks,
+  type DocLayout,
+  keepColumns,
+  pageDimensions,
+} from '../../pageLayout'
 import { breakInside } from '../../paragraph'
 import { type Place, placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema'
@@ -34,29 +41,13 @@ export function columnsAt(doc: PmNode, pos: number, layout: DocLayout): ColumnSe
 export const columnsHere = ({ state }: Editor, layout: DocLayout): ColumnSettings =>
   columnsAt(state.doc, state.selection.from, layout)
 
-/** A break tells the columns of what stands before it: where `change` moves breaks or text past others, every block keeps its own. */
+/** Every block keeps its columns where `change` moves breaks or text past others. */
 export function keepingColumns(editor: Editor, { columns }: DocLayout, change: () => void): void {
-  const last = JSON.stringify(cleanColumns(columns))
-  const isBreak = (node: PmNode) => node.type.name === 'sectionBreak'
-  const endingWith = (node: PmNode) => JSON.stringify(cleanColumns(node.attrs.columns))
-  const own = new Map<PmNode, string>()
-  let present = last
-  for (const node of editor.state.doc.children.toReversed()) {
-    if (isBreak(node)) present = endingWith(node)
-    else own.set(node, present)
-  }
+  const own = columnsOfBlocks(editor.state.doc, columns)
   asOneStep(editor, () => {
     change()
-    const { tr, doc, schema } = editor.state
-    let wanted = last
-    let end = doc.content.size
-    for (const node of doc.children.toReversed()) {
-      const had = isBreak(node) ? endingWith(node) : (own.get(node) ?? wanted)
-      if (!isBreak(node) && had !== wanted)
-        tr.insert(end, schema.nodes.sectionBreak.create({ kind: 'continuous', columns: had }))
-      wanted = had
-      end -= node.nodeSize
-    }
+    const { tr } = editor.state
+    keepColumns(tr, own, columns)
     if (tr.docChanged) editor.view.dispatch(tr)
   })
 }

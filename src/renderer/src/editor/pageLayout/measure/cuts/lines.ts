@@ -44,6 +44,20 @@ function edgesAtPictures(element: Element, zoom: number, lineHeight: number) {
   }
 }
 
+/**
+ * Whether a reference or another field goes on in the line under an edge. No position lies inside it: a page that ended
+ * there would end behind it, in the middle of a line.
+ */
+function crossesEdge(element: Element): (edge: number) => boolean {
+  const fields = [...element.querySelectorAll('[contenteditable="false"]')].flatMap(field => {
+    const boxes = [...field.getClientRects()].filter(({ width }) => width > 0)
+    if (boxes.length < 2 || getComputedStyle(field).display !== 'inline') return []
+    const middles = boxes.map(({ top, bottom }) => (top + bottom) / 2)
+    return { first: Math.min(...middles), last: Math.max(...middles) }
+  })
+  return edge => fields.some(({ first, last }) => first < edge && last > edge)
+}
+
 /** Cuts between the lines of a text block that stands `at` in the block, and between those beside its pictures. */
 export function lineCuts(
   block: Block,
@@ -61,9 +75,11 @@ export function lineCuts(
   const edgeAbove = edgesOf(element, lines, block.zoom)
   const atPicture = edgesAtPictures(element, block.zoom, lineHeight)
   const beside: Cut[] = []
+  const isCrossed = crossesEdge(element)
   const cuts = lines.slice(1).flatMap((_line, i): Cut[] => {
     const pictureEdge = atPicture(lines[i], lines[i + 1])
     const edge = pictureEdge ?? edgeAbove(i + 1)
+    if (isCrossed(edge)) return []
     // A picture in the line above begins under that line when it finds no room in it.
     const around = pictures.filter(({ ownTop, bottom }) => ownTop < edge + 1 && bottom > edge + 1)
     const height = heightOf(edge)
