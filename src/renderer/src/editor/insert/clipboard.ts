@@ -62,10 +62,7 @@ function copy(editor: Editor, view: EditorView, event: ClipboardEvent): boolean 
   const picked = pickedSlice(view.state)
   if ((selection.empty && !picked) || !data) return false
   const selected = picked ?? selection.content()
-  let slice = selection instanceof TextSelection && !picked ? copiedWords(selected) : selected
-  view.someProp('transformCopied', change => {
-    slice = change(slice, view)
-  })
+  const slice = selection instanceof TextSelection && !picked ? copiedWords(selected) : selected
   const shown = new Slice(withoutRevisions(slice.content), slice.openStart, slice.openEnd)
   const { dom } = view.serializeForClipboard(shown)
   writeForOthers(view, dom)
@@ -143,15 +140,22 @@ function replaceLines(view: EditorView, slice: Slice): boolean {
   return true
 }
 
+/** Lines with their ends, as those of a whole document are, without the empty line behind them; null for others. */
+function linesIn(slice: Slice): Fragment | null {
+  const { content, openEnd } = slice
+  const end = content.lastChild
+  const isSpare = end?.isTextblock && !end.content.size
+  if (isWhole(slice) || (!openEnd && isSpare)) return content.cut(0, content.size - end!.nodeSize)
+  return openEnd ? null : content
+}
+
 /** They go above the line at whose start the caret stands: that one stays as it was. */
 function insertLines(view: EditorView, slice: Slice): boolean {
-  const { content, openEnd } = slice
-  const areBlocks = !openEnd && content.childCount > 1
   const { selection, tr } = view.state
   const { $from, empty } = selection
   const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
-  if (!(areBlocks || isWhole(slice)) || !isAtStart || $from.parent.type.spec.code) return false
-  const lines = areBlocks ? content : content.cut(0, content.size - content.lastChild!.nodeSize)
+  const lines = isAtStart && slice.content.childCount > 1 ? linesIn(slice) : null
+  if (!lines || $from.parent.type.spec.code) return false
   const [above, index] = [$from.node(-1), $from.index(-1)]
   if (above.type.name.endsWith('Item') || !above.canReplace(index, index, lines)) return false
   tr.insert($from.before(), lines)

@@ -34,6 +34,8 @@ export interface EditorRequest {
   onPictureRefused: (message: string) => void
   /** A picture stays where it was, as no page has a place for it where it was dropped. */
   onPictureLeft: () => void
+  /** A section break stays, as the text on its sides has different columns. */
+  onBreakLeft: () => void
   /** The document holds what this version does not know: it can only be read. */
   onUnknownContent: () => void
   /** It opens on its first page, as a template does, and a file that somebody wants to read. */
@@ -93,6 +95,7 @@ export function openEditor(request: EditorRequest): Editor {
       ...pageExtensions({
         getLayout,
         onPictureLeft: request.onPictureLeft,
+        onBreakLeft: request.onBreakLeft,
         onPagesChange: () => {
           onPagesChange()
           keepCaretInSight()

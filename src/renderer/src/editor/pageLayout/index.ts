@@ -27,7 +27,13 @@ export type { PageContributor, Pass } from './contributor'
 export { setBandValues } from './draw/bands'
 export { setCarriedBands } from './draw/letterhead'
 export { SHEET_GAP } from './draw/sheets'
-export { columnsOfBlocks, keepColumns } from './keptColumns'
+export {
+  bringingColumns,
+  columnsTaken,
+  holderOf,
+  SETS_COLUMNS,
+  topLevelBreaks,
+} from './keptColumns'
 export * from './model'
 export * from './objects'
 export { Pagination } from './pagination'
@@ -40,16 +46,23 @@ interface PageOptions {
   onPagesChange?: () => void
   /** A page has no place for a picture that was dropped there. */
   onPictureLeft?: () => void
+  /** Somebody deleted a section break that has to stay: the text on its sides has different columns. */
+  onBreakLeft?: () => void
 }
 
 /** What shows an open document as pages. */
-export const pageExtensions = ({ getLayout, onPagesChange, onPictureLeft }: PageOptions): Extensions => [
+export const pageExtensions = ({
+  getLayout,
+  onPagesChange,
+  onPictureLeft,
+  onBreakLeft = () => undefined,
+}: PageOptions): Extensions => [
   Pagination.configure({
     getLayout,
     onChange: onPagesChange ?? (() => undefined),
     contributors: pageContributors,
   }),
-  KeptColumns.configure({ getLayout }),
+  KeptColumns.configure({ getLayout, onBreakLeft }),
   Hyphenation,
   Tabs,
   onPictureLeft ? ObjectTools.configure({ onRefused: onPictureLeft }) : ObjectTools,

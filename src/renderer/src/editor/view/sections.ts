@@ -1,6 +1,7 @@
 // Editing in the outline: levels of blocks, and moving blocks and whole sections.
 import { type Editor, Extension } from '@tiptap/core'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { MOVED_BLOCKS, type MovedBlocks } from '../schema/movedBlocks'
 import { headingNumber, kindOfLevel, turnedInto, withoutNumber } from '../styles'
 import {
   BODY_TEXT,
@@ -28,8 +29,13 @@ function seenOutline(editor: Editor) {
       while (hidden.has(end)) end++
       return end
     },
-    /** The nearest block above that is seen. */
-    above: (index: number) => blocks.slice(0, index).findLast(block => !hidden.has(block.index)),
+    /** The nearest block above that is seen. A chapter keeps its columns: nobody would see that it has passed a break between them. */
+    above: (index: number, isChapter: boolean) =>
+      blocks
+        .slice(0, index)
+        .findLast(
+          ({ index, node }) => !hidden.has(index) && !(isChapter && node.attrs.kind === 'continuous'),
+        ),
   }
 }
 
@@ -103,11 +109,12 @@ export function moveOutline(editor: Editor, up: boolean): void {
   const [first, last] = [selected[0], selected.at(-1)]
   if (!first || !last) return
   const end = endOf(last.index)
-  const passed = up ? above(first.index)?.index : end < blocks.length ? endOf(end) : undefined
+  const isChapter = end > last.index + 1
+  const passed = up ? above(first.index, isChapter)?.index : end < blocks.length ? endOf(end) : undefined
   if (passed === undefined) return
   const start = first.pos
   const target = startOf(doc, blocks, passed)
-  const moved = moveBlocks(editor, start, startOf(doc, blocks, end), target)
+  const moved = moveBlocks(editor, { from: start, to: startOf(doc, blocks, end), isChapter }, target)
   select(moved.tr, moved.start + Math.max(selection.from - start, 0))
   editor.view.dispatch(moved.tr)
 }
@@ -120,13 +127,14 @@ export function moveSection(
 ): void {
   const target = before ?? editor.state.doc.content.size
   if (target >= heading.pos && target < heading.end) return
-  const moved = moveBlocks(editor, heading.pos, heading.end, target)
+  const moved = moveBlocks(editor, { from: heading.pos, to: heading.end, isChapter: true }, target)
   select(moved.tr, moved.start + 1)
   editor.view.dispatch(moved.tr)
 }
 
 /** Collapsed headings stay collapsed on the way. */
-function moveBlocks(editor: Editor, from: number, to: number, target: number) {
+function moveBlocks(editor: Editor, moved: MovedBlocks, target: number) {
+  const { from, to } = moved
   const { tr, doc } = editor.state
   if (target === to) return { tr, start: from }
   const start = target > from ? target - (to - from) : target
@@ -139,7 +147,7 @@ function moveBlocks(editor: Editor, from: number, to: number, target: number) {
   // What lies further down is changed first, so that the other place stays right.
   if (target > from) tr.insert(target, content).delete(from, to)
   else tr.delete(from, to).insert(target, content)
-  tr.setMeta(outlineKey, { collapsed })
+  tr.setMeta(outlineKey, { collapsed }).setMeta(MOVED_BLOCKS, moved)
   return { tr, start }
 }
 

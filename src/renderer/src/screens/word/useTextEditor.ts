@@ -53,6 +53,8 @@ export function useTextEditor(
         onPagesChange: () => opened && changed(opened),
         onPictureRefused: message => void info('تعذّر إدراج الصورة', message),
         onPictureLeft: () => void info('بقيت الصورة في مكانها', 'لا تبدأ في تلك الصفحة فقرة تحملها.'),
+        onBreakLeft: () =>
+          void info('بقي فاصل القسم', 'للنص قبله وبعده أعمدة مختلفة. لحذفه، اجعل أعمدتهما متماثلة أولًا.'),
         onUnknownContent: () => setUnknown(true),
       })
       return opened

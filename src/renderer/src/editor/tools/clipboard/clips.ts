@@ -3,7 +3,6 @@
 import type { Editor } from '@tiptap/core'
 import { edit } from '../../actions/edit'
 import { CLIPBOARD_TYPE } from '../../insert/clipboard'
-import { withSources } from '../../references'
 
 export interface ClipboardEntry {
   id: number
@@ -41,7 +40,7 @@ export function recordSelection(editor: Editor): void {
     id: ++lastId,
     text: slice.content.textBetween(0, slice.content.size, '\n', OBJECT),
     html: view.serializeForClipboard(slice).dom.innerHTML,
-    json: withSources(editor, slice),
+    json: editor.storage.documentClipboard.write(slice),
   }
   setClips([entry, ...clips.filter(({ json }) => json !== entry.json)].slice(0, MAX_CLIPS))
 }

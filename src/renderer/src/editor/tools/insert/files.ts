@@ -5,6 +5,7 @@ import { isolate, trWith } from '../../../i18n'
 import { toBase64 } from '../../../office'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import { columnsTaken } from '../../pageLayout'
 import { insertForeign } from './foreign'
 import { insertObject } from './insertion'
 
@@ -32,7 +33,9 @@ async function textFromFile(context: EditorContext): Promise<void> {
     const { parseDocument } = await import('../../formats/open')
     const { content, layout } = await parseDocument(file.name, file.data)
     // Its comments stay behind, and their ids may be those of other threads here.
-    insertForeign(context, content.content, { sources: layout.importedSources })
+    const doc = context.editor.schema.nodeFromJSON(content)
+    const columns = columnsTaken(doc, 0, doc.content.size, layout.columns)
+    insertForeign(context, content.content, { sources: layout.importedSources, columns })
   } catch (error) {
     console.warn('[insert]', error)
     await context.actions.dialogs.info(

@@ -3,6 +3,7 @@
 import { Fragment, Slice } from '@tiptap/pm/model'
 import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
+import { bringingColumns } from '../../pageLayout'
 import {
   type CitationSource,
   mapNodes,
@@ -19,6 +20,8 @@ interface Origin {
   sources?: readonly CitationSource[]
   /** Whether a comment mark's thread is one of this document. */
   hasThread?: (id: string) => boolean
+  /** That its end brings along. */
+  columns?: string
 }
 
 function withoutStrayComments(given: NodeJson, hasThread: Origin['hasThread']): NodeJson {
@@ -35,7 +38,7 @@ function withoutStrayComments(given: NodeJson, hasThread: Origin['hasThread']): 
 export function insertForeign(
   { editor, actions: { ydoc } }: EditorContext,
   content: readonly NodeJson[],
-  { sources = [], hasThread }: Origin,
+  { sources = [], hasThread, columns }: Origin,
 ): boolean {
   if (editor.isDestroyed) return false
   const { added, tagHere } = sourceImport(readSources(ydoc), sources)
@@ -50,7 +53,7 @@ export function insertForeign(
   if (!fitted.length) return false
   const { doc, selection, schema } = editor.state
   const slice = withFreshIds(new Slice(Fragment.fromJSON(schema, fitted), 0, 0), doc, selection.from)
-  if (!insert(editor, slice.content)) return false
+  if (!bringingColumns(editor, columns, () => insert(editor, slice.content))) return false
   for (const source of added) writeSource(ydoc, source)
   return true
 }

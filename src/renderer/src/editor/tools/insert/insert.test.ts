@@ -5,6 +5,7 @@ import { defaultShape } from '../../../drawing'
 import type { EditorContext } from '../../actions'
 import { COVER_MARK } from '../../cover'
 import { listBookmarks } from '../../insert'
+import { DEFAULT_LAYOUT } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { emptySource, readSources, writeSource } from '../../references'
 import type { NodeJson } from '../../schema'
@@ -28,7 +29,13 @@ function open(content: NodeJson[], name = 'قسم_1') {
   const editor = openEditor(content)
   const told: string[] = []
   const dialogs = { form: async () => ({ name }), info: async (title: string) => void told.push(title) }
-  const actions = { ydoc: new Y.Doc(), userId: 'u', dialogs, toast: () => told.push('toast') }
+  const actions = {
+    ydoc: new Y.Doc(),
+    userId: 'u',
+    layout: DEFAULT_LAYOUT,
+    dialogs,
+    toast: () => told.push('toast'),
+  }
   const attrsOf = (type: string) => placesOf(editor.state.doc, type).map(({ node }) => node.attrs)
   return {
     context: { editor, actions } as unknown as EditorContext,

@@ -7,6 +7,7 @@ import { highlighted } from '../../../lib/selectedParagraphs'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { FIELD_KINDS, sliceFromText } from '../../insert'
+import { columnsTaken } from '../../pageLayout'
 import type { NodeJson } from '../../schema'
 import { insertForeign } from './foreign'
 import { insert } from './insertion'
@@ -15,6 +16,8 @@ import { USUAL_DATE } from './text'
 interface QuickPart {
   name: string
   content: NodeJson[]
+  /** That its end brings along. */
+  columns?: string
 }
 
 const partsKey = (userId: string) => `quorvel:parts:${userId}`
@@ -58,15 +61,16 @@ export async function saveQuickPart(context: EditorContext): Promise<void> {
   const answer = await actions.dialogs.form('حفظ كجزء سريع', [{ name: 'name', label: 'الاسم' }], 'حفظ')
   const name = answer?.name.trim()
   if (!name) return
-  await replacePart(
-    context,
-    name,
-    [{ name, content: selectedNodes(highlighted(editor.state.selection)) }],
-    'تم حفظ "{0}"',
-  )
+  const selection = highlighted(editor.state.selection)
+  const { from, to, $from } = selection
+  const columns = columnsTaken($from.doc, from, to, actions.layout.columns)
+  await replacePart(context, name, [{ name, content: selectedNodes(selection), columns }], 'تم حفظ "{0}"')
 }
 
-export async function insertPart(context: EditorContext, { name, content }: QuickPart): Promise<void> {
+export async function insertPart(
+  context: EditorContext,
+  { name, content, columns }: QuickPart,
+): Promise<void> {
   const { editor, actions } = context
   const part = sliceFromText(editor.schema, JSON.stringify({ content }))?.content
   if (!part) return actions.dialogs.info('أجزاء سريعة', trWith('لم نتمكن من قراءة "{0}".', isolate(name)))
@@ -74,7 +78,7 @@ export async function insertPart(context: EditorContext, { name, content }: Quic
   const isPhrase =
     part.childCount === 1 && part.child(0).isTextblock && editor.state.selection.$from.parent.childCount
   const nodes: NodeJson[] = (isPhrase ? part.child(0).content : part).toJSON() ?? []
-  insertForeign(context, nodes, { hasThread: id => actions.ydoc.getMap('comments').has(id) })
+  insertForeign(context, nodes, { hasThread: id => actions.ydoc.getMap('comments').has(id), columns })
 }
 
 export function quickPartMenu(context: EditorContext): MenuRow[] {

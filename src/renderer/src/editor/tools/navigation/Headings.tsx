@@ -6,10 +6,8 @@ import { tr, trWith } from '../../../i18n'
 import { Icon, stop } from '../../../ui'
 import { useFollow } from '../../actions'
 import { edit } from '../../actions/edit'
-import type { DocLayout } from '../../pageLayout'
 import { type FollowedNodes, followNodes, onMoves } from '../../positions'
 import { goTo, headingsOf, moveSection } from '../../view'
-import { keepingColumns } from '../pageLayout/sections'
 
 const INDENT = 14 // px for each level
 /** No text: dropped on the page, it would be typed there. */
@@ -100,11 +98,10 @@ export function useFolded(editor: Editor) {
 
 interface HeadingsProps extends ReturnType<typeof useFolded> {
   editor: Editor
-  layout: DocLayout
   canMove: boolean
 }
 
-export function Headings({ editor, layout, canMove, folded, setFolded }: HeadingsProps) {
+export function Headings({ editor, canMove, folded, setFolded }: HeadingsProps) {
   const { doc, caret } = useFollow(editor, ({ state }) => ({ doc: state.doc, caret: state.selection.from }))
   const headings = useMemo(() => headingsOf(doc), [doc])
   const dragged = useRef<{ pos: number; nodes: FollowedNodes } | null>(null)
@@ -138,12 +135,11 @@ export function Headings({ editor, layout, canMove, folded, setFolded }: Heading
         const from = dragged.current?.nodes.find(dragged.current.pos)
         end()
         const heading = headingsOf(editor.state.doc).find(({ pos }) => pos === from)
-        const move = () => moveSection(editor, heading!, target)
-        if (heading) edit(editor, () => keepingColumns(editor, layout, move))
+        if (heading) edit(editor, () => moveSection(editor, heading, target))
       }),
       end,
     }
-  }, [editor, layout, setFolded])
+  }, [editor, setFolded])
   useEffect(() => on.end, [on])
 
   if (!headings.length)

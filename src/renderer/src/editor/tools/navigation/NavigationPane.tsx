@@ -16,7 +16,7 @@ const TABS = [
   { value: 'results', label: 'النتائج' },
 ] as const
 
-export function NavigationPane({ editor, actions, onClose }: PaneProps) {
+export function NavigationPane({ editor, onClose }: PaneProps) {
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('headings')
   const [query, setQuery] = useState('')
   const folds = useFolded(editor)
@@ -33,9 +33,7 @@ export function NavigationPane({ editor, actions, onClose }: PaneProps) {
         <DialogTabs options={TABS} value={tab} onChange={setTab} />
       </div>
       <div className="pane-body">
-        {tab === 'headings' && (
-          <Headings editor={editor} layout={actions.layout} canMove={canMove} {...folds} />
-        )}
+        {tab === 'headings' && <Headings editor={editor} canMove={canMove} {...folds} />}
         {tab === 'pages' && <Pages editor={editor} />}
         {tab === 'results' && <Results editor={editor} query={query} />}
       </div>

@@ -8,10 +8,9 @@ import type { NodeJson } from '../../schema'
 import { merge, openClient, openEditor } from '../../testing/clients'
 import { select, type } from '../../testing/edits'
 import { paragraph, placeOf } from '../../testing/plainEditor'
-import { headingsOf, moveSection } from '../../view'
 import { HyphenWalk } from './hyphenWalk'
 import { boundAt, marginRows, writeLastMargins } from './margins'
-import { applyColumns, breakAtCursor, type ColumnTarget, keepingColumns } from './sections'
+import { applyColumns, breakAtCursor, type ColumnTarget } from './sections'
 
 const THREE = { type: 'sectionBreak', attrs: { columns: JSON.stringify(presetColumns('three', 600)) } }
 
@@ -66,22 +65,6 @@ test('columns are no tracked change: rejecting all leaves every text in its own'
   resolveAll(editor, false)
   expect([sketch(editor), layout.columns.count]).toEqual(['a 1 b', 2])
 })
-
-test.each([
-  ['b', 'a', 'b 3 a 1 c _'],
-  ['c', 'a', 'c _ a 1 b 3 _'],
-  ['a', 'c', 'b 3 a 1 c _'],
-])(
-  'the section of heading %s that is moved before that of %s keeps its columns, as all others do',
-  (from, to, blocks) => {
-    const heading = (text: string) => ({ ...paragraph(text), type: 'heading', attrs: { level: 1 } })
-    const ONE = { type: 'sectionBreak', attrs: { columns: JSON.stringify(presetColumns('one', 600)) } }
-    const editor = open(heading('a'), ONE, heading('b'), THREE, heading('c'), paragraph(''))
-    const at = (text: string) => headingsOf(editor.state.doc).find(heading => heading.text === text)!
-    keepingColumns(editor, DEFAULT_LAYOUT, () => moveSection(editor, at(from), at(to).pos))
-    expect(sketch(editor)).toBe(blocks)
-  },
-)
 
 test.each([
   [1, '| xab'],

@@ -8,13 +8,14 @@ import type { EditorActions } from '../../actions'
 import {
   type ColumnSettings,
   cleanColumns,
-  columnsOfBlocks,
   type DocLayout,
-  keepColumns,
+  holderOf,
   pageDimensions,
+  SETS_COLUMNS,
+  topLevelBreaks,
 } from '../../pageLayout'
 import { breakInside } from '../../paragraph'
-import { type Place, placesOf } from '../../positions/objectPositions'
+import type { Place } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { asOneStep } from '../../undo/steps'
@@ -27,12 +28,6 @@ export function textWidthOf(layout: DocLayout): number {
   return pageDimensions(layout).w - layout.marginLeft - layout.marginRight - gutter
 }
 
-const topLevelBreaks = (doc: PmNode): Place[] =>
-  placesOf(doc, 'sectionBreak').filter(({ node, parent }) => node === parent)
-
-/** The break that ends the section of a position; none in the last section. */
-const holderOf = (doc: PmNode, pos: number) => topLevelBreaks(doc).find(place => place.pos >= pos)
-
 export function columnsAt(doc: PmNode, pos: number, layout: DocLayout): ColumnSettings {
   const holder = holderOf(doc, pos)
   return cleanColumns(holder ? holder.node.attrs.columns : layout.columns)
@@ -40,17 +35,6 @@ export function columnsAt(doc: PmNode, pos: number, layout: DocLayout): ColumnSe
 
 export const columnsHere = ({ state }: Editor, layout: DocLayout): ColumnSettings =>
   columnsAt(state.doc, state.selection.from, layout)
-
-/** Every block keeps its columns where `change` moves breaks or text past others. */
-export function keepingColumns(editor: Editor, { columns }: DocLayout, change: () => void): void {
-  const own = columnsOfBlocks(editor.state.doc, columns)
-  asOneStep(editor, () => {
-    change()
-    const { tr } = editor.state
-    keepColumns(tr, own, columns)
-    if (tr.docChanged) editor.view.dispatch(tr)
-  })
-}
 
 const blockStart = ($pos: ResolvedPos) => ($pos.depth ? $pos.before(1) : $pos.pos)
 const blockEnd = ($pos: ResolvedPos) => ($pos.depth ? $pos.after(1) : $pos.pos)
@@ -110,6 +94,7 @@ export function applyColumns(
   } else if (holder) setOn([holder])
 
   const reachesEnd = to !== 'section' || (selection.empty && !holder) || isToEnd
+  tr.setMeta(SETS_COLUMNS, true)
   // Columns are no tracked change: without these breaks, others would spread over the text around.
   if (editor.storage.editProtection?.mode !== 'tracked') tr.setMeta(TRACK_SKIP, true)
   asOneStep(editor, () => {
