@@ -2,7 +2,7 @@
 
 import { describe, expect, test } from 'vitest'
 import { Calc } from '../../calc'
-import { bookOf, CALC as calc, type Typed, typedIn } from '../../testing/books'
+import { bookOf, CALC as calc, put, type Typed, typedIn } from '../../testing/books'
 import { columnValues, sortRange } from '../../testing/lists'
 import { parseRange, rangeName } from '../address'
 import { autoSum } from '../autoSum'
@@ -91,10 +91,13 @@ describe('sorting', () => {
       ['=A3+1', day(2), 20, '=D3+C4'],
       ['=A4+1', day(3), 30, '=D4+C5'],
     ])
+    const next = book.sheet(book.addSheet('Next'))!
+    put(book, next, [['=Sheet1!D5']])
     const before = typedIn(sheet)
     const sort = (col: number, desc: boolean) =>
       sortRange(book, sheet, calc, range('A1:D5'), [{ col, desc }], true)
     sort(1, true)
+    expect(typedIn(next)).toEqual([['=Sheet1!D2']])
     const newestFirst = [
       [1, 3, 30, '=D3+C2'],
       ['=A2+1', 2, 20, '=D4+C3'],
@@ -104,6 +107,7 @@ describe('sorting', () => {
     expect(typedIn(sheet).slice(1)).toEqual(newestFirst)
     sort(1, false)
     expect(typedIn(sheet)).toEqual(before)
+    expect(typedIn(next)).toEqual([['=Sheet1!D5']])
     sort(2, true)
     expect(typedIn(sheet).slice(1)).toEqual([
       [1, 1, null, 500],

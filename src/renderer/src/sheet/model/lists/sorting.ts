@@ -1,9 +1,11 @@
 // Sorting: the rows of a list put in order, or those that repeat an earlier one removed.
 
-import { key } from '../address'
+import { inRange, key } from '../address'
 import { cellLooks } from '../cellLook'
 import type { Evaluator } from '../evaluator'
+import { rewriteFormulas } from '../positions'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
+import { rewriteRefs } from '../references'
 import { isFilled } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { autoFormatOf } from '../text/cellText'
@@ -32,6 +34,8 @@ export type SortPlan = {
   writes: MovedCells
   /** A column goes on from row to row, and so counts anew in this order. */
   countsAnew: boolean
+  /** The columns that count the other way from now on. */
+  turned: readonly number[]
 } | null
 
 /** Whether every row is merged like the others: only then can rows trade places. */
@@ -173,12 +177,35 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
       writes.from.push(keyAt(from, c))
     }
   }
-  return { move, writes, countsAnew: running.some(Boolean) }
+  const turned = columns.filter(c => isTurned[c]).map(c => range.left + c)
+  return { move, writes, countsAnew: running.some(Boolean), turned }
 }
 
 /** Puts the rows in their new order. False when the guard refuses a cell. */
 export const placeRows = (book: Workbook, plan: SortPlan): boolean =>
-  !plan || reorder(book, plan.writes.sheet, plan.move, plan.writes)
+  !plan ||
+  book.transact(() => {
+    const { move, writes, turned } = plan
+    if (!reorder(book, writes.sheet, move, writes)) return false
+    if (turned.length) followTurned(book, writes.sheet, move.range, turned)
+    return true
+  })
+
+/** Whoever names the closing balance from without, as the next month does, finds it at the other end of its column. */
+function followTurned(book: Workbook, sheet: Sheet, list: CellRange, turned: readonly number[]): void {
+  const follow = (formula: string, here: Sheet | null) =>
+    rewriteRefs(formula, reference => {
+      const { context = [], range } = reference
+      const { top, bottom, left, right } = range
+      const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
+      const isEnd = top === bottom && (top === list.top || top === list.bottom)
+      if (on !== sheet || !isEnd || left === null || left !== right || !turned.includes(left))
+        return reference
+      const other = top === list.top ? list.bottom : list.top
+      return { ...reference, range: { ...range, top: other, bottom: other } }
+    })
+  rewriteFormulas(book, follow, (on, r, c) => on === sheet && inRange(list, r, c))
+}
 
 /** Writes the cells of the new order, with what is tied to them. False when the guard refuses a cell. */
 function reorder(book: Workbook, sheet: Sheet, move: OrderMove, writes: MovedCells): boolean {
@@ -253,5 +280,10 @@ function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Ste
       writes.from.push(cell ? key(from, c) : k)
     }
   }
-  return { move: { kind: 'order', range, order: kept.map(r => r - top) }, writes, countsAnew: false }
+  return {
+    move: { kind: 'order', range, order: kept.map(r => r - top) },
+    writes,
+    countsAnew: false,
+    turned: [],
+  }
 }
