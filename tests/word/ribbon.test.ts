@@ -143,9 +143,9 @@ test('the right button keeps the selected cells, and the zoom keeps the caret in
   await text().locator('li').last().click()
   const place = async () => (await text().locator('li').last().boundingBox())!.y
   const before = await place()
-  for (const zoom of ['0.5', '2', '1']) {
+  for (const zoom of ['0.75', '2', '1']) {
     await page.getByRole('slider', { name: 'التكبير' }).fill(zoom)
-    if (zoom !== '0.5') await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(40)
+    await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(40)
   }
 })
 
