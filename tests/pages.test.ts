@@ -904,6 +904,28 @@ test.each([
   },
 )
 
+test.each(['ltr', 'rtl'])(
+  'with facing margins, pages change sides in an interface that runs %s',
+  async dir => {
+    const { page } = book.source
+    const line = (word: string) => paragraph(`${word} `.repeat(40), { dir: word === 'كلمة' ? 'rtl' : 'ltr' })
+    const content = Array.from({ length: 40 }, (_, i) => line(i % 2 ? 'كلمة' : 'word'))
+    await openContent(content, { mirrorMargins: true, marginLeft: 70, marginRight: 130 })
+    const sides = await page.evaluate(dir => {
+      document.querySelector<HTMLElement>('.doc-content')!.style.direction = dir
+      const pages = [...document.querySelectorAll('.pw-header')].map(each => each.getBoundingClientRect())
+      const lines = [...document.querySelectorAll('.doc-content > p')].map(each =>
+        each.getBoundingClientRect(),
+      )
+      return pages.slice(0, 3).map(({ top, left }, i) => {
+        const own = lines.filter(line => line.top > top && line.top < (pages[i + 1]?.top ?? Infinity))
+        return [...new Set(own.map(line => Math.round(line.left - left)))]
+      })
+    }, dir)
+    expect(sides).toEqual([[70], [130], [70]])
+  },
+)
+
 test('with facing margins, a box finds the same room beside a placed picture on every page', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
   const layout = { mirrorMargins: true, marginLeft: 130, marginRight: 70 }

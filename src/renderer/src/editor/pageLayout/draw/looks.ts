@@ -36,8 +36,8 @@ export function placedLooks(pass: Pass): Decoration[] {
     const apart = isApart ? '; display: flow-root' : ''
     // Both sides are said: which of them gives way depends on the direction of the text around. A block that stands
     // clear of floats would else move out of its column to find room.
-    const right = maxWidth === null ? 'auto' : `${box.textW - left - width}px`
-    const style = `margin-left: ${left}px; margin-right: ${right}; width: ${width}px; max-width: none${fixed}${clear}${apart}${moved}`
+    const right = box.textW - left - width
+    const style = `margin-left: ${left}px; margin-right: ${right}px; width: ${width}px; max-width: none${fixed}${clear}${apart}${moved}`
     const look = fit && fitLook(fit)
     decorations.push(
       nodeLook(pos, pos + size, {
