@@ -4,7 +4,7 @@ import type { DocStore } from '../lib/docStore'
 import type { FileLink } from '../lib/fileLinks'
 import { fileSign } from '../lib/fileSign'
 import type { Dialogs } from './dialogs'
-import { DocumentFile } from './documentFile'
+import { DocumentFile, type FileOwner } from './documentFile'
 
 const ID = newFileId('point')
 const PATH = '/home/a/Plan.pptx'
@@ -20,6 +20,20 @@ vi.mock('../../../bridge', () => ({
     writeSavedFile: async () => undefined,
   },
 }))
+
+/** A screen's file, beside a store that knows little. */
+const fileOf = (store: object, dialogs: object, own: Partial<FileOwner> = {}) =>
+  new DocumentFile({
+    store: store as DocStore,
+    docId: ID,
+    dialogs: dialogs as Dialogs,
+    toast: () => undefined,
+    title: () => 'Plan',
+    beginSaving: () => () => undefined,
+    edited: () => undefined,
+    hasOriginal: () => false,
+    ...own,
+  })
 
 test.each<[string, Partial<FileLink>, boolean, boolean]>([
   ['was read by an earlier version, which kept nothing of it', {}, false, true],
@@ -44,16 +58,7 @@ test.each<[string, Partial<FileLink>, boolean, boolean]>([
       fileOf: () => ({ path: PATH, ...own }),
       linkFile: async () => undefined,
     }
-    const file = new DocumentFile({
-      store: store as unknown as DocStore,
-      docId: ID,
-      dialogs: { choose } as unknown as Dialogs,
-      toast: () => undefined,
-      title: () => 'Plan',
-      beginSaving: () => () => undefined,
-      edited: () => undefined,
-      hasOriginal: () => hasOriginal,
-    })
+    const file = fileOf(store, { choose }, { hasOriginal: () => hasOriginal })
     const write = async () => ({ bytes: new Uint8Array(1), isOriginal: hasOriginal })
     const end = await file.save({ filters: [], name: 'Plan', extension: 'pptx', write, stays: '' })
     expect([end, choose.mock.calls.length > 0]).toEqual(['written', isAsked])
@@ -70,16 +75,7 @@ test('Save goes on in the document’s own file after a copy of its cells was wr
     linkFile: async (path: string, link: FileLink) => void (links[path] = link),
     forgetFile: async () => undefined,
   }
-  const file = new DocumentFile({
-    store: store as unknown as DocStore,
-    docId,
-    dialogs: {} as Dialogs,
-    toast: () => undefined,
-    title: () => 'books',
-    beginSaving: () => () => undefined,
-    edited: () => undefined,
-    hasOriginal: () => false,
-  })
+  const file = fileOf(store, {}, { docId, title: () => 'books' })
   const write = async (path: string) => {
     written.push(path)
     return { bytes: SEVEN }
@@ -105,16 +101,7 @@ test('what a file does not keep is said, also where another document was told of
     get: () => undefined,
     linkFile: async () => undefined,
   }
-  const file = new DocumentFile({
-    store: store as unknown as DocStore,
-    docId: ID,
-    dialogs: { info } as unknown as Dialogs,
-    toast: () => undefined,
-    title: () => 'Plan',
-    beginSaving: () => () => undefined,
-    edited: () => undefined,
-    hasOriginal: () => false,
-  })
+  const file = fileOf(store, { info })
   const write = async () => ({ bytes: SEVEN, lost: ['الصوت'] })
   await file.saveTo(PATH, { filters: [], name: 'Plan', extension: 'pptx', write, stays: 'بلا {0}' })
   expect(info).toHaveBeenCalledWith('تم الحفظ', 'بلا الصوت')
