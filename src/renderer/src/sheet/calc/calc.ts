@@ -13,6 +13,7 @@ import { FormulaCell } from './cells'
 import { Engine } from './engine'
 import { expressionOf, type FormulaNode, fixedExpression, nodeExpression } from './formula'
 import { atOwnPlace, definedName, dereference, evaluate, type Place } from './interpreter'
+import { missingNames } from './missingNames'
 import { writtenReferences } from './precedents'
 import { columnFormatOf } from './resultFormat'
 import { ERR, FormulaError, Ref, type Rows, type Scope, scalar, type Value } from './values'
@@ -203,6 +204,11 @@ export class Calc implements Evaluator {
   }
 
   // What formulas name
+
+  /** How many names in a formula stand for nothing there; without end for a text that cannot be read. */
+  missing(formula: string, sheet: Sheet, r: number, c: number): number {
+    return this.ask(() => missingNames(this.engine, formula, this.placeOf({ sheet, row: r, col: c })))
+  }
 
   /** Where the formulas of a sheet, or of a block of it, stand: row by row. */
   formulas(sheet: Sheet, range?: CellRange): CellPosition[] {

@@ -9,6 +9,7 @@ import type { Engine } from './engine'
 import { type Bound, type Expr, fixedExpression, nameExpression, type SheetNames } from './formula'
 import { lookupFunction } from './functions'
 import { linkedField } from './linkedData'
+import type { FoundName } from './names'
 import {
   ERR,
   FormulaError,
@@ -84,7 +85,7 @@ export function dereference(engine: Engine, value: Value): CellValue | Rows {
   return value instanceof Lambda ? ERR.calc : value
 }
 
-function reference(
+export function reference(
   engine: Engine,
   expr: Expr & { type: 'cell' | 'range' },
   place: Place,
@@ -168,10 +169,9 @@ const busyNames = new Set<string>()
 /** The value of a defined name, which may stand behind a sheet's name; undefined when there is none. */
 export function definedName(engine: Engine, text: string, place: Place): Value | undefined {
   engine.noteTopic('names')
-  const mark = text.lastIndexOf('!')
-  const own = mark < 0 ? place.cells.sheet : engine.names.sheet(unquoted(text.slice(0, mark)))
-  const name = own && engine.names.defined(text.slice(mark + 1), own.id)
-  if (!name) return undefined
+  const found = nameMeant(engine, text, place.cells.sheet)
+  if (!found) return undefined
+  const { name, own } = found
   const key = name.key.toLowerCase()
   if (busyNames.has(key)) return ERR.ref
   busyNames.add(key)
@@ -183,6 +183,18 @@ export function definedName(engine: Engine, text: string, place: Place): Value |
   } finally {
     busyNames.delete(key)
   }
+}
+
+/** The defined name that a formula on that sheet means, and the sheet from which it is seen. */
+export function nameMeant(
+  engine: Engine,
+  text: string,
+  sheet: Sheet,
+): { name: FoundName; own: Sheet } | null {
+  const mark = text.lastIndexOf('!')
+  const own = mark < 0 ? sheet : engine.names.sheet(unquoted(text.slice(0, mark)))
+  const name = own && engine.names.defined(text.slice(mark + 1), own.id)
+  return name && { name, own }
 }
 
 const unquoted = (name: string) => (name.startsWith("'") ? name.slice(1, -1).replaceAll("''", "'") : name)

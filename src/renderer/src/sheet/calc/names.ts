@@ -8,13 +8,13 @@ import type { BookSheetData, CellRange, NameDef, TableDef } from '../model/recor
 import { type Sheet, Workbook } from '../model/workbook'
 import type { Ref } from './values'
 
-type FoundName = (NameDef & { key: string; name: string }) | null
+export type FoundName = NameDef & { key: string; name: string }
 
 export class Names {
   private readonly book: Workbook
   private linked: { sheets: readonly BookSheetData[]; book: Workbook } | null = null
   private readonly sheets = new Map<string, Sheet | null>()
-  private readonly names = new Map<string, FoundName>()
+  private readonly names = new Map<string, FoundName | null>()
   private readonly columns = new Map<string, { sheet: Sheet; range: CellRange } | null>()
   private tables: Map<string, [string, TableDef][]> | null = null
   private hasNames: boolean | null = null
@@ -56,7 +56,7 @@ export class Names {
     return this.linked.book.sheetByName(name)
   }
 
-  defined(name: string, sheetId: string): FoundName {
+  defined(name: string, sheetId: string): FoundName | null {
     this.hasNames ??= Object.keys(namesOf(this.book)).length > 0
     if (!this.hasNames) return null
     const key = `${sheetId}!${name}`

@@ -36,24 +36,40 @@ export function writtenReferences(root: Expr, isRead = false): readonly WrittenR
   const list = lists.get(root)
   if (list) return list
   const found: WrittenReference[] = []
+  const read = (expr: Expr) => {
+    const isPlace = expr.type === 'call' && !expr.callee && PLACES_ONLY.has(expr.name.toUpperCase())
+    return isRead && isPlace ? expr.args.filter(arg => arg && !isReference(arg)) : partsOf(expr)
+  }
+  for (const { expr, isBound } of partsWithin(root, read)) {
+    if (expr.type === 'cell' || expr.type === 'range') found.push(expr)
+    else if (expr.type === 'name' && !isBound(expr.text)) found.push(expr)
+  }
+  lists.set(root, found)
+  return found
+}
+
+interface Part {
+  expr: Expr
+  /** Whether LET or LAMBDA brings in that name there. */
+  isBound: (name: string) => boolean
+}
+
+/** An expression with all that is in it, in the order of the text. */
+export function* partsWithin(root: Expr, inner = partsOf): Generator<Part> {
   // A list of what is left in place of recursion: formulas nest thousands deep.
   const left: [Expr | null, bound: readonly string[]][] = [[root, []]]
   while (left.length) {
     const [expr, bound] = left.pop()!
     if (!expr) continue
-    if (expr.type === 'cell' || expr.type === 'range') found.push(expr)
-    else if (expr.type === 'name' && !bound.includes(expr.text.toLowerCase())) found.push(expr)
+    yield { expr, isBound: name => bound.includes(name.toLowerCase()) }
     const names = expr.type === 'let' ? expr.names : expr.type === 'lambda' ? expr.params : []
-    const isPlace = expr.type === 'call' && !expr.callee && PLACES_ONLY.has(expr.name.toUpperCase())
-    const parts = isRead && isPlace ? expr.args.filter(arg => arg && !isReference(arg)) : partsOf(expr)
+    const parts = inner(expr)
     for (let i = parts.length - 1; i >= 0; i--) {
       // A value of LET sees only the names before it.
       const seen = expr.type === 'let' ? names.slice(0, i) : names
       left.push([parts[i], seen.length ? [...bound, ...seen.map(name => name.toLowerCase())] : bound])
     }
   }
-  lists.set(root, found)
-  return found
 }
 
 /** In the order of the text. */

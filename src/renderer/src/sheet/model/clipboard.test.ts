@@ -423,7 +423,7 @@ describe('find and go to', () => {
     expect(findAll(book, calc, '5', { ...opts, whole: true })).toHaveLength(0)
     expect(findAll(book, calc, 'a1', opts)).toEqual([{ sheetId: sheet.id, r: 1, c: 0 }])
     const replace = (r: number, c: number, find: string, by: string) =>
-      replaceIn(book, [{ sheetId: sheet.id, r, c }], find, by, false)
+      replaceIn(book, calc, [{ sheetId: sheet.id, r, c }], find, by, false).changed
     expect([replace(1, 0, 'a1', 'B1'), replace(0, 1, 'X', '')]).toEqual([1, 1])
     expect([sheet.cell(1, 0)?.f, sheet.cell(0, 1)?.v]).toEqual(['=B1*2', 5])
     expect(replace(0, 1, '$&', 'x')).toBe(0)
@@ -434,7 +434,7 @@ describe('find and go to', () => {
     const opts = { matchCase: false, whole: false, inFormulas: false, allSheets: false, sheet }
     const hits = findAll(book, calc, find, opts)
     expect(hits.map(({ c }) => c)).toEqual([0, 1])
-    expect(replaceIn(book, hits, find, '٧', false)).toBe(1)
+    expect(replaceIn(book, calc, hits, find, '٧', false).changed).toBe(1)
     expect(typedIn(sheet)).toEqual([[1250.5, 'رقم ٧', 'A1250.5']])
   })
 
@@ -445,7 +445,7 @@ describe('find and go to', () => {
     const { book, sheet } = bookOf([[text]])
     const opts = { matchCase: false, whole: false, inFormulas: false, allSheets: false, sheet }
     const hits = findAll(book, calc, find, opts)
-    expect(replaceIn(book, hits, find, by, false)).toBe(1)
+    expect(replaceIn(book, calc, hits, find, by, false).changed).toBe(1)
     expect(typedIn(sheet)).toEqual([[expected]])
   })
 
@@ -453,9 +453,9 @@ describe('find and go to', () => {
     const { book, sheet } = bookOf([[{ v: 46_150, s: { fmt } }]])
     const shown = () => formattedText(sheet.cell(0, 0)!.v!, fmt)
     const before = shown()
-    expect(replaceIn(book, [{ sheetId: sheet.id, r: 0, c: 0 }], '2026', '2027', false)).toBe(1)
+    expect(replaceIn(book, calc, [{ sheetId: sheet.id, r: 0, c: 0 }], '2026', '2027', false).changed).toBe(1)
     expect([shown(), sheet.cell(0, 0)?.v]).toEqual([before.replace('2026', '2027'), 46_515])
-    expect(replaceIn(book, [{ sheetId: sheet.id, r: 0, c: 0 }], '08', '09', false)).toBe(1)
+    expect(replaceIn(book, calc, [{ sheetId: sheet.id, r: 0, c: 0 }], '08', '09', false).changed).toBe(1)
     expect(shown()).toBe(before.replace('2026', '2027').replace('08', '09'))
   })
 
@@ -466,7 +466,8 @@ describe('find and go to', () => {
       ['0123 EGP', '1 x'],
     ])
     const hits = [0, 1, 2].flatMap(r => [0, 1].map(c => ({ sheetId: sheet.id, r, c })))
-    expect([replaceIn(book, hits, ' EGP', '', false), replaceIn(book, hits, ' x', '', false)]).toEqual([3, 3])
+    const without = (text: string) => replaceIn(book, calc, hits, text, '', false).changed
+    expect([without(' EGP'), without(' x')]).toEqual([3, 3])
     expect(typedIn(sheet)).toEqual([
       [36489.91, 46_058],
       [5, 46_037],

@@ -13,6 +13,8 @@ export interface Evaluator {
   resolve(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | CellError
   /** The same for a defined name too; null when it names no cells. */
   block?(text: string, here: Sheet): { sheet: Sheet; range: CellRange } | null
+  /** How many names in a formula stand for nothing there; without end for a text that cannot be read. */
+  missing(formula: string, sheet: Sheet, r: number, c: number): number
   isSpilled(sheet: Sheet, r: number, c: number): boolean
   /** The number format of a cell that another cell's formula fills. */
   spilledFormat?(sheet: Sheet, r: number, c: number): string | undefined

@@ -4,6 +4,7 @@ import { reader, replaced as replacedIn, searchFor } from '../../lib/textSearch'
 import { unkey } from './address'
 import { hasCondFormats } from './cellLook'
 import type { Evaluator } from './evaluator'
+import { inFormulaText } from './formulaSearch'
 import { hidesFormula } from './protection'
 import type { CellKey, CellRecord } from './records'
 import { FORMULA_STEP, finish, STEP, type Steps, sortSteps } from './slices'
@@ -74,13 +75,14 @@ function cellFinder(
   if (!search) return null
   const { text } = reader(NUMBERS)(typed)
   const holds = search.isIn
+  const { isIn: isInFormula } = inFormulaText(search)
   const possible = new Map<string | undefined, boolean>()
   const mayBeIn = (code: string | undefined) =>
     possible.get(code) ?? possible.set(code, mayShowInNumber(text, code || undefined)).get(code)
   const hasRules = hasCondFormats(sheet)
   return (cell, k) => {
     const { f, v, s } = cell
-    if (f && inFormulas && !hidesFormula(sheet, cell)) return holds(f)
+    if (f && inFormulas && !hidesFormula(sheet, cell)) return isInFormula(f)
     if (hasRules) return holds(shownText(sheet, calc, ...unkey(k)))
     if (f || v === undefined)
       return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(sheet, cell)))
@@ -97,14 +99,28 @@ function textOf(cell: CellRecord): string {
   return entryToCell(shown, cell).v === v ? shown : cellToEntry(cell)
 }
 
-/**
- * Replaces in the cells given and types the results there; those that were texts are read as whole columns. Gives the
- * number of cells that changed.
- */
-export const replaceIn = (book: Workbook, ...what: Replacing): number =>
+/** Replaces in the cells given, and types the results there; those that were texts are read as whole columns. */
+export const replaceIn = (book: Workbook, ...what: Replacing): ReplacedCount =>
   typeReplaced(book, finish(replaceSteps(book, ...what)))
 
-type Replacing = [hits: readonly FindHit[], find: string, replace: string, matchCase: boolean]
+type Replacing = [
+  calc: Evaluator,
+  hits: readonly FindHit[],
+  find: string,
+  replace: string,
+  matchCase: boolean,
+]
+
+export interface ReplacedCount {
+  /** The number of cells that changed. */
+  changed: number
+  left: readonly LeftFormula[]
+}
+
+/** One that stays as it is, since it would name what does not exist. */
+interface LeftFormula extends FindHit {
+  f: string
+}
 
 /** A cell, and what is typed there. */
 interface Replaced {
@@ -115,27 +131,40 @@ interface Replaced {
   record: CellRecord
 }
 
+export interface ReplacePlan {
+  replaced: readonly Replaced[]
+  left: readonly LeftFormula[]
+}
+
 /** The reading half of that. */
 export function* replaceSteps(
   book: Workbook,
-  ...[hits, find, replace, matchCase]: Replacing
-): Steps<Replaced[]> {
+  ...[calc, hits, find, replace, matchCase]: Replacing
+): Steps<ReplacePlan> {
+  const replaced: Replaced[] = []
+  const left: LeftFormula[] = []
   const search = searchFor(find, { ...NUMBERS, matchCase })
-  if (!search) return []
+  if (!search) return { replaced, left }
+  const formulaSearch = inFormulaText(search)
   const columns = new Map<string, { cell: CellRecord; sheet: Sheet; r: number; c: number; text: string }[]>()
-  for (const [i, { sheetId, r, c }] of hits.entries()) {
+  for (const [i, hit] of hits.entries()) {
+    const { sheetId, r, c } = hit
     if (i % STEP === 0) yield i / hits.length / 2
     const sheet = book.sheet(sheetId)
     const cell = sheet?.cell(r, c)
     if (!sheet || !cell) continue
     const entry = textOf(cell)
-    const { text } = replacedIn(entry, search, replace)
+    const { text } = replacedIn(entry, cell.f ? formulaSearch : search, replace)
     if (text === entry) continue
+    const { f } = cell
+    if (f && text.startsWith('=') && calc.missing(text, sheet, r, c) > calc.missing(f, sheet, r, c)) {
+      left.push({ ...hit, f })
+      continue
+    }
     const name = `${sheetId} ${c}`
     if (!columns.has(name)) columns.set(name, [])
     columns.get(name)!.push({ cell, sheet, r, c, text })
   }
-  const replaced: Replaced[] = []
   for (const changes of columns.values()) {
     const isText = ({ cell }: { cell: CellRecord }) => !cell.f && typeof cell.v === 'string'
     const cellOf = fieldReader(mannersOf(changes.filter(isText).map(({ text }) => [text])))
@@ -146,17 +175,17 @@ export function* replaceSteps(
         yield 0.5 + replaced.length / hits.length / 2
     }
   }
-  return replaced
+  return { replaced, left }
 }
 
-/** Gives the number of cells that changed: a protected one does not. */
-export function typeReplaced(book: Workbook, replaced: readonly Replaced[]): number {
+/** A protected cell does not change. */
+export function typeReplaced(book: Workbook, { replaced, left }: ReplacePlan): ReplacedCount {
   return book.transact(() => {
-    let count = 0
+    let changed = 0
     for (const { sheet, r, c, was, record } of replaced) {
       book.setCell(sheet, r, c, record)
-      if (sheet.cell(r, c) !== was) count++
+      if (sheet.cell(r, c) !== was) changed++
     }
-    return count
+    return { changed, left }
   })
 }

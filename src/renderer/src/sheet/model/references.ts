@@ -65,10 +65,11 @@ function piecesOf(formula: string): readonly Piece[] | null {
   return latest.pieces
 }
 
-function readPieces(formula: string): Piece[] | null {
+function readPieces(formula: string, mergeRefs = true): Piece[] | null {
   try {
     let at = 0
-    return tokenize(latinFormula(formula), { withLocation: false, negativeNumbers: false }).map(token => {
+    const options = { withLocation: false, negativeNumbers: false, mergeRefs }
+    return tokenize(latinFormula(formula), options).map(token => {
       const text = formula.slice(at, at + token.value.length)
       at += token.value.length
       const parsed = CELLS.has(token.type) ? (parseA1Ref(token.value) as FormulaReference) : undefined
@@ -78,6 +79,11 @@ function readPieces(formula: string): Piece[] | null {
   } catch {
     return null // a text that no formula can begin with stays as it is
   }
+}
+
+/** All that a formula consists of, as it was typed: addresses fall into sheets, cells and the signs between them. */
+export function formulaTokens(formula: string): readonly { type: string; text: string }[] {
+  return readPieces(formula, false) ?? [{ type: 'unknown', text: formula }]
 }
 
 const cellsIn = (text: string) => text.slice(text.lastIndexOf('!') + 1)

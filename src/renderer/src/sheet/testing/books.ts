@@ -16,6 +16,7 @@ export const CALC: Evaluator = {
   value: (sheet, r, c) => evaluators.get(sheet.map.doc!)!.value(sheet, r, c),
   evalAt: (formula, sheet, r, c) => evaluators.get(sheet.map.doc!)!.evalAt(formula, sheet, r, c),
   resolve: (text, here) => evaluators.get(here.map.doc!)!.resolve(text, here),
+  missing: (formula, sheet, r, c) => evaluators.get(sheet.map.doc!)!.missing(formula, sheet, r, c),
   isSpilled: (sheet, r, c) => evaluators.get(sheet.map.doc!)!.isSpilled(sheet, r, c),
 }
 
@@ -65,5 +66,6 @@ export const TYPED_VALUES: Evaluator = {
   value: (sheet, r, c) => sheet.cell(r, c)?.v ?? null,
   evalAt: () => null,
   resolve: () => ({ message: '#REF!' }),
+  missing: () => 0,
   isSpilled: () => false,
 }

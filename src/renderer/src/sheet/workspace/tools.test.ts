@@ -107,6 +107,32 @@ test('Replace shows a hit before it replaces it, and Replace All is one step', a
   expect(typedIn(sheet).flat()).toEqual(['x', '=LEN("pen")', 'Pen pen', 'ink'])
 })
 
+test('formulas that would not work with the new text stay, and the note says so', async () => {
+  const { ctl, sheet, select, cmd } = open([
+    ['Net', 'Bank'],
+    [1, 'Sheet1'],
+    ['=SUM(Sales[Net])', '=Sheet1!A2'],
+  ])
+  const range = parseRange('A1:B2')!
+  sheet.tables.set('t', { name: 'Sales', range, style: 'green', header: true, totals: false, banded: true })
+  select('A1')
+  const search = new Search(ctl)
+  const query = { text: 'Sheet1', matchCase: false, whole: false, allSheets: false, inFormulas: true }
+  const left = 'بقيت صيغة واحدة دون تغيير، إذ لا تصحّ الصيغة بالنص الجديد.'
+  expect(await search.replaceAll(query, 'Ahli')).toBe(`تم استبدال 1. ${left}`)
+  expect(await search.replace(query, 'Ahli')).toBe('1 من 1')
+  expect(await search.replace(query, 'Ahli')).toBe(`${left} 1 من 1`)
+  expect(typedIn(sheet).slice(1)).toEqual([
+    [1, 'Ahli'],
+    ['=SUM(Sales[Net])', '=Sheet1!A2'],
+  ])
+  // The formula follows the title of its column.
+  expect(await search.replaceAll({ ...query, text: 'Net' }, 'Gross')).toBe('تم استبدال 1.')
+  expect(typedIn(sheet).map(([a]) => a)).toEqual(['Gross', 1, '=SUM(Sales[Gross])'])
+  cmd.undo()
+  expect(typedIn(sheet).map(([a]) => a)).toEqual(['Net', 1, '=SUM(Sales[Net])'])
+})
+
 test('Replace All keeps to the selected cells, and to those that can be seen', async () => {
   const { ctl, sheet, cmd, select } = open([['k', 'n'], ...['a', 'b', 'a'].map(k => [k, 'n/a'])])
   const search = new Search(ctl)

@@ -1,12 +1,13 @@
 // A search through the workbook: its hits, the one that is shown, and replacing in them.
 
-import { tr } from '../../../i18n'
+import { tr, trWith } from '../../../i18n'
 import { isOneCell, rangesOf, type SheetController, sightOf } from '../../commands'
 import { inRange } from '../../model/address'
 import {
   type FindHit,
   type FindOptions,
   findSteps,
+  type ReplacedCount,
   replaceIn,
   replaceSteps,
   typeReplaced,
@@ -17,6 +18,8 @@ import { inSlices } from '../../model/slices'
 export interface Query extends Omit<FindOptions, 'sheet'> {
   text: string
 }
+
+const join = (...notes: string[]) => notes.filter(Boolean).join(' ')
 
 /** Each action answers with the note to show, or with null when it was dropped. */
 export class Search {
@@ -62,23 +65,36 @@ export class Search {
     const hit = hits.find(
       ({ sheetId, r, c }) => sheetId === current?.sheetId && r === current.r && c === current.c,
     )
-    if (hit) this.ctl.apply('cells', () => this.replaceIn([hit], query, replacement))
-    return this.findNext(query)
+    const { ctl } = this
+    const { text, matchCase } = query
+    const done =
+      hit && ctl.apply('cells', () => replaceIn(ctl.book, ctl.calc, [hit], text, replacement, matchCase))
+    const next = await this.findNext(query)
+    return next && join(this.leftNote(done), next)
   }
 
   async replaceAll(query: Query, replacement: string): Promise<string | null> {
     const hits = await this.hitsOf(query)
     if (!hits) return null
     const { ctl } = this
-    const { book } = ctl
-    let count: number | undefined
-    const read = () => replaceSteps(book, hits, query.text, replacement, query.matchCase)
-    await ctl.applyPlanned('cells', read, replaced => {
-      book.needRoom(replaced.length)
-      count = typeReplaced(book, replaced)
+    const { book, calc } = ctl
+    let done: ReplacedCount | undefined
+    const read = () => replaceSteps(book, calc, hits, query.text, replacement, query.matchCase)
+    await ctl.applyPlanned('cells', read, plan => {
+      book.needRoom(plan.replaced.length)
+      done = typeReplaced(book, plan)
     })
-    if (count === undefined) return null
-    return this.areas(query) ? tr(`تم استبدال ${count} في التحديد.`) : tr(`تم استبدال ${count}.`)
+    if (!done) return null
+    const { changed } = done
+    const note = this.areas(query) ? tr(`تم استبدال ${changed} في التحديد.`) : tr(`تم استبدال ${changed}.`)
+    return join(note, this.leftNote(done))
+  }
+
+  /** How many formulas were left as they are. One that names a changed title has followed it. */
+  private leftNote(done: ReplacedCount | undefined): string {
+    const { book } = this.ctl
+    const left = done?.left.filter(({ sheetId, r, c, f }) => book.sheet(sheetId)?.cell(r, c)?.f === f) ?? []
+    return left.length ? trWith('بقيت {0} صيغة دون تغيير، إذ لا تصحّ الصيغة بالنص الجديد.', left.length) : ''
   }
 
   /** Where several cells are selected, only they are replaced in. */
@@ -97,10 +113,6 @@ export class Search {
       const sight = sights.get(sheetId)
       return sight?.r(r) && sight.c(c) && (!areas || areas.some(area => inRange(area, r, c)))
     })
-  }
-
-  private replaceIn(hits: readonly FindHit[], { text, matchCase }: Query, replacement: string): number {
-    return replaceIn(this.ctl.book, hits, text, replacement, matchCase)
   }
 
   private isAfterCurrent(): (hit: FindHit) => boolean {
