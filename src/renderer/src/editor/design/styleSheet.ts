@@ -10,14 +10,15 @@ const HEADING_LINE = 1.15 // at most
 export const headingLine = ({ spacing }: Pick<Design, 'spacing'>, look: HeadingLook): number =>
   look.lineSpacing ?? Math.min(spacing.line, HEADING_LINE)
 
-/** Items of lists have a side of their own. The last line of each, often its only one, stays there. */
-const JUSTIFIED_ITEMS = ['right', 'left'].flatMap(side =>
-  ['', 'div > '].map(
-    inside =>
-      `.container-${side === 'right' ? 'rtl' : 'ltr'} > li > ${inside}p:not([style*="text-align"], [data-nstyle])` +
-      ` { text-align: justify; text-align-last: ${side} }`,
-  ),
-)
+/** Items of lists have a side of their own. The last line of a justified one, often its only line, stays there. */
+const alignedItems = (align: string) =>
+  ['right', 'left'].flatMap(side =>
+    ['', 'div > '].map(
+      inside =>
+        `.container-${side === 'right' ? 'rtl' : 'ltr'} > li > ${inside}p:not([style*="text-align"], [data-nstyle])` +
+        ` { text-align: ${align}${align === 'justify' ? `; text-align-last: ${side}` : ''} }`,
+    ),
+  )
 
 /** A font with those that stand in for it. */
 export function fontList(font: string): string {
@@ -32,7 +33,7 @@ export function designCss(design: Design, scope = '.doc-content'): string {
     `${scope} { font-family: ${fontList(fonts.body)}; font-size: ${bodySize}pt; line-height: ${spacing.line};` +
       ` --doc-font: '${fonts.body}'; --doc-size: ${bodySize}pt }`,
     `${scope} p { margin: ${margin}${align ? `; text-align: ${align}` : ''} }`,
-    ...(align === 'justify' ? JUSTIFIED_ITEMS.map(rule => `${scope} ${rule}`) : []),
+    ...(align ? alignedItems(align).map(rule => `${scope} ${rule}`) : []),
     `${scope} ul, ${scope} ol, ${scope} .toc { margin-block-end: ${spacing.after}pt }`,
     `${scope} a { color: ${colors.hlink} }`,
     `${levels.join(', ')} { line-height: ${Math.min(spacing.line, HEADING_LINE)} }`,

@@ -29,3 +29,6 @@ export function emptyLookText(line: EmptyLook, typed: EmptyLook = {}): string | 
   const letters = textOf(typed)
   return letters ? `${textOf(line) || '|'}|${letters}` : textOf(line) || null
 }
+
+/** Set by a step after which the empty line at the caret has another style: what was chosen for its text holds no longer. */
+export const LEAVES_LOOK = 'leavesLook'

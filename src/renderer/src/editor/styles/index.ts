@@ -10,6 +10,7 @@ export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor } from './a
 export { captionLook, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 export * from './model'
 export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'
+export { leaveLooks, leaveStyles, QUICK_STYLES } from './quickStyles'
 
 export const stylesExtensions: Extensions = [
   HeadingsWithoutStyle,

@@ -16,6 +16,7 @@ import {
   forgetStyle,
   type NamedStyle,
   namedStylesCss,
+  QUICK_STYLES,
   stylesExtensions,
   withStyleAlignment,
   wordParagraphStyles,
@@ -84,7 +85,7 @@ test('Word gets a paragraph style in its own units', () => {
     next: 'NSa',
     quickFormat: true,
     run: { size: 21, bold: false, color: 'AABBCC' },
-    paragraph: { line: 276, indentStart: 720, shading: 'FFF2CC' },
+    paragraph: { line: 276, indentStart: 720, shading: 'FFF2CC', align: 'left' },
   })
 })
 
@@ -365,4 +366,40 @@ test('selected cells are quoted together, and plain again together', () => {
   expect(editor.state.doc.textContent).toBe('abcd')
   editor.commands.toggleBlockquote()
   expect(kinds()).toEqual(['paragraph', 'paragraph', 'paragraph', 'paragraph'])
+})
+
+test('a style takes away what the one before had set, in a quotation too, and nothing else', () => {
+  const { title, subtitle } = QUICK_STYLES
+  const dressed = (type: string, { line, letters }: typeof title | typeof subtitle, more = {}) => ({
+    type,
+    attrs: { level: 1, ...line },
+    content: [
+      { type: 'text', text: 'Words', marks: [{ type: 'textStyle', attrs: { ...letters, ...more } }] },
+    ],
+  })
+  const quoted = { type: 'blockquote', content: [paragraph('a'), paragraph('b', { textAlign: 'center' })] }
+  const content = [
+    dressed('heading', title),
+    dressed('paragraph', subtitle),
+    dressed('paragraph', subtitle, { color: '#ff0000' }),
+    quoted,
+  ]
+  const editor = openEditor({ type: 'doc', content }, stylesExtensions)
+  editor.commands.setTextSelection({ from: 1, to: placeOf(editor, 'b') + 1 })
+  applyNamedStyle(editor, 'p')
+  const shown = editor.state.doc.children
+    .slice(0, 5)
+    .map(({ type, attrs, firstChild }) => [
+      type.name,
+      attrs.textAlign ?? attrs.spaceAfter,
+      firstChild?.marks[0]?.attrs.color,
+    ])
+  expect(shown).toEqual([
+    ['paragraph', null, undefined],
+    ['paragraph', null, undefined],
+    ['paragraph', null, '#ff0000'],
+    ['paragraph', null, undefined],
+    ['paragraph', 'center', undefined],
+  ])
+  expect(editor.getHTML()).not.toContain('font-size')
 })

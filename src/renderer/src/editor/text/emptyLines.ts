@@ -6,7 +6,7 @@ import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import { isFromSync, mappingOf } from '../positions'
 import { FORMAT_MARKS } from '../schema'
-import { typedLookOf } from '../schema/emptyLook'
+import { LEAVES_LOOK, typedLookOf } from '../schema/emptyLook'
 
 interface Look {
   marks: readonly Mark[]
@@ -80,7 +80,8 @@ export const EmptyLines = Extension.create({
           for (const [earlier, look] of looks) {
             const pos = mappingOf(tr).map(earlier, -1)
             const { parent } = tr.doc.resolve(pos)
-            if (isEmptyLine(parent) && styleOf(parent) === look.style) next.set(pos, look)
+            const isLeft = tr.getMeta(LEAVES_LOOK) && pos === state.selection.from
+            if (isEmptyLine(parent) && styleOf(parent) === look.style && !isLeft) next.set(pos, look)
           }
           if (own?.[1].marks.length) next.set(...own)
           if (chosen) next.set(state.selection.from, chosen)

@@ -2,7 +2,7 @@
 
 import { withoutGaps } from '../../../../../common/cleaning'
 import type { DocumentJson, MarkJson, NodeJson } from '../../schema/json'
-import { isBuiltIn, type NamedStyle, userStyles } from './named'
+import { isBuiltIn, type NamedStyle, type StyleAlignment, userStyles } from './named'
 
 /** A paragraph style in Word's own units, ready to be written into the style part. */
 export interface WordParagraphStyle {
@@ -25,6 +25,7 @@ export interface WordParagraphStyle {
     line?: number // 240ths of a line, automatic rule
     indentStart?: number
     shading?: string // six digits, upper case
+    align?: StyleAlignment
   }
 }
 
@@ -57,6 +58,7 @@ export function wordParagraphStyles(styles: readonly NamedStyle[]): WordParagrap
         line: scaled(style.line, 240),
         indentStart: scaled(style.indent, TWENTIETHS_PER_PIXEL),
         shading: style.shading?.slice(1).toUpperCase(),
+        align: style.align,
       }),
     }
   })
@@ -67,7 +69,7 @@ const scaled = (value: number | undefined, by: number) =>
 
 /**
  * Puts each style's alignment on its paragraphs that have none of their own. In a Word file left and right follow the
- * paragraph's direction, so alignment can't stand in the style there.
+ * paragraph's direction, so that of the style alone would take some to the other side.
  */
 export function withStyleAlignment(doc: DocumentJson, styles: readonly NamedStyle[]): DocumentJson {
   const alignments = new Map(styles.flatMap(({ id, align }) => (align ? [[id, align]] : [])))

@@ -10,8 +10,10 @@ export {
 } from './files'
 export { cleanHeadingNumbers, type HeadingNumber } from './headingNumbers'
 export {
+  BUILT_IN,
   cleanNamedStyles,
   type NamedStyle,
   namedStylesCss,
+  type StyleAlignment,
   userStyles,
 } from './named'

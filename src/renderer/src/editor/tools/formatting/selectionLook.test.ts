@@ -129,6 +129,18 @@ test('a change of a style reaches paragraphs that were all set otherwise, but no
   ])
 })
 
+test('it reaches text of both sides where a file says of each paragraph that it begins at its own', () => {
+  const [right, left] = [{ textAlign: 'right' }, { textAlign: 'left' }]
+  open(block('نص عربي طويل', right), block('English', left), block('سطر', right), block('يسار', left))
+  reachParagraphs(editor, 'p', ['align'])
+  expect(editor.state.doc.children.slice(0, 4).map(({ attrs }) => attrs.textAlign)).toEqual([
+    null,
+    null,
+    null,
+    'left',
+  ])
+})
+
 test('odd words, empty lines and short cells do not keep a style from its text, nor lose their own look', () => {
   const sized = (fontSize: string) => [{ type: 'textStyle', attrs: { fontSize } }]
   const mixed = block('most of these words ', {}, sized('14pt'))

@@ -11,6 +11,9 @@ import {
   currentStyleId,
   dropNumbers,
   leaveListsFor,
+  leaveLooks,
+  leaveStyles,
+  QUICK_STYLES,
   userStyles,
 } from '../../styles'
 import { asOneStep } from '../../undo/steps'
@@ -33,16 +36,22 @@ const becomeText: Step = ({ tr, commands }) => {
   return isText || commands.setParagraph()
 }
 
-/** Looks made of several settings at once. */
-const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => void }> = {
+const { title, subtitle, nospacing } = QUICK_STYLES
+
+/** Looks made of several settings at once, and headings that have no place beside the others. */
+const OTHER_STYLES: Record<string, { label: string; apply: (editor: Editor) => void }> = {
   title: {
     label: 'العنوان الرئيسي',
     apply: editor =>
       dressBlock(
         editor,
         steps =>
-          steps.command(leaveListsFor).setHeading({ level: 1 }).command(dropNumbers).setTextAlign('center'),
-        { fontSize: '28pt' },
+          steps
+            .command(leaveListsFor)
+            .setHeading({ level: 1 })
+            .command(dropNumbers)
+            .setTextAlign(title.line.textAlign),
+        title.letters,
       ),
   },
   subtitle: {
@@ -50,14 +59,14 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
     apply: editor =>
       dressBlock(
         editor,
-        steps => steps.command(dropNumbers).command(becomeText).setBlockAttr({ spaceAfter: 12 }),
-        { fontSize: '14pt', color: '#5e6b78' },
+        steps => steps.command(dropNumbers).command(becomeText).setBlockAttr(subtitle.line),
+        subtitle.letters,
       ),
   },
   nospacing: {
     label: 'بلا تباعد',
     apply: editor =>
-      editor.chain().focus().command(dropNumbers).command(becomeText).setBlockAttr({ spaceAfter: 0 }).run(),
+      undressed(editor).command(dropNumbers).command(becomeText).setBlockAttr(nospacing.line).run(),
   },
   quote: {
     label: 'اقتباس',
@@ -65,6 +74,7 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
       editor
         .chain()
         .focus()
+        .command(leaveLooks)
         .command(leaveListsFor)
         .command(dropNumbers)
         .command(becomeText)
@@ -79,10 +89,13 @@ const QUICK_STYLES: Record<string, { label: string; apply: (editor: Editor) => v
 
 type Steps = ReturnType<Editor['chain']>
 
+/** The first steps of each: without what the style before had set. */
+const undressed = (editor: Editor) => editor.chain().focus().command(leaveStyles)
+
 /** Dresses the whole block. What was selected grows to it, but a caret stays: the next letter replaces nothing. */
 function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record<string, string>): void {
   const { empty, $from: caret } = editor.state.selection
-  block(editor.chain().focus())
+  block(undressed(editor))
     .command(({ tr, commands }) => {
       const { $from, $to } = highlighted(tr.selection)
       // Selected cells are whole already, and as text they would be one of them.
@@ -98,11 +111,11 @@ function dressBlock(editor: Editor, block: (steps: Steps) => Steps, text: Record
 
 const clearStyle = (editor: Editor) =>
   asOneStep(editor, () => {
-    clearFormatting(editor)
     applyNamedStyle(editor, 'p')
+    clearFormatting(editor)
   })
 
-const OTHER_CHOICES: readonly Choice<string>[] = Object.entries(QUICK_STYLES).map(([value, { label }]) => ({
+const OTHER_CHOICES: readonly Choice<string>[] = Object.entries(OTHER_STYLES).map(([value, { label }]) => ({
   value,
   label,
 }))
@@ -125,7 +138,7 @@ export function StylesGroup({ editor, actions }: EditorContext) {
     else if (picked === 'pane') showPanel('styles')
     else if (picked === 'clear') clearStyle(editor)
     else if (picked.startsWith(OWN)) applyNamedStyle(editor, picked.slice(OWN.length))
-    else QUICK_STYLES[picked].apply(editor)
+    else OTHER_STYLES[picked].apply(editor)
   }
   return (
     <Group title="الأنماط" icon="styles" onMore={() => showPanel('styles')}>

@@ -36,7 +36,7 @@ const STYLE_ORDER =
 /** The file's parts under the design of the document; null where it is the file's own. */
 export function withDesign(file: FileWithSources, layout: DocLayout): Archive | null {
   const [was, now] = [file.layout, layout].map(one => designOf({ ...DEFAULT_LAYOUT, ...one }))
-  const [looksBefore, looks] = [was, now].map(designLooks)
+  const [looksBefore, looks] = [was, now].map(one => designLooks(one, file.reading.mostlyRtl))
   const hasColors = !isSameRecord(was.colors, now.colors)
   const hasFonts = !isSameRecord(was.fonts, now.fonts)
   const isHyphenated =
@@ -76,7 +76,7 @@ function withLooks(
   const { styles, headings, normalBase, mostlyRtl } = reading
   const root = part('styles')
   if (!root || !styles.defaultPara) throw new Unpatchable('no styles')
-  const there = designLooks(designOf({ ...DEFAULT_LAYOUT, ...layout }))
+  const there = designLooks(designOf({ ...DEFAULT_LAYOUT, ...layout }), mostlyRtl)
   const lookOf = (id: string) => JSON.stringify(baseLook(styles, id, mostlyRtl))
   const replaced = new Map<XmlElement, XmlElement>()
   for (const style of childrenNamed(root, 'style')) {

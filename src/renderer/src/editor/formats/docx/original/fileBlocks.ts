@@ -31,7 +31,10 @@ export interface BlockChange {
 /** Stands for a deleted box in the lines of a block that stays. */
 export const GONE = 'gone'
 
-const NO_UNIT: Unit = { elements: [], base: { font: '', size: 0, bold: false, italic: false, caps: false } }
+const NO_UNIT: Unit = {
+  elements: [],
+  base: { font: '', size: 0, bold: false, italic: false, caps: false, underline: false },
+}
 
 export function blocksOf(lines: readonly Line[], { units }: Sources): Block[] {
   const blocks: Block[] = []

@@ -54,7 +54,8 @@ export class OwnBlocks {
     private readonly comparison: Comparison,
   ) {
     const { layout } = context.input
-    const root = parseXml(wordStyles(designOf(layout), layout.namedStyles ?? []))
+    const rtl = file.reading.mostlyRtl
+    const root = parseXml(wordStyles(designOf(layout), layout.namedStyles ?? [], { rtl }))
     this.styles = new Map(childrenNamed(root, 'style').map(style => [attribute(style, 'styleId'), style]))
   }
 

@@ -5,18 +5,17 @@ import { type FileTheme, readThemeXml } from '../../../../themes/themePart'
 import type { HeadingLook } from '../../../design'
 import { headingLine } from '../../../design/styleSheet'
 import type { DocLayout } from '../../../pageLayout/model'
-import type { NamedStyle } from '../../../styles/model'
+import { BUILT_IN, type NamedStyle } from '../../../styles/model'
 import { hundredths } from './elements'
-import type { BaseLook, StyleTable } from './styles'
+import type { Reading } from './reading'
+import { type BaseLook, styleAlignment } from './styles'
 
 const FROM_FILE = 'من الملف'
 const points = (px = 0) => hundredths(px * 0.75)
 
-export function designSettings(
-  themeXml: string,
-  body: BaseLook,
-  headings: readonly BaseLook[],
-): Partial<DocLayout> {
+export function designSettings(themeXml: string, reading: Reading): Partial<DocLayout> {
+  const { normalBase: body } = reading
+  const headings = reading.headings.bases
   const theme = themeXml ? readThemeXml(themeXml) : null
   const heading = headings[0].font
   const spacing = { before: points(body.before), after: points(body.after), line: body.line ?? 1 }
@@ -61,8 +60,21 @@ function colorToken({ color, themeColor }: BaseLook, theme: FileTheme | null): s
 const OWN_STYLE = /^NS([a-z0-9]{1,16})$/i
 
 /** The named styles that this program wrote into the file. */
-export function namedStyles({ styles }: StyleTable): NamedStyle[] {
-  return [...styles].flatMap(([styleId, { title, para, run }]): NamedStyle[] => {
+export const namedStyles = (reading: Reading): NamedStyle[] =>
+  reading.dialect.stylesNameBlocks ? [...changedStyles(reading), ...ownStyles(reading)] : []
+
+/** The built-in ones, as far as no design tells their looks. */
+const changedStyles = (reading: Reading): NamedStyle[] =>
+  BUILT_IN.flatMap(({ id, name, level }): NamedStyle[] => {
+    const base = level ? reading.headings.bases[level - 1] : reading.normalBase
+    const align = styleAlignment(base, reading)
+    const isUnderlined = level > 0 && base.underline
+    if (!isUnderlined && (!align || (level && align === 'center'))) return []
+    return [{ id, name, align, ...(isUnderlined && { underline: true }) }]
+  })
+
+function ownStyles(reading: Reading): NamedStyle[] {
+  return [...reading.styles.styles].flatMap(([styleId, { title, para, run }]): NamedStyle[] => {
     const id = OWN_STYLE.exec(styleId)?.[1]
     if (!id) return []
     const { font, size, b, i, u, color } = run
@@ -78,6 +90,7 @@ export function namedStyles({ styles }: StyleTable): NamedStyle[] {
         underline: u,
         color,
         shading,
+        align: styleAlignment(para, reading),
         before: before === undefined ? undefined : points(before),
         after: after === undefined ? undefined : points(after),
         line,

@@ -153,9 +153,8 @@ export async function readWithSources(archive: Archive): Promise<FileWithSources
 export function readDesign(archive: Archive) {
   const file = openFile(archive)
   const { reading } = prepare(file, () => '')
-  const { normalBase, headings } = reading
   const theme = partText(archive, file.nameOf('theme')) ?? ''
-  return { ...file, reading, layout: sanitizeLayout(designSettings(theme, normalBase, headings.bases)) }
+  return { ...file, reading, layout: sanitizeLayout(designSettings(theme, reading)) }
 }
 
 /** In a file each paragraph says which way it runs, whatever is written in it; a list here goes by its first letter. */
@@ -268,17 +267,17 @@ function readNotes({ archive, nameOf, part }: WordFile, kind: string): NotePart 
 
 function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const { archive, document, relationships, nameOf, part } = file
-  const { styles, normalBase, headings, dialect } = reading
+  const { styles, dialect } = reading
   const layout: Partial<DocLayout> = {
     ...NEW_LAYOUT,
     ...(dialect.fillsPages && { fullPages: true }),
-    ...designSettings(partText(archive, nameOf('theme')) ?? '', normalBase, headings.bases),
+    ...designSettings(partText(archive, nameOf('theme')) ?? '', reading),
   }
   const numbers = headingNumbers(reading)
   if (numbers.length) layout.headingNumbers = numbers
   const looks = fileLooks(file.body, reading)
   if (looks.length) layout.fileLooks = looks
-  const named = dialect.stylesNameBlocks ? namedStyles(styles) : []
+  const named = namedStyles(reading)
   if (named.length) layout.namedStyles = named
   const color = colorOf(attribute(child(document, 'background'), 'color'))
   if (color && color.toUpperCase() !== '#FFFFFF') layout.pageColor = color

@@ -16,7 +16,7 @@ import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } f
 import { ownText, type Reading } from './reading'
 import { blockRevision } from './revisions'
 import { readColumns } from './sections'
-import { baseLook, complexScript } from './styles'
+import { alignmentOf, baseLook, complexScript, styleAlignment } from './styles'
 
 type Attrs = Record<string, any>
 
@@ -51,7 +51,8 @@ interface Styled {
   run: RunProps
   level: number // of a heading; 0 for text
   namedStyle?: string
-  styleShading?: string
+  /** What that style says of its paragraphs. */
+  said: Pick<ParaProps, 'shading' | 'indent'>
 }
 
 export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
@@ -109,7 +110,8 @@ function styledBy(p: XmlElement, neighbours: readonly Element[], reading: Readin
       ? baseLook(styles, styleId, reading.mostlyRtl)
       : reading.normalBase
   const run = layOver(layOver({ ...styles.docRun }, cell?.run ?? {}), style.run)
-  return { pPr, styleId, styleName, para, run, level, namedStyle, styleShading: style.para.shading }
+  if (namedStyle || (level && dialect.stylesNameBlocks)) delete run.u // the line runs under all that is in the style
+  return { pPr, styleId, styleName, para, run, level, namedStyle, said: namedStyle ? style.para : {} }
 }
 
 const hasText = ({ before, content }: Part) => Boolean(before) || content.length > 0
@@ -156,7 +158,7 @@ function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, re
 /** Its text as paragraphs or headings, with the breaks between them. */
 function linesOf(
   parts: readonly Part[],
-  { pPr, para, run, level, namedStyle, styleShading }: Styled,
+  { pPr, para, run, level, namedStyle, said }: Styled,
   { list, numbered, numberLook }: Numbers,
   neighbours: readonly Element[],
   reading: Reading,
@@ -168,7 +170,11 @@ function linesOf(
   // The text below a list keeps its distance, if the last item does not say that there is none.
   const endsList = isItem && !child(child(neighbours[1], 'pPr'), 'numPr')
   if (endsList && dialect.spacesByStyle && para.after === 0 && place.base.after) attrs.spaceAfter = 0
-  if (namedStyle && attrs.shading === styleShading) delete attrs.shading
+  if (said.shading && attrs.shading === said.shading) delete attrs.shading
+  if (said.indent && !isItem) {
+    if (para.indent === said.indent) delete attrs.indent
+    else attrs.indent ??= 0
+  }
   const trackBlock = blockRevision(child(pPr, 'rPr'))
   const isWhole = parts.length === 1
   const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
@@ -288,27 +294,18 @@ function directionOf({ bidi, border }: ParaProps, content: readonly NodeJson[], 
   return startsRtl(text) || (isShown && !text) ? { dir: 'ltr' } : {}
 }
 
-/** Word's sides follow the paragraph: "left" is where its lines start. */
-const ALIGNMENTS: Record<string, readonly [ltr: string, rtl: string]> = {
-  left: ['left', 'right'],
-  right: ['right', 'left'],
-  start: ['left', 'right'],
-  end: ['right', 'left'],
-  center: ['center', 'center'],
-  both: ['justify', 'justify'],
-  distribute: ['justify', 'justify'],
-}
-
 /** Times its letters; Arabic ones stand higher. */
 const SINGLE_LINE = { ltr: 1.2, rtl: 1.8 }
 
 function paragraphAttrs(
   para: ParaProps,
-  { place: { base, inNote }, inBand, dialect }: Reading,
+  reading: Reading,
   isHeading: boolean,
   isItem: boolean,
   largest: number, // points, of its letters
 ): Attrs {
+  const { inBand, dialect } = reading
+  const { base, inNote } = reading.place
   const differing = (value: number | undefined, standard: number | undefined) =>
     value !== undefined && value !== standard ? value : undefined
   const line = differing(para.line, base.line)
@@ -321,7 +318,10 @@ function paragraphAttrs(
   const set = (name: string, value: unknown) => {
     if (value !== undefined) attrs[name] = value
   }
-  set('textAlign', lookUp(ALIGNMENTS, para.jc ?? '')?.[para.bidi ? 1 : 0])
+  const align = alignmentOf(para.jc, para.bidi)
+  const ofStyle = inBand ? undefined : styleAlignment(base, reading)
+  const isByStyle = ofStyle ? align === ofStyle : para.jc === 'start' && dialect.stylesAreAligned
+  set('textAlign', isByStyle ? undefined : align)
   const height =
     para.exact || ((para.least ?? 0) > SINGLE_LINE[para.bidi ? 'rtl' : 'ltr'] * largest && para.least)
   if (height) {

@@ -1,7 +1,9 @@
 // The styles part of a Word file: what each style comes to with all that it is based on.
 import type { XmlElement } from '../../../../office'
 import { attribute, childrenNamed } from '../../../../office'
-import { child, type Element, isTrue, valueIn } from './elements'
+import type { StyleAlignment } from '../../../styles/model'
+import type { Dialect } from './dialects'
+import { child, type Element, isTrue, lookUp, valueIn } from './elements'
 import {
   layOver,
   type ParaProps,
@@ -122,6 +124,7 @@ export interface BaseLook {
   bold: boolean
   italic: boolean
   caps: boolean
+  underline: boolean
   line?: number
   before?: number // px
   after?: number
@@ -141,11 +144,37 @@ export function baseLook(table: StyleTable, id: string, mostlyRtl: boolean): Bas
     bold: Boolean(b),
     italic: Boolean(i),
     caps: Boolean(run.caps),
+    underline: Boolean(run.u),
     line,
     before,
     after,
     jc,
   }
+}
+
+/** Word's sides follow the paragraph: "left" is where its lines start. */
+const ALIGNMENTS: Record<string, readonly [ltr: StyleAlignment, rtl: StyleAlignment]> = {
+  left: ['left', 'right'],
+  right: ['right', 'left'],
+  start: ['left', 'right'],
+  end: ['right', 'left'],
+  center: ['center', 'center'],
+  both: ['justify', 'justify'],
+  distribute: ['justify', 'justify'],
+}
+
+export const alignmentOf = (jc: string | undefined, rtl = false): StyleAlignment | undefined =>
+  lookUp(ALIGNMENTS, jc ?? '')?.[rtl ? 1 : 0]
+
+/** What a style of the document says of its paragraphs; nothing where each begins at its own side. */
+export function styleAlignment(
+  { jc }: Pick<BaseLook, 'jc'>,
+  { dialect, mostlyRtl }: { dialect: Dialect; mostlyRtl: boolean },
+): StyleAlignment | undefined {
+  if (!dialect.stylesNameBlocks) return undefined
+  return jc === 'start' || (jc === 'left' && !dialect.stylesAreAligned)
+    ? undefined
+    : alignmentOf(jc, mostlyRtl)
 }
 
 /** What a run looks like in Arabic: the values for complex scripts, where they are set. */

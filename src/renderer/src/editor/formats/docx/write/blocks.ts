@@ -16,7 +16,19 @@ import { EMPTY_TOC, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
 import { type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece, withSides } from './inline'
-import { BOLD, fill, fonts, type Props, paragraphProps, runOptions, runProps, sizes, value } from './props'
+import {
+  alignment,
+  BOLD,
+  fill,
+  fonts,
+  type Props,
+  paragraphProps,
+  runOptions,
+  runProps,
+  sizes,
+  UNALIGNED,
+  value,
+} from './props'
 import { isHiddenMark, leadingMarks, titleStart } from './references'
 import { blockRevisionOf, blockRevisionXml, revisedBlockXml } from './revisions'
 import { tableBlock } from './tables'
@@ -186,12 +198,18 @@ export function markXml({ context }: Scope, { attrs, content }: NodeJson): strin
   return revision + (content?.length ? '' : emptyLookXml(attrs))
 }
 
+/** Text and notes are aligned like Normal; contents, code and the holders of boxes are not. */
+const besideText = ({ context, noteOf }: Scope): Props =>
+  !noteOf && context.input.layout.namedStyles?.some(({ id, align }) => id === 'p' && align)
+    ? { jc: UNALIGNED }
+    : {}
+
 /** A finished paragraph, whose number looks like its mark. */
 function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): string {
   const { numberLook } = node.attrs ?? {}
   const ofNumber = numberLook && node.content?.length ? runProps(runOptions(numberLookMarks(numberLook))) : ''
   const rPr = markXml(scope, node) + ofNumber + fieldLanguage(node)
-  const properties = paragraphProps(rPr ? { ...props, rPr } : props)
+  const properties = paragraphProps({ ...besideText(scope), ...props, ...(rPr && { rPr }) })
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
 }
 
@@ -288,14 +306,6 @@ const endTab = ({ page }: Scope, leader: unknown) =>
 const tabStop = ({ at, align, leader }: TabStop) =>
   `<w:tab w:val="${align}"${leader ? ` w:leader="${LEADERS[leader]}"` : ''} w:pos="${twips(at)}"/>`
 
-/** Word's sides follow the paragraph: there "left" is where the line starts. */
-function alignment(textAlign: unknown, rtl: boolean): string | undefined {
-  if (textAlign === 'center') return 'center'
-  if (textAlign === 'justify') return 'both'
-  if (textAlign !== 'left' && textAlign !== 'right') return undefined
-  return (textAlign === 'left') === rtl ? 'right' : 'left'
-}
-
 /** A word where a number belongs would make Word refuse the whole file. */
 const isNumber = (setting: unknown): setting is number => Number.isFinite(setting)
 
@@ -317,7 +327,7 @@ function spacingOf({ lineHeight, exactLine, spaceBefore, spaceAfter }: Attrs): s
 
 function indentation({ indent, indentRight, textIndent }: Attrs): string {
   return [
-    indent && `w:start="${twips(indent)}"`,
+    isNumber(indent) && `w:start="${twips(indent)}"`, // 0 where it takes away that of the style
     indentRight && `w:end="${twips(indentRight)}"`,
     textIndent > 0 && `w:firstLine="${twips(textIndent)}"`,
     textIndent < 0 && `w:hanging="${-twips(textIndent)}"`,

@@ -111,6 +111,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     wordStyles(design, layout.namedStyles ?? [], {
       more: carriedStyles(context),
       isClose: hasPlainCells(input.doc),
+      rtl: isMostlyRtl(body),
     }),
     wordType('styles'),
   )
@@ -135,6 +136,13 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   addCoreProperties(pack, layout, title)
   addFigures(pack, input.figures)
   return pack.finish()
+}
+
+/** Told by the same paragraphs as when the file is read: the sides of its styles go by it. */
+function isMostlyRtl(body: string): boolean {
+  const settings = body.split('<w:pPr>').slice(1)
+  const rtl = settings.filter(text => text.slice(0, text.search(/<\/w:pPr>|<w:sectPr/)).includes('<w:bidi/>'))
+  return 2 * rtl.length > Math.max(1, body.match(/<w:p[ />]/g)?.length ?? 0)
 }
 
 function bodyXml(context: DocxWriteContext, part: TextPart, doc: DocumentJson): string {

@@ -84,6 +84,17 @@ export function sizes(halfPoints: number): Props {
   return { sz: value(halfPoints), szCs: value(halfPoints) }
 }
 
+/** Word's sides follow the paragraph: there "left" is where the line starts. */
+export function alignment(textAlign: unknown, rtl: boolean): string | undefined {
+  if (textAlign === 'center') return 'center'
+  if (textAlign === 'justify') return 'both'
+  if (textAlign !== 'left' && textAlign !== 'right') return undefined
+  return (textAlign === 'left') === rtl ? 'right' : 'left'
+}
+
+/** On the side where each paragraph begins, whatever the style below says. */
+export const UNALIGNED = value('start')
+
 export const BOLD: Props = { b: '', bCs: '' }
 export const ITALIC: Props = { i: '', iCs: '' }
 export const NOT_BOLD: Props = { b: value('0'), bCs: value('0') }

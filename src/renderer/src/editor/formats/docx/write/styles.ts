@@ -9,6 +9,7 @@ import { CODE_FONT, hexColor } from '../../cssTerms'
 import { CODE_STYLE, PARAGRAPH_STYLES, tableStyleId } from '../names'
 import { ROOT_ATTRIBUTES } from './context'
 import {
+  alignment,
   BOLD,
   fill,
   fonts,
@@ -19,6 +20,7 @@ import {
   paragraphProps,
   runProps,
   sizes,
+  UNALIGNED,
   value,
 } from './props'
 
@@ -55,27 +57,38 @@ interface More {
   more?: string
   /** No paragraph in a cell takes its distances from the document, so that what readers fill rows with can have none. */
   isClose?: boolean
+  /** Most paragraphs run from the right. */
+  rtl?: boolean
 }
 
 /** The whole part. */
 export function wordStyles(
   design: Design,
   namedStyles: readonly NamedStyle[],
-  { more = '', isClose }: More = {},
+  { more = '', isClose, rtl = false }: More = {},
 ): string {
   const { fonts: scheme, bodySize, spacing, set, colors } = design
   const color = (token: string) => hexColor(resolveColor(colors, token))!
   const closeRows = isClose && { paragraph: { spacing: 'w:after="0"' } }
+  const jc = alignment(design.align, rtl)
+  const unaligned = jc && { jc: UNALIGNED }
   const styles: Style[] = [
-    { type: 'paragraph', id: 'Normal', name: 'Normal', isDefault: true, quick: true },
-    ...set.headings.map((look, i) => headingStyle(design, look, i + 1)),
+    {
+      type: 'paragraph',
+      id: 'Normal',
+      name: 'Normal',
+      isDefault: true,
+      quick: true,
+      ...(jc && { paragraph: { jc: value(jc) } }),
+    },
+    ...set.headings.map((look, i) => headingStyle(design, look, i + 1, rtl)),
     {
       type: 'character',
       id: 'Hyperlink',
       name: 'Hyperlink',
       run: { color: value(color(colors.hlink)), u: value('single') },
     },
-    ...wordParagraphStyles(namedStyles).map(ownStyle),
+    ...wordParagraphStyles(namedStyles).map(style => ownStyle(style, rtl)),
     {
       ...PARAGRAPH_STYLES.caption,
       type: 'paragraph',
@@ -95,7 +108,7 @@ export function wordStyles(
         ...PARAGRAPH_STYLES[kind],
         type: 'paragraph',
         basedOn: 'Normal',
-        paragraph: { spacing: 'w:after="0"' },
+        paragraph: { spacing: 'w:after="0"', ...unaligned },
         run: { color: value(QUIET), ...sizes(20) },
       }),
     ),
@@ -165,19 +178,18 @@ export interface StyleLook {
 }
 
 /** Of text and of the six levels of headings. */
-export function designLooks(design: Design): StyleLook[] {
+export function designLooks(design: Design, rtl: boolean): StyleLook[] {
   const { fonts: scheme, bodySize, spacing, set } = design
+  const jc = alignment(design.align, rtl)
   const text = {
-    paragraph: { spacing: `${spacingOf(spacing)} ${lineOf(spacing.line)}` },
+    paragraph: { spacing: `${spacingOf(spacing)} ${lineOf(spacing.line)}`, ...(jc && { jc: value(jc) }) },
     run: { ...fonts(scheme.body), ...sizes(Math.round(bodySize * 2)) },
   }
-  const headings = set.headings.map((look, i) => headingStyle(design, look, i + 1))
+  const headings = set.headings.map((look, i) => headingStyle(design, look, i + 1, rtl))
   return [text, ...headings.map(({ paragraph = {}, run = {} }) => ({ paragraph, run }))]
 }
 
-const ALIGNMENTS: Record<string, string> = { center: 'center', justify: 'both' }
-
-function headingStyle(design: Design, look: HeadingLook, level: number): Style {
+function headingStyle(design: Design, look: HeadingLook, level: number, rtl: boolean): Style {
   const { colors, fonts: scheme, spacing } = design
   const line = headingLine(design, look)
   const color = (token: string) => hexColor(resolveColor(colors, token))!
@@ -186,7 +198,7 @@ function headingStyle(design: Design, look: HeadingLook, level: number): Style {
     look.line !== 'bottom' ? `<w:top ${rule}/>` : '',
     look.line !== 'top' ? `<w:bottom ${rule}/>` : '',
   ]
-  const jc = ALIGNMENTS[look.align ?? '']
+  const jc = alignment(look.align, rtl)
   return {
     type: 'paragraph',
     id: `Heading${level}`,
@@ -199,7 +211,7 @@ function headingStyle(design: Design, look: HeadingLook, level: number): Style {
       ...(lines && { pBdr: lines.join('') }),
       ...(look.shade && { shd: fill(color(look.shade)) }),
       spacing: spacingOf(look) + (line === spacing.line ? '' : ` ${lineOf(line)}`),
-      ...(jc && { jc: value(jc) }),
+      ...((jc || design.align) && { jc: jc ? value(jc) : UNALIGNED }),
       outlineLvl: value(level - 1),
     },
     run: {
@@ -214,8 +226,10 @@ function headingStyle(design: Design, look: HeadingLook, level: number): Style {
   }
 }
 
-function ownStyle({ id, name, basedOn, next, quickFormat, run, paragraph }: WordParagraphStyle): Style {
-  const { before, after, line, indentStart, shading } = paragraph
+function ownStyle(style: WordParagraphStyle, rtl: boolean): Style {
+  const { id, name, basedOn, next, quickFormat, run, paragraph } = style
+  const { before, after, line, indentStart, shading, align } = paragraph
+  const jc = alignment(align, rtl)
   const spacing = [
     before !== undefined && `w:before="${before}"`,
     after !== undefined && `w:after="${after}"`,
@@ -232,6 +246,7 @@ function ownStyle({ id, name, basedOn, next, quickFormat, run, paragraph }: Word
       ...(shading && { shd: fill(shading) }),
       ...(spacing.length && { spacing: spacing.join(' ') }),
       ...(indentStart !== undefined && { ind: `w:start="${indentStart}"` }),
+      ...(jc && { jc: value(jc) }),
     },
     run: {
       ...(run.font && fonts(run.font)),

@@ -3,6 +3,8 @@ import { type Archive, openArchive, parseXml } from '../../../../office'
 import { SPACING_SCHEMES } from '../../../design'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import type { StyleLook } from '../../../styles/model/named'
+import { styleLook } from '../../../tools/formatting/selectionLook'
 import type { SaveInput } from '../../records'
 import { withCellLooks } from '../../tableLooks'
 import { EVERYTHING, mark, node, PICTURE, p, text } from '../../testing/everything'
@@ -49,6 +51,50 @@ test('headings keep single lines in the file too, however far apart those of the
   )!
   expect(styles).toMatch(/<w:pPrDefault>.*?w:line="480"/)
   expect(styles).toMatch(/w:styleId="Heading1">(?:(?!<\/w:style>).)*w:line="276"/)
+})
+
+const LOOKS: [StyleLook, string[]][] = [
+  [{ align: 'left' }, ['p', 'h1', 'own']],
+  [{ align: 'right' }, ['p', 'h1', 'own']],
+  [{ align: 'center' }, ['p', 'h1', 'own']],
+  [{ align: 'justify' }, ['p', 'h1', 'own']],
+  [{ font: 'Amiri', size: 17, before: 7, after: 13 }, ['p', 'h1', 'own']],
+  [{ line: 1.7 }, ['p', 'own']],
+  [{ bold: false, italic: true, underline: true, color: '#AA1133' }, ['h1', 'own']],
+  [{ shading: '#FFEEAA', indent: 40 }, ['own']],
+]
+
+test.each(LOOKS)(
+  '%o of a style comes back with it, and its paragraphs have nothing of their own',
+  async (look, ids) => {
+    for (const id of ids)
+      for (const others of [
+        ['نص', 'سطر', 'آخر'],
+        ['one', 'two', 'three'],
+      ]) {
+        const type = id === 'h1' ? 'heading' : 'paragraph'
+        const attrs = id === 'h1' ? { level: 1 } : id === 'own' ? { namedStyle: id } : {}
+        const styled = ['كلمات', 'words'].map(words => ({ type, attrs, content: [text(words)] }))
+        const doc = { type: 'doc', content: [p('first'), ...styled, ...others.map(words => p(words))] }
+        const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id, name: id, ...look }] }
+        const read = await readDocx(docxBytes({ doc: doc as DocumentJson, layout, title: '', toc: [] }))
+        const back = { ...DEFAULT_LAYOUT, ...read.layout }
+        for (const each of ['p', 'h1', 'h2', 'own'])
+          expect({ ...styleLook(each, back) }, `${id}: ${each}`).toEqual(styleLook(each, layout))
+        for (const { attrs: own, content = [] } of read.content.content) {
+          expect(content.flatMap(({ marks = [] }) => marks)).toEqual([])
+          expect(own ?? {}).not.toMatchObject({ textAlign: expect.anything() })
+          expect(own ?? {}).not.toMatchObject({ indent: expect.anything() })
+        }
+      }
+  },
+)
+
+test('a paragraph without the indent of its style has none in the file either', async () => {
+  const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id: 'own', name: 'Own', indent: 40 }] }
+  const doc = { type: 'doc', content: [{ ...p('words'), attrs: { namedStyle: 'own', indent: 0 } }] }
+  const read = await readDocx(docxBytes({ doc: doc as DocumentJson, layout, title: '', toc: [] }))
+  expect(read.content.content[0].attrs).toMatchObject({ namedStyle: 'own', indent: 0 })
 })
 
 test('a heading that begins a page has no space above it, and comes back with that of its style', async () => {
