@@ -6,6 +6,7 @@ import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
+import { freeColumns } from './lists/tableRemoval'
 import { sameValue } from './plain'
 import { followBlocks, linkMoved } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
@@ -19,7 +20,7 @@ import {
   MAX_ROWS,
 } from './records'
 import { type BlockMove, movesNamed } from './references'
-import { isFilled } from './regions'
+import { filledIn, isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
@@ -423,6 +424,8 @@ export function* pasteSteps(
   const cleared = source.sheet ? [emptied(source.sheet, clip, isWritten)] : []
   return () =>
     book.transact(() => {
+      if (isFollowed && !on.field('protect') && !sheet.field('protect'))
+        freeColumns(book, on, clip.range, sheet, target)
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
         followBlocks(book, on, sheet, isWritten, moves, hasLooks)
@@ -489,7 +492,21 @@ function blockMoves(
         cols: left - range.left,
       })
   }
+  const [only, ...others] = moves
+  if (only && !others.length && areWholeColumns(only, from, to)) only.areColumns = true
   return moves
+}
+
+/** Whether several rows hold all that their columns have, before the move and after it. */
+function areWholeColumns({ block, rows, cols }: BlockMove, from: Sheet, to: Sheet): boolean {
+  const { top, left, bottom, right } = block
+  if (top === bottom) return false
+  const place = { top: top + rows, left: left + cols, bottom: bottom + rows, right: right + cols }
+  const holdAll = (sheet: Sheet, columns: CellRange, blocks: readonly CellRange[]) =>
+    filledIn(sheet, { ...columns, top: 0, bottom: MAX_ROWS - 1 }).every(([r, c]) =>
+      blocks.some(each => inRange(each, r, c)),
+    )
+  return holdAll(from, block, [block]) && holdAll(to, place, from === to ? [block, place] : [place])
 }
 
 /** More parts would make the change too large for other devices. */

@@ -311,6 +311,8 @@ export interface BlockMove {
   block: CellRange
   rows: number
   cols: number
+  /** It holds all that its columns have: whoever names these as a whole means it. */
+  areColumns?: boolean
 }
 
 /** Tells, of blocks that move in this order, those from which a formula may name a cell. */
@@ -351,23 +353,23 @@ export function followMove(
   rule?: MovedRule,
   stays: (reference: FormulaReference) => boolean = () => false,
 ): string {
-  const { block, rows, cols } = move
+  const { block, rows, cols, areColumns } = move
   const namesRow = () =>
     formula.match(/\d+/g)?.some(n => Number(n) > block.top && Number(n) <= block.bottom + 1)
-  if (isSame(home, here) && !namesRow()) return formula
+  if (isSame(home, here) && !areColumns && !namesRow()) return formula
   let isChanged = false
   const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
     const sheet = context[0] ?? home
-    const isMoved = isSame(sheet, move.from) && !stays(reference) && goesAlong(reference, block, rule)
+    const isMoved = isSame(sheet, move.from) && !stays(reference) && goesAlong(reference, move, rule)
     const target = isMoved ? move.to : sheet
     if (context.length > 1 || (!isMoved && (context.length || isSame(target, here)))) return reference
     isChanged = true
     const { top, left, bottom, right } = reference.range
     const range = { ...reference.range }
     if (isMoved) {
-      range.top = top! + rows
-      range.bottom = bottom! + rows
+      if (typeof top === 'number') range.top = top + rows
+      if (typeof bottom === 'number') range.bottom = bottom + rows
       range.left = left! + cols
       range.right = right! + cols
     }
@@ -376,8 +378,12 @@ export function followMove(
   return isChanged ? next : formula
 }
 
-function goesAlong({ range }: FormulaReference, block: CellRange, rule?: MovedRule): boolean {
+function goesAlong({ range }: FormulaReference, { block, areColumns }: BlockMove, rule?: MovedRule): boolean {
   const { top, left, bottom, right, $top, $left, $bottom, $right } = range
+  if (typeof top !== 'number' && typeof bottom !== 'number') {
+    const isMeant = areColumns && (!rule || ($left && $right))
+    return !!isMeant && Number(left) >= block.left && Number(right) <= block.right
+  }
   if (typeof top !== 'number' || typeof left !== 'number') return false
   if (typeof bottom !== 'number' || typeof right !== 'number') return false
   const isFixed = $top && $left && $bottom && $right

@@ -1,9 +1,11 @@
 // Subtotals: a row of SUBTOTAL formulas after each run of equal keys in a list, a grand total, and an outline over them.
 
 import { tr } from '../../i18n'
-import { cellName, inRange, overlaps, parseRange, unkey } from '../model/address'
+import { cellName, overlaps, parseRange, unkey } from '../model/address'
 import { SUBTOTALS } from '../model/autoSum'
 import type { Evaluator } from '../model/evaluator'
+import { structuredRange } from '../model/lists/tables'
+import { findName } from '../model/names'
 import { shiftLines } from '../model/positions'
 import { type CellRange, type CellRecord, MAX_ROWS } from '../model/records'
 import { isFilled } from '../model/regions'
@@ -94,8 +96,9 @@ const ARGUMENT_END = /[,;،؛]/
 const CALL = new RegExp(`(?<![\\w.])(${Object.keys(SUBTOTALS).join('|')})\\s*\\(([^()]+)\\)`, 'gi')
 
 /**
- * Whatever sums records from without would count the subtotals among them as well: it leaves them out, as the grand total
- * does. Totals under the list go with its filter like that one; all others count what is filtered, as they did before.
+ * Whatever sums records, as a record's own share of them does, would count the subtotals among them as well: it leaves them
+ * out, as the grand total does. Totals under the list go with its filter like that one; all others count what is filtered,
+ * as they did before.
  */
 function spareSubtotals(
   book: Workbook,
@@ -109,10 +112,15 @@ function spareSubtotals(
   for (const here of book.sheets()) {
     for (const [k, cell] of [...here.cells.entries()]) {
       const [r, c] = unkey(k)
-      if (!cell.f || (here === sheet && inRange(list, r, c))) continue
+      if (!cell.f) continue
       const isTotal = here === sheet && r > list.bottom && c >= list.left && c <= list.right
       const next = cell.f.replace(CALL, (call, name: string, cells: string) => {
-        const areas = cells.split(ARGUMENT_END).map(area => calc.resolve(area.trim(), here))
+        const areas = cells.split(ARGUMENT_END).map(area => {
+          const named = structuredRange(book, area, { sheet: here, r, c })
+          if (named) return named
+          const name = findName(book, area.trim(), here.id)
+          return calc.resolve(name ? name.ref.replace(/^=/, '') : area.trim(), here)
+        })
         // Both functions take nothing but references.
         const isMeant =
           areas.every(area => 'range' in area) && areas.some(area => 'range' in area && holdsSome(area))

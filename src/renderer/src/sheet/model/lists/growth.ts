@@ -85,6 +85,9 @@ function followRecords(
   /** Sums of a ledger mostly begin below its opening balance. */
   const isBelowOpening = (r: number | null) =>
     r === data.top + 1 && (opening ??= isOpening(sheet, { ...data, left, right }))
+  /** Of these records, only what says with a $ where the list ends means that: anything else may count so far. */
+  const isNew = (r: number, c: number) =>
+    r > data.bottom && r <= bottom + count && !standsApart(sheet, list, { r, c })
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!ends.some(r => formula.includes(String(r + 1)))) return formula
     if (isMeant && !(here && at && isMeant(here, at.r, at.c))) return formula
@@ -92,6 +95,7 @@ function followRecords(
     /** A column of the list's only record, written as a range: what was more has gone. */
     const readsOnly = ({ range, isArea }: FormulaReference) =>
       data.top === data.bottom && range.left === range.right && !!isArea
+    const isOfNew = here === sheet && !!at && isNew(at.r, at.c)
     let isRead = false
     const next = rewriteRefs(formula, reference => {
       const { context = [], range } = reference
@@ -106,7 +110,8 @@ function followRecords(
       const isFromHere = at?.r === range.top && !range.$top && range.$bottom
       const isOwn =
         here === sheet && (isFromHere || (isSoFar && (range.$top || !standsApart(sheet, list, at!))))
-      if (!isWhole || isOwn || (isRule && !(range.$top && range.$bottom))) return reference
+      const isLoose = !(range.$top && range.$bottom)
+      if (!isWhole || isOwn || (isLoose && (isRule || isOfNew))) return reference
       const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
       const isInside = first >= left && last <= right
       if (!isInside && !isFree(first, last)) return reference
@@ -116,9 +121,7 @@ function followRecords(
     })
     return isRead ? next : formula
   }
-  const isNew = (r: number, c: number) =>
-    r > data.bottom && r <= bottom + count && !standsApart(sheet, list, { r, c })
-  rewriteFormulas(book, follow, (on, r, c) => on === sheet && isNew(r, c))
+  rewriteFormulas(book, follow)
 }
 
 /** Formulas that knew nothing of the last records, those from the row `first` on, read them, too. `isMeant` picks them. */

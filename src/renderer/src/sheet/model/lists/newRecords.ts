@@ -27,6 +27,7 @@ import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
 import { recordTest, SAMPLE } from './recordTest'
 import { isSumOfOne, isSumRow, isTotal, MOST_TOTALS, rangesOf } from './sums'
+import { dataRows } from './tables'
 import { joinTotals } from './totalsOfSums'
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
@@ -70,6 +71,7 @@ export function joinLists(
 ): void {
   book.transact(() => {
     growTables(book, sheet, calc, written, wasFilled)
+    completeRecords(book, sheet, calc, written)
     widenTables(book, sheet, written, wasFilled)
     widenSums(sheet, written, wasFilled)
     let { top } = written
@@ -91,6 +93,25 @@ function growTables(
     const list = listOfTable(sheet, table)
     const last = lastJoined(book, sheet, calc, list, written, wasFilled)
     if (last > list.records.bottom) addRecords(book, sheet, calc, list, last)
+  }
+}
+
+/** Rows of a table in which nothing else was typed are new records, wherever they stand: they have all of its formulas. */
+function completeRecords(book: Workbook, sheet: Sheet, calc: Evaluator, written: CellRange): void {
+  if (sheet.field('protect')) return
+  for (const def of [...(sheet.peek('tables')?.values() ?? [])]) {
+    const records = dataRows(def)
+    if (!overlaps(records, written)) continue
+    const isNew = (r: number) => {
+      const typed = storedIn(sheet, rowOf(records, r)).filter(([, , { f, v }]) => !f && v !== undefined)
+      return typed.length > 0 && typed.every(([, c]) => inRange(written, r, c))
+    }
+    const last = Math.min(written.bottom, records.bottom)
+    for (let r = Math.max(written.top, records.top); r <= last; r++) {
+      const first = r
+      while (r <= last && isNew(r)) r++
+      if (r > first) continueColumns(book, sheet, calc, records, first, r - 1)
+    }
   }
 }
 

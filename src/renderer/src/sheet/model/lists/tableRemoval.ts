@@ -1,12 +1,12 @@
-// Convert to Range: a table goes, its cells stay, and what named it names those cells.
+// Convert to Range: a table goes, its cells stay, and what named it names those cells. So it is with columns that leave it.
 
-import { colName, inRange } from '../address'
+import { colName, holds, inRange, overlaps } from '../address'
 import { findName } from '../names'
 import { rewriteFormulas } from '../positions'
 import type { CellPosition, CellRange, TableDef } from '../records'
 import { formulaParams, formulaRefs, sheetPrefix } from '../references'
 import type { Sheet, Workbook } from '../workbook'
-import { ownsFilter, structuredRange } from './tables'
+import { dataRows, ownsFilter, structuredRange } from './tables'
 
 export const THIS_ROW = /\[\s*@|\[#this row\]/i
 
@@ -20,15 +20,41 @@ export function removeTable(book: Workbook, sheet: Sheet, id: string): void {
   })
 }
 
+/**
+ * Before a block moves to `target`, perhaps on another sheet: columns that it takes out of their table, with their titles, are
+ * named by their cells from then on, and those names go along.
+ */
+export function freeColumns(
+  book: Workbook,
+  sheet: Sheet,
+  block: CellRange,
+  to: Sheet,
+  target: CellRange,
+): void {
+  for (const table of sheet.peek('tables')?.values() ?? []) {
+    const { range, header } = table
+    const isWhole = block.top <= range.top && block.bottom >= dataRows(table).bottom
+    const staysInside = to === sheet && overlaps(target, range)
+    if (!header || !isWhole || !overlaps(block, range) || holds(block, range) || staysInside) continue
+    rewriteFormulas(
+      book,
+      (formula, here, at) => withoutTable(formula, { book, sheet, table, columns: block }, here, at),
+      (on, r, c) => on === sheet && inRange(block, r, c),
+    )
+  }
+}
+
 interface Removal {
   book: Workbook
   sheet: Sheet
   table: TableDef
+  /** Only these leave it. */
+  columns?: CellRange
 }
 
 function withoutTable(
   formula: string,
-  { book, sheet, table }: Removal,
+  { book, sheet, table, columns }: Removal,
   here: Sheet | null,
   at?: CellPosition,
 ): string {
@@ -47,6 +73,8 @@ function withoutTable(
     if (owner ? owner !== name : !isInside) continue
     if (!text.includes('[') && isShadowed()) continue
     const cells = structuredRange(book, text, here && at ? { sheet: here, ...at } : undefined)
+    if (columns && !(cells && cells.range.left >= columns.left && cells.range.right <= columns.right))
+      continue
     const prefix = here === sheet ? '' : sheetPrefix(sheet.name)
     const plain = cells ? prefix + fixedRange(cells.range, THIS_ROW.test(text) ? '' : '$') : '#REF!'
     result = result.slice(0, start) + plain + result.slice(end)

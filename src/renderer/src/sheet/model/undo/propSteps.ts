@@ -12,7 +12,6 @@ type Entries = Record<string, any>
 export function changeProp(book: Workbook, name: keyof BookProps, before: Entries, after: Entries): void {
   const write = (value: Entries) =>
     Object.keys(value).length ? book.props.set(name, value) : book.props.delete(name)
-  write(after)
   const names = new Set([...Object.keys(before), ...Object.keys(after)])
   const changed = [...names].filter(k => !sameValue(before[k], after[k]))
   const put = (from: Entries, was: Entries, since: readonly SheetMove[] = []) => {
@@ -28,7 +27,11 @@ export function changeProp(book: Workbook, name: keyof BookProps, before: Entrie
     }
     if (!sameValue(next, now)) write(next)
   }
-  book.undo.along({ undo: since => put(after, before, since), redo: since => put(before, after, since) })
+  // Outside a transaction there would be no step for it to go along with.
+  book.transact(() => {
+    write(after)
+    book.undo.along({ undo: since => put(after, before, since), redo: since => put(before, after, since) })
+  })
 }
 
 /** Every refresh changes a query's time, so its places are put back on their own. */
