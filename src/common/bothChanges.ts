@@ -35,6 +35,22 @@ const nameOf = (item: Fields): string => String(item.id ?? item.name ?? JSON.str
 
 const byName = (list: readonly Fields[]) => new Map(list.map(item => [nameOf(item), item]))
 
+/** The list as `changed` has ordered what stood in `before`, unless it stands in another order by now. */
+function ordered(
+  before: readonly Fields[],
+  changed: readonly Fields[],
+  now: readonly Fields[],
+  list: readonly Fields[],
+) {
+  const known = [before, changed, now, list].map(items => items.map(nameOf))
+  const isCommon = (name: string) => known.every(names => names.includes(name))
+  const [was, made, stands] = known.map(names => names.filter(isCommon))
+  if (sameValue(was, made) || !sameValue(was, stands)) return list
+  const byNames = byName(list)
+  let next = 0
+  return list.map(item => (isCommon(nameOf(item)) ? byNames.get(made[next++])! : item))
+}
+
 function listWithChanges(before: readonly Fields[], changed: readonly Fields[], now: readonly Fields[]) {
   const [old, next, standing] = [before, changed, now].map(byName)
   const list = now.flatMap(item => {
@@ -42,11 +58,13 @@ function listWithChanges(before: readonly Fields[], changed: readonly Fields[], 
     if (was && !made) return sameValue(was, item) ? [] : [item]
     return [made ? (withChanges(was, made, item) as Fields) : item]
   })
-  // What was added comes behind what stands before it.
+  // What was added comes behind what stands before it, and last where it was added last.
+  const end = changed.findLastIndex(item => old.has(nameOf(item)))
   changed.forEach((item, i) => {
     if (old.has(nameOf(item)) || standing.has(nameOf(item))) return
     const last = changed.slice(0, i).findLast(other => list.some(each => nameOf(each) === nameOf(other)))
-    list.splice(last ? list.findIndex(each => nameOf(each) === nameOf(last)) + 1 : 0, 0, item)
+    const behind = last ? list.findIndex(each => nameOf(each) === nameOf(last)) + 1 : 0
+    list.splice(i > end ? list.length : behind, 0, item)
   })
-  return list
+  return ordered(before, changed, now, list)
 }

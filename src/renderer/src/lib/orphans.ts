@@ -21,6 +21,8 @@ export interface Orphan {
    * Answers the function that ends it. `onBack` answers the caret in the words, if they had the keyboard.
    */
   whenBack?: (onBack: () => number | undefined) => () => void
+  /** It was only put aside, with all its words: once it stands again, there is nothing to put back. */
+  isKept?: boolean
   /** The user leaves it deleted. */
   letGo?: () => void
 }

@@ -2,6 +2,7 @@
 
 import type * as Y from 'yjs'
 import { writePreference } from '../../lib/preferences'
+import { type Deck, slidesTouched } from '../model'
 import { readRecord } from './state'
 
 /** Slide id to the time of the change. */
@@ -21,14 +22,13 @@ export function storeMarks(key: string, marks: ChangeMarks): void {
 }
 
 /** The slides that a transaction touched and left in the deck. The first filling of a document touches none. */
-export function changedSlides(transaction: Y.Transaction, slides: Y.Map<unknown>): string[] {
+export function changedSlides(transaction: Y.Transaction, deck: Deck): string[] {
   if (!transaction.beforeState.size) return []
-  const ids = new Set<string | null | undefined>()
+  const { slides } = deck
+  const touched = new Set<string | null | undefined>()
   for (const [type, keys] of transaction.changed) {
-    if (Object.is(type, slides)) for (const key of keys) ids.add(key)
-    let child: typeof type | null = type
-    while (child && !Object.is(child.parent, slides)) child = child.parent
-    ids.add(child?._item?.parentSub)
+    if (Object.is(type, slides)) for (const key of keys) touched.add(key)
+    for (const id of slidesTouched(slides, type, keys)) touched.add(id)
   }
-  return [...ids].filter((id): id is string => !!id && slides.has(id))
+  return deck.ids().filter(id => touched.has(id))
 }

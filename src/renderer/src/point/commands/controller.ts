@@ -377,7 +377,7 @@ export class Controller {
 
   #markRemoteChanges = (transaction: Y.Transaction): void => {
     if (transaction.origin !== this.host.remote) return
-    const ids = changedSlides(transaction, this.deck.slides as Y.Map<unknown>)
+    const ids = changedSlides(transaction, this.deck)
     const now = Date.now()
     if (ids.length) this.setMarks({ ...this.#state.changed, ...Object.fromEntries(ids.map(id => [id, now])) })
   }

@@ -187,8 +187,7 @@ export function offerDeleted(controller: Controller, before: Standing, change: Y
   if (line) controller.edit(null)
   const isOfHere = (each: LostWork) => each.slideId === slide.id && each.elementId === elementId
   if (isGone || line) {
-    const parts = lost.find(isOfHere)?.parts
-    offer(controller, before, { slideId: slide.id, elementId, parts }, true, line)
+    offer(controller, before, { ...lost.find(isOfHere), slideId: slide.id, elementId }, true, line)
   }
   for (const each of lost) {
     const isHere = isOfHere(each)
@@ -274,7 +273,7 @@ function messageFor(
 function offer(
   controller: Controller,
   { slide: current, slides, editingId, place }: Standing,
-  { slideId, elementId, parts = [] }: LostWork,
+  { slideId, elementId, isKept, parts = [] }: LostWork,
   isHere: boolean,
   line?: CellLine | null,
   typed = isHere ? place : null,
@@ -296,8 +295,9 @@ function offer(
       // He who deleted it may have undone that, or pasted it elsewhere.
       const isBack = stands()
       const present = home()
-      const there = deck.slide(present) ? present : deck.put(slide, index)
-      if (el && !deck.element(there, el.id)) deck.addEl(there, el, el.z)
+      const there = deck.slide(present) || deck.bringBack(present, index) ? present : deck.put(slide, index)
+      if (el && !deck.element(there, el.id) && !deck.pasteEl(there, el.id, { z: el.z }))
+        deck.addEl(there, el, el.z)
       if (line) typed?.putLineBack?.(line)
       if (isBack) bringParts(deck, { ...slide, id: there }, parts)
       typed?.write(there, text, isBack)
@@ -312,10 +312,11 @@ function offer(
     }
   }
   const whenBack = (onBack: () => void) => {
-    const look = ({ local }: Y.Transaction) => {
+    const look = ({ local }: { local: boolean }) => {
       if (!local && stands()) setTimeout(() => stands() && onBack())
     }
     deck.ydoc.on('afterTransaction', look)
+    look({ local: false }) // it may have been pasted in the same change
     return () => deck.ydoc.off('afterTransaction', look)
   }
   const message = messageFor(slide, el, isHere, line)
@@ -323,6 +324,6 @@ function offer(
   const onType = typed?.draft?.onType
   offerOrphan(deck.ydoc, {
     ...{ message, text: typed?.text, caret, onType, putBack },
-    ...(!line && { whenBack }),
+    ...(!line && { whenBack, isKept: isKept && !typed }),
   })
 }

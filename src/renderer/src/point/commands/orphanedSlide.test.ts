@@ -361,7 +361,8 @@ test.each(['at once', 'while he is away'])(
     }
     other.goTo('three')
     await other.cmd.paste()
-    other.deck.updateEl('two', 'box', { text: textOf(['A point!']) }, TYPING, 8)
+    const pasted = `${plainText(other.deck.element('two', 'box')!.text)}!`
+    other.deck.updateEl('two', 'box', { text: textOf([pasted]) }, TYPING, pasted.length)
     const isBack = vi.fn()
     if (!isAway) orphans.get()[0].whenBack!(isBack)
     meet()

@@ -103,7 +103,7 @@ test('reordering sends only the elements that change places', () => {
   let sent = 0
   deck.ydoc.on('update', update => (sent += update.length))
   deck.reorder('a', 'p', 'front')
-  expect(deck.slide('a')!.els.map(({ id, z }) => id + z)).toEqual(['video0', 'q1', 'p2'])
+  expect(deck.slide('a')!.els.map(({ id, z }) => id + z)).toEqual(['video0', 'q2', 'p3'])
   expect(sent).toBeLessThan(1000)
 })
 

@@ -11,7 +11,6 @@ import { joinDeckRecords } from './joinedRecords'
 import {
   bodyOf,
   dropLetters,
-  lettersOf,
   NOTES,
   notesLetters,
   readNotes,
@@ -45,13 +44,16 @@ import {
   type SlidePatch,
   type StageGuides,
 } from './records'
-import { elementMap, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
+import { leftPlaces, outdated, REMOVED } from './removedSlides'
+import { lettersIn, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
 import { sizedDesign } from './slideSize'
+import { stacked } from './stacking'
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
 import { keepOthersWork } from './undoOthers'
 import { tellSeen } from './unseenWork'
+import { elementMap, isFree, keeperOf, keeperOfCut, longCut, makeRoom, putOn, takeOff } from './whereabouts'
 
 /** The origin of keystrokes: those that follow each other quickly are one step of undo. */
 export const TYPING = 'typing'
@@ -125,6 +127,8 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
       before: () => this.writeTyped(),
+      gone: ({ deletions }) =>
+        this.undo.undoing ? leftPlaces(this.slides, this.order, deletions) : Y.createDeleteSet(),
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
@@ -319,12 +323,12 @@ export class Deck {
 
   /** In show order. Two devices that move the same slide leave it twice in the order; the first entry counts. */
   ids(): string[] {
-    return [...new Set(this.order.toArray())].filter(id => id !== MASTER_ID && this.#map(id))
+    return [...new Set(this.order.toArray())].filter(id => id !== MASTER_ID && this.#stored(id))
   }
 
   /** The same list until a slide changes. */
   all(): SlideData[] {
-    const slides = this.ids().map(id => this.slide(id)!)
+    const slides = this.ids().map(id => readSlide(id, this.#stored(id)!))
     if (!sameItems(slides, this.#all)) this.#all = slides
     return this.#all
   }
@@ -352,9 +356,14 @@ export class Deck {
 
   // Slides
 
-  #map(id: string): SlideMap | null {
+  #stored(id: string): SlideMap | null {
     const map = this.slides.get(id)
     return map instanceof Y.Map ? map : null
+  }
+
+  /** None for a slide that was removed. */
+  #map(id: string): SlideMap | null {
+    return id === MASTER_ID || this.order.toArray().includes(id) ? this.#stored(id) : null
   }
 
   #unlist(id: string): void {
@@ -425,9 +434,27 @@ export class Deck {
       for (const id of ids) {
         tellSeen(this.ydoc, this.#map(id), { slideId: id })
         this.#unlist(id)
-        this.slides.delete(id)
+        this.#stored(id)?.set(REMOVED, Date.now())
       }
+      for (const id of outdated(this.slides, this.order)) this.slides.delete(id)
     })
+  }
+
+  /** Also where others have moved it meanwhile, and so kept it. */
+  wasRemoved(id: string): boolean {
+    return !!this.#stored(id)?.has(REMOVED)
+  }
+
+  /** Puts a removed slide there as it is by now. False where it was not removed, or too long ago. */
+  bringBack(id: string, at?: number): boolean {
+    const map = this.#stored(id)
+    if (!map?.has(REMOVED)) return false
+    this.transact(() => {
+      map.delete(REMOVED)
+      this.#unlist(id)
+      this.#list(id, at)
+    })
+    return true
   }
 
   /** The slide ends at that place of `ids`, or last. */
@@ -464,13 +491,16 @@ export class Deck {
     return elementMap(this.#map(slideId))
   }
 
-  element(slideId: string, id: string): SlideElement | undefined {
-    return readElement(id, storedElement(this.#map(slideId), id))
+  #keeper(slideId: string, id: string): SlideMap | null {
+    return keeperOf(this.#map(slideId), id)
   }
 
-  #store(slideId: string, id: string, el: Record<string, unknown>): void {
-    const map = this.#map(slideId)!
-    const els = this.els(slideId)!
+  element(slideId: string, id: string): SlideElement | undefined {
+    return readElement(id, storedElement(this.#keeper(slideId, id), id))
+  }
+
+  #store(map: SlideMap, id: string, el: Record<string, unknown>): void {
+    const els = elementMap(map)!
     els.set(id, sealed(map, id, els.get(id), el))
     map.delete(placementKey(id))
   }
@@ -489,8 +519,10 @@ export class Deck {
     if (!boxes.length) return
     this.undo.lastChange = Date.now()
     this.transact(() => {
-      for (const [slideId, id] of boxes)
-        this.#store(slideId, id, storedElement(this.#map(slideId), id) as Record<string, unknown>)
+      for (const [slideId, id] of boxes) {
+        const keeper = this.#keeper(slideId, id)!
+        this.#store(keeper, id, storedElement(keeper, id) as Record<string, unknown>)
+      }
     }, TYPING)
   }
 
@@ -502,11 +534,54 @@ export class Deck {
 
   /** At `z`, else on top of the others. Answers its id, or the empty text when the slide is gone. */
   addEl(slideId: string, el: NewElement, z?: number): string {
-    if (!this.els(slideId)) return ''
-    const id = el.id || newId()
-    const top = z === undefined ? this.slide(slideId)!.els.at(-1) : undefined
-    this.transact(() => this.#store(slideId, id, patched(el, { id, z: top ? (top.z ?? 0) + 1 : (z ?? 0) })))
-    return id
+    const map = this.#map(slideId)
+    if (!map || !elementMap(map)) return ''
+    return this.transact(() => {
+      const id = el.id && makeRoom(map, el.id) ? el.id : newId()
+      this.#store(map, id, patched(el, { id, z: z ?? this.#above(slideId) }))
+      return id
+    })
+  }
+
+  /** The place on top of all others. */
+  #above(slideId: string): number {
+    const top = this.slide(slideId)?.els.at(-1)
+    return top ? (top.z ?? 0) + 1 : 0
+  }
+
+  /** Takes elements off their slide until they are pasted. */
+  cutEls(slideId: string, ids: readonly string[]): void {
+    const map = this.#map(slideId)
+    if (!map) return
+    this.transact(() => {
+      for (const each of this.slides.values())
+        if (each instanceof Y.Map) for (const id of longCut(each)) elementMap(each)!.delete(id)
+      for (const id of ids) {
+        this.#tellSeen(slideId, id)
+        takeOff(map, id)
+      }
+    })
+  }
+
+  /** An element that was cut, as it is by now. */
+  cutElement(id: string): SlideElement | undefined {
+    return readElement(id, storedElement(keeperOfCut(this.slides, id), id))
+  }
+
+  /**
+   * Puts an element that was cut on a slide with the patch, on top where that names no `z`. False where it was not cut, or
+   * the slide has another one of its name.
+   */
+  pasteEl(slideId: string, id: string, patch: ElementPatch): boolean {
+    const map = this.#map(slideId)
+    const keeper = keeperOfCut(this.slides, id)
+    if (!map || !keeper || !isFree(map, id, keeper)) return false
+    this.transact(() => {
+      const z = this.#above(slideId)
+      putOn(map, id, keeper)
+      this.updateEl(slideId, id, { z, ...patch })
+    })
+    return true
   }
 
   /**
@@ -514,8 +589,8 @@ export class Deck {
    * merged with what others write in it; `caret` counts the letters and line ends before the caret that typed it.
    */
   updateEl(slideId: string, id: string, patch: ElementPatch, origin?: unknown, caret?: number): void {
-    if (!this.element(slideId, id)) return
-    const map = this.#map(slideId)!
+    const map = this.#keeper(slideId, id)
+    if (!map || !this.element(slideId, id)) return
     const stored = storedElement(map, id) as Record<string, unknown>
     const changed = Object.entries(patch).flatMap(([field, value]) => (stored[field] === value ? [] : field))
     if (!changed.length) return
@@ -525,33 +600,38 @@ export class Deck {
     const isText = !!body && JSON.stringify(body) !== JSON.stringify(bodyOf(stored))
     // No step of undo: the lines keep their numbers when the change is taken back.
     if (isText && this.slide(slideId)?.anims?.some(anim => anim.el === id && anim.points))
-      this.ydoc.transact(() => writeNumbers(map, id, this.els(slideId)!.get(id)), NUMBERS)
+      this.ydoc.transact(() => writeNumbers(map, id, elementMap(map)!.get(id)), NUMBERS)
     this.transact(() => {
       const by = origin === TYPING ? { caret } : 'command'
-      if (isText) writeLetters(map, id, this.els(slideId)!.get(id), body, by)
+      if (isText) writeLetters(map, id, elementMap(map)!.get(id), body, by)
       if (isText && changed.length === 1 && origin === TYPING) this.#writeSoon(slideId, id)
       else if (onlyMoves) map.set(placementKey(id), placementOf(el))
-      else this.#store(slideId, id, el)
+      else this.#store(map, id, el)
     }, origin)
   }
 
   /** The letters of a box, or of the notes, that somebody has written in. */
   letters(slideId: string, id = NOTES): Y.Text | null {
     if (id === NOTES) return notesLetters(this.#map(slideId))
-    return lettersOf(this.#map(slideId), id, this.els(slideId)?.get(id))
+    return lettersIn(this.#keeper(slideId, id), id)
   }
 
   removeEls(slideId: string, ids: readonly string[]): void {
-    const els = this.els(slideId)
-    if (!els) return
+    if (!this.#map(slideId)) return
     this.transact(() => {
       for (const id of ids) {
-        tellSeen(this.ydoc, this.#map(slideId), { slideId, elementId: id })
-        els.delete(id)
-        this.#map(slideId)!.delete(placementKey(id))
-        dropLetters(this.#map(slideId)!, id)
+        const keeper = this.#keeper(slideId, id)
+        if (!keeper) continue
+        this.#tellSeen(slideId, id)
+        elementMap(keeper)!.delete(id)
+        keeper.delete(placementKey(id))
+        dropLetters(keeper, id)
       }
     })
+  }
+
+  #tellSeen(slideId: string, elementId: string): void {
+    tellSeen(this.ydoc, this.#keeper(slideId, elementId), { slideId, elementId })
   }
 
   reorder(slideId: string, id: string, how: Reordering): void {
@@ -561,13 +641,14 @@ export class Deck {
     ids.splice(at, 1)
     const places = { front: ids.length, back: 0, forward: at + 1, backward: Math.max(0, at - 1) }
     ids.splice(places[how], 0, id)
-    this.stack(slideId, ids)
+    this.stack(slideId, ids, [id])
   }
 
-  /** Puts all of a slide's elements into this order, bottom first. */
-  stack(slideId: string, ids: readonly string[]): void {
+  /** Puts a slide's elements into this order, bottom first. Only those that move are written: others may be at work on the rest. */
+  stack(slideId: string, ids: readonly string[], moving: readonly string[]): void {
+    const places = stacked(this.slide(slideId)?.els ?? [], ids, new Set(moving))
     this.transact(() => {
-      for (const [z, id] of ids.entries()) this.updateEl(slideId, id, { z })
+      for (const [id, z] of places) this.updateEl(slideId, id, { z })
     })
   }
 }

@@ -46,6 +46,19 @@ const ACTS: ((deck: Deck, next: (limit: number) => number, n: number) => void)[]
     deck.updateEl('a', 't', { table: { ...table!, rows: [...table!.rows, ['', '']] } })
   },
   deck => deck.setTheme(deck.theme === 'plain' ? 'ion' : 'plain'),
+  (deck, next) => {
+    const id = next(2) ? 'p' : 'q'
+    const from = deck.all().find(({ els }) => els.some(each => each.id === id))
+    const places = deck.ids().filter(to => to === from?.id || !deck.element(to, id))
+    if (!from) return
+    deck.cutEls(from.id, [id])
+    deck.pasteEl(places[next(places.length)], id, { x: next(100) })
+  },
+  (deck, next) => {
+    const id = deck.ids()[next(deck.ids().length)]
+    deck.remove([id])
+    deck.bringBack(id, next(deck.ids().length + 1))
+  },
 ]
 
 test('three people who make one deck keep all that each of them wrote', () => {

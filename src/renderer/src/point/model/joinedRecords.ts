@@ -4,6 +4,8 @@ import type * as Y from 'yjs'
 import { sameValue, withChanges } from '../../../../common/bothChanges'
 import { isRecord, withoutGaps } from '../../../../common/cleaning'
 import { joinRecords, PLAIN, type RecordKind } from '../../lib/joinedRecords'
+import { placementKey, placementOf } from './placements'
+import { elementMap } from './whereabouts'
 
 type Stored = Record<string, unknown>
 
@@ -30,6 +32,15 @@ const ELEMENT: RecordKind = {
   },
   isSame: (one: Stored, other: Stored) => sameValue(unwritten(one), unwritten(other)),
 }
+const PLACEMENT = placementKey('')
+
+/** The frame of a picture or a film. The first that is written beside it replaces the one inside it. */
+function frameOf(map: Y.AbstractType<any>, key: string): RecordKind {
+  const stored = elementMap(map as Y.Map<unknown>)?.get(key.slice(PLACEMENT.length))
+  const first = isRecord(stored) ? placementOf(stored) : undefined
+  return { ...PLAIN, join: (before, changed, now) => withChanges(before ?? first, changed, now) }
+}
+
 const OF_SLIDES = ['anims']
 const OF_DECK = ['look', 'show', 'customShows', 'headerFooter', 'guides']
 
@@ -41,6 +52,7 @@ export const joinDeckRecords = (
 ): (() => void) =>
   joinRecords(undo, (map, key) => {
     if (map === props) return OF_DECK.includes(key) ? PLAIN : null
-    if (map.parent === slides) return OF_SLIDES.includes(key) ? PLAIN : null
+    if (map.parent === slides && OF_SLIDES.includes(key)) return PLAIN
+    if (map.parent === slides) return key.startsWith(PLACEMENT) ? frameOf(map, key) : null
     return map._item?.parentSub === 'els' && map.parent?.parent === slides ? ELEMENT : null
   })

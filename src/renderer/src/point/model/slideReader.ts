@@ -1,7 +1,7 @@
 // From a slide's shared map to its cleaned record. A record keeps its identity until what it was made of changes, so
 // views can tell by comparing. What is stored is compared on every read: that holds inside a transaction too.
 
-import * as Y from 'yjs'
+import type * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
 import { animsOf } from './animations'
 import { cleanElement, SLIDE_CLEANERS } from './clean'
@@ -9,6 +9,7 @@ import { lettersOf, readNotes, withLetters } from './letters'
 import { placed as inPlace } from './lineNumbers'
 import { holdsMedia, placed, placementKey } from './placements'
 import { SLIDE_FIELDS, type SlideData, type SlideElement } from './records'
+import { elementMap, keeperOf, standingOn } from './whereabouts'
 
 export type SlideMap = Y.Map<unknown>
 
@@ -18,15 +19,14 @@ const elements = new WeakMap<object, SlideElement>()
 export const sameItems = (one: readonly unknown[], other: readonly unknown[]): boolean =>
   one.length === other.length && one.every((item, i) => item === other[i])
 
-export function elementMap(map: SlideMap | null): Y.Map<unknown> | null {
-  const els = map?.get('els')
-  return els instanceof Y.Map ? els : null
-}
-
-export function storedElement(map: SlideMap | null, id: string, stored = elementMap(map)?.get(id)): unknown {
+export function storedElement(map: SlideMap | null, id: string): unknown {
+  const stored = elementMap(map)?.get(id)
   const whole = withLetters(map, id, stored)
   return isRecord(whole) && holdsMedia(whole) ? placed(whole, map?.get(placementKey(id))) : whole
 }
+
+export const lettersIn = (keeper: SlideMap | null, id: string): Y.Text | null =>
+  lettersOf(keeper, id, elementMap(keeper)?.get(id))
 
 export function readElement(id: string, stored: unknown): SlideElement | undefined {
   if (!isRecord(stored)) return undefined
@@ -45,7 +45,7 @@ const bottomFirst = (a: SlideElement, b: SlideElement) => (a.z ?? 0) - (b.z ?? 0
 const readField = (map: SlideMap, field: string) => (field === 'notes' ? readNotes(map) : map.get(field))
 
 export function readSlide(id: string, map: SlideMap): SlideData {
-  const stored = Array.from(elementMap(map) ?? [], ([key, el]) => [key, storedElement(map, key, el)] as const)
+  const stored = standingOn(map).map(([key, keeper]) => [key, storedElement(keeper, key)] as const)
   const sources = [...SLIDE_FIELDS.map(field => readField(map, field)), ...stored.map(([, el]) => el)]
   const known = slides.get(map)
   if (known && sameItems(known.sources, sources)) return known.slide
@@ -57,8 +57,7 @@ export function readSlide(id: string, map: SlideMap): SlideData {
     const value = SLIDE_CLEANERS[field](readField(map, field))
     if (value !== undefined) Object.assign(slide, { [field]: value })
   }
-  const stage = elementMap(map)
-  const anims = animsOf(slide).flatMap(anim => inPlace(anim, lettersOf(map, anim.el, stage?.get(anim.el))))
+  const anims = animsOf(slide).flatMap(anim => inPlace(anim, lettersIn(keeperOf(map, anim.el), anim.el)))
   if (anims.length || slide.anims) slide.anims = anims
   slides.set(map, { sources, slide })
   return slide

@@ -8,7 +8,9 @@ import { deliveryOf, unsentTest } from '../../../../common/sync'
 import { isCommon } from '../../lib/yjs'
 import { type DeletedCell, deletedCells } from './cellPlace'
 import { lettersOf, NOTES } from './letters'
-import { elementMap, type SlideMap } from './slideReader'
+import { REMOVED } from './removedSlides'
+import type { SlideMap } from './slideReader'
+import { cutElementOf, elementMap, slideOfElement } from './whereabouts'
 
 const RECORDS = 'seen'
 const MOST_RECORDS = 40
@@ -22,6 +24,8 @@ export interface LostWork {
   elementId?: string
   /** Of a table that still stands: what was written in a row or column of it. */
   cells?: readonly DeletedCell[]
+  /** Removed or cut: it stays as it is with what was written in it, and can be put back. */
+  isKept?: boolean
   /** What was written in it, where a whole slide or a box was deleted. */
   parts?: readonly LostPart[]
 }
@@ -91,6 +95,23 @@ function deletedSlides(
   })
 }
 
+/** Slides that were removed, and elements that were cut and are not pasted yet. */
+function takenAway({ changed, beforeState, doc }: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
+  const order = doc.getArray<string>('slideOrder').toArray()
+  return [...changed].flatMap(([type, keys]) => {
+    if (!Object.is(type.parent, slides)) return []
+    const map = type as Y.AbstractType<any> as SlideMap
+    const slideId = map._item!.parentSub!
+    return [...keys].flatMap((key): Deleted[] => {
+      const item = map._map.get(key ?? '')
+      if (!item || item.deleted || item.id.clock < (beforeState.get(item.id.client) ?? 0)) return []
+      if (key === REMOVED) return order.includes(slideId) ? [] : [[map, { slideId, isKept: true }]]
+      const elementId = cutElementOf(map, key!)
+      return elementId ? [[map, { slideId: slideOfElement(map, elementId), elementId, isKept: true }]] : []
+    })
+  })
+}
+
 /** The letters that were deleted with their slide, and of these the ones that were known to him who did that. */
 function wordsOf(letters: Y.AbstractType<unknown>, change: Y.Transaction, isUnseen: (id: Y.ID) => boolean) {
   const words = { known: '', written: '' }
@@ -129,11 +150,13 @@ function partsOf(
 }
 
 function deletedElements({ changed }: Y.Transaction, slides: Y.Map<SlideMap>): Deleted[] {
-  return [...slides].flatMap(([slideId, map]) => {
+  return [...slides.values()].flatMap(map => {
     const els = elementMap(map instanceof Y.Map ? map : null)
     const ids = (els && changed.get(els as Y.AbstractType<any>)) ?? []
     return [...ids].flatMap((elementId): Deleted[] =>
-      elementId === null || els!.has(elementId) ? [] : [[map, { slideId, elementId }]],
+      elementId === null || els!.has(elementId)
+        ? []
+        : [[map, { slideId: slideOfElement(map, elementId), elementId }]],
     )
   })
 }
@@ -148,7 +171,7 @@ function lostCells(change: Y.Transaction, isOwn: (id: Y.ID) => boolean): LostWor
     for (const [elementId, stored] of (slideId && elementMap(map!)) || []) {
       if (!isTable(stored) || lettersOf(map!, elementId, stored) !== letters) continue
       const cells = deletedCells(letters!, change, isOwn).filter(({ remains }) => remains.length)
-      if (cells.length) found.push({ slideId: slideId!, elementId, cells })
+      if (cells.length) found.push({ slideId: slideOfElement(map!, elementId), elementId, cells })
     }
   }
   return found
@@ -157,7 +180,7 @@ function lostCells(change: Y.Transaction, isOwn: (id: Y.ID) => boolean): LostWor
 /** What another device has deleted although this user wrote in it, and it did not know. Ask in `afterTransaction`. */
 export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWork[] {
   const delivery = deliveryOf(change)
-  if (!delivery || !change.deleteSet.clients.size) return []
+  if (!delivery || !change.deleteSet.clients.size) return [] // a removed slide has left the order
   const { doc } = change
   const records = doc.getMap<Seen>(RECORDS)
   const isUnsent = delivery.stateVector && unsentTest(delivery)
@@ -176,6 +199,9 @@ export function lostWork(change: Y.Transaction, slides: Y.Map<SlideMap>): LostWo
     ...deleted.filter(isLost).map(([map, lost]) => {
       return { ...lost, parts: partsOf(map, lost.elementId, change, unseenBy(lost)) }
     }),
+    ...takenAway(change, slides)
+      .filter(isLost)
+      .map(([, lost]) => lost),
     ...lostCells(change, id => id.client === doc.clientID || !!isUnsent?.(id)),
   ]
 }

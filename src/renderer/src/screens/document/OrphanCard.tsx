@@ -49,7 +49,7 @@ function useTypingOn(goOn: () => void): (event: KeyboardEvent) => void {
 }
 
 function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
-  const { message, caret, onType, putBack, whenBack, letGo } = orphan
+  const { message, caret, onType, putBack, whenBack, isKept, letGo } = orphan
   const [text, setText] = useState(orphan.text ?? '')
   const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -85,7 +85,8 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
   const stand = () => {
     const hasKeyboard = card.current?.contains(document.activeElement)
     const { selectionEnd } = field.current ?? {}
-    if (!putBack || hasKeyboard) bringBack()
+    if (isKept && !hasKeyboard) onEnd()
+    else if (!putBack || hasKeyboard) bringBack()
     return hasKeyboard ? (selectionEnd ?? undefined) : undefined
   }
   const onBack = useRef(stand)

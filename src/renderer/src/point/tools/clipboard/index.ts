@@ -23,7 +23,7 @@ import {
 import { columnNeeds, tableHeights, wordsHeights } from '../../stage/render'
 import { boundsOf } from '../../stage/snapping'
 import { boxesBehind } from '../../structure'
-import { addCopies } from '../editing'
+import { addCopies, moveHere } from '../editing'
 import { insertSlides } from '../insert'
 import { type Copied, clipFrom, copiedIn, holdsCopied } from './format'
 import { shapeOfDrawing } from './shapes'
@@ -63,16 +63,17 @@ const groundHere = ({ deck, slide }: Controller): Ground | undefined =>
   slide ? groundOf(slide, deck.drawnTheme, deck.backings, deck.master()?.els) : undefined
 
 /** From a wider slide they could land where nobody sees them. */
-function pasteElements(controller: Controller, { els = [], ground, cutFrom }: Copied): void {
+function pasteElements(controller: Controller, { els: copied = [], ground, cutFrom }: Copied): void {
+  const { deck, host, stage } = controller
+  const cut = cutFrom === host.docId ? copied.flatMap(({ id }) => deck.cutElement(id) ?? []) : []
+  const isMoved = cut.length === copied.length
+  const els = isMoved ? cut : copied
   const { x, w } = boundsOf(els)
-  const out = x >= controller.stage.w ? x + w - controller.stage.w : 0
+  const out = x >= stage.w ? x + w - stage.w : 0
   const here = groundHere(controller)
-  const standing = onGround(asGround(els, here, ground), here, ground)
-  addCopies(
-    controller,
-    standing.map(el => ({ ...el, x: el.x - out })),
-    cutFrom === controller.host.docId,
-  )
+  const standing = onGround(asGround(els, here, ground), here, ground).map(el => ({ ...el, x: el.x - out }))
+  if (isMoved) moveHere(controller, standing)
+  else addCopies(controller, standing)
 }
 
 /** "Click to add text", chosen alone: what is pasted takes its place. */
@@ -166,9 +167,14 @@ function pasteText(controller: Controller, text: string, slideId: string): void 
 /** Slides that were cut here go on under their own names: who works on them finds them again. False when they stand by now. */
 function putSlides(controller: Controller, slides: readonly SlideData[]): boolean {
   const { deck, state } = controller
-  if (slides.some(({ id }) => !id || deck.slide(id))) return false
+  if (slides.some(({ id }) => !id || (deck.slide(id) && !deck.wasRemoved(id)))) return false
   const at = deck.ids().indexOf(state.currentId) + 1
-  deck.transact(() => slides.forEach((slide, i) => void deck.put({ ...slide, section: undefined }, at + i)))
+  deck.transact(() => {
+    for (const [i, slide] of slides.entries()) {
+      if (deck.bringBack(slide.id, at + i)) deck.setSlide(slide.id, { section: null })
+      else deck.put({ ...slide, section: undefined }, at + i)
+    }
+  })
   controller.reveal(slides[0].id)
   return true
 }
@@ -242,8 +248,13 @@ export function clipboardCommands(controller: Controller): ClipboardCommands {
         const isOnSlide = controller.canvas?.contains(document.activeElement)
         return isOnSlide ? controller.host.toast('حدد ما تريد قصه') : controller.cmd.cutSlide()
       }
-      write(controller, { els: controller.selection, cutFrom: controller.host.docId })
-      controller.cmd.remove()
+      const { deck, slide, selection: els, host } = controller
+      write(controller, { els, cutFrom: host.docId })
+      controller.select([])
+      deck.cutEls(
+        slide!.id,
+        els.map(({ id }) => id),
+      )
     },
     async paste() {
       controller.typing?.view.focus()

@@ -51,20 +51,31 @@ export const EDITING_KEYS: readonly KeyEntry[] = [
 ]
 
 /** On top of the current slide and a little aside, as one step. They become the selection. */
-/** Those that were cut from this deck go on under their own names: who works in them finds them again. */
-export function addCopies(controller: Controller, els: readonly SlideElement[], wereCut = false): void {
+function addAside(
+  controller: Controller,
+  els: readonly SlideElement[],
+  add: (slideId: string, el: SlideElement) => string,
+): void {
   const { slide, deck } = controller
   if (!slide || !els.length) return
   const aside = asideOf(els, slide.els, ASIDE)
-  const isMoved = wereCut && els.every(({ id }) => id && !deck.element(slide.id, id))
-  const copyOf = (el: SlideElement) => ({
-    ...el,
-    ...(!isMoved && { id: undefined, from: el.from ?? el.id }),
-    x: el.x + aside,
-    y: el.y + aside,
-  })
-  controller.select(deck.transact(() => els.map(el => deck.addEl(slide.id, copyOf(el)))))
+  controller.select(
+    deck.transact(() => els.map(el => add(slide.id, { ...el, x: el.x + aside, y: el.y + aside }))),
+  )
 }
+
+const addCopy = ({ deck }: Controller, slideId: string, { id, ...el }: SlideElement) =>
+  deck.addEl(slideId, { ...el, from: el.from ?? id })
+
+export const addCopies = (controller: Controller, els: readonly SlideElement[]): void =>
+  addAside(controller, els, (slideId, el) => addCopy(controller, slideId, el))
+
+/** Elements that were cut from this deck: they stay the same ones. */
+export const moveHere = (controller: Controller, els: readonly SlideElement[]): void =>
+  addAside(controller, els, (slideId, el) => {
+    const { z: _place, ...patch } = el
+    return controller.deck.pasteEl(slideId, el.id, patch) ? el.id : addCopy(controller, slideId, el)
+  })
 
 function dictate(controller: Controller): void {
   const [el] = controller.selection

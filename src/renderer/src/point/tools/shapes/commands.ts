@@ -63,6 +63,7 @@ export const shapeCommands = (controller: Controller): ShapeCommands => ({
         new Set(state.selected),
         how,
       ),
+      state.selected,
     )
   },
 })
