@@ -1,8 +1,11 @@
 // The view follows the caret also where the framework leaves off: while the keyboard is in another field, such as that
 // of the find bar, and when pages that are laid out afterwards move the caret's line. So it does with a block that was
-// put in elsewhere.
+// put in elsewhere. Where the whole document is laid out otherwise, as on turned pages, what was seen stays in its place.
 import type { Editor } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
+import type * as Y from 'yjs'
+import { SETTINGS_MAP } from '../pageLayout'
+import { mappingOf } from '../positions'
 
 /** Px between the caret's line and the edge of the view; nearer than `SCROLL_THRESHOLD` it counts as out of sight. */
 export const SCROLL_MARGIN = 40
@@ -46,14 +49,35 @@ const blockFollowers = new WeakMap<Editor, (block: HTMLElement) => void>()
 /** Shows a block while the caret stays where it is, and follows it until the caret moves. */
 export const followBlock = (editor: Editor, block: HTMLElement): void => blockFollowers.get(editor)?.(block)
 
+/** A line on screen, and how far below the edge of the view it stood. */
+interface Held {
+  pos: number
+  top: number // px
+}
+
+const edgeOf = (scroller: HTMLElement) => scroller.getBoundingClientRect().top
+
+/** The caret's line where it is seen, else the first one in the view. */
+function lineInView(view: EditorView, scroller: HTMLElement): Held | null {
+  const { left, right, top, bottom } = scroller.getBoundingClientRect()
+  const { head } = view.state.selection
+  const caret = view.coordsAtPos(head, -1)
+  if (caret.top >= top && caret.bottom <= bottom && caret.top < caret.bottom)
+    return { pos: head, top: caret.top - top }
+  const place = view.posAtCoords({ left: (left + right) / 2, top: top + SCROLL_MARGIN })
+  return place && { pos: place.pos, top: view.coordsAtPos(place.pos).top - top }
+}
+
 /** Gives the function to call after every pass over the pages. */
-export function followCaret(editor: Editor): () => void {
+export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
   /** Where the view stood when the caret or the block was last shown. Whoever scrolls on from there is left alone. */
   let shownAt: number | null = null
   /** In place of the caret. */
   let block: HTMLElement | null = null
+  let held: Held | null = null
   const show = (scroller: HTMLElement) => {
-    if (!block) showCaret(editor.view, scroller)
+    if (held) scroller.scrollBy(0, editor.view.coordsAtPos(held.pos).top - edgeOf(scroller) - held.top)
+    else if (!block) showCaret(editor.view, scroller)
     else if (block.isConnected) showTop(block, scroller)
     shownAt = scroller.scrollTop
   }
@@ -61,10 +85,21 @@ export function followCaret(editor: Editor): () => void {
     const scroller = !editor.isDestroyed && scrollerOf(editor.view)
     if (!scroller) return
     block = shown
+    held = null
     show(scroller)
   })
+  const hold = () => {
+    const scroller = scrollerOf(editor.view)
+    held = scroller && lineInView(editor.view, scroller)
+    if (scroller && held) shownAt = scroller.scrollTop
+  }
+  const settings = ydoc.getMap(SETTINGS_MAP)
+  settings.observe(hold)
+  editor.on('destroy', () => settings.unobserve(hold))
   editor.on('transaction', ({ transaction }) => {
+    if (held && transaction.docChanged) held = { ...held, pos: mappingOf(transaction).map(held.pos) }
     const scroller = transaction.scrolledIntoView && scrollerOf(editor.view)
+    if (scroller || transaction.selectionSet) held = null
     if (scroller) {
       block = null
       if (!editor.view.hasFocus()) showCaret(editor.view, scroller)

@@ -153,7 +153,7 @@ export function openEditor(request: EditorRequest): Editor {
   editor.on('transaction', ({ transaction }) => {
     if (isPasted(transaction)) void takeInPictures(editor, transaction, onPictureRefused)
   })
-  const keepCaretInSight = followCaret(editor)
+  const keepCaretInSight = followCaret(editor, ydoc)
   setReferenceContext(editor, { ydoc, layout: getLayout })
   // Now and not, as the framework would, after the first pages are laid out: whoever opens a document may type at once.
   // One writes on at the end, except in a long document: its end is not drawn yet, and it begins with its first page.

@@ -60,8 +60,9 @@ const lookOf = ({ attrs }: PmNode): OwnLook => blockLook(attrs)
 /** Some programs write on each paragraph that it begins at its side: Arabic and English ones say the same with that. */
 export function sidedLook({ attrs, textContent }: PmNode): OwnLook {
   const look = blockLook(attrs)
-  const side = look.align && ownSide(attrs.dir, textContent)
-  return side && look.align === (side === 'rtl' ? 'right' : 'left') ? { ...look, align: 'start' } : look
+  const side = ownSide(attrs.dir, textContent)
+  const isStart = { right: side !== 'ltr', left: side !== 'rtl', center: false, justify: false }
+  return look.align && isStart[look.align] ? { ...look, align: 'start' } : look
 }
 
 /** What more than half of the text has of its own. Odd words, odd paragraphs and empty lines count for little. */

@@ -9,6 +9,7 @@ export const PARAGRAPH_STYLES = {
   quote: { id: 'Quote', name: 'Quote' },
   code: { id: 'HTMLPreformatted', name: 'HTML Preformatted' },
   task: { id: 'TaskList', name: 'Task List' },
+  listItem: { id: 'ListParagraph', name: 'List Paragraph' },
   listContinue: { id: 'ListContinue', name: 'List Continue' },
   rule: { id: 'HorizontalLine', name: 'Horizontal Line' },
   tocTitle: { id: 'TOCHeading', name: 'TOC Heading' },

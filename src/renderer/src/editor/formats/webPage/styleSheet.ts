@@ -63,7 +63,7 @@ const LOOKS = [
 /** A task's box stands beside its text. */
 const TASK_RULES = [
   'ul[data-type="taskList"] { list-style: none; padding: 0 }',
-  'ul[data-type="taskList"] > li { display: flex; gap: 6px }',
+  'ul[data-type="taskList"] > li { display: flex; gap: 6px; align-items: baseline }',
 ]
 
 const COUNTERS: Record<string, string> = {

@@ -153,7 +153,7 @@ export const DEFAULT_LAYOUT: DocLayout = {
 /** What a new document has beyond that. */
 export const NEW_LAYOUT: Partial<DocLayout> = { fontLines: true, arabicFontLines: true }
 
-const SETTINGS_MAP = 'settings'
+export const SETTINGS_MAP = 'settings'
 const MOST_SOURCES = 5000
 
 /** The document's layout as it is stored; what a field holds is cleaned by those who read it. */

@@ -34,7 +34,7 @@ export function readComments(root: Element, extended: Element): FileComments {
     const comment = {
       author: attribute(element, 'author'),
       text: paragraphs.map(writtenText).join('\n'),
-      createdAt: Number.isNaN(written) ? Date.now() : written,
+      createdAt: written || 0, // 0 where the file tells no time
     }
     const parent = tie?.parent ? byParagraph.get(tie.parent) : undefined
     if (parent) {

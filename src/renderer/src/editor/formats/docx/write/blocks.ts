@@ -48,11 +48,14 @@ export interface Extra {
   look?: Props
   /** A list that must not grow together with the one before it. */
   isApart?: boolean
+  /** Another list comes next. */
+  isBeforeList?: boolean
 }
 
 const LEADERS: Record<string, string> = { dot: 'dot', dash: 'hyphen', line: 'underscore', none: 'none' }
 const FIRST_CONTROL = 100_000
 const LINE = 'w:val="single"'
+const LIST = /^(bullet|ordered|task)List$/
 
 /** The end of a section: its properties as an element, and the revision of its break. */
 export interface SectionEnd {
@@ -82,6 +85,7 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', e
         after: (edges?.after ?? '') + pageEnd,
         sectPr: isLast && isInLast ? end.properties : undefined,
         isApart: nodes[i - 1]?.type === node.type,
+        isBeforeList: LIST.test(nodes[i + 1]?.type ?? ''),
       }),
     )
     if (needsSpacer(node, nodes[i + 1]) && !(isLast && end)) out.push(spacer(node))
@@ -152,9 +156,9 @@ type Block = (node: NodeJson, scope: Scope, extra: Extra) => string
 const BLOCKS: Record<string, Block> = {
   paragraph: paragraphXml,
   heading: paragraphXml,
-  bulletList: (node, scope, { isApart }) => marked(node, scope, isApart),
-  orderedList: (node, scope) => marked(node, scope),
-  taskList: (node, scope) => marked(node, scope),
+  bulletList: marked,
+  orderedList: marked,
+  taskList: marked,
   blockquote: quoteXml,
   codeBlock: codeXml,
   horizontalRule: (node, scope) => {
@@ -366,13 +370,15 @@ interface ListPlace {
   around?: { style: string; number: number }
   /** An item of the list around it comes next. */
   isFollowed?: boolean
+  isBeforeList?: boolean
   isApart?: boolean
 }
 
 const DEEPEST = 8
 
-const marked = (list: NodeJson, scope: Scope, isApart?: boolean) =>
-  listBlocks(withShownMarks(list), scope, { level: 0, style: null, isApart })
+function marked(list: NodeJson, scope: Scope, { isApart, isBeforeList }: Extra): string {
+  return listBlocks(withShownMarks(list), scope, { level: 0, style: null, isApart, isBeforeList })
+}
 
 interface OpenList {
   level: number
@@ -386,7 +392,7 @@ interface OpenList {
 function openList(list: NodeJson, { context: { numbering } }: Scope, place: ListPlace): OpenList {
   const level = Math.min(place.level, DEEPEST)
   const style = fullStyle(list, level) ?? place.style
-  const inner = { level: place.level + 1, style }
+  const inner = { level: place.level + 1, style, isBeforeList: place.isBeforeList }
   // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
   const isOwn = Boolean(list.attrs?.listStyle)
   if (list.type !== 'orderedList') {
@@ -421,8 +427,8 @@ function itemBlocks(item: NodeJson, scope: Scope, list: OpenList, isItemFollowed
   let isMarked = false
   const partXml = (part: NodeJson, i: number): string => {
     const isFollowed = isItemFollowed || i < parts.length - 1
-    const { child, close } = closeTo(part, parts[i + 1], isFollowed)
-    if (/^(bullet|ordered|task)List$/.test(child.type)) {
+    const { child, close } = isFollowed ? closeTo(part, parts[i + 1]) : closeAtEnd(part, scope, list)
+    if (LIST.test(child.type)) {
       const xml = listBlocks(child, scope, { ...list.inner, around, isFollowed })
       if (child.type === 'orderedList') around = undefined // a second one would count on
       return xml
@@ -441,18 +447,31 @@ function itemBlocks(item: NodeJson, scope: Scope, list: OpenList, isItemFollowed
     }
     const numPr = `<w:ilvl w:val="${level}"/><w:numId w:val="${number}"/>`
     const numbered = numberLook ? { ...child, attrs: { ...child.attrs, numberLook } } : child
-    return paragraphXml(numbered, scope, { props: { numPr, ...close } })
+    const pStyle = hasListStyle(child, scope) && { pStyle: value(PARAGRAPH_STYLES.listItem.id) }
+    return paragraphXml(numbered, scope, { props: { ...pStyle, numPr, ...close } })
   }
   return parts.map(partXml).join('')
 }
 
-/** Items stand close together unless they say otherwise; the last one keeps its distance to the text below. */
-function closeTo(
-  part: NodeJson,
-  next: NodeJson | undefined,
-  isFollowed: boolean,
-): { child: NodeJson; close: Props } {
-  if (!isFollowed || part.attrs?.spaceAfter != null) return { child: part, close: {} }
+interface Closed {
+  child: NodeJson
+  close: Props
+}
+
+/** One of its own, which the text below the list has not. Into another file go none but its own. */
+const hasListStyle = ({ attrs }: NodeJson, { noteOf, context }: Scope) =>
+  !attrs?.namedStyle && !attrs?.caption && !noteOf && !context.prefix
+
+/** The last item keeps its distance to text of another style, and is as close as the others to an item added elsewhere. */
+function closeAtEnd(part: NodeJson, scope: Scope, { inner: { isBeforeList } }: OpenList): Closed {
+  const hasOwn = part.attrs?.spaceAfter != null || part.attrs?.spaceBefore
+  const isClose = !isBeforeList && !hasOwn && hasListStyle(part, scope)
+  return { child: part, close: isClose ? { contextualSpacing: '' } : {} }
+}
+
+/** Items stand close together unless they say otherwise. */
+function closeTo(part: NodeJson, next: NodeJson | undefined): Closed {
+  if (part.attrs?.spaceAfter != null) return { child: part, close: {} }
   // Contextual spacing would also take the space above that such an item has of its own, and gives way to a box.
   if (part.attrs?.spaceBefore || isBoxBeside(next))
     return { child: { ...part, attrs: { ...part.attrs, spaceAfter: 0 } }, close: {} }

@@ -96,7 +96,7 @@ export function wordStyles(
       next: 'Normal',
       quick: true,
     },
-    ...(['quote', 'code', 'task', 'listContinue', 'rule', 'tocTitle', 'comment'] as const).map(
+    ...(['quote', 'code', 'task', 'listItem', 'listContinue', 'rule', 'tocTitle', 'comment'] as const).map(
       (key): Style => ({
         ...PARAGRAPH_STYLES[key],
         type: 'paragraph',

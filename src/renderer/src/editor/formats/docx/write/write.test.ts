@@ -204,10 +204,14 @@ test('a narrow table from right to left stands where its rows start, and comes b
 
 test('items of a list stand close together, and keep the space above that they have of their own', () => {
   const items = [p('a'), styled({ spaceBefore: 12 }, 'b'), p('c')].map(item => node('listItem', {}, item))
-  const [first, second, last] = bodyOf(node('bulletList', {}, ...items)).split('</w:pPr>')
+  const [first, second, last] = bodyOf(node('bulletList', {}, ...items), p('text')).split('</w:pPr>')
   expect(first).toContain('<w:contextualSpacing/>')
   expect(second).toContain('<w:spacing w:before="180" w:after="0"/>')
-  expect(second + last).not.toContain('contextualSpacing')
+  expect(second).not.toContain('contextualSpacing')
+  // So that an item added behind it elsewhere is as close. The text has another style, another list has not.
+  expect(last).toMatch(/ListParagraph.*<w:contextualSpacing\/>/)
+  const lists = [items, items].map(content => node('bulletList', {}, ...content))
+  expect(bodyOf(...lists).split('</w:pPr>')[2]).not.toContain('contextualSpacing')
 })
 
 test('a picture of 900 × 500 px without a size of its own ends at the margin', () => {
