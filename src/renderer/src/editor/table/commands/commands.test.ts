@@ -463,7 +463,7 @@ test('a split table cuts the cells that reach across', () => {
   expect(editor.state.selection.$from.parent).toBe(between)
 })
 
-test('to text and back, objects, comments and revisions stay with their words', () => {
+test('to text and back, looks, objects, comments and revisions stay with their words', () => {
   const picture = { type: 'image', attrs: { src: 'data:image/png;base64,AAAA' } }
   const rich = [marked('bold', 'bold'), picture, marked('x,y', 'deletion'), marked('why', 'comment')]
   const editor = open(
@@ -478,13 +478,13 @@ test('to text and back, objects, comments and revisions stay with their words', 
     )
 
   table.tableToText(editor, ',')
-  expect(inlines(first(editor))).toEqual(['bold', 'image', 'x,y:deletion', 'why:comment', ' more,b'])
+  expect(inlines(first(editor))).toEqual(['bold:bold', 'image', 'x,y:deletion', 'why:comment', ' more,b'])
   expect(table.textToTable(editor)).toBe(false)
   select(editor, 1, placeOf(editor, ',d') + 2)
   expect(table.textToTable(editor)).toBe(true)
   expect(sketch(first(editor))).toBe('boldx,ywhy more b / _ d')
   const words = first(editor).firstChild!.firstChild!.firstChild!
-  expect(inlines(words)).toEqual(['bold', 'image', 'x,y:deletion', 'why:comment', ' more'])
+  expect(inlines(words)).toEqual(['bold:bold', 'image', 'x,y:deletion', 'why:comment', ' more'])
   expect(editor.state.doc.childCount).toBe(2)
 })
 

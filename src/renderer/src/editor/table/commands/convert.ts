@@ -1,26 +1,21 @@
-// From a table to text and back. Formatting goes; objects, comments and revisions move with their words.
+// From a table to text and back. Objects, comments and revisions move with their words, which keep their looks.
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { highlighted } from '../../../lib/selectedParagraphs'
-import { isDeleted, REVISION_MARKS, readBlockRevision } from '../../schema'
+import { isDeleted, readBlockRevision } from '../../schema'
 import { leaveListsFor } from '../../styles'
 import { tableFromText } from '../model/fromText'
 import { run, send } from './grid'
 
-const KEPT_MARKS: readonly string[] = [...REVISION_MARKS, 'comment', 'editException']
-
-const plain = (inline: PmNode) =>
-  inline.mark(inline.marks.filter(({ type }) => KEPT_MARKS.includes(type.name)))
-
-/** What each text block holds between two places of a node, without its formatting. */
+/** What each text block holds between two places of a node. */
 function linesOf(parent: PmNode, from = 0, to = parent.content.size): PmNode[][] {
   const lines: PmNode[][] = []
   parent.nodesBetween(from, to, (node, pos) => {
     if (!node.isTextblock) return true
     const start = pos + 1
     const part = node.content.cut(Math.max(0, from - start), Math.min(node.content.size, to - start))
-    lines.push(part.content.map(plain))
+    lines.push([...part.content])
     return false
   })
   return lines
