@@ -3,10 +3,17 @@
 const READ =
   /^(color|background|font|text-align|text-indent|text-decoration|line-height|margin|border|vertical-align|list-style|break-before|page-break-before|width|direction)/
 
+/**
+ * Old attributes that say the same. What a paragraph says of itself goes before what is said of all paragraphs: LibreOffice
+ * writes the sides of its texts so.
+ */
+const ATTRIBUTES: Record<string, string> = { 'text-align': 'align', direction: 'dir' }
+const CLASS_WEIGHT = 100
+
 /** A selector's weight: ids, then classes, then names. */
 function weightOf(selector: string): number {
   const count = (pattern: RegExp) => selector.match(pattern)?.length ?? 0
-  return count(/#/g) * 10_000 + count(/[.[]|:(?!:)/g) * 100 + count(/(^|[\s>+~])[a-z]/gi)
+  return count(/#/g) * 10_000 + count(/[.[]|:(?!:)/g) * CLASS_WEIGHT + count(/(^|[\s>+~])[a-z]/gi)
 }
 
 const namesOf = (style: CSSStyleDeclaration) =>
@@ -61,11 +68,14 @@ function rulesOf(page: Document): Rule[] {
 
 export function applyStyleSheets(page: Document): void {
   const found = new Map<HTMLElement, Map<string, string>>()
-  for (const { selector, style } of rulesOf(page)) {
+  for (const { selector, weight, style } of rulesOf(page)) {
     for (const element of page.querySelectorAll<HTMLElement>(selector)) {
       const said = found.get(element) ?? new Map<string, string>()
       found.set(element, said)
-      for (const name of namesOf(style)) said.set(name, style.getPropertyValue(name))
+      for (const name of namesOf(style)) {
+        const isOwn = weight < CLASS_WEIGHT && name in ATTRIBUTES && element.hasAttribute(ATTRIBUTES[name])
+        if (!isOwn) said.set(name, style.getPropertyValue(name))
+      }
     }
   }
   for (const [element, said] of found) {

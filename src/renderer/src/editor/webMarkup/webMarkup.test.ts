@@ -38,6 +38,17 @@ test('colours, sizes and sides of style sheets, old attributes and blocks reach 
   expect(looks(content[4]).textStyle).toMatchObject({ color: '#123456', fontSize: null })
 })
 
+test('a paragraph keeps the side that it says itself, unless its class says another', () => {
+  const content =
+    read(`<style>h1, p { text-align: left; direction: ltr } td p { text-align: left } .mid { text-align: center }</style>
+    <h1 dir="rtl" align="right">a</h1><p dir="rtl" align="justify">b</p><p dir="rtl">c</p><p class="mid" align="right">d</p>
+    <table><tr><td><p align="right">e</p></td></tr></table>`)
+  const cell = content.at(-1)!.content![0].content![0].content![0]
+  const sides = [...content.slice(0, -1), cell].map(({ attrs }) => attrs!.textAlign)
+  expect(sides).toEqual(['right', 'justify', 'left', 'center', 'right'])
+  expect(content[1].attrs!.dir).toBe('rtl')
+})
+
 test('what a dark page says around its text does not come along, and light words stay to be read', () => {
   const around = 'color: #ffffff; background-color: #0d1117; -webkit-text-stroke-width: 0px'
   const content = read(`<p style="${around}">a</p><ul style="${around}"><li>b</li></ul>
