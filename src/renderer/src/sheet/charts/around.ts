@@ -13,7 +13,7 @@ export function rangeAround(book: Workbook, sheet: Sheet, calc: Evaluator, r: nu
   const list = listAt(book, sheet, calc, r, c)
   const whole = wholeList(list)
   if (list.table) return whole
-  const block = blockAt(sheet, r, c)
+  const block = blockAt(book, sheet, calc, r, c)
   let { bottom } = whole
   const isAmount = (row: number, col: number) => {
     const { f, v } = sheet.cell(row, col) ?? {}

@@ -20,7 +20,7 @@ export function listHere(ctl: SheetController): List {
   const { r, c } = sel.active
   if (cellCount(sel.range) === 1 || sheet.tableAt(r, c)) return listAt(book, sheet, calc, r, c)
   const selected = clippedRange(ctl)
-  const region = blockAt(sheet, r, c)
+  const region = blockAt(book, sheet, calc, r, c)
   const around = listIn(book, sheet, calc, region)
   return holds(selected, region) ? around : partOf(ctl, around, selected)
 }

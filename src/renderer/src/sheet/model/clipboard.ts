@@ -26,6 +26,7 @@ import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
 import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
+import { type Birth, Births } from './together/births'
 import { blockMoved, carried, copied, turned } from './together/carried'
 import { tellCutBlock } from './together/cutBlocks'
 import { forward, type Move } from './together/moves'
@@ -426,6 +427,7 @@ export function* pasteSteps(
     book.transact(() => {
       if (isFollowed && !on.field('protect') && !sheet.field('protect'))
         freeColumns(book, on, clip.range, sheet, target)
+      if (isFollowed && on === sheet) writes.births = birthsOf(book, sheet, writes.keys, moves)
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
         followBlocks(book, on, sheet, isWritten, moves, hasLooks)
@@ -465,6 +467,19 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
     }
   }
   book.mergeEach(sheet, target, areas)
+}
+
+/** Which cells come into these places with the blocks: they are the same there. */
+function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], moves: readonly BlockMove[]) {
+  const births = new Births(ydoc, sheet.id)
+  return keys.map((k): Birth | null => {
+    const [r, c] = unkey(k)
+    const move = moves.find(({ block, rows, cols }) => inRange(block, r - rows, c - cols))
+    const item = move && sheet.cells._map.get(key(r - move.rows, c - move.cols))
+    if (!item || item.deleted) return null
+    const { client, clock } = births.find(item.lastId)
+    return { client, clock }
+  })
 }
 
 /** Else other cells stand in its place by now, and formulas that name those must not follow it. */

@@ -31,7 +31,7 @@ import { isFilled, storedIn, writtenPart } from './regions'
 import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import { finish, STEP, type Steps } from './slices'
-import type { Birth } from './together/births'
+import { type Birth, BirthList } from './together/births'
 import type { Overruled } from './together/contested'
 import { watchCutBlocks } from './together/cutBlocks'
 import { watchMoves } from './together/merging'
@@ -71,6 +71,8 @@ export interface CellWrites {
   records: (CellRecord | null)[]
   /** When cells change places: beside each key, where its cell stood before. */
   from?: CellKey[]
+  /** Of cells that were cut on this sheet: their births, beside each key. */
+  births?: (Birth | null)[]
 }
 
 export interface MovedCells extends CellWrites {
@@ -662,18 +664,23 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
 const isMove = (writes: CellWrites): writes is MovedCells => !!writes.from
 
 function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
-  const { sheet, keys, records } = writes
+  const { sheet, keys, records, births } = writes
   const { cells } = sheet
   if (sheet.merges._map.size) uncover(writes)
   if (isMove(writes)) {
     putMoved(writes, most)
     return
   }
+  const ydoc = cells.doc!
+  const list = births && new BirthList()
+  const start = ownClock(ydoc)
   for (let i = 0; i < keys.length; i++) {
     const record = records[i]
+    if (record) list?.add(births![i] ?? { client: ydoc.clientID, clock: ownClock(ydoc) })
     if (record) cells.set(keys[i], record)
     else if (cells.has(keys[i])) cells.delete(keys[i])
   }
+  list?.write(ydoc, sheet.id, start)
 }
 
 /** Under merged areas new values would count in sums and never be seen: those areas are taken apart. */

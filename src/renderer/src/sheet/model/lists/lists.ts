@@ -4,9 +4,10 @@
 import { inRange, union } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange, TableDef } from '../records'
-import { currentRegion } from '../regions'
 import { shownText } from '../text/cellText'
 import type { Sheet, Workbook } from '../workbook'
+import { regionWithBegun } from './begunRows'
+import { filterRange } from './filterStart'
 import { type Headings, headingsIn } from './headings'
 import { recordTest } from './recordTest'
 import { firstOfSum, isWorkedOut, MOST_TOTALS, underTotals } from './sums'
@@ -62,12 +63,12 @@ export function listHolding(sheet: Sheet, r: number, c: number): List | null {
 /** The list around a cell: its table, or the block of filled cells without title and totals. */
 export function listAt(book: Workbook, sheet: Sheet, calc: Evaluator, r: number, c: number): List {
   const table = sheet.tableAt(r, c)
-  return table ? listOfTable(sheet, table) : listIn(book, sheet, calc, blockAt(sheet, r, c))
+  return table ? listOfTable(sheet, table) : listIn(book, sheet, calc, blockAt(book, sheet, calc, r, c))
 }
 
 /** The filled cells around a cell. Under a filter an empty row does not end them. */
-export function blockAt(sheet: Sheet, r: number, c: number): CellRange {
-  const region = currentRegion(sheet, r, c)
+export function blockAt(book: Workbook, sheet: Sheet, calc: Evaluator, r: number, c: number): CellRange {
+  const region = regionWithBegun(book, sheet, calc, r, c)
   const filter = sheet.field('filter')?.range
   if (!filter || !inRange(filter, r, c)) return region
   return union(region, { ...filter, bottom: Math.min(filter.bottom, sheet.usedEnd().row) })
@@ -75,7 +76,7 @@ export function blockAt(sheet: Sheet, r: number, c: number): CellRange {
 
 /** The list in a block of cells that may also hold its title and its totals. */
 export function listIn(book: Workbook, sheet: Sheet, calc: Evaluator, filled: CellRange): List {
-  const filter = sheet.field('filter')?.range
+  const filter = filterRange(sheet, calc)
   const isFiltered = !!filter && inRange(filled, filter.top, filter.left) && filter.top < filled.bottom
   const columns = withoutSums(book, sheet, filled, isFiltered ? filter.right : filled.left)
   const block = isFiltered ? columns : underTotals(book, sheet, columns)

@@ -4,10 +4,10 @@
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { inRange, key, unkey } from '../address'
-import { sameValue } from '../plain'
 import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
 import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
+import type { MovedBlock } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births } from './births'
 import { blockMoved } from './carried'
@@ -35,20 +35,6 @@ interface CutBlock {
   isAside?: true
   /** Cells that were deleted, over which it has closed up. */
   gone?: CellRange
-}
-
-type Cells = ReadonlyMap<CellKey, CellRecord | null>
-
-/** Of a block that lies over a part of its former place: what a step left there, and what stands there without that. */
-interface Stood {
-  left: Cells
-  under: Cells
-}
-
-/** What stood in the places of such a block before it moved, and after that; missing where that is too much to keep. */
-export interface Aside {
-  gone?: CellRange
-  stood?: { before: Cells; after: Cells }
 }
 
 /** The latest blocks of each window, by its client. */
@@ -102,13 +88,7 @@ const waysOf = (book: Workbook, block: CutBlock): Way[] =>
   [block, ...(block.rest ?? [])].flatMap(each => wayOf(book, each) ?? [])
 
 /** Puts what others wrote in the old place of a block over what went with it. */
-function carryLate(
-  book: Workbook,
-  { source, sheet, move, to }: Way,
-  isLate: (born: Birth) => boolean,
-  stood?: Stood,
-): void {
-  if (stood && !move) return
+function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (born: Birth) => boolean): void {
   const { ydoc } = book
   const births = new Births(ydoc, source.id)
   const stored: [CellKey, CellRecord][] = move
@@ -117,16 +97,11 @@ function carryLate(
   const late = stored.flatMap(([k, record]) => {
     const place = to(k)
     const isHis = place !== null && place !== k && isLate(births.find(source.cells._map.get(k)!.lastId))
-    const isAsLeft = stood && sameValue(record, stood.left.get(k))
-    return isHis && !isAsLeft ? [{ k, record, place }] : []
+    return isHis ? [{ k, record, place }] : []
   })
   if (!late.length) return
   ydoc.transact(() => {
-    for (const { k } of late) {
-      const under = stood?.under.get(k)
-      if (under) source.cells.set(k, under)
-      else source.cells.delete(k)
-    }
+    for (const { k } of late) source.cells.delete(k)
     for (const { record, place } of late) {
       const there = sheet.cells.get(place)
       sheet.cells.set(place, there ? settleCell(there, record, there).both : record)
@@ -148,53 +123,37 @@ function carryFormulas(book: Workbook, { source, sheet, move }: Way, isLate: (id
 }
 
 /** Called within the step that pastes a cut, with the blocks that it went in, or that moves a block `aside`. */
-export function tellCutBlock(
+export const tellCutBlock = (
   book: Workbook,
   source: Sheet,
   sheet: Sheet,
   moves: readonly Pick<BlockMove, 'block' | 'rows' | 'cols'>[],
-  aside?: Aside,
-): void {
+  aside?: MovedBlock['aside'],
+): void =>
+  tellBlocks(
+    book,
+    moves.map(({ block, rows, cols }) => ({
+      ...{ from: source.id, to: sheet.id, range: block, rows, cols },
+      ...(aside && { aside }),
+    })),
+  )
+
+/** Called within a step that moves blocks, or takes that back. */
+export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[]): void {
   const { ydoc, undo } = book
-  const [from, to] = [sheetNow(book, source), sheetNow(book, sheet)]
-  const blocks = moves.map(
-    ({ block, rows, cols }): CutBlock => ({
-      ...{ from, range: block, to, rows, cols },
-      ...(aside && { isAside: true }),
-      ...(aside?.gone && { gone: aside.gone }),
-    }),
-  )
-  const backs = blocks.map(
-    ({ range, rows, cols, isAside }): CutBlock => ({
-      ...(isAside && { isAside }),
-      from: to,
-      range: {
-        top: range.top + rows,
-        left: range.left + cols,
-        bottom: range.bottom + rows,
-        right: range.right + cols,
+  undo.movedBlocks(blocks)
+  const [first, ...rest] = blocks.flatMap(({ from, to, range, rows, cols, aside, lacks }): CutBlock[] => {
+    const [source, sheet] = [book.sheet(from), book.sheet(to)]
+    if (!source || !sheet || lacks) return []
+    return [
+      {
+        ...{ from: sheetNow(book, source), range, to: sheetNow(book, sheet), rows, cols },
+        ...(aside && { isAside: true }),
+        ...(aside?.gone && !aside.isBack && { gone: aside.gone }),
       },
-      to: from,
-      rows: -rows,
-      cols: -cols,
-    }),
-  )
-  const tell = ([first, ...rest]: readonly CutBlock[]) =>
-    blocksIn(ydoc).set(String(ydoc.clientID), { ...first, ...(rest.length && { rest }) })
-  const again = (each: readonly CutBlock[], stood?: Stood) => () => {
-    tell(each)
-    if (aside && !stood) return
-    for (const block of each) {
-      const way = wayOf(book, block)
-      if (way) carryLate(book, way, ({ client }) => client !== ydoc.clientID, stood)
-    }
-  }
-  tell(blocks)
-  const { before, after } = aside?.stood ?? {}
-  undo.along({
-    undo: again(backs, before && after && { left: after, under: before }),
-    redo: again(blocks, before && after && { left: before, under: after }),
+    ]
   })
+  if (first) blocksIn(ydoc).set(String(ydoc.clientID), { ...first, ...(rest.length && { rest }) })
 }
 
 /** Null for a cell that stays, and "gone" for one that was deleted. */

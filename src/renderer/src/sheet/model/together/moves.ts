@@ -115,6 +115,8 @@ export type LoggedMove = Move &
     earlier?: WriteRange[]
     /** It put the cells into a new map: entries that had given way in the old one without their writers having seen why. */
     lacks?: Birth[]
+    /** When it was made, in milliseconds. */
+    time?: number
     /** How the cells were moved is not known any more. */
     isCut?: boolean
     /** Nothing was moved on this sheet before. */
@@ -200,7 +202,10 @@ const plainMove = (move: Move): Move => {
 
 /** Writes a move down, which began to write at the clock `from`. */
 export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): void {
-  const logged: LoggedMove = { ...plainMove(move), by: doc.clientID, from, to: ownClock(doc) }
+  const logged: LoggedMove = {
+    ...plainMove(move),
+    ...{ by: doc.clientID, from, to: ownClock(doc), time: Date.now() },
+  }
   const lacks = fallenIn(doc)
   if (lacks) logged.lacks = lacks
   writeMoves(doc, sheetId, [...movesOf(doc, sheetId), logged])

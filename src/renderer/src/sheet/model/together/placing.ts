@@ -2,13 +2,13 @@
 // it is planned, then it is written.
 
 import { key, unkey } from '../address'
-import type { CellKey, CellRecord } from '../records'
+import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import type { Birth } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
-import { carried, withNames } from './carried'
+import { blockMoved, carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
 import type { Cell } from './copies'
 import type { Earlier } from './earlier'
@@ -143,7 +143,11 @@ class Plan {
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
     const to = before ?? this.#goes(k) ?? this.#stoodAt(cell)
-    const record = carried(cell.record, made.path ?? [], this.sheet, this.sheet, k)!
+    const path = made.path ?? []
+    const hasMovedAway = cell.record?.f && to !== null && followAll(path, k) === null
+    const record = hasMovedAway
+      ? this.#carriedAway(cell.record!, path, unkey(k)[0], unkey(to)[0])
+      : carried(cell.record, path, this.sheet, this.sheet, k)!
     return { k, cell, placed: { record, birth: cell }, to, there: this.#thereAt(to) }
   }
 
@@ -164,7 +168,8 @@ class Plan {
     if (!path) return this.#besideRecord(k)
     const to = this.#follow(path, k)
     const isWhole = path.every(move => move.kind === 'shift' && move.axis === 'rows')
-    return to !== null && isWhole ? (this.#besideRecord(k) ?? to) : to
+    if (to === null) return this.#movedAway(path, k)
+    return isWhole ? (this.#besideRecord(k) ?? to) : to
   }
 
   /**
@@ -186,6 +191,27 @@ class Plan {
     const place = this.#places.get(nameOf(beside))
     const now = place === undefined ? null : followAll(made.again, place)
     return now === null ? to : key(unkey(now)[0], unkey(to)[1])
+  }
+
+  /** Of a record that was cut and pasted elsewhere before its row was deleted: its columns stand there as they did. */
+  #movedAway(path: readonly Move[], k: CellKey): CellKey | null {
+    const columns = path.filter(move => move.kind === 'shift' && move.axis === 'cols')
+    return followAll(columns, k) === null ? null : this.#besideRecord(k)
+  }
+
+  /** Its formula names cells of the record where they stand now. For the deletion of their old row they are put aside. */
+  #carriedAway(record: CellRecord, path: readonly Move[], from: number, to: number): CellRecord {
+    const { sheet } = this
+    const aside =
+      MAX_ROWS - 1 - path.reduce((sum, move) => sum + (move.kind === 'shift' ? Math.abs(move.count) : 0), 0)
+    const moved = (each: CellRecord, row: number, next: number) => {
+      const block = { top: row, bottom: row, left: 0, right: MAX_COLS - 1 }
+      const move = { from: sheet.name, to: sheet.name, block, rows: next - row, cols: 0 }
+      return blockMoved(each, [sheet, sheet], move, sheet)
+    }
+    const at = key(aside, 0)
+    const later = carried(moved(record, from, aside), path, sheet, sheet, at)!
+    return moved(later, unkey(followAll(path, at) ?? at)[0], to)
   }
 
   /** Where most of its record stands, whatever the moves say. */

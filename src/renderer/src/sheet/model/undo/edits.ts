@@ -9,6 +9,7 @@ import { type Birth, Births } from '../together/births'
 import { followAll, type Move, traceAll } from '../together/moves'
 import { renewedBy, replacedCells } from '../together/renewal'
 import type { Workbook } from '../workbook'
+import type { MovedBlock } from './movedBlocks'
 
 export interface SheetMove {
   sheetId: string
@@ -48,7 +49,9 @@ export interface Edit {
   side: readonly SideChange[]
   /** How many changes of others this window had heard of by then. */
   heard: number
-  /** What this window knew when it put rows in order, by its writers. */
+  /** Cells that it moved on their own, without their rows and columns. */
+  blocks?: readonly MovedBlock[]
+  /** What this window knew when it put rows in order or moved blocks, by its writers. */
   known?: ReadonlyMap<number, number>
   /** Its last write: whoever has heard of it knows the edit. */
   told?: number

@@ -5,12 +5,14 @@
 
 import type * as Y from 'yjs'
 import type { Steps } from '../slices'
+import { tellBlocks } from '../together/cutBlocks'
 import { type Move, seenHere } from '../together/moves'
 import type { SharedLines } from '../together/oneDeletion'
 import { readied } from '../together/renewal'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './edits'
 import { OutOfMemory, SMALL_STEP } from './memory'
+import { followBack, isPlaceTaken, type MovedBlock, reversed, withOthersWork } from './movedBlocks'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
 import { isWantedBack, noteWanted } from './wantedBack'
@@ -49,6 +51,7 @@ export class History {
   private readonly readers = new Set<EditReader>()
   private side: SideChange[] = []
   private moves: SheetMove[] = []
+  private blocks: readonly MovedBlock[] = []
   private heard = 0
   private lastChange = 0
   /** Which way the running transaction goes. */
@@ -78,6 +81,13 @@ export class History {
   onStep(listener: () => void): () => void {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
+  }
+
+  /** A command that found all as it was to be is a step as well: whoever takes that back means no earlier one. */
+  idleStep(): void {
+    this.stopCapturing()
+    this.record({ moves: [], maps: [], order: null, side: [], heard: this.heard, size: 0 })
+    this.stopCapturing()
   }
 
   /** Hands on what each transaction of this window changed, while the document still knows what it replaced. */
@@ -118,10 +128,15 @@ export class History {
       if (change.changedParentTypes.has(this.book.sheetsMap as never)) this.heard++
       return
     }
-    const { side, moves, heard } = this
+    const { side, moves, blocks, heard } = this
     this.side = []
     this.moves = []
-    const edit: Edit = { ...editOf(this.book, change, moves), side, heard }
+    this.blocks = []
+    const edit: Edit = {
+      ...editOf(this.book, change, moves),
+      ...(blocks.length && { blocks, known: change.afterState }),
+      ...{ side, heard },
+    }
     if (isEmpty(edit)) return
     for (const timeline of this.watching) timeline.add(edit)
     this.record(edit)
@@ -175,6 +190,11 @@ export class History {
   moved({ id: sheetId }: Sheet, move: Move): void {
     if (this.isRecording) this.moves.push({ sheetId, move })
     else this.follow(sheetId, [seenHere(this.book.ydoc) ?? move])
+  }
+
+  /** Cells have gone elsewhere without their rows and columns. */
+  movedBlocks(blocks: readonly MovedBlock[]): void {
+    if (this.isRecording) this.blocks = [...this.blocks, ...blocks]
   }
 
   /** Others have moved rows or columns. */
@@ -237,18 +257,22 @@ export class History {
       this.book.ydoc.transact(() => {
         timeline.takeLast(edit => {
           const isAlone = edit.heard === this.heard
-          if (isWantedBack(this.book.ydoc, edit) || (!isAlone && isHeld(this.book, edit))) {
+          const isTaken = () => isHeld(this.book, edit) || isPlaceTaken(this.book, edit)
+          if (isWantedBack(this.book.ydoc, edit) || (!isAlone && isTaken())) {
             isFilled = true
             isWhole = false
             return false
           }
-          const made = takeBack(this.book, edit, isAlone, plan?.edit === edit ? plan.moved : null)
+          const whole = isAlone ? edit : withOthersWork(this.book, edit)
+          const made = takeBack(this.book, whole, isAlone, plan?.edit === edit ? plan.moved : null)
+          if (!isAlone) followBack(this.book, edit)
+          if (edit.blocks) tellBlocks(this.book, reversed(edit.blocks))
           for (const [sheet, move] of made ?? []) this.moves.push({ sheetId: sheet.id, move })
           for (const { undo, redo } of edit.side.toReversed()) {
             undo()
             this.side.push({ undo: redo, redo: undo })
           }
-          isDone ||= !!made || edit.side.length > 0
+          isDone ||= !!made || edit.side.length > 0 || isEmpty(edit)
           return true
         })
         const others = last.edits.filter(({ heard }) => heard !== this.heard)

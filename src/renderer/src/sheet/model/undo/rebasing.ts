@@ -18,6 +18,7 @@ import {
   traceKey,
   type Write,
 } from './edits'
+import { blocksAfter } from './movedBlocks'
 
 export interface Rebased {
   edit: Edit
@@ -141,7 +142,8 @@ export function rebase(
     undo: (since: readonly SheetMove[] = []) => undo([...before, ...since]),
     redo: (since: readonly SheetMove[] = []) => redo([...later, ...since]),
   }))
-  const next = { ...edit, moves: withOwed(moves, owed), maps: whole, side }
+  const blocks = edit.blocks && blocksAfter(book, edit.blocks, later)
+  const next = { ...edit, moves: withOwed(moves, owed), maps: whole, side, ...(blocks && { blocks }) }
   return { edit: hasDeleted ? amongGone(next, [...earlier(), ...before]) : next, later: before }
 }
 

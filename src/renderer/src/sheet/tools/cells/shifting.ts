@@ -206,9 +206,6 @@ export function remove(ctl: SheetController, kind: RemoveKind): unknown {
 const behind = (block: CellRange, onward: CellRange, axis: Axis): CellRange =>
   axis === 'rows' ? { ...onward, top: block.bottom + 1 } : { ...onward, left: block.right + 1 }
 
-/** Of more cells, undo would hold too much to tell what others have written in them since. */
-const MOST_KEPT = 50_000
-
 /**
  * Moves the cells from the range on with their merged areas; formulas follow. False when it was refused: filled cells
  * would leave the sheet, a merged area would be cut, or the sheet is protected.
@@ -249,11 +246,7 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
     if (!book.setCells({ sheet, keys: [...next.keys()], records: [...next.values()] })) return false
     const moving = sign > 0 ? onward : behind(block, onward, axis)
     const [rows, cols] = axis === 'rows' ? [by, 0] : [0, by]
-    const before = () => new Map(cells.map(([r, c, cell]) => [key(r, c), cell]))
-    tellCutBlock(book, sheet, sheet, [{ block: moving, rows, cols }], {
-      ...(sign < 0 && { gone: block }),
-      ...(cells.length <= MOST_KEPT && { stood: { before: before(), after: next } }),
-    })
+    tellCutBlock(book, sheet, sheet, [{ block: moving, rows, cols }], sign < 0 ? { gone: block } : {})
     for (const { top, left } of merges) sheet.merges.delete(key(top, left))
     for (const { top, left, bottom, right } of merges) {
       const first = moved(top, left)

@@ -11,6 +11,7 @@ import {
   type SheetController,
 } from '../../commands'
 import { reapplyFilters } from '../../model/lists/filteredRows'
+import { filterRange } from '../../model/lists/filterStart'
 import { listAt, wholeList } from '../../model/lists/lists'
 import type { FilterRule, SheetFilter } from '../../model/records'
 import { shownText } from '../../model/text/cellText'
@@ -44,8 +45,9 @@ declare module '../../commands/contract' {
 }
 
 function write({ book, sheet, calc }: SheetController, filter: SheetFilter | null): void {
+  const range = filter && filter.range === sheet.field('filter')?.range && filterRange(sheet, calc)
   reapplyFilters(sheet, calc)
-  book.setSheet(sheet.id, { filter })
+  book.setSheet(sheet.id, { filter: range ? { ...filter, range } : filter })
 }
 
 /** Dropped when the filter has gone meanwhile. */

@@ -59,7 +59,7 @@ function usualAnchor(ctl: SheetController, kind: SheetObject['kind']): ObjectAnc
   const seen = seenRegion(ctl.sheet, ctl.calc, r, c)
   const { top, right: last } = cellCount(ctl.sel.range) === 1 ? seen : regionHere(ctl)
   // A part of a table may be selected: beside all of it.
-  const right = Math.max(last, seen.right, blockAt(ctl.sheet, r, c).right)
+  const right = Math.max(last, seen.right, blockAt(ctl.book, ctl.sheet, ctl.calc, r, c).right)
   const anchors = [...(ctl.sheet.peek('objects')?.values() ?? [])].map(({ anchor }) => anchor)
   const at = { r: top, c: Math.min(MAX_COLS - 1, right + 2), dx: 0, dy: 0 }
   // Right on top of another chart it would look as if nothing had been inserted.

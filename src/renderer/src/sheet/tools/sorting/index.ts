@@ -15,7 +15,8 @@ import {
   tellingLosses,
   withRecords,
 } from '../../commands'
-import { cellCount, colName, key, overlaps } from '../../model/address'
+import { cellCount, colName, holds, key, overlaps } from '../../model/address'
+import { filterRange } from '../../model/lists/filterStart'
 import { columnTitle, listAt, wholeList } from '../../model/lists/lists'
 import { shortenList } from '../../model/lists/newRecords'
 import { recordTest } from '../../model/lists/recordTest'
@@ -133,7 +134,16 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
   const write = (plan: SortPlan) => {
     if (movesSpill(ctl, plan)) return void ctl.dialogs.info('فرز', ONE_FORMULA)
     const told = toldOfRest(ctl, range, header) ?? (plan?.countsAnew && COUNTED_ANEW)
-    if (placeRows(book, plan) && told) ctl.toast(told)
+    const filter = sheet.field('filter')
+    const filtered = filterRange(sheet, calc)
+    const isSorted = book.transact(() => {
+      if (!placeRows(book, plan)) return false
+      if (filter && filtered && filtered.top < filter.range.top && holds(range, filtered))
+        book.setSheet(sheet.id, { filter: { ...filter, range: filtered } })
+      return true
+    })
+    if (!plan) book.undo.idleStep()
+    if (isSorted && told) ctl.toast(told)
   }
   return ctl.applyPlanned('sort', read, write, sheet)
 }

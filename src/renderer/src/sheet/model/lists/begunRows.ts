@@ -1,0 +1,76 @@
+// Begun rows: empty rows that somebody has just inserted into a list, to fill them. They end it no more than records do.
+
+import { key, union } from '../address'
+import type { Evaluator } from '../evaluator'
+import type { CellRange } from '../records'
+import { currentRegion, filledIn } from '../regions'
+import { backward, movesOf } from '../together/moves'
+import type { Sheet, Workbook } from '../workbook'
+import { headingsIn, headingsOf } from './headings'
+import { recordTest } from './recordTest'
+import { isSumRow } from './sums'
+
+/** So long after it came in, in milliseconds, an empty row is about to be filled. Later it stands there to part two lists. */
+const BEGUN_FOR = 60 * 60_000
+
+function isJustInserted(sheet: Sheet, r: number, c: number): boolean {
+  let at = key(r, c)
+  for (const move of movesOf(sheet.map.doc!, sheet.id).toReversed()) {
+    const from = backward(move, at)
+    // What undo brings back has its deletion's name.
+    if (from === null)
+      return move.kind === 'shift' && !move.deletion && Date.now() - (move.time ?? 0) < BEGUN_FOR
+    at = from
+  }
+  return false
+}
+
+const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
+
+const span = (first: number, last: number): number[] =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
+
+/** Rows that tell what stands above and below. */
+const SAMPLE = 20
+
+/** Whether the cells below some begun rows are more of the list above them, or the records under its headings. */
+function goesOn(book: Workbook, sheet: Sheet, calc: Evaluator, above: CellRange, below: CellRange): boolean {
+  const own = headingsIn(sheet, calc, below)
+  if (own && !own.isUnsure) return false
+  const rows = [
+    ...span(Math.max(above.top, above.bottom - SAMPLE), above.bottom),
+    ...span(below.top, Math.min(below.bottom, below.top + SAMPLE)),
+  ]
+  const { left, right } = union(above, below)
+  if (headingsOf(sheet, calc, rows, span(left, right))?.last === above.bottom) return true
+  return (
+    recordTest(book, sheet, { ...above, top: rows[0] }).isRecord(below.top) &&
+    !isSumRow(book, sheet, calc, above, above.bottom) &&
+    !isSumRow(book, sheet, calc, union(above, below), below.top)
+  )
+}
+
+/** The filled cells around a cell, also beyond rows that were just inserted among them. */
+export function regionWithBegun(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  r: number,
+  c: number,
+): CellRange {
+  let region = currentRegion(sheet, r, c)
+  for (const step of [-1, 1]) {
+    for (;;) {
+      const edge = step < 0 ? region.top : region.bottom
+      let next = edge + step
+      while (next >= 0 && isJustInserted(sheet, next, region.left)) next += step
+      const [filled] = next < 0 || next === edge + step ? [] : filledIn(sheet, rowOf(region, next))
+      if (!filled || sheet.tableAt(next, filled[1])) break
+      const other = currentRegion(sheet, next, filled[1])
+      if (!(step < 0 ? goesOn(book, sheet, calc, other, region) : goesOn(book, sheet, calc, region, other)))
+        break
+      region = union(region, other)
+    }
+  }
+  return region
+}

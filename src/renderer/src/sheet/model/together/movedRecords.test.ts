@@ -1,0 +1,209 @@
+// A record that somebody moves by cutting, dragging or sorting is one thing: what others do in it meanwhile goes with it, and so
+// it does wherever undo and redo take it.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
+import { sortRange } from '../../testing/lists'
+import { cellName, key } from '../address'
+import { copyRange, moveBlock, pasteClip } from '../clipboard'
+import { shiftCells } from '../positions'
+import type { CellRange } from '../records'
+import { type Sheet, Workbook } from '../workbook'
+
+type Act = (book: Workbook) => unknown
+
+const TITLES = ['code', 'name', 'cost', 'stock']
+const row = (r: number): CellRange => ({ top: r, bottom: r, left: 0, right: 3 })
+const column = (c: number): CellRange => ({ top: 0, bottom: 9, left: c, right: c })
+const insert =
+  (at: number, axis: 'rows' | 'cols' = 'rows', on = 0): Act =>
+  book =>
+    shiftCells(book, book.sheets()[on], axis, at, 1)
+const remove =
+  (at: number, axis: 'rows' | 'cols' = 'rows'): Act =>
+  book =>
+    shiftCells(book, book.sheets()[0], axis, at, -1)
+const cut =
+  (from: CellRange, to: CellRange, on = 0): Act =>
+  book =>
+    pasteClip(book, calc, copyRange(book.sheets()[0], calc, from, true), book.sheets()[on], to)
+
+/** Each in steps of their own; the article stands in the third row. */
+const MOVES: Record<string, Act[]> = {
+  'cuts its row into a new one': [insert(6), cut(row(2), row(6)), remove(2)],
+  'cuts its row into a new one above': [insert(1), cut(row(3), row(1)), remove(3)],
+  'drags its cells': [insert(6), book => moveBlock(book, book.sheets()[0], calc, row(2), row(6)), remove(2)],
+  'cuts its codes into a new column': [insert(4, 'cols'), cut(column(1), column(4)), remove(1, 'cols')],
+  'cuts its row into another sheet': [insert(2, 'rows', 1), cut(row(2), row(2), 1), remove(2)],
+  sorts: [
+    book => sortRange(book, book.sheets()[0], calc, { ...row(9), top: 0 }, [{ col: 1, desc: true }], true),
+  ],
+}
+
+interface Place {
+  sheet: Sheet
+  r: number
+  c: number
+}
+
+/** The cell of the article under a title. */
+function cellOf(book: Workbook, title: string): Place {
+  for (const sheet of book.sheets()) {
+    const cells = typedIn(sheet)
+    const r = cells.findIndex(cells => cells.includes('X'))
+    if (r >= 0) return { sheet, r, c: cells[0].indexOf(title) }
+  }
+  throw new Error('the article is gone')
+}
+
+/** What the other does in the article, and whether it is there. */
+const WORK: Record<string, [(book: Workbook, cost: Place) => unknown, (cost: Place) => boolean]> = {
+  'types its cost': [
+    (book, { sheet, r, c }) => book.setCell(sheet, r, c, { v: 444 }),
+    ({ sheet, r, c }) => sheet.cell(r, c)?.v === 444,
+  ],
+  'empties its cost': [
+    (book, { sheet, r, c }) => book.setCell(sheet, r, c, null),
+    ({ sheet, r, c }) => !sheet.cell(r, c),
+  ],
+  'colours its cost': [
+    (book, { sheet, r, c }) =>
+      book.styleCells(sheet, { top: r, left: c, bottom: r, right: c }, { fill: '#ff0000' }),
+    ({ sheet, r, c }) => sheet.cell(r, c)?.s?.fill === '#ff0000' && sheet.cell(r, c)?.v === 12,
+  ],
+  'works out its stock': [
+    (book, { sheet, r, c }) => book.setCell(sheet, r, c + 1, { f: `=${cellName(r, c)}*2` }),
+    ({ sheet, r, c }) => sheet.cell(r, c + 1)?.f === `=${cellName(r, c)}*2`,
+  ],
+  'inserts a record above': [
+    (book, { sheet, r, c }) => {
+      shiftCells(book, sheet, 'rows', r, 1)
+      book.setCell(sheet, r, 0, { v: 'new' })
+      book.setCell(sheet, r + 1, c, { v: 444 })
+    },
+    ({ sheet, r, c }) => sheet.cell(r, c)?.v === 444,
+  ],
+}
+
+function openTwo(client: number) {
+  const first = new Workbook(new Y.Doc())
+  first.ensureSheet('Prices')
+  first.addSheet('Old')
+  first.ydoc.transact(() => {
+    const articles = Array.from({ length: 9 }, (_, i) => [
+      i === 1 ? 'X' : `code ${i}`,
+      `name ${(i * 5) % 9}`,
+      i === 1 ? 12 : 20 + i,
+    ])
+    put(first, first.sheets()[0], [TITLES, ...articles])
+    put(first, first.sheets()[1], [TITLES, ['old', 'old name', 90], ['older', 'older name', 91]])
+  }, 'seed')
+  const state = Y.encodeStateAsUpdate(first.ydoc)
+  return [client, 5].map(id => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID: id })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, book: new Workbook(ydoc) }
+  })
+}
+
+const step = (book: Workbook, act: Act) => {
+  book.undo.stopCapturing()
+  act(book)
+}
+
+const emptyRows = (book: Workbook) => typedIn(book.sheets()[0]).filter(cells => cells.every(v => v === null))
+
+const cases = Object.keys(MOVES).flatMap(move => Object.keys(WORK).map(work => [move, work] as const))
+
+test.each(cases)('one %s, and the other %s', (move, work) => {
+  const [change, isThere] = WORK[work]
+  const steps = MOVES[move]
+  for (const client of [1, 9])
+    for (const away of [null, 0, 1])
+      for (let when = 0; when <= steps.length; when++) {
+        // On another sheet it is found again only by those who have heard of the move: the rest are asked.
+        if (away !== null && when < steps.length && move.includes('another sheet')) continue
+        const devices = openTwo(client)
+        const [{ book: mover }, { book: other }] = devices
+        const line = new Line(devices, () => 0)
+        for (const each of steps.slice(0, when)) step(mover, each)
+        line.settle()
+        if (away !== null) line.disconnect(devices[away])
+        step(other, book => change(book, cellOf(book, 'cost')))
+        line.settle()
+        for (const each of steps.slice(when)) {
+          step(mover, each)
+          line.settle()
+        }
+        if (away !== null) line.reconnect(devices[away])
+        line.settle()
+        const look = (after: string) => {
+          line.settle()
+          for (const { book } of devices)
+            expect([client, away, when, after, isThere(cellOf(book, 'cost'))]).toEqual([
+              ...[client, away, when, after, true],
+            ])
+        }
+        look('made')
+        for (const way of ['undo', 'redo', 'undo'] as const) {
+          for (const i of steps.keys()) {
+            mover.undo[way]()
+            look(`${way} ${i + 1}`)
+          }
+          if (way === 'undo') expect(emptyRows(mover)).toEqual([])
+        }
+      }
+})
+
+test.each<[string, Act, string]>([
+  ['has filled the old place', book => put(book, book.sheets()[0], [['new', 'new name', 1]], 2), 'code 5'],
+  ['has deleted the old place', remove(2), 'code 5'],
+])('a moved record stays where it is when somebody %s', (_what, act, above) => {
+  const devices = openTwo(1)
+  const [{ book: mover }, { book: other }] = devices
+  const line = new Line(devices, () => 0)
+  for (const each of MOVES['cuts its row into a new one'].slice(0, 2)) step(mover, each)
+  line.settle()
+  act(other)
+  line.settle()
+  const told: boolean[] = []
+  mover.undo.onSkipped = isFilled => told.push(isFilled)
+  mover.undo.undo()
+  line.settle()
+  for (const { book } of devices) {
+    const codes = typedIn(book.sheets()[0]).map(([code]) => code)
+    expect(codes.filter(code => code === 'X')).toHaveLength(1)
+    expect(codes[codes.indexOf('X') + 1]).toBe(above)
+  }
+  expect(told).toEqual([true])
+})
+
+test('a moved record that somebody has deleted does not come back with the undo of the move', () => {
+  const devices = openTwo(1)
+  const [{ book: mover }, { book: other }] = devices
+  const line = new Line(devices, () => 0)
+  for (const each of MOVES['cuts its row into a new one'].slice(0, 2)) step(mover, each)
+  line.settle()
+  remove(6)(other)
+  line.settle()
+  mover.undo.undo()
+  line.settle()
+  for (const { book } of devices) expect(() => cellOf(book, 'code')).toThrow('gone')
+})
+
+test('a comment made in a moved record goes back with it', () => {
+  const devices = openTwo(1)
+  const [{ book: mover }, { book: other }] = devices
+  const line = new Line(devices, () => 0)
+  const steps = MOVES['cuts its row into a new one']
+  for (const each of steps) step(mover, each)
+  line.settle()
+  const { sheet, r, c } = cellOf(other, 'cost')
+  sheet.comments.set(key(r, c), { id: 't', items: [{ author: 'a', text: 'why?', at: 1 }], resolved: false })
+  line.settle()
+  for (const _ of steps) mover.undo.undo()
+  line.settle()
+  for (const { book } of devices) expect([...book.sheets()[0].comments.keys()]).toEqual([key(2, 2)])
+})
