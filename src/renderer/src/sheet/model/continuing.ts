@@ -232,7 +232,8 @@ function runThrough(sheet: Sheet, calc: Evaluator, c: number, f: string, first: 
     if (!own || sheet.cell(near, c)?.f !== usualAt(near)) continue
     const usual = usualAt(next)
     const goesOnFrom = (r: number) => withOtherRow(usual, sheet.name, next - step, r)
-    const before = filledFrom(far - step, -step)
+    // The first record may have none, as of a difference to the one before.
+    const before = own === goesOnFrom(far - step) ? far - step : filledFrom(far - step, -step)
     if (own === goesOnFrom(near) || goesOnFrom(near) === goesOnFrom(next)) continue
     const isFirst =
       !sheet.cell(before, c)?.f &&

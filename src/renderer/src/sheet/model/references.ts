@@ -211,21 +211,28 @@ export function mirrorFormula(formula: string, sheetName: string, list: CellRang
     const isHere =
       !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
     if (!isHere || typeof top !== 'number' || typeof bottom !== 'number') return reference
-    if (top < list.top || bottom > list.bottom) return reference
-    const turned = { top: mirrored(bottom), bottom: mirrored(top), $top: $bottom, $bottom: $top }
+    // What counts from the heading on means the first record.
+    const first = top === list.top - 1 && bottom >= list.top ? list.top : top
+    if (first < list.top || bottom > list.bottom) return reference
+    const turned = { top: mirrored(bottom), bottom: mirrored(first), $top: $bottom, $bottom: $top }
     return { ...reference, range: { ...range, ...turned } }
   })
 }
 
-/** The formula with cells of row `to` where it has such of row `from` on its own sheet, and without a $. */
+/**
+ * The formula with cells of row `to` where it has such of row `from` on its own sheet, and without a $. What counts from a
+ * fixed row down to `from`, as A$2:A5 does, ends with `to`.
+ */
 export function withOtherRow(formula: string, sheetName: string, from: number, to: number): string {
   return rewriteRefs(formula, reference => {
     const { context = [], range } = reference
     const { top, bottom, $top, $bottom } = range
     const isHere =
       !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
-    const isRead = isHere && !$top && !$bottom && top === from && bottom === from
-    return isRead ? { ...reference, range: { ...range, top: to, bottom: to } } : reference
+    if (!isHere || $bottom || bottom !== from) return reference
+    const isSoFar = $top && typeof top === 'number' && top <= Math.min(from, to)
+    if (!isSoFar && ($top || top !== from)) return reference
+    return { ...reference, range: { ...range, top: isSoFar ? top : to, bottom: to } }
   })
 }
 

@@ -16,7 +16,7 @@ beforeAll(() => void vi.stubGlobal('localStorage', { getItem: () => null, setIte
 
 type Kind = 'a plain list' | 'a filtered list' | 'a table'
 const KINDS: readonly Kind[] = ['a plain list', 'a filtered list', 'a table']
-const HEADINGS = ['No', 'Account', 'Amount', 'Balance', 'Rate', 'Tax', 'Share']
+const HEADINGS = ['No', 'Account', 'Amount', 'Balance', 'Rate', 'Tax', 'Share', 'First']
 const RECORDS = [
   [1, 'bank', 100, 0.15],
   [2, 'cash', 20, 0.05],
@@ -36,7 +36,8 @@ function journal(kind: Kind) {
     const r = i + 2
     const tax = isTable ? '=[@Amount]*[@Rate]' : `=C${r}*E${r}`
     const share = isTable ? '=[@Amount]/SUM([Amount])' : `=C${r}/SUM(C$2:C$${LAST})`
-    return [no, account, amount, i ? `=D${r - 1}+C${r}` : '=C2', rate, tax, share]
+    const first = `=COUNTIF(B$1:B${r - 1},B${r})=0`
+    return [no, account, amount, i ? `=D${r - 1}+C${r}` : '=C2', rate, tax, share, first]
   })
   put(book, sheet, rows, 1)
   const other = book.sheet(book.addSheet('Statement'))!
@@ -47,7 +48,7 @@ function journal(kind: Kind) {
   ])
   put(book, other, [...byAccount, ['all', '=SUM(Amounts)', `=SUM(Sheet1!C2:C${LAST})`]])
   setNames(book, { Amounts: { ref: `=Sheet1!$C$2:$C$${LAST}` } })
-  const whole = range(`A1:G${LAST}`)
+  const whole = range(`A1:H${LAST}`)
   if (isTable) createTable(book, sheet, whole, true)
   if (kind === 'a filtered list') book.setSheet(sheet.id, { filter: { range: whole, criteria: {} } })
   book.undo.clear()
@@ -65,12 +66,14 @@ function figures({ ctl, sheet, other }: Journal): { shown: unknown[]; right: unk
   const at = Object.fromEntries(columns.map(c => [calc.value(sheet, 0, c), c]))
   const records = Array.from({ length: row }, (_, i) =>
     HEADINGS.map(name => calc.value(sheet, i + 1, at[name])),
-  ).filter(([no]) => typeof no === 'number') as [number, string, number, ...number[]][]
+  ).filter(([no]) => typeof no === 'number') as [number, string, number, ...unknown[]][]
   const sum = (of: typeof records) => of.reduce((total, [, , amount]) => total + amount, 0)
-  const shown = records.map(([no, , , balance, , tax, share]) => [no, balance, tax, share].map(rounded))
-  const right = records.map(([no, , amount, , rate], i) =>
-    [no, sum(records.slice(0, i + 1)), amount * rate, amount / sum(records)].map(rounded),
-  )
+  const shown = records.map(([no, , , balance, , ...worked]) => [no, balance, ...worked].map(rounded))
+  const right = records.map(([no, account, amount, , rate], i) => {
+    const isFirst = records.findIndex(each => each[1] === account) === i
+    const balance = sum(records.slice(0, i + 1))
+    return [no, balance, amount * Number(rate), amount / sum(records), isFirst].map(rounded)
+  })
   const sums = [...ACCOUNTS.map(name => sum(records.filter(each => each[1] === name))), sum(records)]
   return {
     shown: [...shown, ...sums.map((_, r) => [1, 2].map(c => calc.value(other, r, c)))],
@@ -89,12 +92,12 @@ test.each<[string, (screen: Journal) => unknown]>([
   [
     'a record is deleted in the data form',
     ({ ctl, sheet }) => {
-      const cursor = new RecordCursor(ctl, sheet, range(`A1:G${LAST}`))
+      const cursor = new RecordCursor(ctl, sheet, range(`A1:H${LAST}`))
       cursor.row = 3
       cursor.remove()
     },
   ],
-  ['records are pasted again below the others', screen => paste(screen, 'A3:G4', 'A8', false)],
+  ['records are pasted again below the others', screen => paste(screen, 'A3:H4', 'A8', false)],
   [
     'a column is cut and goes before the others',
     screen => {
@@ -103,8 +106,8 @@ test.each<[string, (screen: Journal) => unknown]>([
       paste(screen, 'D:D', 'A:A', true)
     },
   ],
-  ['a column is cut and goes behind the others', screen => paste(screen, 'C:C', 'H:H', true)],
-  ['the whole list moves aside', screen => paste(screen, `A1:G${LAST}`, 'C1', true)],
+  ['a column is cut and goes behind the others', screen => paste(screen, 'C:C', 'I:I', true)],
+  ['the whole list moves aside', screen => paste(screen, `A1:H${LAST}`, 'C1', true)],
   [
     'records are pasted into inserted rows',
     ({ cmd, select }) => {
@@ -115,9 +118,18 @@ test.each<[string, (screen: Journal) => unknown]>([
     },
   ],
   [
+    'records come right after the first one',
+    ({ cmd, select }) => {
+      select('3:4')
+      cmd.insert('rows')
+      select('A3')
+      cmd.pasteData('7\tcash\t5\t\t0.05\n8\trent\t6\t\t0.05', '')
+    },
+  ],
+  [
     'a record is typed into inserted cells',
     ({ ctl, cmd, select }) => {
-      select('A4:G4')
+      select('A4:H4')
       cmd.insert('cellsDown')
       for (const [c, text] of ['7', 'cash', '5', null, '0.05'].entries()) {
         if (!text) continue
@@ -131,7 +143,7 @@ test.each<[string, (screen: Journal) => unknown]>([
     'there are subtotals among the records',
     ({ ctl, book, sheet }) => {
       const totals = { at: 1, fn: 9, cols: [2], replace: true }
-      ctl.apply('never', () => addSubtotals(book, sheet, ctl.calc, range(`A1:G${LAST}`), totals))
+      ctl.apply('never', () => addSubtotals(book, sheet, ctl.calc, range(`A1:H${LAST}`), totals))
     },
   ],
 ])('all figures are right when %s', async (_what, act) => {

@@ -516,6 +516,17 @@ test('records put in above the first one are in the totals, the sums so far and 
   expect([after.at(-1)![1], after[4][5]]).toEqual(['=SUM(B2:B7)', '=SUM(B2:B7)'])
 })
 
+test('a record that was cut and becomes the first one counts itself', () => {
+  const { book, sheet } = bookOf([
+    ['what', 'sum', 'share'],
+    ...[1, 2, 3].map((n, i) => [`r${i}`, n, `=B${i + 2}/SUM(B$2:B$4)`]),
+  ])
+  shiftCells(book, sheet, 'rows', 1, 1)
+  const cut = copyRange(sheet, CALC, range('A5:C5'), true)
+  joinLists(book, sheet, CALC, pasteClip(book, CALC, cut, sheet, range('A2'))!)
+  expect(typedIn(sheet)[1]).toEqual(['r2', 3, '=B2/SUM(B$2:B$5)'])
+})
+
 test('a record put in right under the subtotal of a group is the first one of the next group', () => {
   const item = (name: string, n: number, r: number) => [name, n, `=B${r}*2`]
   const group = (r: number) => [

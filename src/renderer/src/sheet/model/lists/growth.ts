@@ -162,14 +162,17 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
     at.r > top &&
     at.r <= top + MOST_TOTALS &&
     !filledIn(sheet, { top: top + 1, left: c, bottom: at.r - 1, right: c }).length
+  const isNew = (r: number, c: number) => r >= first && r < top && !standsApart(sheet, records, { r, c })
   const follow = (formula: string, here: Sheet | null, at?: CellPosition, isRule?: boolean): string => {
     if (!formula.includes(String(top + 1))) return formula
+    const isOfNew = here === sheet && !!at && isNew(at.r, at.c)
     let isRead = false
     const next = rewriteRefs(formula, reference => {
       const { context = [], range } = reference
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
       const isInside = (range.left ?? 0) >= left && (range.right ?? MAX_COLS - 1) <= right
       if (on !== sheet || !isInside || range.top !== top || typeof range.bottom !== 'number') return reference
+      if (isOfNew && !(range.$top && range.$bottom)) return reference
       const isBeside = here === sheet && !!at && at.r >= top && at.r <= bottom
       const isOfRecord = isBeside && !standsApart(sheet, records, at)
       const isSoFar = isBeside && range.$top && !range.$bottom
@@ -183,6 +186,5 @@ export function followFirst(book: Workbook, sheet: Sheet, records: CellRange, fi
     })
     return isRead ? next : formula
   }
-  const isNew = (r: number, c: number) => r >= first && r < top && !standsApart(sheet, records, { r, c })
-  rewriteFormulas(book, follow, (on, r, c) => on === sheet && isNew(r, c))
+  rewriteFormulas(book, follow)
 }

@@ -82,6 +82,21 @@ describe('sorting', () => {
     expect(typedIn(sheet)).toEqual(before)
   })
 
+  test('so does what looks back from each record, though the first one has nothing before it', () => {
+    const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
+    const { book, sheet } = bookOf([
+      ['day', 'who', 'days since', 'seen before'],
+      [day(1), 'Ali', null, '=COUNTIF(B$1:B1,B2)'],
+      [day(4), 'Mona', '=A3-A2', '=COUNTIF(B$1:B2,B3)'],
+      [day(6), 'Ali', '=A4-A3', '=COUNTIF(B$1:B3,B4)'],
+      [day(9), 'Ali', '=A5-A4', '=COUNTIF(B$1:B4,B5)'],
+    ])
+    const shown = () => [4, 3, 2, 1].map(r => [2, 3].map(c => calc.value(sheet, r, c)))
+    const before = shown()
+    sortRange(book, sheet, calc, range('A1:D5'), [{ col: 0, desc: true }], true)
+    expect(shown().toReversed()).toEqual(before)
+  })
+
   test('a typed opening balance stays where the balance begins, and numbers that count on stay in their rows', () => {
     const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
     const { book, sheet } = bookOf([

@@ -16,7 +16,7 @@ import {
   MAX_ROWS,
   type TableDef,
 } from '../records'
-import { formulaRefs, rewriteRefs } from '../references'
+import { type FormulaReference, formulaRefs, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
@@ -26,7 +26,7 @@ import { headingsIn } from './headings'
 import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
 import { recordTest, SAMPLE } from './recordTest'
-import { isSumOfOne, isSumRow, isTotal, MOST_TOTALS, rangesOf } from './sums'
+import { isSumOfOne, isSumRow, isTotal, isWorkedOut, MOST_TOTALS, rangesOf } from './sums'
 import { dataRows } from './tables'
 import { joinTotals } from './totalsOfSums'
 
@@ -287,10 +287,10 @@ function listAbove(book: Workbook, sheet: Sheet, near: CellRange, first: number,
   }
   return (
     readAbove(summarized(book, sheet), true) ??
-    readAbove(summedBelow(book, sheet, last), false, near.top === near.bottom ? 1 : 2) ??
+    readAbove(summedBelow(book, sheet, near, last), false, near.top === near.bottom ? 1 : 2) ??
     readAbove(comparedAbove(book, sheet, first)) ??
     readAbove(charted(book, sheet)) ??
-    readAbove(searched(book, sheet, first), false, near.top === near.bottom ? 1 : 2)
+    readAbove(searched(book, sheet, near, first, last), false, near.top === near.bottom ? 1 : 2)
   )
 }
 
@@ -303,12 +303,37 @@ function comparedAbove(book: Workbook, sheet: Sheet, first: number): CellRange[]
 }
 
 /** What the totals under a row sum up. */
-function summedBelow(book: Workbook, sheet: Sheet, r: number): CellRange[] {
+function summedBelow(book: Workbook, sheet: Sheet, near: CellRange, r: number): CellRange[] {
   const under = { top: r + 1, bottom: r + MOST_TOTALS, left: 0, right: MAX_COLS - 1 }
-  return storedIn(sheet, under).flatMap(([row, c, { f }]) =>
-    f ? rangesOf(book, sheet, row, c, f).filter(({ top, bottom }) => top < bottom || isSumOfOne(f)) : [],
-  )
+  return storedIn(sheet, under).flatMap(([row, c, { f }]) => {
+    const isMeant = (reference: FormulaReference) => !countsSoFar(sheet, near, row, reference, r)
+    const read = f
+      ? rangesOf(
+          book,
+          sheet,
+          row,
+          c,
+          rewriteRefs(f, each => (isMeant(each) ? each : '0')),
+        )
+      : []
+    return read.filter(({ top, bottom }) => top < bottom || isSumOfOne(f!))
+  })
 }
+
+/** Whether a record in row `r`, not below the one after `last`, counts something up to itself, as COUNTIF(A$2:A5,A5) does. */
+const countsSoFar = (
+  sheet: Sheet,
+  near: CellRange,
+  r: number,
+  { context, range }: FormulaReference,
+  last: number,
+): boolean =>
+  !context?.length &&
+  !!range.$top &&
+  !range.$bottom &&
+  r >= Number(range.bottom) &&
+  r <= last + 1 &&
+  !isWorkedOut(sheet, near, r)
 
 /** A sum may be that of the first month alone. What chooses by a condition, or looks something up, means every record. */
 const CHOOSING = /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH|FILTER|SUMPRODUCT)\s*\(/i
@@ -317,8 +342,8 @@ const CHOOSING = /(?:(?:SUM|COUNT|AVERAGE)IFS?|M(?:AX|IN)IFS|[VX]?LOOKUP|X?MATCH
 export const tellsEnd = (formula: string, r: number | null, { bottom }: CellRange): boolean =>
   CHOOSING.test(formula) || (r !== null && r > bottom && r <= bottom + MOST_TOTALS)
 
-/** What formulas of all sheets choose from, of the records that end right above a row. */
-function searched(book: Workbook, sheet: Sheet, first: number): CellRange[] {
+/** What formulas of all sheets choose from, of the records that end right above some new ones. */
+function searched(book: Workbook, sheet: Sheet, near: CellRange, first: number, last: number): CellRange[] {
   const rows = rowsFrom(Math.max(0, first - SAMPLE), first - 1)
   const isNear = new RegExp(`(?<!\\d)(?:${rows.map(r => r + 1).join('|')})(?!\\d)`)
   const names = Object.entries(namesOf(book)).flatMap(([named, { ref }]) => {
@@ -328,7 +353,9 @@ function searched(book: Workbook, sheet: Sheet, first: number): CellRange[] {
   const found: CellRange[] = []
   const read = (f: string, r: number, c: number, on: Sheet) => {
     // A single cell is what is searched for. A range of one is a list with one record.
-    const ranges = isNear.test(f) ? rewriteRefs(f, reference => (reference.isArea ? reference : '0')) : ''
+    const isTelling = (reference: FormulaReference) =>
+      reference.isArea && !(on === sheet && countsSoFar(sheet, near, r, reference, last))
+    const ranges = isNear.test(f) ? rewriteRefs(f, each => (isTelling(each) ? each : '0')) : ''
     found.push(...rangesOf(book, sheet, r, c, ranges, on))
     const words = names.some(({ name }) => f.toLowerCase().includes(name)) ? formulaRefs(f, true) : []
     for (const { text } of words)

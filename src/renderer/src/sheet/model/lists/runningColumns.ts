@@ -68,10 +68,13 @@ function runsOn({ sheet, range, width, cells }: Block, c: number, first: number,
 export function isTurnedBy(firstInTime: FirstInTime, block: Block, c: number): boolean {
   const { sheet, range, width, cells } = block
   const last = range.bottom - range.top
-  const isWhole = () => runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || cell?.f)
+  // The first one has none before it: there, a difference is left out.
+  const isInside = (i: number) => i >= width && i < cells.length - width
+  const isWhole = () =>
+    runsOn(block, c, 0, last) && cells.every((cell, i) => i % width !== c || cell?.f || !isInside(i))
   if (!countsRecords(block, c) || (startOf(block, c) === null && !isWhole())) return false
   const sides = Array.from({ length: Math.min(TELLING, last + 1) }, (_, i) => {
-    const { f } = cells[i * width + c]!
+    const f = cells[i * width + c]?.f
     return f ? neighboursRead(f, sheet.name, range, range.top + i) : null
   })
   const wrong = firstInTime === 'bottom' ? 'above' : 'below'

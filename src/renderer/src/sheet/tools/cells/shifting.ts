@@ -18,7 +18,7 @@ import { pushRanges } from '../../model/movedRanges'
 import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
-import { isFilled, storedIn } from '../../model/regions'
+import { filledIn, isFilled, storedIn } from '../../model/regions'
 import { type Axis, NO_ROOM, type Shift, scattered, shiftIndex } from '../../model/shift'
 import type { ShiftPlan } from '../../model/shiftSheet'
 import { tellCutBlock } from '../../model/together/cutBlocks'
@@ -230,9 +230,13 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
   const moved = (r: number, c: number): [number, number] => (axis === 'rows' ? [r + by, c] : [r, c + by])
   const shift = { axis, at: linesOf(block, axis).at, count: by }
   const follow = (formula: string, onSheet = true, isRule = false) =>
-    shiftFormula(formula, sheet.name, onSheet, shift, block, isRule)
+    shiftFormula(formula, sheet.name, onSheet, shift, within, isRule)
   if (sign < 0 && axis === 'rows') dropHeadless(book, sheet, new Set(span(block.top, block.bottom)), block)
   const cells = storedIn(sheet, onward)
+  // Where these are all that their columns have, what names the columns as a whole means them.
+  const columns = { ...onward, top: 0, bottom: MAX_ROWS - 1 }
+  const areAll = axis === 'cols' && filledIn(sheet, columns).every(([r, c]) => inRange(onward, r, c))
+  const within = areAll ? { ...block, top: -1, bottom: Number.POSITIVE_INFINITY } : block
   const next = new Map<CellKey, CellRecord | null>(cells.map(([r, c]) => [key(r, c), null]))
   for (const [r, c, cell] of cells) {
     const [row, col] = moved(r, c)
