@@ -205,6 +205,14 @@ function openWithSources(content: NodeJson[]) {
   return editor
 }
 
+test('all rows of a table have their pages at one side, whatever they are written in', () => {
+  const editor = openPages([paragraph(authority('المادة 12')), paragraph(authority('Smith v. Jones'))])
+  const sidesOf = () => rowsFor(editor, spec({ kind: 'authorities' })).map(({ attrs }) => attrs?.dir ?? null)
+  expect(sidesOf()).toEqual([null, 'rtl'])
+  editor.commands.insertContentAt(0, paragraph(authority('In re Gault'), authority('Roe v. Wade')))
+  expect(sidesOf()).toEqual(['ltr', null, null, null])
+})
+
 test('citations are numbered by first citation, on screen and in saved copies', () => {
   const editor = openWithSources([paragraph(cite('two'), cite('one'), cite('two'), cite('gone'))])
   editor.view.dispatch(editor.state.tr)

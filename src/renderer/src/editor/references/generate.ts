@@ -6,6 +6,7 @@ import { Transform } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
 import { placesOf } from '../positions/objectPositions'
 import type { NodeJson } from '../schema'
+import { contentsSide, ownSide, textOf as textOfNode } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { citationStyleOf, layoutOf, printedPageAt, sourcesOf } from './context'
 import { citedTags } from './model/cited'
@@ -27,7 +28,20 @@ const inputOf = (editor: Editor, doc: PmNode) => ({
 export function rowsFor(editor: Editor, spec: GeneratedTableSpec, doc = editor.state.doc): NodeJson[] {
   const input = inputOf(editor, doc)
   const gen = JSON.stringify({ ...spec, made: madeOf(input, spec) })
-  return tableRows(input, spec).map(row => ({ ...row, attrs: { ...row.attrs, gen } }))
+  return withPagesAtOneSide(tableRows(input, spec)).map(row => ({ ...row, attrs: { ...row.attrs, gen } }))
+}
+
+/** As in the contents: rows in another language run like the others, which have their pages at one side. */
+function withPagesAtOneSide(rows: readonly NodeJson[]): NodeJson[] {
+  const lines = new Map(
+    rows.flatMap(row => (row.content?.[1]?.type === 'leaderTab' ? [[row, textOfNode(row)]] : [])),
+  )
+  const side = contentsSide([...lines.values()].map(text => ({ text })))
+  return rows.map(row =>
+    lines.has(row) && (ownSide(null, lines.get(row)!) ?? side) !== side
+      ? { ...row, attrs: { ...row.attrs, dir: side } }
+      : row,
+  )
 }
 
 /** Rows of one table that follow each other. */
@@ -92,11 +106,13 @@ function likeFormer(row: PmNode, former: readonly PmNode[], { kind }: GeneratedT
     ofKind.find(({ textContent }) => startsArabic(textContent) === startsArabic(row.textContent))
   const { attrs, firstChild } = like ?? ofKind[0]
   const look = firstChild?.marks.find(({ type }) => type.name === 'textStyle')
+  const { dir } = row.attrs
+  const side = dir !== 'auto' && { dir }
   const content = row.children.map(node =>
     look && node.isText ? node.mark(look.addToSet(node.marks)) : node,
   )
   return row.type.create(
-    { ...attrs, ...(!like && { dir: null, textAlign: null }), gen: row.attrs.gen },
+    { ...attrs, ...(!like && { dir: null, textAlign: null }), ...side, gen: row.attrs.gen },
     content,
   )
 }

@@ -1,6 +1,7 @@
 // The Bookmark menu: naming a place, going there and forgetting it.
 
 import type { Editor } from '@tiptap/core'
+import { type EditorState, Selection } from '@tiptap/pm/state'
 import { isolate, trWith } from '../../../i18n'
 import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
@@ -13,6 +14,24 @@ const NAME_RE = /^[\p{L}_][\p{L}\p{N}_]{0,39}$/u
 const find = (editor: Editor, name: string) =>
   listBookmarks(editor.state.doc).find(mark => mark.name === name)
 
+/** Word takes names that differ in capital letters alone for one, and drops the second. */
+const isTaken = (editor: Editor, name: string) =>
+  [COVER_MARK, ...listBookmarks(editor.state.doc).map(mark => mark.name)].some(
+    known => known.toLowerCase() === name.toLowerCase(),
+  )
+
+/** Code holds nothing but letters: its bookmark stands beside it. Null where no other line is next to it. */
+function bookmarkPlace({ doc, selection }: EditorState): number | null {
+  const place = lineEdge(selection, '$from')
+  const $place = doc.resolve(place)
+  if (!$place.parent.type.spec.code) return place
+  const [above, below] = [$place.before(), $place.after()].map((edge, i) =>
+    Selection.findFrom(doc.resolve(edge), i ? 1 : -1, true),
+  )
+  const beside = [above, below].find(line => line && !line.$from.parent.type.spec.code)
+  return beside?.from ?? null
+}
+
 export async function addBookmark({ editor, actions: { dialogs, toast } }: EditorContext): Promise<void> {
   const answer = await dialogs.form(
     'إشارة مرجعية جديدة',
@@ -24,12 +43,13 @@ export async function addBookmark({ editor, actions: { dialogs, toast } }: Edito
   if (!NAME_RE.test(name))
     return dialogs.info('اسم غير صالح', 'يبدأ الاسم بحرف، وبلا مسافات، وبحد أقصى 40 حرفًا.')
   // Under the cover's name it would make a cover of all the text before it.
-  if (find(editor, name) || name === COVER_MARK) {
+  if (isTaken(editor, name)) {
     return dialogs.info('الاسم مستخدم', trWith('توجد إشارة مرجعية باسم "{0}" بالفعل.', isolate(name)))
   }
   const added = edit(editor, () => {
-    const { tr, selection, schema } = editor.state
-    editor.view.dispatch(tr.insert(lineEdge(selection, '$from'), schema.nodes.bookmark.create({ name })))
+    const { tr, schema } = editor.state
+    const place = bookmarkPlace(editor.state)
+    if (place !== null) editor.view.dispatch(tr.insert(place, schema.nodes.bookmark.create({ name })))
     editor.view.focus()
   })
   if (added) toast(trWith('تمت إضافة "{0}"', isolate(name)))
