@@ -209,14 +209,21 @@ function continueLevel(sheet: Sheet, records: CellRange, first: number, last: nu
 }
 
 /** Empty rows between a record and the next one. */
-const MOST_EMPTY = 100
+export const MOST_EMPTY = 100
 
 /**
  * A running balance goes through new rows: the record beside them that went on from the one on their other side goes on
  * from the nearest of them. One that the balance began with hands that on to the furthest. `f` is the formula of the row
  * `first`; a balance counts down the list, or up where the newest records come first.
  */
-function runThrough(sheet: Sheet, calc: Evaluator, c: number, f: string, first: number, last: number): void {
+export function runThrough(
+  sheet: Sheet,
+  calc: Evaluator,
+  c: number,
+  f: string,
+  first: number,
+  last: number,
+): void {
   for (const step of [1, -1] as const) {
     const filledFrom = (r: number, by: number) => {
       const end = r + by * MOST_EMPTY

@@ -625,6 +625,50 @@ test('a total typed under a plain list takes away what the row got from the reco
   expect(type('B5', '=SUM(B$2:B$4)')).toEqual(['All', '=SUM(B$2:B$4)', '=B5/9'])
 })
 
+test.each<[string, (cmd: SheetCommands) => unknown]>([
+  ['turned off', cmd => cmd.toggleFilter()],
+  ['cleared', cmd => cmd.clearFilters()],
+  ['set to another value', cmd => cmd.setFilterValues(0, ['ink'])],
+  ['joined by another', cmd => cmd.setFilterValues(1, ['2'])],
+  [
+    'turned off before rows moved',
+    cmd => {
+      cmd.toggleFilter()
+      cmd.remove('rows')
+      cmd.insert('rows')
+      cmd.undo()
+      cmd.undo()
+    },
+  ],
+])('what a filter left in sight is there again when an undo brings it back: %s', (_name, change) => {
+  const { ctl, sheet, cmd, select } = open([...LIST, [], [null, '=SUBTOTAL(9,B2:B4)']])
+  const state = () => [[...ctl.filteredOf()].sort(), ctl.calc.value(sheet, 5, 1)]
+  select('A2')
+  cmd.filterByValue()
+  ctl.editing.start('pencil', 'enter')
+  ctl.editing.commit('none')
+  const before = state()
+  expect(before).toEqual([[2, 3], 3])
+  select('A3')
+  for (let i = 0; i < 2; i++) {
+    change(cmd)
+    const after = state()
+    expect(after).not.toEqual(before)
+    cmd.undo()
+    expect(state()).toEqual(before)
+    cmd.redo()
+    expect(state()).toEqual(after)
+    cmd.undo()
+    expect(state()).toEqual(before)
+  }
+  // Set anew, it decides anew.
+  select('A3')
+  cmd.toggleFilter()
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, ['pen'])
+  expect(state()).toEqual([[1, 2, 3], 0])
+})
+
 test('a filter that comes back by undo hides the row that was worked in without it', () => {
   const { ctl, cmd, select } = open(LIST)
   select('A1')

@@ -1,29 +1,30 @@
 // Filtered rows: what a sheet's filters have hidden, followed through changes and moves.
 
-import { cellCount, key, overlaps, unkey } from '../address'
+import { cellCount, overlaps } from '../address'
 import { hasCondFormats } from '../cellLook'
 import { ChangeReader } from '../changeLog'
 import type { Evaluator } from '../evaluator'
-import { sameValue } from '../plain'
-import type { AdvancedFilter, CellRange, SheetFilter } from '../records'
-import { shiftIndex, shiftRange } from '../shift'
+import type { CellRange, SheetFilter } from '../records'
 import { finish, inSlices, runSlice, type Steps } from '../slices'
-import { forward, type LoggedMove, type Move, movesOf, ownClock, seenHere } from '../together/moves'
+import { type LoggedMove, type Move, movesOf, ownClock, seenHere } from '../together/moves'
 import type { Sheet } from '../workbook'
+import { EarlierFilters } from './earlierFilters'
+import {
+  type Conditions,
+  comparesRows,
+  conditionColumns,
+  conditionsOf,
+  decideAlike,
+  hasConditions,
+  moveConditions,
+  moveRows,
+} from './filterConditions'
 import { filterSteps, keepsRow, lastRow } from './filtering'
-import { shiftFilter } from './movedLists'
 
 const NONE: ReadonlySet<number> = new Set()
 
 /** With more changed rows than this, the list is read anew, which can be done in slices. */
 const MOST_CHANGES = 2000
-
-/** The filters of a sheet, and what the criteria of the advanced one hold. */
-interface Conditions {
-  filter: SheetFilter | undefined
-  advanced: AdvancedFilter | undefined
-  criteria: string
-}
 
 class FilteredRows {
   /** What the filters hide. */
@@ -43,6 +44,15 @@ class FilteredRows {
   private conditions: Conditions | null = null
   /** Whether the next reading decides about all rows; any other one only brings rows back into sight. */
   private isDeciding = true
+  /** The user of this window has set the filters or applied them again: they decide anew, whatever they decided before. */
+  private isAsked = false
+  private readonly earlier = new EarlierFilters()
+  /** Whether that has been asked for these conditions. */
+  private isLookedUp = false
+  /** Whether the rows are those that the conditions have decided about. */
+  private isDecided = false
+  /** Whether they are those of an earlier filter, of which some may fit by now. */
+  private isBack = false
   /** The rules of conditional formatting by which the rows were read. */
   private cond: unknown
   private last = -1
@@ -80,38 +90,79 @@ class FilteredRows {
     if (isChanging) this.followMovesSoFar()
     const now = conditionsOf(sheet, calc)
     const { filter, advanced } = now
-    const isNew = !before || !decideAlike(before, now)
-    this.isDeciding ||= isNew
-    if (isNew) this.isOthers = !!before && isSetElsewhere(sheet, before, now)
+    const isNew = this.notice(now)
     // In the midst of a change not all values are known.
     if (isChanging && !this.isDeciding) return
     this.conditions = now
     if (!advanced && !hasConditions(filter)) {
       this.isDeciding = true
+      this.isAsked &&= isChanging
+      if (isNew) this.changes.take(sheet, calc)
       this.settle(NONE)
       return
     }
     if (isChanging) {
+      const { isAsked } = this
       this.readAnew()
       this.finishNow()
+      this.isAsked = isAsked
+      this.isDecided = false
       this.isDeciding = true
       return
     }
+    this.bringBack(now)
     const changed = this.changes.take(sheet, calc)
     const byColor = Object.values(filter?.rules ?? {}).some(rule => rule.kind === 'color')
     const cond = (byColor || hasCondFormats(sheet)) && sheet.field('cond')
     const isSame = filter === before?.filter && advanced === before?.advanced && cond === this.cond
     this.cond = cond
-    if (!changed || !isSame || isNew || (this.isDeciding && !this.reading)) this.readAnew()
+    if (!changed || !isSame || isNew || this.isBack || (this.isDeciding && !this.reading)) this.readAnew()
     else if (!changed.length) return
     // A conditional colour or number format may depend on any cell.
     else if (cond || (advanced && changed.some(part => overlaps(part, advanced.range)))) this.readAnew()
     else if (filter) this.followList(filter, changed)
   }
 
+  /** Whether the filters have other conditions than before. */
+  private notice(now: Conditions): boolean {
+    const { conditions: before } = this
+    if (before && decideAlike(before, now)) return false
+    this.isOthers = !!before && isSetElsewhere(this.sheet, before, now)
+    if (before && this.isDecided) this.earlier.keep(before, this.rows)
+    this.conditions = now
+    this.isDecided = false
+    this.isDeciding = true
+    this.isLookedUp = false
+    return true
+  }
+
+  /**
+   * A filter that an undo brings back hides what it did before. So does one that somebody else brings back, as long as nothing
+   * has changed in its columns: it may be a new one.
+   */
+  private bringBack(now: Conditions): void {
+    if (!this.isDeciding || this.isAsked || this.isLookedUp) return
+    this.isLookedUp = true
+    const rows = this.earlier.rowsOf(now)
+    if (!rows || (this.isOthers && this.hasChanged(now))) return
+    this.spare()
+    this.rows = rows
+    this.isDeciding = false
+    this.isDecided = true
+    this.isBack = true
+  }
+
+  private hasChanged({ filter, advanced }: Conditions): boolean {
+    const changed = this.changes.take(this.sheet, this.calc)
+    const columns = conditionColumns(filter).map(c => ({ ...filter!.range, left: c, right: c }))
+    const read = advanced ? [...columns, advanced.range] : columns
+    return !changed || changed.some(part => read.some(range => overlaps(part, range)))
+  }
+
   /** The filters decide about all rows again when they are next asked. */
   decideAnew(): void {
     this.isDeciding = true
+    this.isAsked = true
     this.isOthers = false
     this.reading?.dropping?.abort()
     this.reading = null
@@ -123,20 +174,11 @@ class FilteredRows {
     const doc = this.sheet.map.doc!
     if (by === doc.clientID && from < this.clock) return
     if (by === undefined || by === doc.clientID) this.clock = by === undefined ? ownClock(doc) : to
-    const { conditions, rows } = this
+    this.earlier.follow(move)
+    const { conditions } = this
     if (!conditions) return
-    const { filter, advanced } = conditions
-    const column = conditionColumns(filter)[0] ?? (advanced ?? filter)?.range.left ?? 0
-    if (rows.size && !(move.kind === 'shift' && move.axis === 'cols'))
-      this.rows = new Set([...rows].flatMap(r => rowAfter(move, r, column) ?? []))
-    if (move.kind === 'shift') {
-      const range = advanced && shiftRange(advanced.range, move)
-      this.conditions = {
-        ...conditions,
-        filter: (filter && shiftFilter(filter, move)) ?? undefined,
-        advanced: range ? { ...advanced, range } : undefined,
-      }
-    }
+    this.rows = moveRows(this.rows, conditions, move)
+    this.conditions = moveConditions(conditions, move)
     if (this.reading) this.readAnew()
   }
 
@@ -149,10 +191,14 @@ class FilteredRows {
 
   /** Of the rows that a reading has found, those that the filters hid before. */
   stillHidden(found: ReadonlySet<number>): ReadonlySet<number> {
-    const { rows, conditions } = this
-    const isDecided =
-      !this.isDeciding && !!conditions && decideAlike(conditions, conditionsOf(this.sheet, this.calc))
-    return isDecided ? common(rows, found) : found
+    const { sheet, calc } = this
+    const now = conditionsOf(sheet, calc)
+    if (!sheet.map.doc!._transaction) {
+      this.notice(now)
+      this.bringBack(now)
+    }
+    const isSame = !!this.conditions && decideAlike(this.conditions, now)
+    return !this.isDeciding && isSame ? common(this.rows, found) : found
   }
 
   private followList(filter: SheetFilter, changed: readonly CellRange[]): void {
@@ -213,12 +259,18 @@ class FilteredRows {
   private *readRows(): Steps<void> {
     const found = yield* filterSteps(this.sheet, this.calc)
     const rows = this.isDeciding ? found : common(this.rows, found)
-    if (this.isDeciding) {
-      const { standing } = this
-      this.isSpared = this.isOthers && standing !== null && !this.unseen.has(standing)
-    }
+    if (this.isDeciding) this.spare()
     this.isDeciding = false
+    this.isAsked = false
+    this.isDecided = true
+    this.isBack = false
     this.settle(rows)
+  }
+
+  /** Before others hide it, the row in which the user stands. */
+  private spare(): void {
+    const { standing } = this
+    this.isSpared = this.isOthers && standing !== null && !this.unseen.has(standing)
   }
 
   private settle(rows: ReadonlySet<number>): void {
@@ -236,65 +288,16 @@ function common(rows: ReadonlySet<number>, others: ReadonlySet<number>): Readonl
   return both.length < rows.size ? new Set(both) : rows
 }
 
-function rowAfter(move: Move, r: number, c: number): number | null {
-  if (move.kind === 'shift') return shiftIndex(r, move)
-  const to = forward(move, key(r, c))
-  return to === null ? null : unkey(to)[0]
-}
-
-function conditionsOf(sheet: Sheet, calc: Evaluator): Conditions {
-  const advanced = sheet.field('advFilter')
-  const criteria = advanced ? criteriaText(sheet, calc, advanced.criteria) : ''
-  return { filter: sheet.field('filter'), advanced, criteria }
-}
-
 /** Whether another device wrote what is new in the filters. */
 const isSetElsewhere = ({ map }: Sheet, before: Conditions, now: Conditions): boolean =>
   [now.filter !== before.filter && 'filter', now.advanced !== before.advanced && 'advFilter'].some(
     name => name && map._map.get(name)?.id.client !== map.doc!.clientID,
   )
 
-/** A list that has grown is filtered as before. */
-function decideAlike(a: Conditions, b: Conditions): boolean {
-  if (a.filter === b.filter && a.advanced === b.advanced) return a.criteria === b.criteria
-  const plain = ({ filter, advanced, criteria }: Conditions) => [
-    hasConditions(filter) && [filter.range.top, filter.range.left, filter.criteria ?? {}, filter.rules ?? {}],
-    advanced && [advanced.range.top, advanced.range.left, !!advanced.unique],
-    criteria,
-  ]
-  return sameValue(plain(a), plain(b))
-}
-
 function sameRows(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
   if (a.size !== b.size) return false
   for (const r of a) if (!b.has(r)) return false
   return true
-}
-
-function conditionColumns({ criteria, rules }: Partial<SheetFilter> = {}): number[] {
-  const ticked = Object.entries(criteria ?? {}).flatMap(([c, texts]) => (texts?.length ? c : []))
-  return [...ticked, ...Object.keys(rules ?? {})].map(Number)
-}
-
-const hasConditions = (filter: SheetFilter | undefined): filter is SheetFilter =>
-  conditionColumns(filter).length > 0
-
-/** Whether a row's fate depends on the other rows. */
-const comparesRows = ({ rules }: SheetFilter) =>
-  Object.values(rules ?? {}).some(({ kind }) => kind === 'top' || kind === 'average')
-
-/** The criteria of an advanced filter may stand on any sheet: they are few, and are compared as a text. */
-function criteriaText(sheet: Sheet, calc: Evaluator, reference: string): string {
-  const block = reference ? calc.resolve(reference, sheet) : null
-  if (!block || !('range' in block)) return ''
-  const end = block.sheet.usedEnd()
-  const values: unknown[] = []
-  for (let r = block.range.top; r <= Math.min(block.range.bottom, end.row); r++) {
-    for (let c = block.range.left; c <= Math.min(block.range.right, end.col); c++) {
-      values.push(calc.value(block.sheet, r, c))
-    }
-  }
-  return JSON.stringify(values)
 }
 
 const cache = new WeakMap<Evaluator, WeakMap<Sheet, FilteredRows>>()

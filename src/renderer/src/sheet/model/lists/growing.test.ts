@@ -70,6 +70,31 @@ test('what reads all records of a column reads those that are added at its end, 
   expect(typedIn(sheet)).toHaveLength(3)
 })
 
+test('a sum over the lists of several sheets has what is added to one of them, as long as the others have room', () => {
+  const { book, sheet } = bookOf()
+  const months = [sheet, ...['Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!)]
+  const rows = [
+    ['item', 'price'],
+    ['pen', 2],
+    ['ink', 6],
+  ]
+  for (const month of months) {
+    put(book, month, rows)
+    book.setSheet(month.id, { filter: { range: range('A1:B3'), criteria: {} } })
+  }
+  const year = book.sheet(book.addSheet('Year'))!
+  put(book, year, [['=SUM(Sheet1:Mar!B2:B3)', '=SUM(Feb:Mar!B2:B3)']])
+  const add = (month: Sheet, row: number) => {
+    put(book, month, [['cap', 8]], row - 1)
+    joinLists(book, month, CALC, range(`A${row}:B${row}`))
+    return typedIn(year)[0]
+  }
+  expect(add(months[0], 4)).toEqual(['=SUM(Sheet1:Mar!B2:B4)', '=SUM(Feb:Mar!B2:B3)'])
+  expect(add(months[2], 4)).toEqual(['=SUM(Sheet1:Mar!B2:B4)', '=SUM(Feb:Mar!B2:B4)'])
+  put(book, months[1], [['total', '=SUM(B2:B3)']], 4)
+  expect(add(months[2], 5)).toEqual(['=SUM(Sheet1:Mar!B2:B4)', '=SUM(Feb:Mar!B2:B4)'])
+})
+
 test('totals apart from a list go on in whatever row they stand, and sums of a record do not', () => {
   const total = '=SUM(B2:B3)'
   const { book, sheet } = bookOf([

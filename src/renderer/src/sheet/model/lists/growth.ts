@@ -46,6 +46,15 @@ export function setColumns(book: Workbook, sheet: Sheet, [id, def]: [string, Tab
     book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, right } } })
 }
 
+/** The sheets that a reference such as Jan:Dec!A1 reads; none for any other. */
+function runOfSheets(book: Workbook, context: readonly string[]): readonly Sheet[] {
+  const ends = context.length === 1 ? context[0].split(':').map(name => book.sheetByName(name)) : []
+  if (ends.length !== 2 || ends.includes(null)) return []
+  const sheets = book.sheets()
+  const [from, to] = ends.map(end => sheets.indexOf(end!)).sort((a, b) => a - b)
+  return sheets.slice(from, to + 1)
+}
+
 /** Whether an empty cell, or the label of a sum, stands between a list and a cell beside it: then it is no record's. */
 function standsApart(sheet: Sheet, { left, right }: CellRange, { r, c }: CellPosition): boolean {
   const [first, last] = c > right ? [right + 1, c - 1] : [c + 1, left - 1]
@@ -71,8 +80,8 @@ function followRecords(
 ): void {
   const { top, left, bottom, right } = list
   if (!count || data.bottom + count < data.top) return
-  const isFree = (first: number, last: number) =>
-    !filledIn(sheet, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).length
+  const isFree = (first: number, last: number, on = sheet) =>
+    !filledIn(on, { top: bottom + 1, bottom: bottom + count, left: first, right: last }).length
   const isBelow = (here: Sheet | null, at?: CellPosition) =>
     here === sheet && !!at && at.r > bottom + Math.max(0, count) && at.r <= bottom + count + MOST_TOTALS
   // What knew some of the new records already, as a total that somebody corrected, ends with the last one like all others.
@@ -99,9 +108,13 @@ function followRecords(
     let isRead = false
     const next = rewriteRefs(formula, reference => {
       const { context = [], range } = reference
+      const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
+      // Other sheets of a run may have more records, or their totals, where this one ends.
+      const run = on || count < 0 ? [] : runOfSheets(book, context)
+      const isInRun = run.includes(sheet) && run.every(each => each === sheet || isFree(first, last, each))
       const isWhole =
-        on === sheet &&
+        (on === sheet || isInRun) &&
         (range.top === top || range.top === data.top || isBelow(here, at) || isBelowOpening(range.top)) &&
         typeof range.bottom === 'number' &&
         ends.includes(range.bottom) &&
@@ -112,7 +125,6 @@ function followRecords(
         here === sheet && (isFromHere || (isSoFar && (range.$top || !standsApart(sheet, list, at!))))
       const isLoose = !(range.$top && range.$bottom)
       if (!isWhole || isOwn || (isLoose && (isRule || isOfNew))) return reference
-      const [first, last] = [range.left ?? 0, range.right ?? MAX_COLS - 1]
       const isInside = first >= left && last <= right
       if (!isInside && !isFree(first, last)) return reference
       isRead ||= isInside

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { rangesOf } from '../../commands'
+import { rangesOf, type SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { bookOf, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
@@ -9,6 +9,14 @@ import { onCopyEvent } from './commands'
 beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
 afterEach(() => void vi.restoreAllMocks())
 
+/** As the keys do it: by the system's clipboard. */
+function pressCopy(ctl: SheetController, type: string): Record<string, string> {
+  const data: Record<string, string> = {}
+  const clipboardData = { setData: (kind: string, text: string) => void (data[kind] = text) }
+  onCopyEvent(ctl, { type, preventDefault: () => undefined, clipboardData } as unknown as ClipboardEvent)
+  return data
+}
+
 /** Rows 1 to 5 with what each adds up to. */
 function open() {
   const { book, sheet } = bookOf(
@@ -16,15 +24,11 @@ function open() {
   )
   const screen = screenOf(book)
   const { ctl, cmd, select } = screen
-  /** As the keys do it: by the system's clipboard. */
   const copy = (areas: string, type = 'copy') => {
     const [range, ...others] = areas.split(',').map(area => parseRange(area)!)
     const first = { r: range.top, c: range.left }
     ctl.select({ active: first, anchor: first, range, areas: others })
-    const data: Record<string, string> = {}
-    const clipboardData = { setData: (kind: string, text: string) => void (data[kind] = text) }
-    onCopyEvent(ctl, { type, preventDefault: () => undefined, clipboardData } as unknown as ClipboardEvent)
-    return data
+    return pressCopy(ctl, type)
   }
   /** What stands from column E on. */
   const pasted = () => typedIn(sheet).flatMap(row => (row[4] ? [row.slice(4)] : []))
@@ -65,4 +69,68 @@ test('values of copied rows are those that were copied, also once these rows are
     [2, 20],
     [3, 30],
   ])
+})
+
+const DOWN = (r: number) => [`=A${r - 1}+1`, `=E${r - 1}+C${r}`, `=C${r}-C${r - 1}`]
+const SO_FAR = (r: number) => [`=A${r - 1}+1`, `=SUM(C$2:C${r})`, `=C${r}-C${r - 1}`]
+const UP = (r: number) => [`=A${r + 1}+1`, `=E${r + 1}+C${r}`, `=C${r}-C${r + 1}`]
+
+test.each<[string, (r: number) => string[], string, string]>([
+  ['up', DOWN, '8:8', '4:4'],
+  ['down', DOWN, '4:4', '8:8'],
+  ['two together', DOWN, '4:5', '8:9'],
+  ['the last one', DOWN, '10:10', '4:4'],
+  ['to the end', DOWN, 'A4:G4', 'A10:G10'],
+  ['a sum so far, up', SO_FAR, '8:8', '4:4'],
+  ['a sum so far, the last one', SO_FAR, '10:10', '4:4'],
+  ['a sum so far, to the end', SO_FAR, '4:4', '10:10'],
+  ['up, the newest first', UP, '8:8', '4:4'],
+  ['down, the newest first', UP, '4:4', '8:8'],
+])('a record that is cut and put in elsewhere is counted there: %s', (_name, formulas, cut, at) => {
+  const [first, last] = formulas === UP ? [9, 2] : [2, 9]
+  const record = (r: number) => {
+    const [no, balance, change] = r === first ? [1, `=C${r}`, `=C${r}`] : formulas(r)
+    return [no, `r${r}`, r ** 2, null, balance, change, `=E${r}*2`]
+  }
+  const { book, sheet } = bookOf([
+    ['No', 'Text', 'In', '', 'Balance', 'Change', 'Twice', `=E${last}`],
+    ...Array.from({ length: 8 }, (_, i) => record(i + 2)),
+  ])
+  const { ctl, cmd, select } = screenOf(book)
+  const before = typedIn(sheet)
+  const [from, to] = [cut, at].map(text => parseRange(text)!)
+  const isInside = to.top < 9
+  if (isInside) {
+    select(at)
+    cmd.insert('rows')
+  }
+  select(cut)
+  pressCopy(ctl, 'cut')
+  select(at)
+  cmd.pasteData(ctl.state.clip!.text, '')
+  const values = () => {
+    const filled = typedIn(sheet).flatMap((row, r) => (r && row[1] ? [r] : []))
+    const order = formulas === UP ? filled.toReversed() : filled
+    return order.map(r => [0, 2, 4, 5, 6].map(c => Number(ctl.calc.value(sheet, r, c))))
+  }
+  const expectCounted = () => {
+    const found = values()
+    const amounts = found.map(([, amount]) => amount)
+    const sum = (i: number) => amounts.slice(0, i + 1).reduce((a, b) => a + b, 0)
+    const expected = amounts.map((amount, i) => [
+      i + 1,
+      amount,
+      sum(i),
+      amount - (amounts[i - 1] ?? 0),
+      2 * sum(i),
+    ])
+    expect(found).toEqual(expected)
+    expect(ctl.calc.value(sheet, 0, 7)).toBe(sum(7))
+  }
+  expectCounted()
+  select(`${from.top + 1}:${from.bottom + 1}`)
+  if (!sheet.cell(from.top, 1)?.v) cmd.remove('rows')
+  expectCounted()
+  for (let i = 0; i < (isInside ? 3 : 2); i++) cmd.undo()
+  expect(typedIn(sheet)).toEqual(before)
 })

@@ -4,6 +4,7 @@ import type { SheetController } from '../../commands'
 import { type Clip, rowsReached } from '../../model/clipboard'
 import { keepingColumns } from '../../model/lists/copiedOut'
 import { filledBefore } from '../../model/lists/filledBefore'
+import { movingRecords } from '../../model/lists/movedRecords'
 import { joinLists } from '../../model/lists/newRecords'
 import type { CellRange } from '../../model/records'
 
@@ -24,7 +25,9 @@ export function joiningPasted(
   const hidden = ctl.filteredOf()
   const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range, hidden))
   const keepColumns = keepingColumns(book, clip)
+  const goOn = movingRecords(book, calc, clip, sheet)
   return (written, { areRecords, hasFormulas, isTransposed }) => {
+    if (hasFormulas && !isTransposed) goOn(written)
     if (areRecords) joinLists(book, sheet, calc, written, wasFilled)
     if (hasFormulas) keepColumns(sheet, written, hidden, isTransposed)
   }

@@ -428,6 +428,29 @@ test.each<[string, (there: { book: Workbook; sheet: Sheet }) => unknown, number]
   expect(ctl.filteredOf().has(r)).toBe(true)
 })
 
+test('a filter that another turns off and brings back leaves in sight what it did', () => {
+  const { ctl, select, there } = openList()
+  const { book, sheet, cmd, select: selectThere, ctl: ctlThere } = { ...there, ...screenOf(there.book, OPEN) }
+  const hidden = () => [ctl, ctlThere].map(each => [...each.filteredOf()])
+  select('C4')
+  selectThere('B2')
+  cmd.filterByValue()
+  select('C1')
+  const [before] = hidden()
+  book.setCell(sheet, 1, 1, { v: 'green tea' })
+  expect([before.length > 0, hidden()]).toEqual([true, [before, before]])
+  cmd.toggleFilter()
+  expect(hidden()).toEqual([[], []])
+  cmd.undo()
+  expect(hidden()).toEqual([before, before])
+  // After a change in the column, it may be a new one.
+  cmd.toggleFilter()
+  expect(hidden()).toEqual([[], []])
+  book.setCell(sheet, 1, 1, { v: 'black tea' })
+  cmd.filterByValue()
+  expect(hidden()).toEqual([before, before])
+})
+
 test('a record in which somebody stands stays in sight when another filters, until he leaves it', () => {
   const { ctl, select, here, there } = openList()
   const range = parseRange('A1:C4')!

@@ -4,6 +4,7 @@ import { useLayoutEffect, useState } from 'react'
 import { useController, useWatch } from '../../commands'
 import { overlaps } from '../../model/address'
 import { ChangeReader } from '../../model/changeLog'
+import { reapplyFilters } from '../../model/lists/filteredRows'
 import type { SheetObject, TableDef } from '../../model/records'
 import { inSlices } from '../../model/slices'
 import { type ColumnReader, chosenTexts, columnTitle, setCriteria, slicedCells } from './slicing'
@@ -30,7 +31,10 @@ export function useSlicing({ table, filter: { col, title } }: SlicedColumn): Sli
     if (!ctl.editing.commit('none')) return
     // The entry just committed may have made the table longer.
     const now = sheet.tableAt(table.range.top, table.range.left)?.[1] ?? table
-    ctl.apply('autoFilter', () => setCriteria(book, sheet, now, col, texts))
+    ctl.apply('autoFilter', () => {
+      reapplyFilters(sheet, calc)
+      setCriteria(book, sheet, now, col, texts)
+    })
   }
   return { ...shown, pick }
 }
