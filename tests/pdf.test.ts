@@ -221,6 +221,7 @@ test('replaced text is nowhere in the file, wherever it stood', async () => {
   const metadata = '<x><dc:title><rdf:li>Total Zanzibar 42</rdf:li></dc:title></x>'
   doc.catalog.set(PDFName.of('Metadata'), around(metadata))
   doc.setTitle('Total Zanzibar 42')
+  doc.setSubject('A letter to Zanzibar')
   const path = join(bench.folder, 'secret.pdf')
   writeFileSync(path, await doc.save())
   expect(holds(path, 'Zanzibar')).toBe(true)
@@ -356,6 +357,21 @@ test('stamps stand where they were put, on pages turned every way and cut by an 
     expect(seen.map((edge, i) => Math.abs(edge - wanted[i]!) <= 1)).toEqual([true, true, true, true])
   }
   expect(drawings).toHaveLength(4)
+})
+
+test('words under a black picture are still in the file, which is counted', async () => {
+  const doc = await PDFDocument.create()
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  doc.addPage([400, 300]).drawText('Paid by Zanzibar', { x: 40, y: 200, size: 12, font })
+  const path = join(bench.folder, 'bar.pdf')
+  writeFileSync(path, await doc.save())
+  await bench.open(path)
+  const coveredAt = async (y: number) => {
+    await bench.call('clear')
+    await bench.call('stamp', 0, { x: 82, y, w: 60, h: 16 }, `data:image/png;base64,${BLACK_DOT}`)
+    return (await bench.save('bar-saved.pdf')).covered
+  }
+  expect([await coveredAt(88), await coveredAt(150)]).toEqual([[0], []])
 })
 
 /** Left, top, right and bottom of what is dark. */

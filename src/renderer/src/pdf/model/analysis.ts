@@ -99,6 +99,15 @@ export async function textBoxes(page: PDFPageProxy): Promise<TextBox[]> {
     })
 }
 
+/** All words of a page, roughly in their order: enough to look for some of them. */
+export async function plainText(page: PDFPageProxy): Promise<string> {
+  const { items } = await page.getTextContent()
+  return (items as { str?: string; hasEOL?: boolean }[])
+    .map(({ str = '', hasEOL }) => str + (hasEOL ? '\n' : ''))
+    .join('')
+    .normalize('NFKC')
+}
+
 /** Whether text that is none of these lines stands at a point of the page. */
 export async function isOtherTextAt(
   page: PDFPageProxy,

@@ -1,4 +1,4 @@
-// Bookmarks and the file's title: they repeat headings of the pages, so they change with them.
+// Bookmarks repeat headings of the pages, so they change with them.
 
 import {
   type PDFContext,
@@ -8,12 +8,11 @@ import {
   PDFNumber,
   type PDFObject,
   PDFRef,
-  PDFStream,
 } from '@cantoo/pdf-lib'
 import type { Copier } from './copying'
 import { type Leaf, pagesOf } from './document'
 import type { PdfRect } from './geometry'
-import { asDict, decodeStream, dictIn, key, nameOf, numberIn, resolved, textOf } from './objects'
+import { asDict, dictIn, key, nameOf, numberIn, textOf } from './objects'
 import { Places } from './targets'
 
 /** A line of a page before and after its words were changed. */
@@ -255,21 +254,4 @@ export function retitleBookmarks(doc: PDFDocument, lines: readonly ChangedLine[]
       if (!next) emptied.add(bookmark)
     }
   if (emptied.size) cutBookmarks(context, outlines, bookmark => emptied.has(bookmark))
-  for (const { before, after } of changed) retitleFile(doc, plain(before), plain(after))
-}
-
-/** The title in the file's properties, which readers show above the page, where it was that line. */
-function retitleFile({ context, catalog }: PDFDocument, before: string, after: string): void {
-  const info = asDict(context, context.trailerInfo.Info)
-  const title = textOf(context, info?.get(key('Title')))
-  if (title === undefined || plain(title) !== before) return
-  info!.set(key('Title'), PDFHexString.fromText(after))
-  const metadata = resolved(context, catalog.get(key('Metadata')))
-  if (!(metadata instanceof PDFStream)) return
-  const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;')
-  const text = new TextDecoder().decode(decodeStream(metadata))
-  const changed = text.replaceAll(`>${escaped(title)}<`, () => `>${escaped(after)}<`)
-  const look = { Type: 'Metadata', Subtype: 'XML' }
-  if (changed !== text)
-    catalog.set(key('Metadata'), context.register(context.stream(new TextEncoder().encode(changed), look)))
 }

@@ -136,19 +136,25 @@ export async function insertBlankPage(bytes: Uint8Array, at: number): Promise<Pa
   return insert(doc, at, [{ ref: context.register(dict), dict }])
 }
 
-/** A small document of these pages' text, without changing the given one. */
-export async function textOfPages(source: PDFDocument, indices: readonly number[]): Promise<Uint8Array> {
+/** A document of these pages alone, without changing the given one. */
+export async function copyOfPages(
+  source: PDFDocument,
+  indices: readonly number[],
+  settings?: { textOnly: boolean },
+): Promise<Uint8Array> {
   const doc = await emptyDocument()
-  setPages(doc, copyPages(source, doc, indices, { textOnly: true }))
+  setPages(doc, copyPages(source, doc, indices, settings))
   return writeDocument(doc)
 }
+
+/** A small one of their text. */
+export const textOfPages = (source: PDFDocument, indices: readonly number[]) =>
+  copyOfPages(source, indices, { textOnly: true })
 
 const emptyDocument = () => PDFDocument.create({ updateMetadata: false })
 
 export async function extractPages(bytes: Uint8Array, indices: readonly number[]): Promise<Uint8Array> {
-  const doc = await emptyDocument()
-  setPages(doc, copyPages(await openDocument(bytes), doc, indices))
-  return writeDocument(doc)
+  return copyOfPages(await openDocument(bytes), indices)
 }
 
 export async function mergeFiles(files: Source<Uint8Array>): Promise<{ bytes: Uint8Array; added: number }> {

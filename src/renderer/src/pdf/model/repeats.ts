@@ -32,8 +32,8 @@ export function hiddenWords({ before, after }: Pick<ChangedLine, 'before' | 'aft
     .filter(words => /[\p{L}\p{N}]{2}/u.test(words))
 }
 
-/** Also where they go on in another row, or stand in XML. */
-const anyOf = (hidden: readonly string[]) => {
+/** Finds whole words, also where they go on in another row, or stand in XML. */
+export const anyOf = (hidden: readonly string[]) => {
   const patterns = hidden.map(words => escaped(words).replace(/ /g, '\\s+').replace(/&/g, '&(?:amp;)?'))
   return new RegExp(`(?<![\\p{L}\\p{N}])(?:${patterns.join('|')})(?![\\p{L}\\p{N}])`, 'giu')
 }

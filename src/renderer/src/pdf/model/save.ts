@@ -1,21 +1,31 @@
 // Saving: pending edits become part of the file. What is old leaves the page, what is new is drawn over it.
 
-import type { PDFContext, PDFDict } from '@cantoo/pdf-lib'
+import type { PDFContext, PDFDict, PDFDocument } from '@cantoo/pdf-lib'
 import { withActualTextOnly } from './actualText'
 import { ASCENT, type TextBox } from './analysis'
-import { retitleBookmarks } from './bookmarks'
+import { plain, retitleBookmarks } from './bookmarks'
 import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
-import { type ImageEdit, type PdfEdit, type StampEdit, type TextEdit, takesPicture } from './edits'
+import { type ImageEdit, isNewText, type PdfEdit, type StampEdit, type TextEdit, takesPicture } from './edits'
 import { lowerGrounds } from './fieldGrounds'
 import { askedValues, RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { correctField, type PrintedText } from './fieldValues'
-import { grown, multiply, type PageBox, type PdfRect, toPdfRect, uprightOver } from './geometry'
+import {
+  type Box,
+  boxOnly,
+  grown,
+  multiply,
+  type PageBox,
+  type PdfRect,
+  toPdfRect,
+  uprightOver,
+} from './geometry'
 import { ERASE_PADDING } from './leavingOut'
 import { dictIn, key } from './objects'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
-import { textOfPages } from './pages'
+import { copyOfPages, textOfPages } from './pages'
+import { followProperties } from './properties'
 import { followLinks, hideRepeats } from './repeats'
 import { type ContentReport, compressed } from './rewriter'
 import { matrixText, pdfNameText } from './writing'
@@ -28,6 +38,16 @@ export interface SaveHelp {
   readText: (bytes: Uint8Array) => Promise<TextBox[][]>
   /** The picture of an edit as the page shows it, sharp enough for paper. */
   drawPicture: (edit: ImageEdit) => Promise<string>
+  /** The words on each page of a PDF. */
+  readWords: (bytes: Uint8Array) => Promise<string[]>
+  /** How many of these things hide what stands under them on the one page of a PDF. */
+  countHiding: (bytes: Uint8Array, things: readonly LaidOver[], written: readonly Box[]) => Promise<number>
+}
+
+/** Something opaque that was put on a page: a picture, or signs as black as a bar. */
+export interface LaidOver {
+  box: Box
+  src: string | null
 }
 
 export interface SavedPdf {
@@ -95,6 +115,7 @@ export async function savePdf(
   retitleBookmarks(doc, changed)
   followLinks(doc, changed)
   hideRepeats(doc, changed)
+  await followProperties(doc, changed, searchOf(doc, edits, leaves.length, help))
 
   const written = new Set<PDFDict>()
   const writeValue = async ({ leaf, box }: Pick<EditedPage, 'leaf' | 'box'>, edit: ValueEdit) => {
@@ -111,6 +132,7 @@ export async function savePdf(
     for (const edit of page.values) for (const field of await writeValue(page, edit)) written.add(field)
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
+    covered.push(...new Array<number>(await countLaidOver(doc, page, help)).fill(page.index))
     if (!parts.length) continue
     lowerGrounds(
       context,
@@ -160,6 +182,54 @@ function isLeft({ cover, size }: TextEdit, texts: readonly TextBox[] | null | un
     const common = Math.min(text.x + text.w, cover.x + cover.w) - Math.max(text.x, cover.x)
     return isSameLine && common > Math.min(text.w, size) / 4
   })
+}
+
+const SEARCHED = 20 // pages at a time
+
+/** Whether words stand on a page, with all changes: in what was typed, or in what the file has left. */
+function searchOf(doc: PDFDocument, edits: readonly PdfEdit[], count: number, { readWords }: SaveHelp) {
+  const read = [edits.map(edit => (edit.kind === 'text' ? edit.text : '')).join('\n')]
+  let next = 0
+  return async (words: RegExp): Promise<boolean> => {
+    const isIn = (text: string) => text.search(words) >= 0
+    if (read.some(isIn)) return true
+    while (next < count) {
+      const pages = Array.from({ length: Math.min(SEARCHED, count - next) }, (_none, i) => next + i)
+      next += pages.length
+      try {
+        read.push(...(await readWords(await textOfPages(doc, pages))).map(plain))
+      } catch (error) {
+        console.warn('[pdf] the words of the pages cannot be told:', error)
+        return true
+      }
+      if (read.some(isIn)) return true
+    }
+    return false
+  }
+}
+
+const BAR = /[\u2580-\u259f■▬▮]{2}/u
+
+/** Whoever lays a black picture or black signs over words may believe that they are gone. */
+async function countLaidOver(
+  doc: PDFDocument,
+  { index, images, texts, stamps }: EditedPage,
+  help: SaveHelp,
+): Promise<number> {
+  const bars = texts.filter(edit => isNewText(edit) && BAR.test(edit.text) && !coverOf(edit))
+  const things: LaidOver[] = [
+    ...stamps.filter(({ what }) => what === 'picture'),
+    ...images.filter(({ src, deleted }) => src && !deleted),
+    ...bars.map(edit => ({ ...edit, src: null })),
+  ].map(({ src, ...edit }) => ({ box: boxOnly(edit), src }))
+  if (!things.length) return 0
+  const written = texts.filter(edit => edit.text.trim() && !bars.includes(edit)).map(boxOnly)
+  try {
+    return await help.countHiding(await copyOfPages(doc, [index]), things, written)
+  } catch (error) {
+    console.warn('[pdf] what is under a picture cannot be told:', error)
+    return 0
+  }
 }
 
 /** Later parts paint over earlier ones. */

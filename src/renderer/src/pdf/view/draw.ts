@@ -11,7 +11,7 @@ const MAX_PIXELS = 64 * 1024 * 1024
 const CLEAR = 'rgba(0, 0, 0, 0)'
 
 /** A part of the shown page; null when there is nothing to draw into. `draws` picks what is drawn, on clear ground. */
-async function drawnPart(
+export async function drawnPart(
   page: PDFPageProxy,
   box: Box,
   wanted: number,

@@ -1,13 +1,29 @@
 // What saving needs of the page: the renderer's eyes and the host's printer.
 
+import type { PDFPageProxy } from 'pdfjs-dist'
 import { bridge } from '../../../../bridge'
-import { textBoxes } from '../model/analysis'
+import { plainText, textBoxes } from '../model/analysis'
 import type { ImageEdit } from '../model/edits'
 import type { SaveHelp } from '../model/save'
 import { type LoadedPdf, loadPdf, noPassword } from './document'
 import { partOfPage } from './draw'
+import { countHiding } from './underneath'
 
 const PRINT_SCALE = 300 / 72
+
+async function withPages<Result>(
+  bytes: Uint8Array,
+  read: (page: PDFPageProxy) => Promise<Result>,
+): Promise<Result[]> {
+  const { pdf, destroy } = await loadPdf(bytes, noPassword)
+  try {
+    const results = []
+    for (let n = 1; n <= pdf.numPages; n++) results.push(await read(await pdf.getPage(n)))
+    return results
+  } finally {
+    destroy()
+  }
+}
 
 /** `shown` is the open document; its pictures are drawn from it. */
 export function saveHelp(shown: LoadedPdf): SaveHelp {
@@ -16,15 +32,11 @@ export function saveHelp(shown: LoadedPdf): SaveHelp {
       if (!bridge) throw new Error('no host to print with')
       return bridge.renderPdfOverlay(html, width, height)
     },
-    readText: async bytes => {
-      const { pdf, destroy } = await loadPdf(bytes, noPassword)
-      try {
-        const texts = []
-        for (let n = 1; n <= pdf.numPages; n++) texts.push(await textBoxes(await pdf.getPage(n)))
-        return texts
-      } finally {
-        destroy()
-      }
+    readText: bytes => withPages(bytes, textBoxes),
+    readWords: bytes => withPages(bytes, plainText),
+    countHiding: async (bytes, things, written) => {
+      const [count = 0] = await withPages(bytes, page => countHiding(page, things, written))
+      return count
     },
     drawPicture: async ({ page, origin, preview }: ImageEdit) => {
       const drawn = await partOfPage(await shown.pdf.getPage(page + 1), origin, PRINT_SCALE)

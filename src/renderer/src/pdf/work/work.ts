@@ -21,7 +21,13 @@ let queue: Promise<unknown> = Promise.resolve()
 let rest: ReturnType<typeof setTimeout> | undefined
 
 const noHelp = () => Promise.reject(new Error('no help for this job'))
-const NO_HELP: Help = { print: noHelp, readText: noHelp, drawPicture: noHelp }
+const NO_HELP: Help = {
+  print: noHelp,
+  readText: noHelp,
+  drawPicture: noHelp,
+  readWords: noHelp,
+  countHiding: noHelp,
+}
 
 /** Fails with the job's own error: "last_page", "bad_order", "bad_image", or what the library says. */
 export function work<Name extends JobName>(

@@ -1,6 +1,7 @@
 // The worker that changes PDFs.
 
 import { JOBS, type JobHelp } from '../model/jobs'
+import type { SaveHelp } from '../model/save'
 import { embeddable } from './pictures'
 import type { FromWorker, ToWorker } from './work'
 
@@ -11,7 +12,7 @@ const post = (message: FromWorker, transfer: Transferable[] = []) => self.postMe
 
 /** Asks the page, which alone has the renderer and the host. */
 const ask =
-  (name: 'print' | 'readText' | 'drawPicture') =>
+  (name: keyof SaveHelp) =>
   (...args: unknown[]) =>
     new Promise<any>((resolve, reject) => {
       const call = ++lastCall
@@ -25,6 +26,8 @@ const help: JobHelp = {
   print: ask('print'),
   readText: ask('readText'),
   drawPicture: ask('drawPicture'),
+  readWords: ask('readWords'),
+  countHiding: ask('countHiding'),
   embeddable,
 }
 
