@@ -1,5 +1,6 @@
 // The copies of a merge on their way out: joined into one document, or named as files.
 import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '../../schema/json'
+import { textOf } from '../../schema/sides'
 import { effectiveMatch, type RecipientRecord } from './addressBlock'
 import type { MergeCopy } from './engine'
 import type { MergeType } from './mergeNodes'
@@ -56,6 +57,22 @@ export function joinCopies(copies: readonly MergeCopy[], type: MergeType | ''): 
     return at && !runsOn ? [{ type: 'pageBreak' }, ...blocks] : blocks
   })
   return content.length ? { type: 'doc', content } : emptyDocument()
+}
+
+const headingsIn = (node: NodeJson): NodeJson[] =>
+  node.type === 'heading' ? [node] : (node.content?.flatMap(headingsIn) ?? [])
+
+/** The main document's contents for a copy, whose headings have their fields filled in. */
+export function copyContents<Entry extends { text: string }>(
+  contents: readonly Entry[],
+  { doc }: Pick<MergeCopy, 'doc'>,
+): readonly Entry[] {
+  const headings = headingsIn(doc).filter(heading => textOf(heading).trim())
+  if (headings.length !== contents.length) return contents
+  // A number in front of it comes from the list, not from its words.
+  return contents.map((entry, i) =>
+    headings[i].attrs?.numbered ? entry : { ...entry, text: textOf(headings[i]).trim() },
+  )
 }
 
 export const nameColumn = (columns: readonly string[]): string =>

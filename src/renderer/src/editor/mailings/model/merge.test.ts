@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import type { DocumentJson, NodeJson } from '../../schema/json'
 import { testRule } from './conditions'
-import { joinCopies } from './copies'
+import { copyContents, joinCopies } from './copies'
 import { copyStarts, mergeAsking, mergeNow } from './engine'
 import { LABEL_PRESETS, labelTemplate } from './labels'
 import { sortBy } from './listEdits'
@@ -31,6 +31,17 @@ test.each([
   ['a quote that never closes', 'a\r"b\nc', [['a'], ['b\nc']]],
 ])('readDelimited reads %s', (_name, text, rows) => {
   expect(readDelimited(text)).toEqual(rows)
+})
+
+test('the contents of a copy name its headings, with their fields filled in', () => {
+  const heading = (text: string) => ({
+    type: 'heading',
+    attrs: { level: 1 },
+    content: [{ type: 'text', text }],
+  })
+  const doc: DocumentJson = { type: 'doc', content: [heading('For Layla'), heading('Terms')] }
+  const contents = ['For «Name»', 'Terms'].map(text => ({ text, page: 1 }))
+  expect(copyContents(contents, { doc }).map(({ text }) => text)).toEqual(['For Layla', 'Terms'])
 })
 
 test('a table gets columns of different names, and 5,000 rows at most', () => {

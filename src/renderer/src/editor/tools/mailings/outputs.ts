@@ -8,7 +8,7 @@ import type { SaveInput } from '../../actions'
 import { saveInput } from '../../actions/saveInput'
 import { effectiveMatch } from '../../mailings'
 import { breather } from '../../mailings/model/breather'
-import { fileNameFor, joinCopies, nameColumn } from '../../mailings/model/copies'
+import { copyContents, fileNameFor, joinCopies, nameColumn } from '../../mailings/model/copies'
 import { type MergeCopy, type MergeQuestion, mergeAsking } from '../../mailings/model/engine'
 import { acceptedDoc } from '../../review'
 import { columnChoices, hasRecipients, type Merge } from './merge'
@@ -20,6 +20,9 @@ interface Range {
 }
 
 type Values = Record<string, string>
+
+/** Text files begin with a mark that tells their encoding. A message tells it in its head. */
+const withoutMark = (text: Uint8Array) => new TextEncoder().encode(new TextDecoder().decode(text))
 
 /** A set goes to the host in one request, for which page and host each hold it more than once. */
 const MOST_BYTES = 256 * 2 ** 20
@@ -58,8 +61,8 @@ function rangeFrom({ actions }: Merge, { range, from, to }: Values): Range {
 
 /** The main document as it is for saving, without revisions; what is made of it is a normal document. */
 function mainDocument({ editor, actions }: Merge): SaveInput {
-  const { doc, layout, title, home, figures } = saveInput(editor, actions.ydoc, actions.title)
-  return { doc: acceptedDoc(doc), layout: { ...layout, mergeType: '' }, title, toc: [], home, figures }
+  const { doc, layout, title, toc, home, figures } = saveInput(editor, actions.ydoc, actions.title)
+  return { doc: acceptedDoc(doc), layout: { ...layout, mergeType: '' }, title, toc, home, figures }
 }
 
 async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Promise<MergeCopy[] | null> {
@@ -99,7 +102,7 @@ async function runForFiles(merge: Merge, values: Values) {
   ])
   const copies = await runMerge(merge, await withWordPictures(main.doc), rangeFrom(merge, values))
   const write = async ({ doc }: MergeCopy, extension: string, title: string) => {
-    const input = { ...main, doc, title }
+    const input = { ...main, doc, title, toc: copyContents(main.toc, { doc }) }
     return extension === '.docx'
       ? exportDocxCopy(input)
       : ((await renderFile(extension, input)) as Uint8Array)
@@ -185,7 +188,8 @@ export async function sendEmails(shown: Merge): Promise<void> {
   const title = actions.title || tr('رسالة')
   const { value: format, extension } = MAIL_FORMATS.find(({ value }) => value === values.format)!
   const saved = await saveAll(merge, 'جارٍ تجهيز الرسائل…', addressed, async ([number, copy]) => {
-    const body = await run.write(copy, extension, title)
+    const file = await run.write(copy, extension, title)
+    const body = format === 'text' ? withoutMark(file) : file
     const message: EmailMessage = {
       to: copy.record[column],
       subject,
