@@ -13,7 +13,7 @@ import {
 import { themeXml } from '../../../../themes/themePart'
 import { type Design, designOf } from '../../../design'
 import { cleanHyphenation, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
-import { type FileWithSources, readDesign } from '../read'
+import { type FileWithSources, hasWholeText, readDesign } from '../read'
 import { child } from '../read/elements'
 import { baseLook, isUnhyphenated } from '../read/styles'
 import { designLooks, type StyleLook } from '../write/styles'
@@ -41,10 +41,14 @@ export function withDesign(file: FileWithSources, layout: DocLayout): Archive | 
   const hasFonts = !isSameRecord(was.fonts, now.fonts)
   const isHyphenated =
     cleanHyphenation(layout.hyphenation).mode === 'auto' && isUnhyphenated(file.reading.styles)
+  const freed = [
+    ...(isHyphenated ? ['suppressAutoHyphens'] : []),
+    ...(isTextWhole(file) ? ['keepLines'] : []),
+  ]
   const isSame = !hasColors && !hasFonts && JSON.stringify(looksBefore) === JSON.stringify(looks)
-  if (isSame && !isHyphenated) return null
+  if (isSame && !freed.length) return null
   let archive = file.archive
-  if (isHyphenated) archive = withParts(archive, hyphenatedStyles(file))
+  if (freed.length) archive = withParts(archive, freedStyles(file, freed))
   if (isSame) return archive
   if (hasColors) archive = withParts(archive, literalColors(archive, was))
   if (hasColors || hasFonts) archive = withParts(archive, themeWith(file, now, hasColors, hasFonts))
@@ -53,16 +57,24 @@ export function withDesign(file: FileWithSources, layout: DocLayout): Archive | 
   return archive
 }
 
-/** The styles of all text no longer forbid it. */
-function hyphenatedStyles(file: FileWithSources): Map<string, string> {
-  const root = file.part('styles')!
+/** What the file says of the paragraphs of all text. */
+function usualProperties(file: FileWithSources): XmlElement[] {
+  const root = file.part('styles')
   const usual = [
     child(child(root, 'docDefaults'), 'pPrDefault'),
     childrenNamed(root, 'style').find(one => attribute(one, 'styleId') === file.reading.styles.defaultPara),
   ]
-  const settings = usual.flatMap(one => child(one, 'pPr') ?? [])
-  const replaced = new Map(settings.map(one => [one, without(one, 'suppressAutoHyphens')]))
-  return new Map([changedPart(file, file.nameOf('styles'), withReplaced(root, replaced))])
+  return usual.flatMap(one => child(one, 'pPr') ?? [])
+}
+
+/** As it was when it left here. Since then its pages end inside paragraphs. */
+const isTextWhole = (file: FileWithSources): boolean =>
+  hasWholeText(file.part, file.reading.dialect) && usualProperties(file).some(one => child(one, 'keepLines'))
+
+/** The styles of all text no longer say these things. */
+function freedStyles(file: FileWithSources, names: readonly string[]): Map<string, string> {
+  const replaced = new Map(usualProperties(file).map(one => [one, without(one, ...names)]))
+  return new Map([changedPart(file, file.nameOf('styles'), withReplaced(file.part('styles')!, replaced))])
 }
 
 function withLooks(

@@ -40,6 +40,17 @@ test('its headers look on the pages as they do in the file', async () => {
   expect(JSON.stringify(carried!.anchors)).toMatch(/Agreement[^{]*"marks":[^\]]*#5E6B78/)
 })
 
+test('paragraphs that facing margins kept whole are free in it, here and in what is written', async () => {
+  const layout = { ...EVERYTHING.layout, mirrorMargins: true }
+  const file = resaved(docxBytes({ ...EVERYTHING, layout }))
+  const { bytes, xml } = await changed(file, doc => replace(doc, 'Value', 'Price'))
+  const isWhole = (archive: Uint8Array) => openArchive(archive).text('word/styles.xml')!.includes('keepLines')
+  expect([file, bytes].map(isWhole)).toEqual([true, false])
+  expect(xml).toContain(NUMBER + SHAPE)
+  const { content } = await readDocx(file)
+  expect(content.content.find(({ type }) => type === 'paragraph')!.attrs?.keepLines ?? null).toBe(null)
+})
+
 test.each(['نص عربي', 'الفصل', 'Second page', 'Value', 'داخل القسم'])(
   'changing "%s" in it leaves the rest',
   async words => {

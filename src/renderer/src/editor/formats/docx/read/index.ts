@@ -70,7 +70,7 @@ import {
   readColumns,
 } from './sections'
 import { Sources } from './sources'
-import { baseLook, isUnhyphenated, readStyles, type StyleTable } from './styles'
+import { baseLook, freeText, isUnhyphenated, readStyles, type StyleTable } from './styles'
 import { bodyOf, openFile, partText, type WordFile } from './wordFile'
 
 export type { WordFile }
@@ -190,10 +190,11 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   const themePart = part('theme')
   const theme = readThemeFonts(themePart)
   const styles = readStyles(part('styles'), theme)
+  const dialect = dialectOf(file)
+  if (hasWholeText(part, dialect)) freeText(styles)
   const { threads, byNumber } = readComments(part('comments'), part('commentsExtended'))
   const mostlyRtl = isMostlyRtl(body, styles)
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
-  const dialect = dialectOf(file)
   const { section, hasOthers } = mainPaper(body)
   const numbering = readNumbering(part('numbering'), styles)
   let asksInMerge: boolean | undefined // asked for by few files
@@ -245,6 +246,10 @@ function dialectOf({ part }: WordFile): Dialect {
   const [writer = OWN_PROGRAM] = child(part('extended-properties'), 'Application')?.children ?? []
   return writer === OWN_PROGRAM ? OWN : RESAVED
 }
+
+/** Whether the style of all text speaks for the pages that the document has here. */
+export const hasWholeText = (part: WordFile['part'], { closesTops }: Dialect): boolean =>
+  closesTops && child(part('settings'), 'mirrorMargins') !== undefined
 
 function textWidth(section: Element): number {
   const px = (name: string, side: string, twips: number) =>

@@ -49,6 +49,15 @@ export interface StyleTable {
 export const isUnhyphenated = ({ docPara, defaultPara, resolve }: StyleTable): boolean =>
   resolve(defaultPara).para.isUnhyphenated ?? docPara.isUnhyphenated ?? false
 
+/**
+ * With facing margins no paragraph of a document made here goes on over a page. Its file says so in the style of all text,
+ * for other programs; here the margins say it.
+ */
+export function freeText({ styles, defaultPara }: StyleTable): void {
+  const style = styles.get(defaultPara)
+  if (style) style.para.keepLines = undefined
+}
+
 export function readStyles(root: Element, theme: ThemeFonts): StyleTable {
   const defaults = child(root, 'docDefaults')
   const styles = new Map<string, Style>()

@@ -93,7 +93,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   const design = designOf(layout)
   const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
   const closed = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []))
-  const doc = layout.fullPages ? closed : withWholeBlocks(closed)
+  const doc = layout.fullPages ? closed : withWholeBlocks(closed, layout)
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)
   pack.addXml(
@@ -112,6 +112,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
       more: carriedStyles(context),
       isClose: hasPlainCells(input.doc),
       rtl: isMostlyRtl(body),
+      isWhole: layout.mirrorMargins && !layout.fullPages,
     }),
     wordType('styles'),
   )
