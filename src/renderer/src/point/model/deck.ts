@@ -21,6 +21,7 @@ import {
   writeNumbers,
 } from './letters'
 import { numbered } from './lineNumbers'
+import { droppedLetters, keepLettersTogether } from './movedLetters'
 import { holdsMedia, isFrameField, placementKey, placementOf } from './placements'
 import {
   type CustomShow,
@@ -127,12 +128,18 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
       before: () => this.writeTyped(),
-      gone: ({ deletions }) =>
-        this.undo.undoing ? leftPlaces(this.slides, this.order, deletions) : Y.createDeleteSet(),
+      gone: step =>
+        this.undo.undoing
+          ? Y.mergeDeleteSets([
+              leftPlaces(this.slides, this.order, step.deletions),
+              droppedLetters(this.ydoc, step),
+            ])
+          : Y.createDeleteSet(),
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
       joinDeckRecords(this.undo, this.slides, this.props),
+      keepLettersTogether(this.undo),
     ]
     watchComments(ydoc)
   }

@@ -8,6 +8,7 @@ import { deckWith, el, secondDevice, slideOf } from '../testing/decks'
 import { type Deck, lettersBeforeCell, plainText, type SlideElement, TYPING, textOf } from '.'
 
 const RUNS = Number(process.env.RUNS ?? 8)
+const FIRST = Number(process.env.SEED ?? 1)
 const LETTERS = ['abcdefgh', 'αβγδεζηθ', 'ابتثجحخد']
 
 const linesOf = ({ text, table }: SlideElement) => table?.rows.flat() ?? plainText(text).split('\n')
@@ -59,10 +60,18 @@ const ACTS: ((deck: Deck, next: (limit: number) => number, n: number) => void)[]
     deck.remove([id])
     deck.bringBack(id, next(deck.ids().length + 1))
   },
+  (deck, next) => {
+    const slide = deck.all().find(({ els }) => els.some(({ id }) => id === 'p'))
+    if (!slide) return
+    const lines = linesOf(deck.element(slide.id, 'p')!)
+    const [line] = lines.splice(next(lines.length), 1)
+    lines.splice(next(lines.length + 1), 0, line)
+    deck.transact(() => deck.updateEl(slide.id, 'p', { text: textOf(lines) }, TYPING, 0))
+  },
 ]
 
 test('three people who make one deck keep all that each of them wrote', () => {
-  for (let seed = 1; seed <= RUNS; seed++) {
+  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
     const next = random(seed)
     const table = {
       rows: [
@@ -78,6 +87,7 @@ test('three people who make one deck keep all that each of them wrote', () => {
       slideOf('b', [el('q', { text: textOf(['Thanks']) })]),
     ])
     const decks = [first, secondDevice(first), secondDevice(first)]
+    for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = 1 + ((i + seed) % 3) // or no seed would tell twice the same
     const line = new Line(decks, () => next(6))
     const written: string[] = []
     const added: string[] = []

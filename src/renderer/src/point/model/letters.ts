@@ -8,21 +8,18 @@
 
 import * as Y from 'yjs'
 import { isRecord } from '../../../../common/cleaning'
+import { matches } from '../../../../common/matches'
 import { hashOf, writeCommon } from '../../lib/yjs'
 import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { numberLines, withNumbers } from './lineNumbers'
+import { applyMoving } from './movedLetters'
 import { type RichText, type TextMark, textKind } from './records'
 import { emptyText } from './richText'
+import { APART, type Attributes, cutRuns, type Run } from './runs'
 
 type Stored = Record<string, unknown>
 type SlideMap = Y.Map<unknown>
-export type Attributes = Record<string, unknown>
-export interface Run {
-  insert: string
-  attributes?: Attributes
-}
-
 /** Changes when the same text would give other letters: two versions must not plant them under one number. */
 const FORM = 1
 /** Earlier versions leave them out. */
@@ -160,7 +157,12 @@ export function textFrom(runs: readonly Run[]): RichText {
       const marks = Object.entries(attributes).map(markOf)
       if (part === '\n') endLine(attributes)
       else if (part === BREAK) line.push({ type: 'hardBreak', marks })
-      else if (part) line.push({ type: 'text', text: part, marks })
+      else if (part) {
+        const last = line.at(-1)
+        // Looks that were taken away part letters that are alike by now.
+        if (last?.type === 'text' && JSON.stringify(last.marks) === JSON.stringify(marks)) last.text += part
+        else line.push({ type: 'text', text: part, marks })
+      }
     }
   }
   if (line.length) endLine({})
@@ -321,25 +323,30 @@ function aligned(lists: string[][][]): [string, string][] {
 const cellsOf = (row: string) =>
   row.split(CELL_END).map((cell, i, all) => (i < all.length - 1 ? cell + CELL_END : cell))
 
+/** Lines that change their order, or others of the same text, are not written anew. */
+function linesOf(before: string, after: string): [string, string][] {
+  const { head, tail } = difference(before, after, {})
+  const isInLine = [before, after].some(text => !text.slice(head, text.length - tail).includes('\n'))
+  if (isInLine) return [[before, after]]
+  const [old, now] = [before, after].map(text => text.split(/(?<=\n)/))
+  const parts: [string, string][] = []
+  let [a, b] = [0, 0]
+  for (const [i, j] of [...matches(old, now), [old.length, now.length]]) {
+    parts.push([old.slice(a, i).join(''), now.slice(b, j).join('')])
+    if (i < old.length) parts.push([old[i], now[j]])
+    ;[a, b] = [i + 1, j + 1]
+  }
+  return parts
+}
+
 /** A command changes single cells of a table, or whole rows or columns: the others' letters in all else stay. */
 function partsOf(before: string, after: string, isTable: boolean): [string, string][] {
-  if (!isTable) return [[before, after]]
+  if (!isTable) return linesOf(before, after)
   const [old, now] = [before, after].map(letters => letters.split(/(?<=\n)/))
   if (old.length !== now.length) return aligned([[old, now]])
   const rows = old.map((row, i) => [cellsOf(row), cellsOf(now[i])])
   if (rows.some(([one, other]) => one.length !== other.length)) return aligned(rows)
   return rows.flatMap(([one, other]) => one.map((cell, i): [string, string] => [cell, other[i]]))
-}
-
-/** The part of the runs between two places. */
-export function cutRuns(runs: readonly Run[], from: number, to: number): Run[] {
-  let at = 0
-  return runs.flatMap(({ insert, attributes }) => {
-    const start = at
-    at += insert.length
-    const part = insert.slice(Math.max(0, from - start), Math.max(0, to - start))
-    return part ? [{ insert: part, attributes }] : []
-  })
 }
 
 /**
@@ -353,7 +360,7 @@ function changedAttributes(
 ): Attributes | null {
   const changes: Attributes = {}
   for (const key of new Set([...Object.keys(before), ...Object.keys(after)]))
-    if (JSON.stringify(before[key] || null) !== JSON.stringify(after[key] || null))
+    if (key !== APART && JSON.stringify(before[key] || null) !== JSON.stringify(after[key] || null))
       changes[key] = after[key] ?? (isEnd ? '' : null)
   return Object.keys(changes).length ? changes : null
 }
@@ -392,8 +399,9 @@ export function writeLetters(
   const after = runs.map(({ insert }) => insert).join('')
   if (before !== after) {
     let at = 0
-    const steps = partsOf(before, after, Array.isArray(body) && by === 'command').flatMap(([old, now]) => {
-      const { head, tail } = difference(old, now, by)
+    const parts = partsOf(before, after, Array.isArray(body) && by === 'command')
+    const steps = parts.flatMap(([old, now]) => {
+      const { head, tail } = difference(old, now, parts.length > 1 ? 'command' : by)
       const removed = old.length - tail - head
       const added = cutRuns(runs, at + head, at + now.length - tail)
       at += now.length
@@ -404,7 +412,8 @@ export function writeLetters(
         ...(tail ? [{ retain: tail }] : []),
       ]
     })
-    letters.applyDelta(steps)
+    if (Array.isArray(body)) letters.applyDelta(steps)
+    else applyMoving(letters, steps)
   }
   reformat(letters, runs)
   bodies.delete(letters)

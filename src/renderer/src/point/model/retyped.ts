@@ -1,8 +1,9 @@
 // Typing in a plain field, such as one of the outline: only the letters that it changes become others in the box.
 
 import { cleanText } from './cleanText'
-import { type Attributes, cutRuns, difference, type Run, runsOf, textFrom } from './letters'
+import { difference, runsOf, textFrom } from './letters'
 import type { RichText } from './records'
+import { type Attributes, cutRuns, type Run } from './runs'
 
 const withoutNewList = ({ lists, ...others }: Attributes = {}): Attributes => ({
   ...others,

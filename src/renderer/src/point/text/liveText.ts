@@ -6,7 +6,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync/delivery'
 import { takeCaret } from '../../lib/browserCaret'
-import { type Deck, emptyText, endOfChange } from '../model'
+import { type Deck, emptyText, endOfChange, followedLetter } from '../model'
 import { takeOver } from './takeOver'
 
 /** How many letters and line ends stand before a place. */
@@ -71,9 +71,11 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
       editor.view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(caret), -1)))
       return
     }
+    const letters = deck.letters(slideId, id)
     const [anchor, head] = ends.map(end => {
+      if (end.item) end.item = followedLetter(ydoc, end.item)
       const place = Y.createAbsolutePositionFromRelativePosition(end, ydoc)
-      return place ? doc.resolve(placeBehind(doc, place.index)) : null
+      return place && Object.is(place.type, letters) ? doc.resolve(placeBehind(doc, place.index)) : null
     })
     if (anchor && head) editor.view.dispatch(tr.setSelection(TextSelection.between(anchor, head)))
   }

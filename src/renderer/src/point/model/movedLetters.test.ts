@@ -1,0 +1,124 @@
+// Lines that one drags, or cuts and pastes, while another writes in them.
+
+import { expect, test } from 'vitest'
+import { Line } from '../../lib/testing/line'
+import { deckWith, el, secondDevice, slideOf } from '../testing/decks'
+import { type Deck, plainText, TYPING, textOf } from '.'
+
+const LINES = ['First point', 'Second point', 'Third point']
+
+const linesOf = (deck: Deck, id = 'box') => plainText(deck.element('a', id)!.text).split('\n')
+const step = (deck: Deck, lines: string[], id = 'box') =>
+  deck.transact(() => deck.updateEl('a', id, { text: textOf(lines, true) }, TYPING, 0))
+
+/** Each with a pause between what it does. */
+const MOVES: Record<
+  string,
+  [(deck: Deck, pause: () => void) => void, (line: string) => [string[], string[]]]
+> = {
+  'drags it to the end': [
+    deck => step(deck, [...linesOf(deck).slice(1), linesOf(deck)[0]]),
+    line => [['Second point', 'Third point', line], ['Last']],
+  ],
+  'cuts and pastes it at the end': [
+    (deck, pause) => {
+      const [first, ...others] = linesOf(deck)
+      step(deck, others)
+      pause()
+      step(deck, [...linesOf(deck), first])
+    },
+    line => [['Second point', 'Third point', line], ['Last']],
+  ],
+  'cuts and pastes it in another box': [
+    (deck, pause) => {
+      const [first, ...others] = linesOf(deck)
+      step(deck, others)
+      pause()
+      step(deck, ['Last', first], 'other')
+    },
+    line => [
+      ['Second point', 'Third point'],
+      ['Last', line],
+    ],
+  ],
+  'deletes it': [
+    deck => step(deck, linesOf(deck).slice(1)),
+    line => [[...left(line), 'Second point', 'Third point'], ['Last']],
+  ],
+}
+/** Of a line that is deleted, only what the other wrote in it stays. */
+const left = (line: string) => (line === LINES[0] ? [] : [', really'])
+
+const PLACES: Record<string, [number, string]> = {
+  'at its end': [11, 'First point, really'],
+  'within it': [5, 'First, really point'],
+  'at its start': [0, ', reallyFirst point'],
+}
+
+test.each(Object.keys(MOVES))('a line that one moves takes along what the other writes: he %s', name => {
+  const [move, expected] = MOVES[name]
+  for (const [place, [from, written]] of Object.entries(PLACES))
+    for (const away of [null, 0, 1])
+      for (const undoes of [0, 1]) {
+        const first = deckWith([
+          slideOf('a', [
+            el('box', { text: textOf(LINES, true) }),
+            el('other', { text: textOf(['Last'], true) }),
+          ]),
+        ])
+        const decks = [first, secondDevice(first), secondDevice(first)]
+        const line = new Line(decks, () => 2)
+        const settle = () => {
+          for (const deck of decks) deck.writeTyped()
+          line.settle()
+        }
+        const [mover, writer] = decks
+        if (away !== null) line.disconnect(decks[away])
+        for (const [i, letter] of [...', really'].entries()) {
+          const lines = linesOf(writer)
+          const at = from + i
+          lines[0] = lines[0].slice(0, at) + letter + lines[0].slice(at)
+          writer.updateEl('a', 'box', { text: textOf(lines, true) }, TYPING, at + 1)
+        }
+        move(mover, () => line.settle())
+        if (away !== null) line.reconnect(decks[away])
+        settle()
+        const where = `${place}, away: ${away}`
+        const seen = () => decks.map(deck => [linesOf(deck), linesOf(deck, 'other')])
+        expect(seen(), where).toEqual(decks.map(() => expected(written)))
+        while (decks[undoes].undo.undo());
+        settle()
+        const left = undoes ? expected('First point') : [[written, ...LINES.slice(1)], ['Last']]
+        expect(seen(), `${where}, undone by ${undoes}`).toEqual(decks.map(() => left))
+        for (const deck of decks) deck.destroy()
+      }
+})
+
+test('a line that two move at once, or one after the other, stands once, also when one undoes that', () => {
+  for (const isKnown of [false, true])
+    for (const undoes of [0, 1])
+      for (const [one, other] of [
+        [1, 2],
+        [2, 1],
+      ]) {
+        const first = deckWith([slideOf('a', [el('box', { text: textOf(LINES, true) })])])
+        const decks = [first, secondDevice(first)]
+        decks[0].ydoc.clientID = one
+        decks[1].ydoc.clientID = other
+        const line = new Line(decks, () => 2)
+        step(decks[0], ['Second point', 'First point', 'Third point'])
+        if (isKnown) line.settle()
+        const lines = linesOf(decks[1]).filter(line => line !== 'First point')
+        step(decks[1], [...lines, 'First point'])
+        const seen = () => {
+          line.settle()
+          expect(linesOf(decks[1])).toEqual(linesOf(decks[0]))
+          return linesOf(decks[0]).toSorted()
+        }
+        expect(seen()).toEqual(LINES)
+        while (decks[undoes].undo.undo());
+        expect(seen(), `known: ${isKnown}, undone by ${undoes}`).toEqual(LINES)
+        while (decks[1 - undoes].undo.undo());
+        expect(seen(), `known: ${isKnown}, undone by both`).toEqual(LINES)
+      }
+})

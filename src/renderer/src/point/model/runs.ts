@@ -1,0 +1,21 @@
+// Runs of letters with the same look, as shared texts give them.
+
+export type Attributes = Record<string, unknown>
+export interface Run {
+  insert: string
+  attributes?: Attributes
+}
+
+/** At the end of a line that holds only what was written in a deleted one. No command takes it away. */
+export const APART = 'apart'
+
+/** The part of the runs between two places. */
+export function cutRuns(runs: readonly Run[], from: number, to: number): Run[] {
+  let at = 0
+  return runs.flatMap(({ insert, attributes }) => {
+    const start = at
+    at += insert.length
+    const part = insert.slice(Math.max(0, from - start), Math.max(0, to - start))
+    return part ? [{ insert: part, attributes }] : []
+  })
+}
