@@ -120,6 +120,12 @@ test.each([
   expect(withFilledLines(lines).map(line => !!line.isJustified)).toEqual(wanted)
 })
 
+test('lines of an address at the right margin fill no column', () => {
+  const words = ['Hartwell Office Interiors Ltd', '12 King Street, Leeds', 'Registered in England, no. 41']
+  const lines = [80, 65, 74].map((w, i) => line(290 - w, 12 * i, w, words[i]))
+  expect(withFilledLines(lines)).toEqual(lines)
+})
+
 test('the value of a field that was cut off at its edge is corrected inside the field', () => {
   const value = { ...line(60, 100, 50), field: 'Rent' }
   const { from, to } = frameOf(value, [], PAGE, { x: 20, y: 95, w: 80, h: 20 })

@@ -107,7 +107,11 @@ export function withFilledLines<Line extends FramedLine>(lines: readonly Line[])
     const full = column.filter(other => isFlush(stopOf(other), stopOf(line)))
     // On a typewriter, lines of as many letters end at one place by chance.
     const isSet = full.filter(other => other.text.length !== line.text.length).length > 1
-    return isSet && full.length >= MOSTLY * column.length ? { ...line, isJustified: true } : line
+    // Short lines at the other margin, such as a sender's address, end at one place and begin anywhere.
+    const isEven = full.some(one =>
+      full.some(other => other.text.length !== one.text.length && isFlush(startOf(other), startOf(one))),
+    )
+    return isSet && isEven && full.length >= MOSTLY * column.length ? { ...line, isJustified: true } : line
   })
 }
 
