@@ -9,7 +9,7 @@ import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
 import { cellToEntry } from '../model/text/entry'
 import { addSubtotals, removeSubtotals } from '../outline'
-import { bookOf, type Typed, typedIn } from '../testing/books'
+import { bookOf, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { formOf, ruleOf, typedOperand } from '../tools/conditional/ruleForm'
 import { Search } from '../tools/find/search'
@@ -668,6 +668,33 @@ test.each<[string, (cmd: SheetCommands) => unknown]>([
   cmd.setFilterValues(0, ['pen'])
   expect(state()).toEqual([[1, 2, 3], 0])
 })
+
+test.each([0, 1, 2])(
+  'rows that come and go on one of several sheets change no sum over all: sheet %d',
+  at => {
+    const amounts = [['n'], [1], [10], [100], [1000]]
+    const { ctl, book, sheet, cmd, select } = open(amounts)
+    const sheets = [sheet, ...['Feb', 'Mar'].map(name => book.sheet(book.addSheet(name))!)]
+    for (const other of sheets.slice(1)) put(book, other, amounts)
+    const year = book.sheet(book.addSheet('Year'))!
+    put(book, year, [['=SUM(Sheet1:Mar!A2:A5)']])
+    const state = () => [year.cell(0, 0)?.f, ctl.calc.value(year, 0, 0)]
+    const before = state()
+    ctl.showSheet(sheets[at].id)
+    select('A3')
+    cmd.insert('rows')
+    expect(state()).toEqual(['=SUM(Sheet1:Mar!A2:A6)', 3333])
+    cmd.remove('rows')
+    expect(ctl.calc.value(year, 0, 0)).toBe(3333)
+    select('A5')
+    cmd.remove('rows')
+    expect(ctl.calc.value(year, 0, 0)).toBe(2333)
+    for (let i = 0; i < 3; i++) cmd.undo()
+    expect(state()).toEqual(before)
+    for (let i = 0; i < 3; i++) cmd.redo()
+    expect(ctl.calc.value(year, 0, 0)).toBe(2333)
+  },
+)
 
 test('a filter that comes back by undo hides the row that was worked in without it', () => {
   const { ctl, cmd, select } = open(LIST)

@@ -8,6 +8,7 @@ import type { Sheet, Workbook } from '../workbook'
 import { type List, wholeList } from './lists'
 import { SAMPLE } from './recordTest'
 import { isOpening } from './runningColumns'
+import { runOfSheets } from './sheetRuns'
 import { isSumOfOne, isWorkedOut, MOST_TOTALS } from './sums'
 import { dataRows, ownsFilter } from './tables'
 
@@ -44,15 +45,6 @@ export function setColumns(book: Workbook, sheet: Sheet, [id, def]: [string, Tab
   const filter = sheet.field('filter')
   if (filter && ownsFilter(sheet, def.range))
     book.setSheet(sheet.id, { filter: { ...filter, range: { ...filter.range, right } } })
-}
-
-/** The sheets that a reference such as Jan:Dec!A1 reads; none for any other. */
-function runOfSheets(book: Workbook, context: readonly string[]): readonly Sheet[] {
-  const ends = context.length === 1 ? context[0].split(':').map(name => book.sheetByName(name)) : []
-  if (ends.length !== 2 || ends.includes(null)) return []
-  const sheets = book.sheets()
-  const [from, to] = ends.map(end => sheets.indexOf(end!)).sort((a, b) => a - b)
-  return sheets.slice(from, to + 1)
 }
 
 /** Whether an empty cell, or the label of a sum, stands between a list and a cell beside it: then it is no record's. */

@@ -1,7 +1,7 @@
 // Moved records: cut from one place of a list and pasted at another, they are counted there by a running balance, as they are
 // after a sort. It belongs to the rows (`runningColumns.ts`).
 
-import { inRange, key } from '../address'
+import { key } from '../address'
 import type { Clip } from '../clipboard'
 import { MOST_EMPTY, runThrough, sharedFormula } from '../continuing'
 import type { Evaluator } from '../evaluator'
@@ -109,8 +109,7 @@ function goOn(
   const { top, bottom } = written
   const was = after && from.cell(after.r, c)
   if (after) from.cells.set(key(after.r, c), { ...was, f: after.f })
-  const { records } = listAt(book, to, calc, top, c)
-  const f = sharedFormula(to, records, c, top, bottom)
+  const f = sharedFormula(to, listAt(book, to, calc, top, c).records, c, top, bottom)
   const [above, below] = [filledFrom(to, c, top, -1), filledFrom(to, c, bottom, 1)]
   const isDown = !!f && goesOnFrom(f, top, above, written)
   const [first, far, beside] = isDown
@@ -124,9 +123,19 @@ function goOn(
   if (goesOnFrom(first, far, beside, { left: c, right: c })) {
     const [near, last, next] = isDown ? [bottom, above, below] : [top, below, above]
     const goesOn = to.cell(next, c)?.f
-    if (!after && before !== null) followClosing(book, c, records, [to, near], [from, before])
-    else if (!goesOn || !goesOnFrom(goesOn, next, last, written))
-      followClosing(book, c, records, [to, last], [to, near])
+    const closings: [from: Place, to: Place][] = []
+    if (!after && before !== null)
+      closings.push([
+        [to, near],
+        [from, before],
+      ])
+    if (!goesOn || !goesOnFrom(goesOn, next, last, written))
+      closings.push([
+        [to, last],
+        [to, near],
+      ])
+    const isOwn = (on: Sheet, r: number) => on === to && (r === last || (r >= top && r <= bottom))
+    if (closings.length) followClosings(book, c, closings, isOwn)
   }
   for (let r = top; r <= bottom; r++)
     to.cells.set(key(r, c), { ...to.cell(r, c), f: moveFormula(f, r - top, 0) })
@@ -135,23 +144,28 @@ function goOn(
 
 type Place = readonly [sheet: Sheet, r: number]
 
-/** What names the closing balance from without, as the next month does, names that of the record which is the last by now. */
-function followClosing(
+/**
+ * What names the closing balance of a list from without, as the next month does, names that of the record which is the last by
+ * now. `isOwn` tells the rows of which a formula means its own balance.
+ */
+function followClosings(
   book: Workbook,
   c: number,
-  records: CellRange,
-  [was, from]: Place,
-  [now, to]: Place,
+  closings: readonly (readonly [from: Place, to: Place])[],
+  isOwn: (on: Sheet, r: number) => boolean,
 ): void {
   const follow = (formula: string, here: Sheet | null) =>
     rewriteRefs(formula, reference => {
       const { context = [], range } = reference
       const { top, bottom, left, right } = range
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
-      if (on !== was || top !== from || bottom !== from || left !== c || right !== c) return reference
-      const named = { ...reference, range: { ...range, top: to, bottom: to } }
-      return now === was ? named : { ...named, context: here === now ? [] : [now.name] }
+      if (!on || typeof top !== 'number' || top !== bottom || left !== c || right !== c) return reference
+      const named = closings.reduce<Place>(
+        (at, [from, to]) => (at[0] === from[0] && at[1] === from[1] ? to : at),
+        [on, top],
+      )
+      const moved = { ...reference, range: { ...range, top: named[1], bottom: named[1] } }
+      return named[0] === on ? moved : { ...moved, context: named[0] === here ? [] : [named[0].name] }
     })
-  const isOwn = (on: Sheet, r: number, col: number) => on === was && (r === from || inRange(records, r, col))
   rewriteFormulas(book, (formula, here, _at, isRule) => (isRule ? formula : follow(formula, here)), isOwn)
 }

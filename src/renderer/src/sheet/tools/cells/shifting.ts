@@ -13,6 +13,7 @@ import { closingUp, continueLines } from '../../model/continuing'
 import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
 import { recordTest } from '../../model/lists/recordTest'
+import { keepingRuns } from '../../model/lists/sheetRuns'
 import { removeTable } from '../../model/lists/tableRemoval'
 import { pushRanges } from '../../model/movedRanges'
 import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
@@ -56,7 +57,8 @@ export function insertAt(
   const { book, sheet, calc } = ctl
   const isBelowTitles = axis === 'rows' && isTitled(ctl, at)
   return book.transact(() => {
-    const done = shiftLines(book, sheet, { axis, at, count }, plan)
+    const shift = { axis, at, count }
+    const done = keepingRuns(book, sheet, shift, () => shiftLines(book, sheet, shift, plan))
     if (!done) void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
     else
       continueLines(book, sheet, calc, { axis, at, count }, isBelowTitles ? at + count : at ? at - 1 : null)
@@ -160,7 +162,8 @@ function removeLines(
   const lasting = lastingContents(calc, sheet, shift, lines)
   const go = () =>
     book.transact(() => {
-      if (!shiftLines(book, sheet, shift, isPlanned ? plan : undefined)) return false
+      const move = () => shiftLines(book, sheet, shift, isPlanned ? plan : undefined)
+      if (!keepingRuns(book, sheet, shift, move)) return false
       for (const [at, record] of lasting) sheet.cells.set(at, record)
       return true
     })

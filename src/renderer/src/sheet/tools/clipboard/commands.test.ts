@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { rangesOf, type SheetController } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
-import { bookOf, typedIn } from '../../testing/books'
+import { bookOf, put, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
 import { onCopyEvent } from './commands'
 
@@ -133,4 +133,31 @@ test.each<[string, (r: number) => string[], string, string]>([
   expectCounted()
   for (let i = 0; i < (isInside ? 3 : 2); i++) cmd.undo()
   expect(typedIn(sheet)).toEqual(before)
+})
+
+test('the last record of a month that is cut and put at the end of the next one is in its closing balance alone', () => {
+  const month = (opening: string) => [
+    ['In', 'Balance'],
+    [100, `=${opening}A2`],
+    [20, '=B2+A3'],
+    [3, '=B3+A4'],
+  ]
+  const { book } = bookOf(month(''))
+  const next = book.sheet(book.addSheet('Next'))!
+  put(book, next, month('Sheet1!B4+'))
+  const year = book.sheet(book.addSheet('Year'))!
+  put(book, year, [['=Sheet1!B4', '=Next!B4']])
+  const { ctl, cmd, select } = screenOf(book)
+  const before = typedIn(next)
+  const closing = () => [0, 1].map(c => ctl.calc.value(year, 0, c))
+  expect(closing()).toEqual([123, 246])
+  select('4:4')
+  pressCopy(ctl, 'cut')
+  ctl.showSheet(next.id)
+  select('5:5')
+  cmd.pasteData(ctl.state.clip!.text, '')
+  expect(closing()).toEqual([120, 246])
+  expect([1, 2, 3, 4].map(r => ctl.calc.value(next, r, 1))).toEqual([220, 240, 243, 246])
+  cmd.undo()
+  expect([closing(), typedIn(next)]).toEqual([[123, 246], before])
 })
