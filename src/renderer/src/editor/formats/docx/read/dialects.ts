@@ -50,6 +50,8 @@ export interface Dialect {
   fillsPages: boolean
   /** A heading that begins a page says that it has no space above it. */
   closesTops: boolean
+  /** The widths of a table that fits its contents are those that it had on its page. */
+  fitsTables: boolean
 }
 
 export const OWN: Dialect = {
@@ -77,6 +79,7 @@ export const OWN: Dialect = {
   paragraphsHaveSides: false,
   fillsPages: false,
   closesTops: true,
+  fitsTables: true,
 }
 
 export const WORD: Dialect = {
@@ -104,6 +107,7 @@ export const WORD: Dialect = {
   paragraphsHaveSides: true,
   fillsPages: true,
   closesTops: false,
+  fitsTables: false,
 }
 
 /** Begun here, and saved by another program since. */

@@ -58,6 +58,8 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const rtl = isOn(child(properties, 'bidiVisual'))
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
   const borders = lines ?? (child(properties, 'tblStyle') ? undefined : NO_BORDERS)
+  const isFitted =
+    reading.dialect.fitsTables && attribute(child(properties, 'tblLayout'), 'type') === 'autofit'
   // This program writes out on the cells what a table's style gives them.
   const style = reading.dialect.writesOutLooks
     ? undefined
@@ -66,7 +68,9 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const content = rows.flatMap((row, at): NodeJson[] => {
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
-      .map(cell => cellNode(cell, { row, at, widths, padding, ownOf, borders, rtl, style }, reading))
+      .map(cell =>
+        cellNode(cell, { row, at, widths, isFitted, padding, ownOf, borders, rtl, style }, reading),
+      )
     if (!cells.length) return []
     const node = { type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }
     reading.place.sources?.holders.set(node, row.element)
@@ -79,6 +83,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const node = {
     type: 'table',
     ...withAttrs({
+      fit: isFitted ? 'contents' : undefined,
       tableAlign,
       tableIndent,
       dir: rtl ? 'rtl' : 'ltr',
@@ -200,6 +205,7 @@ interface Around {
   row: Row
   at: number // of the row
   widths: readonly number[]
+  isFitted: boolean // to its contents
   padding: CellPadding
   /** Of a cell that has other distances. */
   ownOf: (cell: Element) => CellPadding | undefined
@@ -210,7 +216,7 @@ interface Around {
 
 function cellNode(
   cell: Cell,
-  { row, at, widths, padding, ownOf, borders, rtl, style }: Around,
+  { row, at, widths, isFitted, padding, ownOf, borders, rtl, style }: Around,
   reading: Reading,
 ): NodeJson {
   const { element, column, span, rows } = cell
@@ -238,7 +244,7 @@ function cellNode(
     ...withAttrs({
       colspan: span > 1 ? span : undefined,
       rowspan: rows > 1 ? rows : undefined,
-      colwidth: isMeasured ? covered : undefined,
+      colwidth: isMeasured && !isFitted ? covered : undefined,
       backgroundColor: fill,
       verticalAlign: lookUp(VERTICAL, valueIn(properties, 'vAlign') || (look?.vAlign ?? '')),
       textDir: lookUp(DIRECTIONS, valueIn(properties, 'textDirection')),

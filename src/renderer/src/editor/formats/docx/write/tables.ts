@@ -59,7 +59,8 @@ export function tableBlock(table: NodeJson, scope: Scope): string {
       : isSized
         ? `<w:tblW w:w="${sum(columnWidths)}" w:type="dxa"/>`
         : `<w:tblW w:w="${WHOLE_WIDTH}" w:type="pct"/>`
-  const layout = attrs.fit === 'contents' ? 'autofit' : isSized ? 'fixed' : ''
+  const isFitted = attrs.fit === 'contents' || table.seen?.fitted !== undefined
+  const layout = isFitted ? 'autofit' : isSized ? 'fixed' : ''
   const properties = [
     `<w:tblStyle w:val="${TABLE_LOOKS.some(({ id }) => id === attrs.tableStyle) ? tableStyleId(attrs.tableStyle) : 'TableGrid'}"/>`,
     rtl ? '<w:bidiVisual/>' : '',

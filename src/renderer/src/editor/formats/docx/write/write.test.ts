@@ -6,7 +6,7 @@ import type { DocumentJson, NodeJson } from '../../../schema/json'
 import type { StyleLook } from '../../../styles/model/named'
 import { styleLook } from '../../../tools/formatting/selectionLook'
 import type { SaveInput } from '../../records'
-import { withCellLooks } from '../../tableLooks'
+import { withCellLooks, withFittedTables } from '../../tableLooks'
 import { EVERYTHING, mark, node, PICTURE, p, text } from '../../testing/everything'
 import { readDocx } from '../read'
 import { tableSpecFor } from '../read/fields'
@@ -179,6 +179,19 @@ test('with facing margins paragraphs stay whole elsewhere too, but for those in 
   expect(said('document')).toEqual(['<w:keepLines/>', '<w:keepLines w:val="0"/>', '<w:keepLines/>'])
   const read = (await readDocx(file)).content.content.filter(({ type }) => type === 'paragraph')
   expect(read.map(({ attrs }) => attrs?.keepLines ?? null)).toEqual([null, true, null, true])
+})
+
+test('a table that fits its contents has its widths in the file, and fits them again when it comes back', async () => {
+  const row = node('tableRow', {}, node('tableCell', {}, p('a')), node('tableCell', {}, p('b')))
+  const table = { ...node('table', { fit: 'contents' }, row), seen: { fitted: [60, 120] } }
+  const doc = withFittedTables({ type: 'doc', content: [table] } as DocumentJson)
+  const file = docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(openArchive(file).text('word/document.xml')).toContain(
+    '<w:tblLayout w:type="autofit"/><w:tblLook w:firstRow="0" w:lastRow="0" w:firstColumn="0" w:lastColumn="0" w:noHBand="0" w:noVBand="1"/></w:tblPr><w:tblGrid><w:gridCol w:w="900"/><w:gridCol w:w="1800"/>',
+  )
+  const [read] = (await readDocx(file)).content.content
+  expect(read.attrs!.fit).toBe('contents')
+  expect(read.content![0].content!.map(({ attrs }) => attrs?.colwidth ?? null)).toEqual([null, null])
 })
 
 test('the title of contents stays with their lines, with space above it only within a page', () => {
