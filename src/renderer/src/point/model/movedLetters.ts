@@ -11,6 +11,8 @@ const RECORDS = 'movedLetters'
 const MOST_RECORDS = 20
 /** The origin of what follows: no step of undo. */
 const FOLLOWS = 'follows'
+/** Who has typed so lately goes on. */
+const WRITING_MS = 2000
 /** Shorter ones were deleted and typed again. */
 const LEAST = 3
 
@@ -155,6 +157,8 @@ interface Stray {
   beside: Y.ID
   isBehind: boolean
   ids: Y.ID[]
+  /** It stands in a line of its own, since the one that it was written in is gone. */
+  isApart?: boolean
 }
 
 function straysIn(text: Y.Text, { spans, seen }: Move, isMeant: (id: Y.ID) => boolean): Stray[] {
@@ -189,6 +193,8 @@ function straysIn(text: Y.Text, { spans, seen }: Move, isMeant: (id: Y.ID) => bo
     }
     if (item.deleted) continue
     if (copy || apart.has(nameOf(id))) {
+      const last = strays.at(-1)
+      if (!copy && last && last.index + last.length === index) last.isApart = true
       index++
       continue
     }
@@ -209,11 +215,18 @@ function straysIn(text: Y.Text, { spans, seen }: Move, isMeant: (id: Y.ID) => bo
   return strays
 }
 
-function placeBeside({ beside, isBehind }: Stray, ydoc: Y.Doc): { text: Y.Text; index: number } | null {
+function placeBeside(
+  { beside, isBehind, isApart }: Stray,
+  ydoc: Y.Doc,
+): { text: Y.Text; index: number } | null {
   const item = Y.getItem(ydoc.store, beside)
   if (!(item instanceof Y.Item) || item.deleted || !(item.parent instanceof Y.Text)) return null
   const index = standing(item.parent).findIndex(id => Y.compareIDs(id, beside))
-  return index < 0 ? null : { text: item.parent, index: index + (isBehind ? 1 : 0) }
+  if (index < 0) return null
+  // What was written behind the end of the last line belongs to the next one, unless the writer had lost his.
+  const isEnd = isBehind && item.parent.toString()[index] === '\n'
+  if (isEnd && !isApart) return null
+  return { text: item.parent, index: index + (isBehind && !isEnd ? 1 : 0) }
 }
 
 function textOf(ydoc: Y.Doc, { spans: [{ from }] }: Move): Y.Text | null {
@@ -248,24 +261,40 @@ function follow(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean)
         goWith(undo, id, ids[i])
       }
     }
-    const words = text.toString()
-    joinAgain(text, index => !index || words[index - 1] === '\n')
+    joinEmpty(text)
   }, FOLLOWS)
 }
 
-/** Words that are left of a deleted line would run into the next one: they get a line of their own. */
+/** The letter that this user has just typed. */
+function lastTyped(undo: Y.UndoManager, text: Y.Text): Y.ID | undefined {
+  if (Date.now() - undo.lastChange > WRITING_MS) return undefined
+  let last: Y.ID | undefined
+  for (const { id } of lettersIn(text))
+    if (id.client === undo.doc.clientID && id.clock > (last?.clock ?? -1)) last = id
+  return last
+}
+
+/**
+ * Words that are left of a deleted line would run into the next one: they get a line of their own, and so does he who is
+ * writing in it.
+ */
 function keepApart(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean): void {
   const { doc: ydoc } = undo
   const text = textOf(ydoc, move)
   if (!text) return
   const strays = new Set(straysIn(text, move, isMeant).flatMap(({ ids }) => ids.map(nameOf)))
+  const typed = lastTyped(undo, text)
+  if (typed && !strays.size) setTimeout(() => ydoc.transact(() => joinEmpty(text), FOLLOWS), WRITING_MS)
+  if (typed) strays.add(nameOf(typed))
+  const gone = rangesOf(move.spans.map(({ from, length }) => ({ id: from, length })))
+  const isGone = (id: Y.ID) => Y.isDeleted(gone, id)
   const ends: { index: number; letter: Y.ID }[] = []
   let letter: Y.ID | null = null
   let index = 0
   for (const { id, item, at } of strays.size ? lettersIn(text) : []) {
     const isEnd = item.content instanceof Y.ContentString && item.content.str[at] === '\n'
     if (strays.has(nameOf(id))) letter = id
-    else if (letter && isEnd) {
+    else if (letter && isEnd && (!item.deleted || isGone(id))) {
       if (item.deleted) ends.push({ index, letter })
       letter = null
     }
@@ -300,6 +329,11 @@ function apartIn(text: Y.Text): { index: number; name: string }[] {
 
 function joinAgain(text: Y.Text, isMeant: (index: number) => boolean): void {
   for (const { index } of apartIn(text)) if (isMeant(index)) text.delete(index, 1)
+}
+
+function joinEmpty(text: Y.Text): void {
+  const words = text.toString()
+  joinAgain(text, index => !index || words[index - 1] === '\n')
 }
 
 /** Where a letter of this user stands that has followed others; itself where it has not. */

@@ -46,8 +46,12 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
   let ends: Y.RelativePosition[] = []
   // Now the box shows what the letters are, so the places are the same in both.
   let retraces = false
-  const onBefore = ({ origin }: Y.Transaction) => {
-    retraces = origin === deck.undo
+  /** What has changed the letters, and is not shown yet: until then places in the box are no places in them. */
+  let pending: Y.Transaction | null = null
+  const onBefore = (change: Y.Transaction) => {
+    if (pending) return
+    pending = change
+    retraces = change.origin === deck.undo
     const letters = deck.letters(slideId, id)
     const { anchor, head } = editor.state.selection
     ends = letters
@@ -55,6 +59,9 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
           Y.createRelativePositionFromTypeIndex(letters, lettersBefore(editor.state.doc, pos), -1),
         )
       : []
+  }
+  const onShow = (change: Y.Transaction) => {
+    if (change === pending) pending = null
   }
   // At once: the next key would take away what is not in the box yet.
   const onChange = () => {
@@ -82,10 +89,12 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
   const take = () => takeCaret(editor.view)
   ydoc.on(BEFORE_DELIVERY, take)
   ydoc.on('beforeTransaction', onBefore)
+  ydoc.on('beforeObserverCalls', onShow)
   const stop = deck.observe(onChange)
   return () => {
     ydoc.off(BEFORE_DELIVERY, take)
     ydoc.off('beforeTransaction', onBefore)
+    ydoc.off('beforeObserverCalls', onShow)
     stop()
   }
 }

@@ -57,6 +57,10 @@ const ACTS: Record<string, (box: Box) => void> = {
     box.editor.chain().setTextSelection({ from: 1, to: 4 }).toggleBold().setTextSelection(from).run()
   },
   'takes the bullets away': ({ editor }) => editor.commands.toggleBulletList(),
+  'moves the first line down': ({ deck }) => {
+    const [first, ...others] = plainText(deck.element('a', 'p')!.text).split('\n')
+    deck.transact(() => deck.updateEl('a', 'p', { text: textOf([...others, first], true) }, TYPING, 0))
+  },
 }
 
 test.each(Object.keys(ACTS))('both sentences stay whole when one writer %s', name => {
