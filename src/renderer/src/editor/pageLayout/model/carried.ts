@@ -62,7 +62,8 @@ function settingsFor(layout: DocLayout, name: string): string {
   const isBand = name === 'header' || name === 'footer'
   const hasNumber = layout.pageNumbers && layout.pageNumberPos === (name === 'header' ? 'top' : 'bottom')
   const fields = isBand ? [...BAND_FIELDS[name], ...(hasNumber ? NUMBER_FIELDS : [])] : SETUP_FIELDS[name]
-  return JSON.stringify(fields.map(field => layout[field] ?? null))
+  const isRemoved = layout.removedBands?.some(kind => kind === name)
+  return JSON.stringify([...fields.map(field => layout[field] ?? null), ...(isRemoved ? ['removed'] : [])])
 }
 
 export const settingsNow = (layout: DocLayout): Record<string, string> =>

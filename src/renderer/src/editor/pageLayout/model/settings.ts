@@ -79,6 +79,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   headerLine: boolean
   footerLine: boolean
   firstPageDifferent: boolean
+  /** Of an opened file, whose header or footer may say nothing that stands in these settings. */
+  removedBands?: ('header' | 'footer')[]
   pageNumbers: boolean
   pageNumberPos: 'top' | 'bottom'
   pageNumberAlign: 'left' | 'center' | 'right'
@@ -221,6 +223,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   headerLine: flag,
   footerLine: flag,
   firstPageDifferent: flag,
+  removedBands: listOf(among('header', 'footer')),
   pageNumbers: flag,
   pageNumberPos: among('top', 'bottom'),
   pageNumberAlign: among('left', 'center', 'right'),

@@ -81,12 +81,17 @@ export function openBand(context: EditorContext, { target, type }: MouseEvent): 
     void headerFooterDialog(context, band.matches('.pw-header') ? 'header' : 'footer')
 }
 
+function removeBand(context: EditorContext, kind: BandKind): void {
+  const { removedBands = [] } = context.actions.layout
+  write(context, { ...bandSettings(kind, {}), removedBands: [...new Set([...removedBands, kind])] })
+}
+
 export const bandMenu = (context: EditorContext, kind: BandKind): MenuRow[] => [
   { label: WORDS[kind].edit, run: () => headerFooterDialog(context, kind) },
   'line',
   ...PRESETS.map(preset => ({ label: preset.label, run: () => write(context, bandSettings(kind, preset)) })),
   'line',
-  { label: WORDS[kind].remove, run: () => write(context, bandSettings(kind, {})) },
+  { label: WORDS[kind].remove, run: () => removeBand(context, kind) },
 ]
 
 const NUMBER_PLACES = [

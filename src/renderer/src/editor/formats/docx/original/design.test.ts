@@ -61,6 +61,17 @@ test('a large picture of a letterhead is kept once', async () => {
   expect(openArchive(bytes).bytes('word/plan.png')).toEqual(PICTURE)
 })
 
+test('a header that is a picture alone can be taken away, and one that shows the title has it in the file', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const file = wordFile(p(words('Dear Layla'), section), CLAUSE)
+  expect((await changed(file, asItIs, { header: '' })).xml).toContain('rIdHeader')
+  expect((await changed(file, asItIs, { removedBands: ['header'] })).xml).not.toContain('rIdHeader')
+  const { carried, content, layout } = await readDocx(file)
+  const titled = { ...DEFAULT_LAYOUT, ...layout, header: '{title}' }
+  const { bytes } = await savedDocx({ doc: content, layout: titled, title: 'Lease', toc: [], carried })
+  expect(openArchive(bytes).text('docProps/core.xml')).toContain('<dc:title>Lease</dc:title>')
+})
+
 test('other margins and another header are written into the file, beside all else of it', async () => {
   const layout = { marginTop: 200, header: 'Harwell Ltd' }
   const { bytes, xml } = await changed(wordFile(CLAUSE, TABLE, p(words('Signed'))), asItIs, layout)

@@ -57,7 +57,7 @@ const KNOWN = new Set<string>([
   ...BAND_FIELDS,
   ...Object.values(SETUP_FIELDS).flat(),
   ...Object.values(SETTINGS).flat(),
-  ...['columns', 'notes', 'properties', 'watermark'],
+  ...['columns', 'notes', 'properties', 'removedBands', 'watermark'],
 ])
 /** They travel in parts of their own, or not at all. */
 const ELSEWHERE: readonly string[] = [
@@ -238,10 +238,27 @@ export class SetupPatch {
     const headers = this.changed.has('watermark') ? headersWithMark(this.file, this.context) : []
     const parts = [...headers, ...this.settings()]
     const core = this.file.nameOf('core-properties')
-    if (!this.changed.has('properties')) return parts
+    if (!this.changed.has('properties')) return [...parts, ...this.title()]
     if (this.file.archive.has(core)) return [...parts, [core, XML_HEAD + coreXml(layout, title)]]
     addCoreProperties(this.context.pack, layout, title)
     return parts
+  }
+
+  /** A header or footer made here that shows the title takes it from the file's properties. */
+  private title(): [part: string, xml: string][] {
+    const { layout, title } = this.context.input
+    const showsTitle = BAND_FIELDS.some(
+      field => this.changed.has(field) && String(layout[field]).includes('{title}'),
+    )
+    const root = this.file.part('core-properties')
+    if (!showsTitle) return []
+    if (!root) {
+      addCoreProperties(this.context.pack, layout, title)
+      return []
+    }
+    const [own] = childrenNamed(parseXml(coreXml(layout, title)), 'title')
+    const children = [...(own ? [own] : []), ...without(root, 'title').children]
+    return [changedPart(this.file, this.file.nameOf('core-properties'), { ...root, children })]
   }
 
   private settings(): [part: string, xml: string][] {
