@@ -217,6 +217,12 @@ function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): st
   return `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs}</w:p>`
 }
 
+/**
+ * Looks the same from either side. Said to run from the right, it would be drawn in the font of Arabic letters, which is
+ * wider: the columns of tables have room for it as it stands here. In a file of another program it is as large as those.
+ */
+const NUMBER = /^[0-9]+([.,][0-9]+)*$/
+
 function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
   const { attrs = {}, content = [] } = node
   const { before = '', after = '', look = {} } = extra
@@ -232,7 +238,8 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
     ...extra.props,
     ...(extra.sectPr && { sectPr: extra.sectPr }),
   }
-  const runs = before + targetXml(withSides(pieces, isRtl(node)), attrs, scope, runLook) + after
+  const turns = isRtl(node) && !(NUMBER.test(textOf(node)) && !scope.context.prefix)
+  const runs = before + targetXml(withSides(pieces, turns), attrs, scope, runLook) + after
   return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
 }
 

@@ -24,17 +24,10 @@ export interface Piece {
   sides?: readonly boolean[]
 }
 
-/**
- * Looks the same from either side. Said to run from the right, it would be drawn in the font of Arabic letters, which is
- * wider: the columns of tables have room for it as it stands here.
- */
-const NUMBER = /^[0-9]+([.,][0-9]+)*$/
-
 /** Pieces of one line that know how their letters run. */
 export function withSides(pieces: readonly Piece[], rtl: boolean): Piece[] {
   const textOf = ({ node, text }: Piece) => (node.type === 'text' ? (text ?? node.text ?? '') : OBJECT)
-  const line = pieces.map(textOf).join('')
-  const sides = runSides(line, rtl && !NUMBER.test(line))
+  const sides = runSides(pieces.map(textOf).join(''), rtl)
   let at = 0
   return pieces.map(piece => {
     const start = at

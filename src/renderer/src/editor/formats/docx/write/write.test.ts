@@ -194,6 +194,17 @@ test('a table that fits its contents has its widths in the file, and fits them a
   expect(read.content![0].content!.map(({ attrs }) => attrs?.colwidth ?? null)).toEqual([null, null])
 })
 
+test('a number alone in a line of an Arabic table keeps its font, signs beside numbers their order', () => {
+  const row = node(
+    'tableRow',
+    {},
+    ...['نص', '0.204', '388 ± 4'].map(words => node('tableCell', {}, p(words))),
+  )
+  const xml = archiveOf([node('table', { dir: 'rtl' }, row)]).text('word/document.xml')!
+  const runs = xml.split('<w:r>').slice(1)
+  expect(runs.map(run => run.includes('<w:rtl/>'))).toEqual([true, false, true])
+})
+
 test('the title of contents stays with their lines, with space above it only within a page', () => {
   const contents = node('tableOfContents', { title: 'Contents' })
   const toc = [{ level: 1, text: 'One', page: 2 }]
