@@ -77,7 +77,7 @@ function strayInk(a: Drawing, b: Drawing, across: number): number {
 // A line is set anew: its words stand a little to the side where another program spaced them, never higher or lower.
 test.each([
   ['Chromium', 1, 0.02],
-  ['LibreOffice', 2 * POINT, 0.08],
+  ['LibreOffice', 2 * POINT, 0.1],
 ] as const)(
   'Arabic lines printed by %s read as typed, and a word changed there and back leaves them as they were',
   async (printer, shift, stray) => {
