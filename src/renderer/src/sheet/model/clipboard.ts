@@ -508,20 +508,21 @@ function blockMoves(
       })
   }
   const [only, ...others] = moves
-  if (only && !others.length && areWholeColumns(only, from, to)) only.areColumns = true
-  return moves
+  const columns = only && !others.length ? columnsOf(only, from, to) : undefined
+  return columns ? [{ ...only, columns }] : moves
 }
 
-/** Whether several rows hold all that their columns have, before the move and after it. */
-function areWholeColumns({ block, rows, cols }: BlockMove, from: Sheet, to: Sheet): boolean {
+/** What several rows mean to whoever names their columns as a whole; undefined where these hold something else, too. */
+function columnsOf({ block, rows, cols }: BlockMove, from: Sheet, to: Sheet): BlockMove['columns'] {
   const { top, left, bottom, right } = block
-  if (top === bottom) return false
+  if (top === bottom) return
   const place = { top: top + rows, left: left + cols, bottom: bottom + rows, right: right + cols }
   const holdAll = (sheet: Sheet, columns: CellRange, blocks: readonly CellRange[]) =>
     filledIn(sheet, { ...columns, top: 0, bottom: MAX_ROWS - 1 }).every(([r, c]) =>
       blocks.some(each => inRange(each, r, c)),
     )
-  return holdAll(from, block, [block]) && holdAll(to, place, from === to ? [block, place] : [place])
+  if (!holdAll(from, block, [block])) return
+  return holdAll(to, place, from === to ? [block, place] : [place]) ? 'whole' : 'part'
 }
 
 /** More parts would make the change too large for other devices. */

@@ -318,8 +318,11 @@ export interface BlockMove {
   block: CellRange
   rows: number
   cols: number
-  /** It holds all that its columns have: whoever names these as a whole means it. */
-  areColumns?: boolean
+  /**
+   * It holds all that its columns have, and whoever names these as a whole means it: in its new place whole columns again,
+   * or a part of such as have something else, too.
+   */
+  columns?: 'whole' | 'part'
 }
 
 /** Tells, of blocks that move in this order, those from which a formula may name a cell. */
@@ -360,10 +363,10 @@ export function followMove(
   rule?: MovedRule,
   stays: (reference: FormulaReference) => boolean = () => false,
 ): string {
-  const { block, rows, cols, areColumns } = move
+  const { block, rows, cols, columns } = move
   const namesRow = () =>
     formula.match(/\d+/g)?.some(n => Number(n) > block.top && Number(n) <= block.bottom + 1)
-  if (isSame(home, here) && !areColumns && !namesRow()) return formula
+  if (isSame(home, here) && !columns && !namesRow()) return formula
   let isChanged = false
   const next = rewriteRefs(formula, reference => {
     const context = reference.context ?? []
@@ -377,6 +380,13 @@ export function followMove(
     if (isMoved) {
       if (typeof top === 'number') range.top = top + rows
       if (typeof bottom === 'number') range.bottom = bottom + rows
+      if (typeof top !== 'number' && columns === 'part')
+        Object.assign(range, {
+          top: block.top + rows,
+          bottom: block.bottom + rows,
+          $top: true,
+          $bottom: true,
+        })
       range.left = left! + cols
       range.right = right! + cols
     }
@@ -385,10 +395,10 @@ export function followMove(
   return isChanged ? next : formula
 }
 
-function goesAlong({ range }: FormulaReference, { block, areColumns }: BlockMove, rule?: MovedRule): boolean {
+function goesAlong({ range }: FormulaReference, { block, columns }: BlockMove, rule?: MovedRule): boolean {
   const { top, left, bottom, right, $top, $left, $bottom, $right } = range
   if (typeof top !== 'number' && typeof bottom !== 'number') {
-    const isMeant = areColumns && (!rule || ($left && $right))
+    const isMeant = columns && (!rule || ($left && $right))
     return !!isMeant && Number(left) >= block.left && Number(right) <= block.right
   }
   if (typeof top !== 'number' || typeof left !== 'number') return false

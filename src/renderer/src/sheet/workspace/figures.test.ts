@@ -107,6 +107,13 @@ test.each<[string, (screen: Journal) => unknown]>([
     },
   ],
   ['a column is cut and goes behind the others', screen => paste(screen, 'C:C', 'I:I', true)],
+  [
+    'the whole list moves to columns that have something else',
+    screen => {
+      put(screen.book, screen.sheet, [['May', 'June', 7]], 30, 10)
+      paste(screen, `A1:H${LAST}`, 'K1', true)
+    },
+  ],
   ['the whole list moves aside', screen => paste(screen, `A1:H${LAST}`, 'C1', true)],
   [
     'records are pasted into inserted rows',

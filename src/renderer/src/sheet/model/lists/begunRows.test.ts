@@ -40,3 +40,13 @@ test('a list is whole for everybody while one begins a record in it', () => {
   shiftCells(there.book, there.sheet, 'rows', 4, 1)
   expect(wholeList(listAt(here.book, here.sheet, CALC, 7, 1)).top).toBe(0)
 })
+
+test('the rows of a column that was just inserted are no new ones', () => {
+  const { book, sheet } = bookOf([...LIST, [], ...articles('b', 4)])
+  shiftCells(book, sheet, 'cols', 0, 1)
+  // The cell stands in the new column, beside the list.
+  expect(wholeList(listAt(book, sheet, CALC, 8, 0)).bottom).toBe(8)
+  shiftCells(book, sheet, 'rows', 4, 1)
+  shiftCells(book, sheet, 'cols', 1, 1)
+  expect(wholeList(listAt(book, sheet, CALC, 2, 1)).bottom).toBe(9)
+})

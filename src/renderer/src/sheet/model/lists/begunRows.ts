@@ -1,6 +1,6 @@
 // Begun rows: empty rows that somebody has just inserted into a list, to fill them. They end it no more than records do.
 
-import { key, union } from '../address'
+import { key, union, unkey } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange } from '../records'
 import { currentRegion, filledIn } from '../regions'
@@ -16,10 +16,17 @@ const BEGUN_FOR = 60 * 60_000
 function isJustInserted(sheet: Sheet, r: number, c: number): boolean {
   let at = key(r, c)
   for (const move of movesOf(sheet.map.doc!, sheet.id).toReversed()) {
-    const from = backward(move, at)
+    // A column that came in later tells nothing of its rows: the one beside it does.
+    const isNewColumn = move.kind === 'shift' && move.axis === 'cols' && backward(move, at) === null
+    const from = backward(move, isNewColumn ? key(unkey(at)[0], move.at + Math.max(0, move.count)) : at)
     // What undo brings back has its deletion's name.
     if (from === null)
-      return move.kind === 'shift' && !move.deletion && Date.now() - (move.time ?? 0) < BEGUN_FOR
+      return (
+        move.kind === 'shift' &&
+        move.axis === 'rows' &&
+        !move.deletion &&
+        Date.now() - (move.time ?? 0) < BEGUN_FOR
+      )
     at = from
   }
   return false
