@@ -465,3 +465,26 @@ test('whoever types at once in a long document keeps the contents with which it 
   await poll(() => texts().locator('p').first().textContent()).toBe('ص')
   expect(await texts().locator('.toc').count()).toBe(1)
 })
+
+test('when the pages are turned, the line with the caret stays where it was', async () => {
+  const { content = [] } = sampleDocument({ blocks: 300 })
+  await open('صفحات', content)
+  const line = (i: number) => texts().locator('> p:not(:empty)').nth(i)
+  const turn = async (label: string) => {
+    await press('الاتجاه')
+    await press(label)
+  }
+  const heightOf = async (i: number) => (await line(i).boundingBox())!.y
+  await tab('تخطيط')
+  await line(60).evaluate(one => one.scrollIntoView({ block: 'center' }))
+  await line(60).click({ position: { x: 5, y: 5 } })
+  const before = await heightOf(60)
+  const width = () => line(60).evaluate(one => one.getBoundingClientRect().width)
+  const upright = await width()
+  await turn('أفقي')
+  await poll(width).toBeGreaterThan(upright + 100)
+  await poll(async () => Math.abs((await heightOf(60)) - before)).toBeLessThan(30)
+  await turn('عمودي')
+  await poll(width).toBe(upright)
+  await poll(async () => Math.abs((await heightOf(60)) - before)).toBeLessThan(30)
+})
