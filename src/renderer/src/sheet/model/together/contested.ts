@@ -14,7 +14,7 @@ import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
-import { allMoves, type Move, movesOf, touches } from './moves'
+import { allMoves, isMoving, type Move, movesOf, touches } from './moves'
 import { isTyped } from './otherSheets'
 import { isOwnContent, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
@@ -81,6 +81,8 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     if (isVacated && moves.some(move => move.by === own.client && move.to > own.clock && touches(move, k)))
       continue
     if (!isLate && arrival.knew(item, newest)) continue
+    // Moves are taken in turn: whoever put a cell where this device had moved another one to knew of that.
+    if (!isLate && isMoving(moves, own) && births!.isPut(other)) continue
     const known: Birth[] = []
     for (let at: Y.Item | null = newest; at && at !== item; at = at.left)
       if (at.origin) known.push(bornAt(at.origin))

@@ -192,6 +192,8 @@ describe('two devices', () => {
   test('bring no cell back whose contents neither has any more', () =>
     play(5130, [ALL, ALL], 3, 'atOnce', standing => standing))
 
+  test('write over a cell that the other has just typed and moved', () => play(39, [ALL, EDITS], 3))
+
   test.each([1, 9])('type during a sort so long that the log forgets the one before (device %i)', client => {
     const LAST = 110_000
     const one = new Device(client)

@@ -110,6 +110,23 @@ test('an inserted row that someone filled stays, and the steps before it can be 
   expect([skipped, column(one, 0)]).toEqual([1, 'row 0,his,row 1,row 2,row 3,row 4,'])
 })
 
+test('a record that came in one step stays whole when someone has written in it', () => {
+  const [one, other] = openTwo()
+  one.undo.stopCapturing()
+  shiftCells(one, one.sheets()[0], 'rows', 1, 1)
+  for (const [c, v] of ['new', 5, 6].entries()) one.setCell(one.sheets()[0], 1, c, { v })
+  exchange(one, other)
+  other.setCell(other.sheets()[0], 1, 1, { v: 50 })
+  exchange(one, other)
+  const skipped: boolean[] = []
+  one.undo.onSkipped = isFilled => skipped.push(isFilled)
+  one.undo.undo()
+  exchange(one, other)
+  for (const book of [one, other])
+    expect([0, 1, 2].map(c => book.sheets()[0].cell(1, c)?.v)).toEqual(['new', 50, 6])
+  expect(skipped).toEqual([true])
+})
+
 const step = (book: Workbook, change: (sheet: Sheet) => unknown) => {
   book.undo.stopCapturing()
   change(book.sheets()[0])

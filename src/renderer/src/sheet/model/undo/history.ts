@@ -246,19 +246,30 @@ export class History {
     return true
   }
 
+  /** Whether others have written in a record that the step began with a row of its own: without the rest it would be torn. */
+  private isKeptWhole(timeline: Timeline, { edits }: Step): boolean {
+    const hasInserted = edits.some(({ moves }) =>
+      moves.some(({ move }) => move.kind === 'shift' && move.count > 0),
+    )
+    if (edits.length < 2 || !hasInserted || edits.every(({ heard }) => heard === this.heard)) return false
+    const whole = timeline.lastWhole()
+    return !!whole && isHeld(this.book, whole)
+  }
+
   /** False when something had to stay. */
   private takeLast(timeline: Timeline, way: Way, plan?: ReplayPlan | null): boolean {
     let isFilled = false
     let isDone = false
     let isWhole = true
     const last = timeline.last!
+    const isKept = this.isKeptWhole(timeline, last)
     this.way = way
     try {
       this.book.ydoc.transact(() => {
         timeline.takeLast(edit => {
           const isAlone = edit.heard === this.heard
           const isTaken = () => isHeld(this.book, edit) || isPlaceTaken(this.book, edit)
-          if (isWantedBack(this.book.ydoc, edit) || (!isAlone && isTaken())) {
+          if (isKept || isWantedBack(this.book.ydoc, edit) || (!isAlone && isTaken())) {
             isFilled = true
             isWhole = false
             return false

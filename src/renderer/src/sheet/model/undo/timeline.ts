@@ -170,9 +170,18 @@ export class Timeline {
 
   /** All steps as one edit, as if nobody else had moved anything in between; null where that cannot be said. */
   whole(): Edit | null {
+    return this.asOne(this.entries)
+  }
+
+  /** The last step as one edit. */
+  lastWhole(): Edit | null {
+    return this.asOne(this.entries.slice(this.entries.findLastIndex(isStep)))
+  }
+
+  private asOne(entries: readonly Entry[]): Edit | null {
     let all: Edit | null = null
     let later: SheetMove[] = []
-    for (const entry of this.entries.toReversed()) {
+    for (const entry of entries.toReversed()) {
       if (!isStep(entry)) {
         later.unshift(entry)
         continue
