@@ -21,6 +21,11 @@ export const PARAGRAPH_STYLES = {
   footer: { id: 'Footer', name: 'footer' },
 } as const
 
+export type ParagraphStyle = keyof typeof PARAGRAPH_STYLES
+
+/** That of a user's own style where its paragraph belongs to a quote or an item as well: the id tells both. */
+export const rolledStyleId = (own: string, role: ParagraphStyle) => `${own}-${PARAGRAPH_STYLES[role].id}`
+
 /** px that one level of tasks stands in. */
 export const TASK_STEP = 24
 

@@ -12,8 +12,15 @@ import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../cssTerms'
 import { fullStyle, LIST_STEP, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
 import { heightsInBox, roomInBox } from '../../pictures'
-import { EMPTY_TOC, PARAGRAPH_STYLES, TASK_MARKS, TASK_STEP } from '../names'
-import { type Scope, unlessHidden } from './context'
+import {
+  EMPTY_TOC,
+  PARAGRAPH_STYLES,
+  type ParagraphStyle,
+  rolledStyleId,
+  TASK_MARKS,
+  TASK_STEP,
+} from '../names'
+import { type DocxWriteContext, type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
 import { bookmarked, inlineRuns, type Piece, withSides } from './inline'
 import {
@@ -50,6 +57,8 @@ export interface Extra {
   isApart?: boolean
   /** Another list comes next. */
   isBeforeList?: boolean
+  /** What it belongs to, told by the style in `props`. */
+  role?: ParagraphStyle
 }
 
 const LEADERS: Record<string, string> = { dot: 'dot', dash: 'hyphen', line: 'underscore', none: 'none' }
@@ -236,12 +245,26 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
   const props = {
     ...paragraphSettings(node, scope),
     ...extra.props,
+    ...(extra.role && rolledStyle(node, extra.role, scope)),
     ...(extra.sectPr && { sectPr: extra.sectPr }),
   }
   const turns = isRtl(node) && !(NUMBER.test(textOf(node)) && !scope.context.prefix)
   const runs = before + targetXml(withSides(pieces, turns), attrs, scope, runLook) + after
   return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
 }
+
+/** The user's own style stays with a paragraph that another one tells something of. */
+function rolledStyle({ attrs = {} }: NodeJson, role: ParagraphStyle, { context }: Scope): Props {
+  if (context.prefix || !isNamed(attrs, context)) return {}
+  const own = wordStyleId(String(attrs.namedStyle))
+  const id = rolledStyleId(own, role)
+  context.rolled.set(id, { own, role })
+  return { pStyle: value(id) }
+}
+
+/** A style that the document lacks would take the paragraph to the other side in LibreOffice. */
+const isNamed = ({ namedStyle }: Attrs, { input }: DocxWriteContext) =>
+  Boolean(input.layout.namedStyles?.some(({ id }) => id === namedStyle))
 
 /** The hidden bookmark of a cross-reference encloses what the reference shows: of a caption label and number, or the words behind. */
 function targetXml(pieces: readonly Piece[], attrs: Attrs, scope: Scope, look: Props): string {
@@ -265,8 +288,7 @@ const HEADING_STYLE = (level: unknown) => {
 
 export function paragraphSettings(node: NodeJson, scope: Scope): Props {
   const { type, attrs = {}, content = [] } = node
-  // A style that the document lacks would take the paragraph to the other side in LibreOffice.
-  const isStyled = scope.context.input.layout.namedStyles?.some(({ id }) => id === attrs.namedStyle)
+  const isStyled = isNamed(attrs, scope.context)
   const style =
     type === 'heading'
       ? HEADING_STYLE(attrs.level)
@@ -445,12 +467,12 @@ function itemBlocks(item: NodeJson, scope: Scope, list: OpenList, isItemFollowed
     if (child.type === 'table')
       return numbering.inItem(() => tableBlock(child, scope)) + tableEnd(level, isTask)
     if (child.type !== 'paragraph') return numbering.inItem(() => blocksXml([child], scope))
-    if (isMarked) return paragraphXml(child, scope, { props: { ...more, ...close } })
+    if (isMarked) return paragraphXml(child, scope, { props: { ...more, ...close }, role: 'listContinue' })
     isMarked = true
     const { checked, numberLook } = item.attrs ?? {}
     if (isTask) {
       const before = textRun(checked ? TASK_MARKS.done : TASK_MARKS.open)
-      return paragraphXml(child, scope, { props: { ...taskProps(level), ...close }, before })
+      return paragraphXml(child, scope, { props: { ...taskProps(level), ...close }, before, role: 'task' })
     }
     const numPr = `<w:ilvl w:val="${level}"/><w:numId w:val="${number}"/>`
     const numbered = numberLook ? { ...child, attrs: { ...child.attrs, numberLook } } : child
@@ -506,7 +528,7 @@ function quoteXml({ content = [] }: NodeJson, scope: Scope): string {
       const side = isRtl(child) ? 'right' : 'left'
       const pBdr = `<w:${side} ${LINE} w:sz="18" w:space="8" w:color="BFC5CC"/>`
       const props = { pStyle: value(PARAGRAPH_STYLES.quote.id), ind: 'w:start="360"', pBdr }
-      return paragraphXml(child, scope, { props })
+      return paragraphXml(child, scope, { props, role: 'quote' })
     })
     .join('')
 }

@@ -1,10 +1,12 @@
 // What the writers of one Word file share: its package, its counters, and the parts that text is written into.
+
 import type { Archive, PackageWriter } from '../../../../office'
 import type { BandKind } from '../../../pageLayout/model'
 import type { CarriedPages } from '../../../pageLayout/model/carried'
 import { type DecodedPictures, type LoadedImage, type PageHeights, pageHeights } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
 import { type TextColumns, textWidth } from '../../sections'
+import type { ParagraphStyle } from '../names'
 import type { CommentRanges } from './comments'
 import type { NoteKind, Notes } from './notes'
 import type { Numbering } from './numbering'
@@ -94,6 +96,8 @@ export interface DocxWriteContext {
   notes: Notes
   media: Media
   decoded: DecodedPictures
+  /** The user's styles of paragraphs that belong to a quote or an item, by their ids. */
+  rolled: Map<string, { own: string; role: ParagraphStyle }>
   /** What another program's file said of its pages. */
   carried?: { pages: CarriedPages; parts: Archive }
   /** Gives a new header or footer the look of the one in the opened file. */

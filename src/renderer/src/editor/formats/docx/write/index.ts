@@ -46,7 +46,7 @@ import { addCoreProperties, addFigures } from './properties'
 import { withOwnTargets, withoutLostTargets } from './references'
 import { sectionXml } from './sections'
 import { settingsXml } from './settings'
-import { wordStyles } from './styles'
+import { rolledStyles, wordStyles } from './styles'
 import { hasPlainCells } from './tables'
 
 const SOURCES = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
@@ -78,6 +78,7 @@ export function newContext(input: SaveInput, pack: PackageWriter, other?: OtherF
     notes: new Notes(pack, input.doc, last),
     media: new Media(pack, prefix),
     decoded: new Map(),
+    rolled: new Map(),
   }
 }
 
@@ -109,7 +110,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
     'styles.xml',
     'styles',
     wordStyles(design, layout.namedStyles ?? [], {
-      more: carriedStyles(context),
+      more: carriedStyles(context) + rolledStyles(context, layout.namedStyles ?? []),
       isClose: hasPlainCells(input.doc),
       rtl: isMostlyRtl(body),
       isWhole: layout.mirrorMargins && !layout.fullPages,

@@ -3,11 +3,16 @@ import { escapeXml } from '../../../../office'
 import { resolveColor } from '../../../../themes'
 import type { Design, HeadingLook } from '../../../design'
 import { headingLine } from '../../../design/styleSheet'
-import { type NamedStyle, type WordParagraphStyle, wordParagraphStyles } from '../../../styles/model'
+import {
+  type NamedStyle,
+  type WordParagraphStyle,
+  wordParagraphStyles,
+  wordStyleId,
+} from '../../../styles/model'
 import { TABLE_LOOKS } from '../../../table/model/tableStyles'
 import { CODE_FONT, hexColor } from '../../cssTerms'
 import { CODE_STYLE, PARAGRAPH_STYLES, tableStyleId } from '../names'
-import { ROOT_ATTRIBUTES } from './context'
+import { type DocxWriteContext, ROOT_ATTRIBUTES } from './context'
 import {
   alignment,
   BOLD,
@@ -159,6 +164,17 @@ export function wordStyles(
     `<w:pPrDefault><w:pPr><w:spacing ${spacingOf(spacing)} ${lineOf(spacing.line)}`,
     `/></w:pPr></w:pPrDefault></w:docDefaults>${styles.map(styleXml).join('')}${more}</w:styles>`,
   ].join('')
+}
+
+/** They look as the user's own, and are named after both. */
+export function rolledStyles({ rolled }: DocxWriteContext, namedStyles: readonly NamedStyle[]): string {
+  const nameOf = (own: string) => namedStyles.find(({ id }) => wordStyleId(id) === own)?.name ?? own
+  return [...rolled]
+    .map(([id, { own, role }]) => {
+      const name = `${nameOf(own)} (${PARAGRAPH_STYLES[role].name})`
+      return styleXml({ type: 'paragraph', id: escapeXml(id), name, basedOn: own })
+    })
+    .join('')
 }
 
 const TABLE_MARGINS =

@@ -90,6 +90,28 @@ test.each(LOOKS)(
   },
 )
 
+test('a user style stays in items, tasks and quotations, which have styles of their own in the file', async () => {
+  const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id: 'own', name: 'Own', bold: true, after: 20 }] }
+  const line = (words: string) => ({ ...p(words), attrs: { namedStyle: 'own' } })
+  const content = [
+    node('bulletList', {}, node('listItem', {}, line('item'), line('more'))),
+    p('between'),
+    node('taskList', {}, node('taskItem', {}, line('task'))),
+    node('blockquote', {}, line('quoted')),
+  ]
+  const doc = { type: 'doc', content } as DocumentJson
+  const read = await readDocx(docxBytes({ doc, layout, title: '', toc: [] }))
+  const shown = ({ type, attrs, content = [] }: NodeJson): string =>
+    type === 'text' ? '' : `${type}${attrs?.namedStyle ? '*' : ''}(${content.map(shown).join('')})`
+  expect(read.content.content.map(shown)).toEqual([
+    'bulletList(listItem(paragraph*()paragraph*()))',
+    'paragraph()',
+    'taskList(taskItem(paragraph*()))',
+    'blockquote(paragraph*())',
+  ])
+  expect(read.layout.namedStyles).toHaveLength(1)
+})
+
 test('a paragraph without the indent of its style has none in the file either', async () => {
   const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id: 'own', name: 'Own', indent: 40 }] }
   const doc = { type: 'doc', content: [{ ...p('words'), attrs: { namedStyle: 'own', indent: 0 } }] }
