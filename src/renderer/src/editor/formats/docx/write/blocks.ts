@@ -227,15 +227,20 @@ function paragraph(scope: Scope, node: NodeJson, props: Props, runs: string): st
 }
 
 /**
- * Looks the same from either side. Said to run from the right, it would be drawn in the font of Arabic letters, which is
- * wider: the columns of tables have room for it as it stands here. In a file of another program it is as large as those.
+ * Digits of an Arabic line are drawn elsewhere in the font of its letters, which is wider. Where they stand alone, as in a
+ * table's column, the room is that of the text's own font.
  */
-const NUMBER = /^[0-9]+([.,][0-9]+)*$/
+function digitLook(node: NodeJson, { context }: Scope): Props {
+  const { type, attrs } = node
+  const isOwn = type === 'paragraph' && !attrs?.namedStyle && !context.prefix
+  const isNumber = isOwn && isRtl(node) && /^[^\p{L}]*[0-9][^\p{L}]*$/u.test(textOf(node))
+  return isNumber ? { rFonts: `w:cs="${escapeXml(context.font)}"` } : {}
+}
 
 function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
   const { attrs = {}, content = [] } = node
   const { before = '', after = '', look = {} } = extra
-  const runLook = { ...scope.look, ...look }
+  const runLook = { ...scope.look, ...digitLook(node, scope), ...look }
   const cap = dropCapParts(node, scope, runLook)
   const pieces: Piece[] = content.map(child => ({ node: child }))
   if (cap) {
@@ -248,8 +253,7 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
     ...(extra.role && rolledStyle(node, extra.role, scope)),
     ...(extra.sectPr && { sectPr: extra.sectPr }),
   }
-  const turns = isRtl(node) && !(NUMBER.test(textOf(node)) && !scope.context.prefix)
-  const runs = before + targetXml(withSides(pieces, turns), attrs, scope, runLook) + after
+  const runs = before + targetXml(withSides(pieces, isRtl(node)), attrs, scope, runLook) + after
   return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
 }
 

@@ -91,6 +91,8 @@ export interface DocxWriteContext {
   pack: PackageWriter
   /** Of the names of parts that another file's parts stand beside. */
   prefix: string
+  /** Of its text. */
+  font: string
   ids: Counters
   numbering: Numbering
   notes: Notes

@@ -73,6 +73,7 @@ export function newContext(input: SaveInput, pack: PackageWriter, other?: OtherF
     threads: threadsIn(input.doc, input.comments ?? []),
     pack,
     prefix,
+    font: designOf(input.layout).fonts.body,
     ids: newCounters(first),
     numbering: new Numbering(last),
     notes: new Notes(pack, input.doc, last),

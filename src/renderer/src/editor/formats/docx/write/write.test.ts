@@ -216,15 +216,13 @@ test('a table that fits its contents has its widths in the file, and fits them a
   expect(read.content![0].content!.map(({ attrs }) => attrs?.colwidth ?? null)).toEqual([null, null])
 })
 
-test('a number alone in a line of an Arabic table keeps its font, signs beside numbers their order', () => {
-  const row = node(
-    'tableRow',
-    {},
-    ...['نص', '0.204', '388 ± 4'].map(words => node('tableCell', {}, p(words))),
-  )
-  const xml = archiveOf([node('table', { dir: 'rtl' }, row)]).text('word/document.xml')!
-  const runs = xml.split('<w:r>').slice(1)
-  expect(runs.map(run => run.includes('<w:rtl/>'))).toEqual([true, false, true])
+test('numbers alone in a line of an Arabic table keep their font, and have none of their own when they come back', async () => {
+  const cells = ['نص 5', '0.204', '388 ± 4'].map(words => node('tableCell', {}, p(words)))
+  const doc = { type: 'doc', content: [node('table', { dir: 'rtl' }, node('tableRow', {}, ...cells))] }
+  const file = docxBytes({ doc: doc as DocumentJson, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const runs = openArchive(file).text('word/document.xml')!.split('<w:r>').slice(1)
+  expect(runs.map(run => /w:cs="(\w+)"/.exec(run)?.[1])).toEqual([undefined, 'Calibri', 'Calibri'])
+  expect(JSON.stringify((await readDocx(file)).content)).not.toContain('"marks"')
 })
 
 test('the title of contents stays with their lines, with space above it only within a page', () => {
