@@ -449,6 +449,26 @@ test.each([
   ])
 })
 
+test('a test that is put in before the marks counts for them, with its weight', () => {
+  const { book, sheet } = bookOf([
+    ['weight', 0.2, 0.3, 0.5],
+    ['name', 'Test 1', 'Test 2', 'Exam', 'mark', 'mean'],
+    ['Ali', 12, 15, 9, '=SUMPRODUCT(B$1:D$1,B3:D3)', '=AVERAGE(B3:D3)'],
+    ['Mona', 18, 17, 19, '=SUMPRODUCT(B$1:D$1,B4:D4)', '=AVERAGE(B4:D4)'],
+    [],
+    ['class', ...'BCDE'.split('').map(c => `=AVERAGE(${c}3:${c}4)`)],
+    ['best', ...'BCDE'.split('').map(c => `=MAX(${c}3:${c}4)`)],
+  ])
+  shiftCells(book, sheet, 'cols', 4, 1)
+  for (const [r, v] of [0.1, 'Test 3', 10, 20].entries()) {
+    put(book, sheet, [[v]], r, 4)
+    joinLists(book, sheet, CALC, { top: r, left: 4, bottom: r, right: 4 })
+  }
+  const after = typedIn(sheet)
+  expect(after[3].slice(5)).toEqual(['=SUMPRODUCT(B$1:E$1,B4:E4)', '=AVERAGE(B4:E4)'])
+  expect([5, 6].map(r => after[r][4])).toEqual(['=AVERAGE(E3:E4)', '=MAX(E3:E4)'])
+})
+
 test.each<[string, Typed[][], number, string[]]>([
   [
     'the second record',

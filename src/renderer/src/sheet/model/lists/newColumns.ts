@@ -62,12 +62,18 @@ export function widenSums(sheet: Sheet, written: CellRange, wasFilled: WasFilled
     let isSummed = false
     for (let c = right + 1; sheet.cell(r, c)?.f; c++) {
       const cell = sheet.cell(r, c)!
-      const f = rewriteRefs(cell.f!, reference => {
+      let readsRow = false
+      const widened = rewriteRefs(cell.f!, reference => {
         const { context, range } = reference
-        const isRow = !context?.length && range.top === r && range.bottom === r && !range.$right
+        const isRow = range.top === r && range.bottom === r
+        // A row above may hold the weights of the columns.
+        const isWeights = !!range.$top && range.top === range.bottom && Number(range.top) < r
         const isBefore = range.right === left - 1 && Number(range.left) < left - 1
-        return isRow && isBefore ? { ...reference, range: { ...range, right } } : reference
+        if (context?.length || range.$right || !isBefore || !(isRow || isWeights)) return reference
+        readsRow ||= isRow
+        return { ...reference, range: { ...range, right } }
       })
+      const f = readsRow ? widened : cell.f
       if (f === cell.f) continue
       sheet.cells.set(key(r, c), { ...cell, f })
       isSummed = true
@@ -76,26 +82,46 @@ export function widenSums(sheet: Sheet, written: CellRange, wasFilled: WasFilled
   }
 }
 
-/** Whether the heading over a cell goes on from those before it, as April from March. A discount or a note does not. */
+/** Columns whose headings a new one may go on from. */
+const MOST_HEADINGS = 20
+
+/**
+ * Whether the heading over a cell goes on from one of those before it, as April does from March, and Test 3 from Test 2 with
+ * an exam between. A discount or a note does not.
+ */
 function continuesHeadings(sheet: Sheet, r: number, c: number): boolean {
+  const goesOn = (row: number) => {
+    const own = sheet.cell(row, c)?.v
+    if (own === undefined) return false
+    if (seriesOf([c - 2, c - 1].map(at => sheet.cell(row, at)))?.(1) === own) return true
+    // Numbers go on from each other by chance.
+    const least = typeof own === 'string' ? Math.max(0, c - MOST_HEADINGS) : c - 1
+    for (let at = c - 1; at >= least && isFilled(sheet.cell(row, at)); at--)
+      if (seriesOf([sheet.cell(row, at)])?.(1) === own) return true
+    return false
+  }
   let top = r
   while (top > 0 && isFilled(sheet.cell(top - 1, c))) top--
-  const [own, last, other] = [c, c - 1, c - 2].map(at => sheet.cell(top, at))
+  // Weights may stand above the headings.
   return (
     top < r &&
-    own?.v !== undefined &&
-    [[last], [other, last]].some(headings => seriesOf(headings)?.(1) === own.v)
+    (goesOn(top) || (top + 1 < r && typeof sheet.cell(top + 1, c)?.v === 'string' && goesOn(top + 1)))
   )
 }
 
-/** Gives a new column, of which a row was written, the total that the columns beside it have below. */
+/** Gives a new column, of which a row was written, the totals that the columns beside it have below, perhaps under an empty row. */
 function continueTotal(sheet: Sheet, r: number, c: number): void {
-  for (let row = r + 1; row <= r + MOST_SUMMED && isFilled(sheet.cell(row, c - 1)); row++) {
+  let isApart = false
+  for (let row = r + 1; row <= r + MOST_SUMMED; row++) {
     const [before, after] = [c - 1, c + 1].map(at => sheet.cell(row, at))
-    const f = before?.f && moveFormula(before.f, 0, 1)
-    if (!f || !after?.f || moveFormula(after.f, 0, -1) !== f) continue
+    if (!isFilled(before)) {
+      if (isApart) return
+      isApart = true
+      continue
+    }
+    const f = before!.f && moveFormula(before!.f, 0, 1)
     const own = sheet.cell(row, c)
-    if (!isFilled(own)) sheet.cells.set(key(row, c), { ...own, ...(before.s && { s: before.s }), f })
-    return
+    if (!f || !after?.f || moveFormula(after.f, 0, -1) !== f || isFilled(own)) continue
+    sheet.cells.set(key(row, c), { ...own, ...(before!.s && { s: before!.s }), f })
   }
 }
