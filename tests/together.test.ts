@@ -623,65 +623,6 @@ test('whoever types on a slide that another cuts and pastes elsewhere goes on th
   await move() // as they were
 })
 
-test('a box or a line in it that one cuts and pastes elsewhere keeps what the other does with it meanwhile', async () => {
-  const [here, there] = await openTalk()
-  const options = (page: Page) => page.locator('.slide-list').getByRole('option')
-  const boxOf = async (page: Page, slide: number) =>
-    (await deckOf(page)).slides[slide].els.find(({ id }) => id === 'one-text')
-  const from = (await deckOf(here)).slides.findIndex(({ els }) => els.some(({ id }) => id === 'one-text'))
-  const to = (from + 1) % 3
-  for (const page of [here, there]) await options(page).nth(from).click()
-
-  // One cuts the box, the other colours it at the same time, without a connection.
-  await away(there, async () => {
-    await there.mouse.click(...(await onStage(there, 200, 130)))
-    await command(there, 'fill', '#ffc000')
-    await here.mouse.click(...(await onStage(here, 200, 130)))
-    await here.keyboard.press('Control+x')
-    await expect.poll(() => boxOf(here, from)).toBeUndefined()
-    await options(here).nth(to).click()
-    await here.locator('.editing-stage').click({ position: { x: 5, y: 5 } })
-    await here.waitForTimeout(500)
-    await here.keyboard.press('Control+v')
-    await expect.poll(() => boxOf(here, to)).toBeTruthy()
-  })
-  for (const page of [here, there]) {
-    await expect.poll(async () => (await boxOf(page, to))?.fill).toBe('#ffc000')
-    expect(await boxOf(page, from)).toBeUndefined()
-  }
-
-  // One cuts a line and pastes it below, the other is writing in it.
-  const words = ['Alpha line', 'Beta line', 'Gamma line']
-  const text = async (page: Page) => plainText((await boxOf(page, to))?.text).split('\n')
-  for (const page of [here, there]) {
-    await options(page).nth(to).click()
-    const { x, y, h } = (await boxOf(page, to))!
-    await page.mouse.dblclick(...(await onStage(page, x + 60, y + Math.min(20, h / 2))))
-    if (page !== here) continue
-    await page.keyboard.press('Control+a')
-    await page.keyboard.type(words.join('\n'))
-    await expect.poll(() => text(there)).toEqual(words)
-  }
-  await there.keyboard.press('Control+Home')
-  await there.keyboard.press('End')
-  const typing = there.keyboard.type(' and what belongs to it', { delay: 70 })
-  await here.waitForTimeout(500)
-  await here.keyboard.press('Control+Home')
-  await here.keyboard.press('Shift+ArrowDown')
-  await here.keyboard.press('Control+x')
-  await here.waitForTimeout(400)
-  await here.keyboard.press('Control+End')
-  await here.keyboard.press('Enter')
-  await here.keyboard.press('Control+v')
-  await typing
-  await here.waitForTimeout(500)
-  for (const page of [here, there])
-    await expect
-      .poll(async () => (await text(page)).filter(Boolean))
-      .toEqual([words[1], words[2], `${words[0]} and what belongs to it`])
-  for (const page of [here, there]) for (let i = 0; i < 2; i++) await page.keyboard.press('Escape')
-})
-
 test('a comment that one writes on a slide while the other deletes it goes on in the notice, and comes back with the slide', async () => {
   const [here, there] = await openTalk()
   for (const page of [here, there]) await page.locator('.slide-list').getByRole('option').nth(1).click()
@@ -786,6 +727,65 @@ const openListOnBoth = async (): Promise<[Page, Page]> => {
 let list: Promise<[Page, Page]> | undefined
 /** The workbook of both tests of comments. */
 const openList = () => (list ??= openListOnBoth())
+
+test('a box or a line in it that one cuts and pastes elsewhere keeps what the other does with it meanwhile', async () => {
+  const [here, there] = await openTalk()
+  const options = (page: Page) => page.locator('.slide-list').getByRole('option')
+  const boxOf = async (page: Page, slide: number) =>
+    (await deckOf(page)).slides[slide].els.find(({ id }) => id === 'one-text')
+  const from = (await deckOf(here)).slides.findIndex(({ els }) => els.some(({ id }) => id === 'one-text'))
+  const to = (from + 1) % 3
+  for (const page of [here, there]) await options(page).nth(from).click()
+
+  // One cuts the box, the other colours it at the same time, without a connection.
+  await away(there, async () => {
+    await there.mouse.click(...(await onStage(there, 200, 130)))
+    await command(there, 'fill', '#ffc000')
+    await here.mouse.click(...(await onStage(here, 200, 130)))
+    await here.keyboard.press('Control+x')
+    await expect.poll(() => boxOf(here, from)).toBeUndefined()
+    await options(here).nth(to).click()
+    await here.locator('.editing-stage').click({ position: { x: 5, y: 5 } })
+    await here.waitForTimeout(500)
+    await here.keyboard.press('Control+v')
+    await expect.poll(() => boxOf(here, to)).toBeTruthy()
+  })
+  for (const page of [here, there]) {
+    await expect.poll(async () => (await boxOf(page, to))?.fill).toBe('#ffc000')
+    expect(await boxOf(page, from)).toBeUndefined()
+  }
+
+  // One cuts a line and pastes it below, the other is writing in it.
+  const words = ['Alpha line', 'Beta line', 'Gamma line']
+  const text = async (page: Page) => plainText((await boxOf(page, to))?.text).split('\n')
+  for (const page of [here, there]) {
+    await options(page).nth(to).click()
+    const { x, y, h } = (await boxOf(page, to))!
+    await page.mouse.dblclick(...(await onStage(page, x + 60, y + Math.min(20, h / 2))))
+    if (page !== here) continue
+    await page.keyboard.press('Control+a')
+    await page.keyboard.type(words.join('\n'))
+    await expect.poll(() => text(there)).toEqual(words)
+  }
+  await there.keyboard.press('Control+Home')
+  await there.keyboard.press('End')
+  const typing = there.keyboard.type(' and what belongs to it', { delay: 70 })
+  await here.waitForTimeout(500)
+  await here.keyboard.press('Control+Home')
+  await here.keyboard.press('Shift+ArrowDown')
+  await here.keyboard.press('Control+x')
+  await here.waitForTimeout(400)
+  await here.keyboard.press('Control+End')
+  await here.keyboard.press('Enter')
+  await here.keyboard.press('Control+v')
+  await typing
+  await here.waitForTimeout(500)
+  for (const page of [here, there])
+    await expect
+      .poll(async () => (await text(page)).filter(Boolean))
+      .toEqual([words[1], words[2], `${words[0]} and what belongs to it`])
+  for (const page of [here, there]) for (let i = 0; i < 2; i++) await page.keyboard.press('Escape')
+})
 
 test('a comment that one writes on a record while the other deletes its row is not given to the next record', async () => {
   const [here, there] = await openList()

@@ -122,3 +122,30 @@ test('a line that two move at once, or one after the other, stands once, also wh
         expect(seen(), `known: ${isKnown}, undone by both`).toEqual(LINES)
       }
 })
+
+test('a line that one moves keeps what the other makes bold in it meanwhile', () => {
+  const bold = (deck: Deck) =>
+    JSON.stringify(deck.element('a', 'box')!.text)
+      .match(/"text":"[^"]*","marks":\[\{"type":"bold"/g)
+      ?.map(text => text.split('"')[3])
+  for (const away of [null, 0, 1]) {
+    const first = deckWith([slideOf('a', [el('box', { text: textOf(LINES) })])])
+    const decks = [first, secondDevice(first)]
+    const line = new Line(decks, () => 2)
+    if (away !== null) line.disconnect(decks[away])
+    decks[1].updateEl('a', 'box', { text: textOf([{ text: LINES[0], bold: true }, ...LINES.slice(1)]) })
+    decks[0].transact(() =>
+      decks[0].updateEl('a', 'box', { text: textOf([LINES[1], LINES[2], LINES[0]]) }, TYPING, 0),
+    )
+    if (away !== null) line.reconnect(decks[away])
+    line.settle()
+    for (const deck of decks) {
+      expect(linesOf(deck)).toEqual([LINES[1], LINES[2], LINES[0]])
+      expect(bold(deck), `away: ${away}`).toEqual(['First point'])
+    }
+    while (decks[1].undo.undo());
+    line.settle()
+    for (const deck of decks) expect(bold(deck), `away: ${away}`).toBeUndefined()
+    for (const deck of decks) deck.destroy()
+  }
+})

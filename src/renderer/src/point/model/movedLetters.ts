@@ -235,10 +235,10 @@ function textOf(ydoc: Y.Doc, { spans: [{ from }] }: Move): Y.Text | null {
 }
 
 /** What is written for a letter goes with it when that is undone. */
-function goWith(undo: Y.UndoManager, letter: Y.ID, written: Y.ID): void {
+function goWith(undo: Y.UndoManager, letter: Y.ID, written: Y.ID, length = 1): void {
   const isOf = ({ insertions }: Step) => Y.isDeleted(insertions, letter)
   const step = [...undo.undoStack, ...undo.redoStack].find(isOf)
-  if (step) claim(step, [{ id: written, length: 1 }])
+  if (step) claim(step, [{ id: written, length }])
 }
 
 function follow(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean): void {
@@ -263,6 +263,47 @@ function follow(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean)
     }
     joinEmpty(text)
   }, FOLLOWS)
+}
+
+/** What this user had made of the letters, such as bold, they are where they went. */
+function carryLooks(
+  undo: Y.UndoManager,
+  { deleteSet }: Y.Transaction,
+  move: Move,
+  isMeant: (id: Y.ID) => boolean,
+): void {
+  const { doc: ydoc } = undo
+  const text = textOf(ydoc, move)
+  const copies = new Map(lettersOfMove(move).map(({ from, to }) => [nameOf(from), to!]))
+  const looks = new Map<string, { value: unknown; by: Y.ID }>()
+  const given: { copy: Y.ID; attributes: Record<string, unknown>; by: Y.ID }[] = []
+  for (let item = text?._start ?? null; item; item = item.right) {
+    const { content, id } = item
+    // Yjs clears them away with the letters.
+    if (content instanceof Y.ContentFormat && (!item.deleted || Y.isDeleted(deleteSet, id))) {
+      const isOwn = isMeant(id) && id.clock >= (move.seen[id.client] ?? 0)
+      if (isOwn) looks.set(content.key, { value: content.value, by: id })
+      else looks.delete(content.key)
+    }
+    if (!looks.size || !item.deleted) continue
+    for (let at = 0; at < item.length; at++) {
+      const copy = copies.get(nameOf(shifted(id, at)))
+      const attributes = Object.fromEntries([...looks].map(([key, { value }]) => [key, value]))
+      if (copy) given.push({ copy, attributes, by: [...looks.values()].at(-1)!.by })
+    }
+  }
+  const there = given.length ? textOf(ydoc, { spans: [{ from: given[0].copy, length: 1 }], seen: {} }) : null
+  if (!there) return
+  const places = new Map(standing(there).map((id, index) => [nameOf(id), index]))
+  const start = Y.getState(ydoc.store, ydoc.clientID)
+  ydoc.transact(() => {
+    for (const { copy, attributes } of given) {
+      const index = places.get(nameOf(copy))
+      if (index !== undefined) there.format(index, 1, attributes)
+    }
+  }, FOLLOWS)
+  const length = Y.getState(ydoc.store, ydoc.clientID) - start
+  if (length) goWith(undo, given[0].by, Y.createID(ydoc.clientID, start), length)
 }
 
 /** The letter that this user has just typed. */
@@ -425,6 +466,7 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
       }
       // What this user wrote goes from where it is now when he takes it back.
       for (const { from, to } of lettersOfMove(move)) goWith(undo, typedAs(ydoc, from), to!)
+      carryLooks(undo, change, move, isOwn)
       follow(undo, move, isOwn)
       giveWay(undo, move)
     }

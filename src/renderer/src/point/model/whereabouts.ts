@@ -52,11 +52,13 @@ export function keeperOf(map: SlideMap | null, id: string): SlideMap | null {
   return keeps(map, id) && !awayOf(map, id) ? map : hostOf(map, id)
 }
 
-/** All that stand on a slide, each with what keeps it. */
+/** All that stand on a slide, each with what keeps it. Asked for every slide on every key. */
 export function standingOn(map: SlideMap): [id: string, keeper: SlideMap][] {
-  const ids = new Set(elementMap(map)?.keys())
-  for (const key of map.keys()) if (key.startsWith(GUEST)) ids.add(key.slice(GUEST.length))
-  return [...ids].flatMap((id): [string, SlideMap][] => {
+  const own = [...(elementMap(map)?.keys() ?? [])]
+  const moved = [...map.keys()].filter(key => key.startsWith(GUEST) || key.startsWith(AWAY))
+  if (!moved.length) return own.map(id => [id, map])
+  const guests = moved.flatMap(key => (key.startsWith(GUEST) ? key.slice(GUEST.length) : []))
+  return [...new Set([...own, ...guests])].flatMap((id): [string, SlideMap][] => {
     const keeper = keeperOf(map, id)
     return keeper ? [[id, keeper]] : []
   })
