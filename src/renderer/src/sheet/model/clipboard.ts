@@ -427,7 +427,7 @@ export function* pasteSteps(
     book.transact(() => {
       if (isFollowed && !on.field('protect') && !sheet.field('protect'))
         freeColumns(book, on, clip.range, sheet, target)
-      if (isFollowed && on === sheet) writes.births = birthsOf(book, sheet, writes.keys, moves)
+      if (isFollowed && on === sheet) writes.cut = birthsOf(book, sheet, writes.keys, moves)
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
         followBlocks(book, on, sheet, isWritten, moves, hasLooks)
@@ -469,7 +469,7 @@ function pasteMerges(book: Workbook, source: Source, clip: Clip, sheet: Sheet, t
   book.mergeEach(sheet, target, areas)
 }
 
-/** Which cells come into these places with the blocks: they are the same there. */
+/** Which cells come into these places with the blocks. */
 function birthsOf({ ydoc }: Workbook, sheet: Sheet, keys: readonly CellKey[], moves: readonly BlockMove[]) {
   const births = new Births(ydoc, sheet.id)
   return keys.map((k): Birth | null => {

@@ -31,7 +31,7 @@ import { isFilled, storedIn, writtenPart } from './regions'
 import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import { finish, STEP, type Steps } from './slices'
-import { type Birth, BirthList } from './together/births'
+import { type Birth, BirthList, writeCut } from './together/births'
 import type { Overruled } from './together/contested'
 import { watchCutBlocks } from './together/cutBlocks'
 import { watchMoves } from './together/merging'
@@ -71,8 +71,8 @@ export interface CellWrites {
   records: (CellRecord | null)[]
   /** When cells change places: beside each key, where its cell stood before. */
   from?: CellKey[]
-  /** Of cells that were cut on this sheet: their births, beside each key. */
-  births?: (Birth | null)[]
+  /** Of cells that were cut on this sheet: what they were, beside each key. */
+  cut?: (Birth | null)[]
 }
 
 export interface MovedCells extends CellWrites {
@@ -664,7 +664,7 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
 const isMove = (writes: CellWrites): writes is MovedCells => !!writes.from
 
 function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
-  const { sheet, keys, records, births } = writes
+  const { sheet, keys, records, cut } = writes
   const { cells } = sheet
   if (sheet.merges._map.size) uncover(writes)
   if (isMove(writes)) {
@@ -672,15 +672,15 @@ function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
     return
   }
   const ydoc = cells.doc!
-  const list = births && new BirthList()
+  const list = cut && new BirthList()
   const start = ownClock(ydoc)
   for (let i = 0; i < keys.length; i++) {
     const record = records[i]
-    if (record) list?.add(births![i] ?? { client: ydoc.clientID, clock: ownClock(ydoc) })
+    if (record) list?.add(cut![i] ?? { client: ydoc.clientID, clock: ownClock(ydoc) })
     if (record) cells.set(keys[i], record)
     else if (cells.has(keys[i])) cells.delete(keys[i])
   }
-  list?.write(ydoc, sheet.id, start)
+  if (list?.length) writeCut(ydoc, sheet.id, list, start)
 }
 
 /** Under merged areas new values would count in sums and never be seen: those areas are taken apart. */

@@ -243,6 +243,34 @@ export class BirthList {
   }
 }
 
+/** How many pastes of each window are remembered as cuts. */
+const MOST_CUTS = 50
+
+const cutsOf = (sheetId: string) => `cut ${sheetId}`
+
+/** Cells that were cut and pasted are new ones. Whoever wrote in them without having heard of it finds them by what they were. */
+export function writeCut(doc: Y.Doc, sheetId: string, list: BirthList, first: number): void {
+  const tables = tablesOf(doc)
+  const own = [...tables.keys()].filter(name => name.startsWith(`${cutsOf(sheetId)} ${doc.clientID} `))
+  const clockOf = (name: string) => Number(name.split(' ').at(-1))
+  own.sort((a, b) => clockOf(b) - clockOf(a))
+  for (const name of own.slice(MOST_CUTS - 1)) tables.delete(name)
+  list.write(doc, cutsOf(sheetId), first)
+}
+
+/** Tells what the cells of a sheet were before they were cut, however often; the same for all others. */
+export function beforeCuts(doc: Y.Doc, sheetId: string): (birth: Birth) => Birth {
+  const cuts = new Births(doc, cutsOf(sheetId))
+  return birth => {
+    let now = birth
+    for (;;) {
+      const { client, clock } = cuts.find(now)
+      if (client === now.client && clock === now.clock) return now
+      now = { client, clock }
+    }
+  }
+}
+
 /** For cells that are no more. */
 export function forgetBirths(doc: Y.Doc, sheetId: string): void {
   const tables = tablesOf(doc)

@@ -25,7 +25,7 @@ import type { Sheet, Workbook } from '../workbook'
 import { keepChanges, takeBackRecords } from './aroundCells'
 import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
-import { type Birth, BirthSet } from './births'
+import { type Birth, BirthSet, beforeCuts } from './births'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
 import { showCovered } from './coveredCells'
@@ -166,6 +166,26 @@ function nameReturned(own: ReadonlyMap<CellKey, Cell>, server: ReadonlyMap<CellK
   return renamed
 }
 
+/**
+ * In the copy that stands, cells that were cut and pasted bear the names that they had: the other side wrote in them under these.
+ * Where that one's copy stands, they are new, and come in where they were pasted.
+ */
+function nameBeforeCuts(
+  doc: Y.Doc,
+  sheetId: string,
+  cells: ReadonlyMap<CellKey, Cell>,
+  others: ReadonlyMap<CellKey, Cell>,
+): void {
+  const former = beforeCuts(doc, sheetId)
+  const [known, shared] = [bornIn(cells), bornIn(others)]
+  for (const cell of cells.values()) {
+    const was = former(cell)
+    if (was === cell || known.has(was) || shared.has(cell)) continue
+    cell.own ??= { client: cell.client, clock: cell.clock }
+    Object.assign(cell, { client: was.client, clock: was.clock })
+  }
+}
+
 type Content = [CellKey, CellRecord]
 
 /**
@@ -260,6 +280,8 @@ class Merge {
     const [standing, emptied] = isMoved ? [own, server] : [server, own]
     if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
+    const [cellsThatStand, others] = isMoved ? [ownCells, serverCells] : [serverCells, ownCells]
+    nameBeforeCuts(ydoc, sheet.id, cellsThatStand, others)
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)
