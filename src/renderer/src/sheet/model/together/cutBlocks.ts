@@ -13,6 +13,7 @@ import { type Birth, Births } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
 import { followAll, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
+import { withMessages } from './threadMerging'
 
 /** A sheet as it was before the moves that come behind the one of this name. */
 interface SheetThen {
@@ -109,6 +110,22 @@ function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (bo
   }, MERGE)
 }
 
+/** The same for comments. */
+function carryComments({ ydoc }: Workbook, { source, sheet, to }: Way, isLate: (id: Y.ID) => boolean): void {
+  const late = [...(source.peek('comments')?._map ?? [])].flatMap(([k, item]) => {
+    const place = item.deleted || !isLate(item.lastId) ? null : to(k)
+    return place === null || place === k ? [] : [{ k, place }]
+  })
+  if (!late.length) return
+  ydoc.transact(() => {
+    for (const { k, place } of late) {
+      const [thread, there] = [source.comments.get(k)!, sheet.comments.get(place)]
+      source.comments.delete(k)
+      sheet.comments.set(place, there ? withMessages(thread, there) : thread)
+    }
+  }, MERGE)
+}
+
 /** Formulas that this window wrote before it heard of the block's new place name the cells there. */
 function carryFormulas(book: Workbook, { source, sheet, move }: Way, isLate: (id: Y.ID) => boolean): void {
   if (!move) return
@@ -200,6 +217,7 @@ export function watchCutBlocks(book: Workbook): void {
       for (const way of block ? waysOf(book, block) : []) {
         if (way.isAside) continue
         carryLate(book, way, isOwn)
+        carryComments(book, way, isOwn)
         // One that the other knew was written anew with the block.
         carryFormulas(book, way, isOwn)
       }

@@ -217,6 +217,19 @@ test.each([0, 1])(
   },
 )
 
+test.each([null, 1])('a comment made while its record is moved goes along (away: %s)', away => {
+  const devices = openTwo(1)
+  const [{ book: mover }, { book: other }] = devices
+  const line = new Line(devices, () => 0)
+  if (away !== null) line.disconnect(devices[away])
+  for (const each of MOVES['cuts its row into a new one'].slice(0, 2)) step(mover, each)
+  const [sheet] = other.sheets()
+  sheet.comments.set(key(2, 2), { id: 't', items: [{ author: 'a', text: 'why?', at: 1 }], resolved: false })
+  if (away !== null) line.reconnect(devices[away])
+  line.settle()
+  for (const { book } of devices) expect([...book.sheets()[0].comments.keys()]).toEqual([key(6, 2)])
+})
+
 test('a comment made in a moved record goes back with it', () => {
   const devices = openTwo(1)
   const [{ book: mover }, { book: other }] = devices
