@@ -8,6 +8,7 @@ import { startInterfaceLanguage } from './i18n'
 import { startAppearance } from './lib/appearance'
 import { APP_NAMES, currentApp } from './lib/apps'
 import { startArabicDigits } from './lib/arabicDigits'
+import { startFieldUndo } from './lib/fieldUndo'
 import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
 import { PdfWindow } from './screens/PdfWindow'
@@ -19,6 +20,7 @@ document.documentElement.dataset.app = currentApp
 startAppearance()
 startLamAlefKeys()
 startArabicDigits()
+startFieldUndo()
 startRegionKeys()
 trustKeysAfterFocus()
 document.title = APP_NAMES[currentApp]

@@ -16,6 +16,8 @@ export interface Orphan {
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words, and the caret where it is in them. Without it they can be copied. */
   putBack?: (text: string, caret?: number) => void
+  /** Without a caret it leaves the user where he is: so it may be done for him when what was deleted stands again. */
+  isQuiet?: boolean
   /**
    * Calls when what was deleted stands again, as after it was pasted elsewhere. Without `putBack`, the words are there too by then.
    * Answers the function that ends it. `onBack` answers the caret in the words, if they had the keyboard.

@@ -180,6 +180,125 @@ test.each([
   for (const { close } of clients) close()
 })
 
+/** Three people in six lines, of whom two move the second one. */
+function openThree() {
+  const content = ['ONE', 'TWO', 'THREE', 'FOUR', 'FIVE', 'SIX'].map(p)
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['A', 'B', 'C'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const line = new Line(clients, () => 1)
+  const settle = () => {
+    for (let i = 0; i < 3; i++) {
+      line.settle()
+      vi.runOnlyPendingTimers()
+    }
+  }
+  const text = () => {
+    const [first, ...others] = clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }))
+    expect(others).toEqual([first, first])
+    return first
+  }
+  const startOf = (client: Client, word: string) => behind(client, word) - word.length
+  const cutLine = (client: Client, word: string, next: string) => {
+    endStep(client.undoManager)
+    const paste = cut(client.editor, startOf(client, word), startOf(client, next))
+    return (before: string) => {
+      endStep(client.undoManager)
+      paste(startOf(client, before))
+      endStep(client.undoManager)
+    }
+  }
+  const take = (client: Client, ...ways: ('undo' | 'redo')[]) => {
+    for (const way of ways) {
+      client.editor.commands[way]()
+      settle()
+    }
+  }
+  const close = () => {
+    for (const { close } of clients) close()
+  }
+  return { clients, settle, text, cutLine, take, close }
+}
+
+test('a line that one moves and another moves on stands once, with all words, whoever takes that back', () => {
+  for (const more of ['', ' MORE']) {
+    const { clients, settle, text, cutLine, take, close } = openThree()
+    const [first, second, third] = clients
+    cutLine(first, 'TWO', 'THREE')('FIVE')
+    settle()
+    cutLine(second, 'TWO', 'FIVE')('SIX')
+    settle()
+    select(third.editor, behind(third, 'TWO'))
+    if (more) type(third.editor, more)
+    settle()
+    const moved = `ONE|THREE|FOUR|FIVE|TWO${more}|SIX`
+    expect(text()).toBe(moved)
+    take(first, 'undo')
+    expect(text()).toBe(moved)
+    take(second, 'undo', 'undo')
+    expect(text()).toBe(`ONE|THREE|FOUR|TWO${more}|FIVE|SIX`)
+    take(second, 'redo', 'redo')
+    expect(text()).toBe(moved)
+    close()
+  }
+})
+
+test('what is cut and pasted goes back and forth with what others write in it', () => {
+  const { clients, settle, text, cutLine, take, close } = openThree()
+  const [first, second] = clients
+  cutLine(first, 'TWO', 'THREE')('FIVE')
+  settle()
+  select(second.editor, behind(second, 'TWO'))
+  type(second.editor, ' MORE')
+  settle()
+  for (let i = 0; i < 2; i++) {
+    take(first, 'undo', 'undo')
+    expect(text()).toBe('ONE|TWO MORE|THREE|FOUR|FIVE|SIX')
+    take(first, 'redo', 'redo')
+    expect(text()).toBe('ONE|THREE|FOUR|TWO MORE|FIVE|SIX')
+  }
+  close()
+})
+
+test.each([
+  ['once more copies it', 'ONE|THREE|FOUR|TWO|FIVE|TWO|SIX'],
+  ['after an undo of the cut copies it', 'ONE|TWO|THREE|FOUR|FIVE|TWO|SIX'],
+  ['where another has brought it back moves it', 'ONE|THREE|FOUR|FIVE|TWO|SIX'],
+])('pasting what was cut %s', (what, expected) => {
+  const { clients, settle, text, cutLine, take, close } = openThree()
+  const [first, second] = clients
+  const writer = new Writer(second)
+  select(second.editor, behind(second, 'TWO'))
+  const paste = cutLine(first, 'TWO', 'THREE')
+  settle()
+  if (what.startsWith('once')) paste('FIVE')
+  else if (what.startsWith('after')) take(first, 'undo')
+  else writer.putBack()
+  settle()
+  paste('SIX')
+  settle()
+  expect(text()).toBe(expected)
+  writer.stop()
+  close()
+})
+
+test('a line stands once when its writer brings it back with what he has typed on, and whoever deleted it undoes that', () => {
+  const { clients, settle, text, take, close } = openThree()
+  const [first, second] = clients
+  const writer = new Writer(second)
+  select(second.editor, behind(second, 'TW'))
+  select(first.editor, behind(first, 'TWO') - 3, behind(first, 'TWO'))
+  first.editor.commands.deleteSelection()
+  settle()
+  writer.type('+')
+  writer.putBack()
+  take(first, 'undo')
+  expect(text()).toBe('ONE|TW+O|THREE|FOUR|FIVE|SIX')
+  writer.stop()
+  close()
+})
+
 const remake = (client: Client, word: string, settle: () => void) => {
   const { editor, undoManager } = client
   select(editor, behind(client, word))

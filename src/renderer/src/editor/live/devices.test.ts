@@ -228,8 +228,8 @@ function play(seed: number, acts: Acts) {
   const doubled = words.filter((word, at) => words.indexOf(word) < at)
   for (const { close } of [...clients, late]) close()
   const isEqual = others.every(other => other === first)
-  // A table that stands twice for a moment leaves no empty rows.
-  const rowsMade = 3 + log.filter(entry => /[XYZ] row$/.test(entry)).length
+  // A table that stands twice for a moment leaves no empty rows. Cells may be pasted below the last row.
+  const rowsMade = 3 + log.filter(entry => /[XYZ] (row|paste)$/.test(entry)).length
   const moreRows = Math.max(0, first.split('"tableRow"').length - 1 - rowsMade)
   return { isEqual, lost, doubled, taken, moreRows, log: `${seed}: ${log.join('; ')}` }
 }

@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { Lineage, pastedIn } from '../undo/copies'
+import { whereabouts } from '../undo/copies'
 import { onMoves } from './followedNodes'
 import { findPosition, keepPosition } from './lasting'
 
@@ -25,7 +25,7 @@ function followWords({ state }: Editor, { from, to }: TextRange): (editor: Edito
     const ydoc: Y.Doc | undefined = ySyncPluginKey.getState(state)?.doc
     const [first, last] = ids
     if (!ydoc || !first || !last || !Y.getItem(ydoc.store, first).deleted) return null
-    const lineage = new Lineage({ doc: ydoc, beforeState: new Map() }, pastedIn(ydoc))
+    const lineage = whereabouts(ydoc)
     const [start, end] = [first, last].map(id => {
       const item = lineage.heirOf(id)
       const relative = item && new Y.RelativePosition(null, null, item, -1)

@@ -1,7 +1,6 @@
 // Edits as people make them, for random tests.
 import type { Editor } from '@tiptap/core'
 import { TextSelection } from '@tiptap/pm/state'
-import { withoutSelection } from '../input/clipboard'
 import { insertTyped } from '../input/insertTyped'
 
 /** Presses a key; where nobody handles it, does what the browser would. */
@@ -31,12 +30,13 @@ export function select(editor: Editor, from: number, to = from): void {
 
 /** Answers how to paste it. */
 export function cut(editor: Editor, from: number, to: number): (at: number) => void {
+  const clipboardData = new DataTransfer()
+  const send = (type: string) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
   select(editor, from, to)
-  const { state, view } = editor
-  const slice = state.selection.content()
-  view.dispatch(withoutSelection(state))
+  send('cut')
   return at => {
     select(editor, at)
-    view.dispatch(editor.state.tr.replaceSelection(slice).setMeta('uiEvent', 'paste'))
+    send('paste')
   }
 }

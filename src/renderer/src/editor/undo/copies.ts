@@ -15,7 +15,7 @@ const SPAN = 5
 const MOST_NUMBERS = 60_000
 
 /** Of two copies the higher one stays: a new line that someone began counts more than another look of the old one. */
-export const RANKS = { pasted: -1, restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
+export const RANKS = { kept: -1, restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
 
 /** Letters that follow each other, and their copies. */
 export interface Span {
@@ -25,6 +25,8 @@ export interface Span {
   rank: number
   /** How many letters the same edit has moved to other lines. */
   moved?: number
+  /** Its place in the log: whoever had heard of another copy comes behind that. */
+  at?: number
 }
 
 export const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
@@ -132,52 +134,11 @@ export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
   if (spans.length) addEntry(logOf(ydoc), entryOf(spans), MOST_NUMBERS)
 }
 
-/** Of each person the lines that he has pasted after he had cut them: the latest, with those of a time without a connection. */
+/** Earlier versions note here where they have pasted what they had cut. By this, words are found again; it makes none give way. */
 const PASTED = 'pasted'
-const MOST_PASTED = 20
-const MOST_SPANS = 500
-
-/**
- * These are no copies that give way, or that undo has to leave: they are pasted in a step of its own. Only a line in which
- * others have written since stays, until an undo of the cut brings it back in its old place: there it goes, with their words. Who
- * was writing in the lines that were cut finds them again by this.
- */
-export function tellPasted(ydoc: Y.Doc, spans: readonly Span[]): void {
-  if (!spans.length || spans.length * SPAN > MOST_NUMBERS) return
-  const pasted = ydoc.getMap(PASTED)
-  const own = String(ydoc.clientID)
-  const all = [...spansOf(pasted.get(own)), ...spans]
-  if (pasted.size > MOST_PASTED) for (const key of pasted.keys()) if (key !== own) pasted.delete(key)
-  pasted.set(own, entryOf(all.slice(-Math.max(MOST_SPANS, spans.length))))
-}
 
 /** To be asked before anything arrives, like the log. */
-export const pastedIn = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
-
-/** Those of this device. What an undo of the cut brings back counts more. */
-export const pastedHere = (ydoc: Y.Doc): Span[] =>
-  spansOf(ydoc.getMap(PASTED).get(String(ydoc.clientID))).map(span => ({ ...span, rank: RANKS.pasted }))
-
-/**
- * What two have cut at once and pasted at two places, when a change brings the second of them: then one gives way after all. Before
- * they cut it, each may have moved it, or one of them has cut what the other had pasted.
- */
-export function rivalsIn({ changed, doc }: Y.Transaction): Span[] {
-  const pasted = doc.getMap(PASTED)
-  if (pasted.size < 2 || !changed.has(pasted as Y.AbstractType<any>)) return []
-  const spans = pastedIn(doc)
-  const lineage = lineageOf(doc, spans)
-  const pastes = new Map<string, Set<Span>>()
-  for (const span of spans)
-    for (let i = 0; i < span.length; i++) {
-      const root = keyOf(lineage.rootOf(shifted(span.from, i)))
-      pastes.get(root)?.add(span) ?? pastes.set(root, new Set([span]))
-    }
-  const byTwo = [...pastes.values()].filter(([{ to: first }, ...others]) =>
-    others.some(({ to }) => to.client !== first.client),
-  )
-  return [...new Set(byTwo.flatMap(each => [...each]))]
-}
+export const pastedEarlier = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
 
 /** Whether a change tells where letters stand again that were deleted. */
 const tellsOfReturn = (change: Y.Transaction): boolean =>
@@ -207,7 +168,8 @@ export function restoredIn(
 ): Span[] {
   const step = change.origin instanceof Y.UndoManager ? change.origin.currStackItem : null
   if (!step) return []
-  const start = change.beforeState.get(change.doc.clientID) ?? 0
+  const own = change.doc.clientID
+  const start = change.beforeState.get(own) ?? 0
   const copies = new Index(logOf(change.doc).toArray().flatMap(spansOf), 'from')
   const { store } = change.doc
   const isLeft = (id: Y.ID): boolean => {
@@ -220,7 +182,7 @@ export function restoredIn(
   const replaced = (id: Y.ID): Y.ID | undefined => {
     for (const { span, offset } of copies.at(id)) {
       const copy = shifted(span.to, offset)
-      const isReplaced = Y.isDeleted(change.deleteSet, copy) || isLeft(copy)
+      const isReplaced = copy.client === own || Y.isDeleted(change.deleteSet, copy) || isLeft(copy)
       const last = replaced(copy) ?? (isReplaced ? copy : undefined)
       if (last) return last
     }
@@ -245,6 +207,9 @@ const logPairs = (rank: number) => (ydoc: Y.Doc, pairs: readonly [Y.ID, Y.ID][])
 
 /** Letters that followed their line. */
 export const logMoves = logPairs(RANKS.followed)
+
+/** Letters of others that this device keeps. Whoever brings them back himself knows better where they belong. */
+export const logKept = logPairs(RANKS.kept)
 
 /** Letters of a deleted line that its user has put back. Whoever deleted it lets them stay. */
 export const logReturned = logPairs(RANKS.returned)
@@ -279,8 +244,7 @@ export class Lineage {
     this.#store = doc.store
     this.#own = doc.clientID
     this.#since = beforeState
-    const spans = [...restored]
-    append(this.#arrived, restored)
+    const spans: Span[] = []
     for (let item = logOf(doc)._start; item; item = item.right) {
       if (item.deleted) continue
       const isNew = item.id.clock >= (beforeState.get(item.id.client) ?? 0)
@@ -288,6 +252,9 @@ export class Lineage {
       append(spans, own)
       if (isNew) append(this.#arrived, own)
     }
+    append(spans, restored)
+    append(this.#arrived, restored)
+    for (const [at, span] of spans.entries()) span.at = at
     this.#copies = new Index(spans, 'from')
     this.#sources = new Index(spans, 'to')
   }
@@ -313,12 +280,8 @@ export class Lineage {
     const copies = this.#copies
       .at(id)
       .filter(({ span }) => !isLive || span.rank === RANKS.restored)
-      .map(({ span: { to, rank, moved = 0 }, offset }) => ({ id: shifted(to, offset), rank, moved }))
-      .sort(
-        (a, b) =>
-          b.rank - a.rank || a.moved - b.moved || b.id.client - a.id.client || b.id.clock - a.id.clock,
-      )
-      .flatMap(copy => this.#copiesOf(copy.id))
+      .sort(({ span: a }, { span: b }) => b.rank - a.rank || (a.moved ?? 0) - (b.moved ?? 0) || b.at! - a.at!)
+      .flatMap(({ span, offset }) => this.#copiesOf(shifted(span.to, offset)))
     return isLive ? [...copies, id] : copies
   }
 
@@ -416,6 +379,14 @@ export class Lineage {
     return this.#sources.at(id).some(({ span }) => span.rank === RANKS.moved)
   }
 
+  /** Whether anything stands that this user has made of a letter, wherever others have moved it since. */
+  isPlaced(id: Y.ID): boolean {
+    return this.#copies.at(id).some(({ span, offset }) => {
+      const copy = shifted(span.to, offset)
+      return (copy.client === this.#own && this.#copiesOf(copy).length > 0) || this.isPlaced(copy)
+    })
+  }
+
   /** Whether an undo has written a letter. */
   isBroughtBack(id: Y.ID): boolean {
     return this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)
@@ -432,14 +403,16 @@ export class Lineage {
     return this.#copiesOf(this.rootOf(id)).length > 1
   }
 
+  /** Whether this user has pasted a letter that he had cut, or has brought it back at a press. */
+  isOwnReturn(id: Y.ID): boolean {
+    return id.client === this.#own && this.#sources.at(id).some(({ span }) => span.rank === RANKS.returned)
+  }
+
   /**
    * Whether a letter is the only one left of those that go back to the same one. That one must be older than the step whose
    * letters `isOwn` knows. Ask while the step is taken back: what comes back with it is not in the log yet.
    */
-  isLast(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
-    // What he has brought back at a press was gone before that, and goes with it.
-    const isBroughtBack = this.#sources.at(id).some(({ span }) => span.rank === RANKS.returned)
-    if (isBroughtBack && id.client === this.#own) return false
+  isOnlyLeft(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
     let root = id
     let back: Y.ID | undefined = id
     for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
@@ -451,6 +424,11 @@ export class Lineage {
         return false
     }
     return !back && !isOwn(root) && this.#copiesOf(root).length < 2 && !this.#wasOnlyDeleted(root, isOwn)
+  }
+
+  /** The same, but for what was gone before its user brought it back: that goes with the step. */
+  isLast(id: Y.ID, isOwn: (id: Y.ID) => boolean): boolean {
+    return !this.isOwnReturn(id) && this.isOnlyLeft(id, isOwn)
   }
 
   /** Whether a redo deletes again what this user had deleted, and had written nowhere else. */
@@ -548,3 +526,6 @@ export class Lineage {
 /** Outside of a change. `more` is not in the log. */
 export const lineageOf = (doc: Y.Doc, more?: readonly Span[]): Lineage =>
   new Lineage({ doc, beforeState: new Map() }, more)
+
+/** The same, to find words that were deleted where they stand by now. */
+export const whereabouts = (doc: Y.Doc): Lineage => lineageOf(doc, pastedEarlier(doc))

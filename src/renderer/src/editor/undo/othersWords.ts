@@ -3,7 +3,7 @@
 import * as Y from 'yjs'
 import type { Step } from '../../lib/undo'
 import { documentSchema } from '../schema'
-import { holderOf, lineageOf, pastedHere } from './copies'
+import { holderOf, lineageOf } from './copies'
 
 /** Ranges of one client's items, in order. */
 class Ranges {
@@ -171,12 +171,10 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     for (let child = typeOf(item)!._start; child; child = child.right) if (isForeignWord(child)) hold(child)
   if (held.size) {
     // A line that this user had cut and pasted stays whole with what others wrote in it: it stands nowhere else.
-    const pasted = lineageOf(ydoc, pastedHere(ydoc))
-    const isMoved = (id: Y.ID) => !Y.compareIDs(pasted.rootOf(id), lineage.rootOf(id))
     for (const [item, id] of texts) {
       const text = holderOf(item)
       const line = text && holderOf(text)
-      if (line && held.has(line) && isMoved(id) && pasted.isLast(id, wasHere)) hold(item)
+      if (line && held.has(line) && lineage.isOnlyLeft(id, wasHere)) hold(item)
     }
     holdWhole(held, added, hold)
   }

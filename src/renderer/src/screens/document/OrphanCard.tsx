@@ -49,7 +49,7 @@ function useTypingOn(goOn: () => void): (event: KeyboardEvent) => void {
 }
 
 function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
-  const { message, caret, onType, putBack, whenBack, isKept, letGo } = orphan
+  const { message, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
   const [text, setText] = useState(orphan.text ?? '')
   const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
@@ -76,17 +76,17 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     onEnd()
     letGo?.()
   }
-  const bringBack = () => {
+  const bringBack = (isQuiet = false) => {
     const { selectionEnd } = field.current ?? {}
     onEnd()
-    putBack?.(text, selectionEnd)
+    putBack?.(text, isQuiet ? undefined : selectionEnd)
   }
-  // The keys go on where the words stand again; without the keyboard, a card with words to put back waits for its user.
+  // The keys go on where the words stand again. Without the keyboard, a card waits for its user if he would be taken there.
   const stand = () => {
     const hasKeyboard = card.current?.contains(document.activeElement)
     const { selectionEnd } = field.current ?? {}
     if (isKept && !hasKeyboard) onEnd()
-    else if (!putBack || hasKeyboard) bringBack()
+    else if (!putBack || hasKeyboard || isQuiet) bringBack(!hasKeyboard)
     return hasKeyboard ? (selectionEnd ?? undefined) : undefined
   }
   const onBack = useRef(stand)
@@ -114,7 +114,7 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
         />
       )}
       <div className="orphan-actions">
-        <button type="button" className="btn primary" onClick={putBack ? bringBack : copy}>
+        <button type="button" className="btn primary" onClick={putBack ? () => bringBack() : copy}>
           {tr(putBack ? 'إعادة ما حُذف' : 'نسخ')}
         </button>
         <button type="button" className="btn" onClick={leave}>

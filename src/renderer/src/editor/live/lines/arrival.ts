@@ -11,9 +11,7 @@ import {
   holderOf,
   keyOf,
   Lineage,
-  pastedHere,
   restoredIn,
-  rivalsIn,
   type Span,
 } from '../../undo/copies'
 import { givenWayIn } from '../../undo/givenWay'
@@ -44,9 +42,7 @@ export interface Arrival extends Here {
   left?: ReadonlySet<Y.Item>
   /** What an undo has brought back. */
   restored: readonly Span[]
-  /** Where cut lines have gone: for an undo his own, else those that two have cut at once. */
-  pasted: readonly Span[]
-  /** Where all letters are by now that were copied, brought back or pasted. */
+  /** Where all letters are by now that were copied or brought back. */
   lineage: Lineage
   givingWay: readonly GivingWay[]
   /** Parts of tables that have given way, and go as soon as nobody's words are left in them. */
@@ -62,19 +58,14 @@ export interface Arrival extends Here {
 
 /** Ask in `afterTransaction`. Null where letters only came and went in their lines. */
 export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
-  const { doc: ydoc, origin } = change
+  const { origin } = change
   const { deletions, keptFor } = here
   const left = origin instanceof Y.UndoManager ? leftBy(origin.currStackItem) : undefined
   const restored = restoredIn(change, hasCopies, left)
   const unseen = left ? unseenBy(left) : (unseenIn(change) ?? partedBy(change))
   const gaveWay = keptFor.size && !left ? givenWayIn(change) : null
-  const pasted = left ? pastedHere(ydoc) : rivalsIn(change)
-  const isTold = bringsCopies(change) || pasted.length > 0
-  if (!unseen && !isTold && !gaveWay && !deliveryOf(change)?.stateVector) return null
-  const lineage = new Lineage(change, [...restored, ...pasted])
-  for (const { from, length, to } of pasted)
-    if (to.client === ydoc.clientID && lineage.heirOf(from)?.client !== to.client)
-      deletions.forget(from, length)
+  if (!unseen && !bringsCopies(change) && !gaveWay && !deliveryOf(change)?.stateVector) return null
+  const lineage = new Lineage(change, restored)
   const givingWay = lineage.givingWay(deletions.at)
   const late = lateWords(change, lineage)
   return {
@@ -83,7 +74,6 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
     unseen,
     left,
     restored,
-    pasted,
     lineage,
     givingWay,
     leftBehind: lineage.leftBehind(),

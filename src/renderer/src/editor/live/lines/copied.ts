@@ -191,7 +191,11 @@ export function linesIn(
 const sizeOf = ({ items }: Pick<SharedLine, 'items'>) => items.reduce((size, { length }) => size + length, 0)
 
 /** Which letters stand in the new lines again, with each of the old ones in the next that has the same words. */
-export function sameLines(olds: readonly SharedLine[], news: readonly SharedLine[]): Span[] {
+export function sameLines(
+  olds: readonly SharedLine[],
+  news: readonly SharedLine[],
+  rank = RANKS.remade,
+): Span[] {
   const byWords = new Map<string, SharedLine[]>()
   for (const line of olds.toReversed()) {
     if (!byWords.has(line.words)) byWords.set(line.words, [])
@@ -203,7 +207,7 @@ export function sameLines(olds: readonly SharedLine[], news: readonly SharedLine
     if (!old) continue
     // Where the words of a line stand in another one now, or the reverse, only one of the two has its start with it.
     const more = sizeOf(old) - sizeOf({ items })
-    addRun(spans, old.items.slice(more > 0 ? 1 : 0), items.slice(more < 0 ? 1 : 0))
+    addRun(spans, old.items.slice(more > 0 ? 1 : 0), items.slice(more < 0 ? 1 : 0), rank)
   }
   return spans
 }
@@ -215,12 +219,12 @@ export function logLines(change: Y.Transaction, fragment: Y.XmlFragment, schema:
 }
 
 /** The same letters, however each side has them in pieces. */
-function addRun(spans: Span[], from: SharedLine['items'], to: SharedLine['items']): void {
+function addRun(spans: Span[], from: SharedLine['items'], to: SharedLine['items'], rank: number): void {
   let [i, j, fromStart, toStart] = [0, 0, 0, 0]
   while (i < from.length && j < to.length) {
     const length = Math.min(from[i].length - fromStart, to[j].length - toStart)
     const idIn = ({ id }: Pick<Y.Item, 'id'>, start: number) => Y.createID(id.client, id.clock + start)
-    spans.push({ from: idIn(from[i], fromStart), length, to: idIn(to[j], toStart), rank: RANKS.remade })
+    spans.push({ from: idIn(from[i], fromStart), length, to: idIn(to[j], toStart), rank })
     fromStart += length
     toStart += length
     if (fromStart === from[i].length) [i, fromStart] = [i + 1, 0]

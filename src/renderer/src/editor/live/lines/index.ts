@@ -21,7 +21,7 @@ import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { logOf, pastedIn } from '../../undo/copies'
+import { logOf, pastedEarlier } from '../../undo/copies'
 import { notesOf } from '../../undo/givenWay'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines } from './copied'
@@ -82,7 +82,7 @@ function watch(view: EditorView, editor: Editor): () => void {
   const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
   if (!binding) return () => undefined
   logOf(binding.doc)
-  pastedIn(binding.doc)
+  pastedEarlier(binding.doc)
   notesOf(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)

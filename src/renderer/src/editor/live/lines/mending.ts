@@ -6,7 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { rangesOf, UndoManager } from '../../../lib/undo'
-import { keyOf, logMoves, logSpans } from '../../undo/copies'
+import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { noteGivenWay } from '../../undo/givenWay'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 import { evenRows } from '../evenRows'
@@ -130,6 +130,8 @@ export class Mending {
     const seen = seenIn(change)
     const arrival = this.arrivalOf(change)
     const undoneLooks = arrival && looksAfter(arrival, this.manager!)
+    for (const id of arrival ? standingElsewhere(change, arrival.lineage) : [])
+      this.keptFor.add(keyOf(arrival!.lineage.rootOf(id)))
     return { change, arrival, plan: this.planFor(arrival), undoneLooks, seen }
   }
 
@@ -152,6 +154,8 @@ export class Mending {
     if (!change.local) evenRows(change, binding, arrival && isUnwantedIn(arrival))
     else if (arrival) {
       const tell = () => {
+        // Somebody else may have given up his own copy for it.
+        noteGivenWay(ydoc, returnsTakenBack(change, arrival.lineage))
         logSpans(ydoc, arrival.restored)
         tellSeen(ydoc, seen ?? null)
       }
@@ -199,21 +203,18 @@ export class Mending {
   }
 
   /** Answers how the user is told of words that have lost their place. */
-  private mend({ pasted, lineage }: Arrival, plan: Plan): (() => void) | null {
+  private mend({ lineage }: Arrival, plan: Plan): (() => void) | null {
     const { ydoc, manager, view } = this
     const { copies, lines, moves, returned, unasked, orphans, isUndo = false } = plan
     try {
-      // What he had pasted is a step of its own, apart from the cut: undo leaves alone what somebody else has pasted for it.
-      const inPaste = rangesOf(pasted.map(({ to, length }) => ({ id: to, length })))
-      followInHistory(
-        manager,
-        copies.filter(([old]) => !Y.isDeleted(inPaste, old)),
-      )
+      followInHistory(manager, copies)
       followChanges(plan, view.state.doc)
       const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
-      // Once: whoever deletes them again has seen them.
-      for (const { id } of orphans?.lines.flatMap(({ letters }) => letters) ?? [])
-        this.keptFor.delete(keyOf(lineage.rootOf(id)))
+      for (const { id } of orphans?.lines.flatMap(({ letters }) => letters) ?? []) {
+        const root = keyOf(lineage.rootOf(id))
+        if (lineage.heirOf(id)) this.keptFor.add(root)
+        else this.keptFor.delete(root) // once: whoever deletes them again has seen them
+      }
       const made = carryOut(plan, view, ydoc, isUndo)
       followInHistory(manager, made)
       logMoves(ydoc, made)
@@ -230,6 +231,34 @@ export class Mending {
       return null
     }
   }
+}
+
+/** What this user had cut and pasted, or brought back, and an undo takes away again: he never wanted it gone. */
+function returnsTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[] {
+  const found: Y.ID[] = []
+  Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
+    for (let i = 0; i < length; i++) {
+      const letter = Y.createID(id.client, id.clock + i)
+      if (lineage.isOwnReturn(letter)) found.push(letter)
+    }
+  })
+  return found
+}
+
+/** What an undo has not brought back, since others have: it is for this device to keep what stands of it. */
+function standingElsewhere(change: Y.Transaction, lineage: Lineage): Y.ID[] {
+  const { currStackItem: step } = change.origin as Y.UndoManager
+  const found: Y.ID[] = []
+  if (step)
+    Y.iterateDeletedStructs(change, step.deletions, item => {
+      const { id, length } = item
+      if (!(item instanceof Y.Item) || item.redone || !item.countable || !lineage.isCopied(id, length)) return
+      for (let i = 0; i < length; i++) {
+        const letter = Y.createID(id.client, id.clock + i)
+        if (lineage.heirOf(letter)) found.push(letter)
+      }
+    })
+  return found
 }
 
 const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock

@@ -2,19 +2,13 @@
 // was writing in them goes on there.
 import type { Schema } from '@tiptap/pm/model'
 import type { Mappable } from '@tiptap/pm/transform'
-import * as Y from 'yjs'
-import { tellPasted } from '../../undo/copies'
+import type * as Y from 'yjs'
+import { lineageOf, logSpans, RANKS } from '../../undo/copies'
 import { linesIn, type SharedLine, sameLines } from './copied'
 import { type Letter, LINE } from './letters'
 import type { Edit } from './typed'
 
-interface Cut {
-  pieces: readonly SharedLine[]
-  /** A letter of what was pasted first: as long as that stands, the next is a copy. */
-  pasted?: Y.ID
-}
-
-const cuts = new WeakMap<Y.Doc, Cut>()
+const cuts = new WeakMap<Y.Doc, readonly SharedLine[]>()
 
 interface Piece extends SharedLine {
   items: { id: Y.ID; length: number }[]
@@ -76,15 +70,15 @@ export function noteCutAndPaste(
           words,
           items: items.map(({ id, length }) => ({ id, length })), // those that are deleted are soon joined
         }))
-    cuts.set(ydoc, { pieces })
+    cuts.set(ydoc, pieces)
   }
   const cut = event === 'paste' && cuts.get(ydoc)
-  if (!cut || (cut.pasted && !Y.getItem(ydoc.store, cut.pasted).deleted)) return
+  if (!cut) return
   const made = letters.length
     ? piecesIn(letters, mapping.invert(), 'after')
     : linesIn(change, fragment, schema).news
-  const spans = sameLines(cut.pieces, made)
-  if (!spans.length) return
-  cut.pasted = spans[0].to
-  tellPasted(ydoc, spans)
+  const lineage = lineageOf(ydoc)
+  // What he has pasted before, or whose cut he has undone, is only copied.
+  const spans = sameLines(cut, made, RANKS.returned).filter(({ from }) => !lineage.isPlaced(from))
+  logSpans(ydoc, spans)
 }

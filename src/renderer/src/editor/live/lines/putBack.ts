@@ -9,7 +9,7 @@ import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
-import { type Lineage, lineageOf, logMoves, logReturned, onReturn, pastedIn } from '../../undo/copies'
+import { type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { Written } from './history'
 import type { Letter } from './letters'
@@ -91,7 +91,7 @@ interface Standings {
 }
 
 function standingLines(state: EditorState, ydoc: Y.Doc): Standings {
-  const lineage = lineageOf(ydoc, pastedIn(ydoc))
+  const lineage = whereabouts(ydoc)
   const placeOf = ({ id }: Letter): number | null => {
     const heir = lineage.heirOf(id)
     if (!heir) return null
@@ -132,11 +132,12 @@ function bringWholesBack(
   ydoc: Y.Doc,
   editor: Editor,
   isAsked: boolean,
+  log: typeof logReturned,
 ): void {
   const { find } = standingLines(editor.state, ydoc)
   const wholes = new Set(lines.flatMap(({ whole }) => whole ?? []))
   for (const line of lines) if (line.whole && find(line)) wholes.delete(line.whole)
-  for (const whole of wholes) bringBack(whole, ydoc, editor, isAsked)
+  for (const whole of wholes) bringBack(whole, ydoc, editor, isAsked, log)
 }
 
 /** A place in the document as it is after so many steps. */
@@ -186,27 +187,25 @@ function roomAt(doc: PmNode, place: number, isBelow: boolean): { from: number; s
 }
 
 /**
- * Puts the lines where each belongs by now, with the words of the text, and the caret where it is in them. Those without a
+ * Puts the lines where each belongs by now, as `blocks` has them, and the caret where it is in them. Those without a
  * place of their own go to `room`. Into those that stand again goes what is missing there. Without a caret, that stays where it is.
  */
 function putLines(
   tr: Transaction,
   lost: readonly Lost[],
-  text: string,
+  blocks: readonly PmNode[],
   caret: number | undefined,
   { find, placeOf }: Standings,
   room: ReturnType<typeof roomAt>,
-  stamp: Stamp | null,
   isMissing: (letter: Letter | undefined) => boolean,
 ): void {
-  const blocks = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
   let missing = Fragment.empty
   /** The place beside the last line that stands: what was typed on follows it. */
   let behind: number | null = null
   /** Where the caret belongs, or else its place in those that are missing. */
   let head: Place = { at: 0, steps: -1 }
   let start = 0
-  for (const [i, block] of blocksWith(blocks, text, stamp).entries()) {
+  for (const [i, block] of blocks.entries()) {
     const line = lost.at(i) // none for what was typed on
     const standing = line && find(line.orphan)
     const words = wordsOf(block)
@@ -252,28 +251,30 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   /** Where lines stand again and nobody has asked for more, only what this user has of them goes into them. */
   const putBack = (text: string, caret?: number, isAsked = isOthers) => {
     if (view.isDestroyed) return
-    bringWholesBack(lines, ydoc, editor, isAsked && !isOthers)
+    const log = isOthers ? logKept : logReturned
+    bringWholesBack(lines, ydoc, editor, isAsked && !isOthers, log)
     const { state } = view
     const { tr } = state
     const room = roomAt(state.doc, findPosition(state, place) ?? 0, isBelow)
     const { enabled, author } = editor.storage.trackChanges
     const stamp = enabled ? { author, date: revisionDate() } : null
     const isMissing = (letter: Letter | undefined) => isAsked || !letter || (letter.follows && isOwn(letter))
-    putLines(tr, lost, text, caret, standingLines(state, ydoc), room, stamp, isMissing)
+    const old = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
+    const blocks = blocksWith(old, text, stamp)
+    putLines(tr, lost, blocks, caret, standingLines(state, ydoc), room, isMissing)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
     writeWhereItStood(ydoc, starts, () => view.dispatch(tr.setMeta(TRACK_SKIP, RETURNED)))
     const written = new Written(ydoc, start)
-    const lineage = lineageOf(ydoc, pastedIn(ydoc))
-    // What only follows may still be deleted by whoever had not heard of it.
-    const log = isOthers ? logMoves : logReturned
+    const lineage = whereabouts(ydoc)
     log(
       ydoc,
-      lines.flatMap(line => {
-        const pairs = returnedOf(line, lineage, written)
+      lost.flatMap((line, i) => {
+        const letters = blocks[i] ? lettersOf(line, wordsOf(blocks[i])) : []
+        const pairs = returnedOf(letters, lineage, written)
         const made = pairs.length ? newLineOf(ydoc, pairs[0][1], start) : null
-        return made ? [[line.start.id, made], ...pairs] : pairs
+        return made ? [[line.orphan.start.id, made], ...pairs] : pairs
       }),
     )
     if (!isOthers && caret !== undefined) view.focus()
@@ -281,7 +282,8 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
   const text = lost.map(({ line, from, to }) => wordsOf(line.cut(from, to))).join('\n')
   const at = caret === null ? undefined : offsetOf(lines, caret)
   let isAsked = true
-  const asked = (text: string, caret = text.length) => asOneStep(editor, () => putBack(text, caret, isAsked))
+  const asked = (text: string, caret = isAsked ? text.length : undefined) =>
+    asOneStep(editor, () => putBack(text, caret, isAsked))
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
     const { find } = standingLines(view.state, ydoc)
@@ -299,31 +301,38 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     })
   return () => {
     const isMoved = isBack()
-    const orphan = { message, text, caret: at, putBack: asked, whenBack }
+    const orphan = { message, text, caret: at, putBack: asked, isQuiet: true, whenBack }
     if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
 }
 
 /** Letters that follow each other and are such as are looked for, each stretch by itself. */
-function stretches(letters: readonly Letter[], isWanted: (letter: Letter) => boolean): Letter[][] {
+function stretches(
+  letters: readonly (Letter | undefined)[],
+  isWanted: (letter: Letter) => boolean,
+): Letter[][] {
   const found: Letter[][] = []
-  letters.forEach((letter, i) => {
-    if (!isWanted(letter)) return
-    if (i && isWanted(letters[i - 1])) found.at(-1)!.push(letter)
-    else found.push([letter])
-  })
+  let last: Letter[] | null = null
+  for (const letter of letters) {
+    if (!letter || !isWanted(letter)) last = null
+    else if (last) last.push(letter)
+    else found.push((last = [letter]))
+  }
   return found
 }
 
-/** What the letters of a line have become that stood nowhere. The user may have changed them first: then what he had typed. */
-function returnedOf({ letters }: OrphanedLine, lineage: Lineage, written: Written): [Y.ID, Y.ID][] {
-  return stretches(letters, ({ id }) => !lineage.heirOf(id)).flatMap(lost => {
+/** What the letters of a line have become that stood nowhere. There may be only what this user had typed of them. */
+const returnedOf = (
+  letters: readonly (Letter | undefined)[],
+  lineage: Lineage,
+  written: Written,
+): [Y.ID, Y.ID][] =>
+  stretches(letters, ({ id }) => !lineage.heirOf(id)).flatMap(lost => {
     const made = written.copiesOf(lost)
     return made.length
       ? made
       : stretches(lost, ({ follows }) => follows).flatMap(typed => written.copiesOf(typed))
   })
-}
 
 /** The line around a letter, if this device has written that as well since it had written `since` letters. */
 function newLineOf(ydoc: Y.Doc, letter: Y.ID, since: number): Y.ID | null {

@@ -8,7 +8,7 @@ import * as Y from 'yjs'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { wholeGrid } from '../../table/commands/grid'
 import { keepLooks } from '../../table/commands/placeLooks'
-import { holderOf, logReturned } from '../../undo/copies'
+import { holderOf, type logReturned } from '../../undo/copies'
 import { partsAround } from './copied'
 import { type Gap, gapOf, placeOfGap } from './gaps'
 import { type Letter, LINE, lettersIn } from './letters'
@@ -130,6 +130,7 @@ export function bringBack(
   ydoc: Y.Doc,
   editor: Editor,
   isAsked: boolean,
+  log: typeof logReturned,
 ): void {
   const { state, view } = editor
   const at = gaps.map(gap => placeOfGap(state, gap)).find(place => place !== null)
@@ -177,5 +178,5 @@ export function bringBack(
       [letter.id, now[n].id],
     ])
   })
-  logReturned(ydoc, pairs)
+  log(ydoc, pairs)
 }

@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { afterAll, expect, test, vi } from 'vitest'
+import { startFieldUndo } from './fieldUndo'
+
+vi.useFakeTimers()
+afterAll(() => void vi.useRealTimers())
+startFieldUndo()
+
+function addField(value: string) {
+  const field = document.body.appendChild(document.createElement('input'))
+  field.value = value
+  return field
+}
+
+/** As the browser does it. */
+function type(field: HTMLInputElement, text: string): void {
+  field.focus()
+  for (const data of text) {
+    const init = { inputType: 'insertText', data, bubbles: true, cancelable: true }
+    field.dispatchEvent(new InputEvent('beforeinput', init))
+    field.value += data
+    field.dispatchEvent(new InputEvent('input', init))
+  }
+}
+
+function press(key: string): void {
+  const event = { key, ctrlKey: true, bubbles: true, cancelable: true }
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', event))
+  vi.runAllTimers()
+}
+
+test('Ctrl+Z and Ctrl+Y change the field with the keyboard and no other', () => {
+  const [name, card] = [addField('Minutes'), addField('a line')]
+  type(name, ' of May')
+  type(card, ' more')
+  const values = () => [name.value, card.value]
+  press('z')
+  expect(values()).toEqual(['Minutes of May', 'a line'])
+  press('z')
+  expect(values()).toEqual(['Minutes of May', 'a line'])
+  press('y')
+  expect(values()).toEqual(['Minutes of May', 'a line more'])
+  name.focus()
+  press('z')
+  expect(values()).toEqual(['Minutes', 'a line more'])
+})
+
+test('what the program has written into a field is not undone, nor a key that the page takes for the document', () => {
+  const field = addField('')
+  type(field, 'first')
+  field.value = 'another record'
+  press('z')
+  expect(field.value).toBe('another record')
+  type(field, '!')
+  field.addEventListener('keydown', event => event.preventDefault())
+  press('z')
+  expect(field.value).toBe('another record!')
+})
