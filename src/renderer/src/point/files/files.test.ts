@@ -41,7 +41,7 @@ const EVERY_FIELD: Required<SlideElement> = {
   bold: true, align: 'end', valign: 'bottom', caps: true, spacing: -0.75, lineHeight: 1.5, dir: 'ltr', cols: 2, textShadow: true,
   levels: [{ scale: 0.8, color: '#112233', bullet: '■' }],
   textGlow: '#445566', textLine: '#778899', field: 'date', fmt: 'full', fill: '#c43e1c33', line: 'red', lineW: 3,
-  shape: 'star', src: PICTURE, drawing: '{}', path: 'M 0 0 L 1 1', vw: 5, vh: 6, alpha: 0.4, pencil: true,
+  shape: 'star', guides: { adj: 0.25 }, src: PICTURE, drawing: '{}', path: 'M 0 0 L 1 1', vw: 5, vh: 6, alpha: 0.4, pencil: true,
   table: { rows: [['أ\nب'], ['', 'ج']], header: false, banded: false, color: '#2e75b6', widths: [1, 3], looks: [[{ cols: 2, rows: 1, fill: '#ffffff', color: '#000000', bold: false, align: 'center' }]] },
   media: 'video', poster: PICTURE, online: 'https://youtu.be/abcdefghijk', target: 'b',
 }

@@ -2,12 +2,14 @@
 
 import {
   among,
+  byName,
   type Cleaner,
   type Cleaners,
   flag,
   listOf,
   matching,
   NEEDED,
+  notEmpty,
   recordWith,
   text,
   within,
@@ -166,6 +168,7 @@ const elementFields = recordWith<SlideElement>(
     line: color,
     lineW: within(0, 2000),
     shape: word,
+    guides: notEmpty(byName(within(-1000, 1000))),
     src: embedded,
     drawing: text,
     path: text,

@@ -134,6 +134,7 @@ export interface SlideElement extends Box {
   lineW?: number
 
   shape?: string
+  guides?: Record<string, number> // where its corners lie, as a file has it: shares of the shorter side
   src?: string // a data address
   drawing?: string // the picture's DrawingSpec as JSON
 

@@ -149,7 +149,7 @@ test('words that stand upright on a turned shape of a diagram leave it its outli
   const object = shape(turned + preset('round2SameRect') + solid('C00000'), WORDS + upright)
   const { deck } = await unpackPptx(pptxOf({ objects: object }))
   expect(deck.slides[0].els).toMatchObject([
-    { kind: 'image', rot: 90 },
+    { kind: 'shape', shape: 'round2SameRect', rot: 90 },
     { kind: 'text', x: 0, w: 300 },
   ])
 })

@@ -12,7 +12,7 @@ const CUSTOM =
 test.each([
   ['a bent connector', preset('bentConnector3') + line(ARROW), /<p:cxnSp>.*bentConnector3.*tailEnd/],
   ['a straight arrow', preset('straightConnector1') + line(ARROW), /<p:cxnSp>.*straightConnector1.*tailEnd/],
-  ['a shape that a deck has not', preset('cloud') + solid('00AA00') + line(), /<p:sp>.*"cloud".*00AA00/],
+  ['a brace', preset('leftBrace') + line(), /<p:sp>.*"leftBrace".*C00000/],
   ['a freely drawn shape', CUSTOM + line(), /<p:sp>.*custGeom.*C00000/],
 ])(
   '%s is drawn as a picture, stands where it stood, and goes back as a shape',

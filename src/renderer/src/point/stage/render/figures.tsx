@@ -3,9 +3,9 @@
 import { use, useId, useMemo } from 'react'
 import { drawingThemeOf, themedPicture } from '../../insert'
 import type { DeckTheme, SlideElement } from '../../model'
+import { shapeOutline } from '../../outlines'
 import { OwnBackground } from './context'
 import { borderOf, flipOf, inkPaint, roundingOf, shapePaint } from './elementLook'
-import { shapePath } from './shapePath'
 
 export interface LayerProps {
   el: SlideElement
@@ -14,10 +14,11 @@ export interface LayerProps {
 
 export function ShapeView({ el, theme }: LayerProps) {
   if (!el.shape) return null
+  const { data, rule } = shapeOutline(el.shape, el.w, el.h, el.guides)
   return (
     // A picture without width or height is not drawn at all, and a line may have neither.
     <svg className="slide-figure" width={el.w || 1} height={el.h || 1} style={{ transform: flipOf(el) }}>
-      <path d={shapePath(el.shape, el.w, el.h)} {...shapePaint(el, theme)} />
+      <path d={data} fillRule={rule} {...shapePaint(el, theme)} />
     </svg>
   )
 }

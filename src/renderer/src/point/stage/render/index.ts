@@ -2,7 +2,6 @@
 export { SlideContext, SlideScope } from './context'
 export { effectFilter, shapePaint } from './elementLook'
 export { ElementView, SlideView } from './SlideView'
-export { shapePath } from './shapePath'
 export { shrinkOnSlides, shrinkToFit } from './shrink'
 export { TableView } from './TableView'
 export { columnNeeds, tableHeights } from './tableHeights'

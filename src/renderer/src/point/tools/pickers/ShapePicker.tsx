@@ -1,7 +1,7 @@
 // The shapes that can be put on a slide, and the colours offered for them.
 
 import { tr } from '../../../i18n'
-import { shapePath } from '../../stage/render'
+import { shapeOutline } from '../../outlines'
 import './pickers.css'
 
 export const SHAPES = [
@@ -25,7 +25,7 @@ export const FILLS = [
 ]
 
 /** Inside a margin of 2 in a box of 40 × 28. */
-const shapeIcon = (id: string) => shapePath(id, 36, 24)
+const shapeIcon = (id: string) => shapeOutline(id, 36, 24).data
 
 export function ShapePicker({ onPick }: { onPick: (id: string) => void }) {
   return (

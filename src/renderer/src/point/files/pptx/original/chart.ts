@@ -194,6 +194,15 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
   parts.change(part, patch.xml)
 }
 
+/** Categories that are numbers, such as years, and are shown as they are. */
+function numbersOf(categories: Node, shown: readonly Value[], values: readonly Value[]): Value[] {
+  const points = all(first(categories, 'numCache'), 'v').map(textIn)
+  const numbers = values.map(value => (String(value).trim() ? Number(value) : Number.NaN))
+  if (!points.length || !isSameRecord(points, shown) || numbers.some(Number.isNaN))
+    throw new Unpatchable('categories of a chart')
+  return numbers
+}
+
 class ChartPatch {
   /** What changes in the workbook, by the places of its cells. */
   readonly cells = new Map<string, CellChange>()
@@ -235,8 +244,8 @@ class ChartPatch {
     if (isSameRecord(was, is)) return
     for (const one of this.series) {
       const categories = child(one, 'cat')
-      if (!first(categories, 'strCache')) throw new Unpatchable('categories of a chart')
-      this.change(categories, was, is)
+      if (first(categories, 'strCache') ?? first(categories, 'lvl')) this.change(categories, was, is)
+      else this.change(categories, numbersOf(categories, was, was), numbersOf(categories, was, is))
     }
   }
 
@@ -266,11 +275,12 @@ class ChartPatch {
   /** The values that an element draws, and the cells that it names for them. */
   private change(source: Node, was: readonly Value[], is: readonly Value[], isHeading = false): void {
     if (isSameRecord(was, is)) return
-    const cache = CACHES.map(name => first(source, name)).find(Boolean)
-    if (!cache || first(source, 'lvl')) throw new Unpatchable('points of a chart')
+    const levels = all(source, 'lvl')
+    const cache = levels[0] ?? CACHES.map(name => first(source, name)).find(Boolean)
+    if (!cache || levels.length > 1) throw new Unpatchable('points of a chart')
     // Without a workbook it names no cells, whatever stands there.
     const reference = this.hasWorkbook ? first(source, 'f') : undefined
-    const count = child(cache, 'ptCount')
+    const count = first(source, 'ptCount')
     const isAsLong = was.length === is.length
     for (let i = 0; i < Math.max(was.length, is.length); i++) {
       const value = is[i] ?? null

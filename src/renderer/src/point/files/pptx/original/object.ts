@@ -41,6 +41,7 @@ export const changesOf = (was: object, is: object): string[] =>
   )
 
 const FRAME = ['x', 'y', 'w', 'h']
+const TURNS = ['rot', 'flipH', 'flipV']
 const WORDS = ['text', 'size', 'color', 'font', 'bold', 'align']
 const PAINT = ['fill', 'line', 'lineW']
 const NAMES: Record<string, string> = { name: 'name', alt: 'descr', hide: 'hidden' }
@@ -85,7 +86,7 @@ export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: 
     }
     if (object.local === 'sp' && take(WORDS)) edits.push(textEdits(scene, object, changed))
     const frame = take([...FRAME]) ? frameEdits(scene, path, changed.was, changed.is, growth) : []
-    const turned = take(['rot']) ? turnEdits(scene, path, changed) : []
+    const turned = take(TURNS) ? turnEdits(scene, path, changed) : []
     edits.push(frame, turned)
     if (take(PAINT) && frame && turned) edits.push(paintEdits(scene, object, changed, [...frame, ...turned]))
     if (take(['valign'])) edits.push(anchorEdits(scene, object, changed))
@@ -226,8 +227,10 @@ function turnEdits(
   if (!xfrm || path.length > 2 || was.shape === 'line') return undefined
   const { start, from } = spans.get(xfrm)!
   const rot = Math.round(((((is.rot ?? 0) % 360) + 360) % 360) * PER_DEGREE)
-  const head = source.slice(start, from).replace(/\s+rot="[^"]*"/, '')
-  return [{ start, end: from, xml: rot ? head.replace(/^<[\w:]+/, `$& rot="${rot}"`) : head }]
+  const now = Object.entries({ rot, flipH: Number(!!is.flipH), flipV: Number(!!is.flipV) })
+  const attributes = now.map(([name, value]) => (value ? ` ${name}="${value}"` : '')).join('')
+  const head = source.slice(start, from).replace(/\s+(rot|flipH|flipV)="[^"]*"/g, '')
+  return [{ start, end: from, xml: head.replace(/^<[\w:]+/, `$&${attributes}`) }]
 }
 
 function shapeLookOf({ context }: Scene, { is, fields }: Changed): ShapeLook {

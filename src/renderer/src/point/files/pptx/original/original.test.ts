@@ -680,23 +680,28 @@ test.skipIf(!existsSync(SHARED))(
   },
 )
 
-test('a chart without a workbook is shown on its own ground, and keeps its look when a number changes', async () => {
-  const cached = (kind: string, ...values: (string | number)[]) =>
-    `<c:${kind}Ref><c:f>categories</c:f><c:${kind}Cache>${values.map((value, i) => `<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`).join('')}</c:${kind}Cache></c:${kind}Ref>`
-  const series = `<c:ser><c:tx>${cached('str', 'Salt')}</c:tx><c:cat>${cached('str', 'May', 'June')}</c:cat><c:val>${cached('num', 850, 920)}</c:val></c:ser>`
-  const ground = (color: string) => `<c:spPr>${solid(color)}</c:spPr>`
-  const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:barChart><c:barDir val="bar"/>${series}</c:barChart>${ground('D9D9D9')}</c:plotArea><c:legend><c:legendPos val="r"/></c:legend></c:chart>${ground('FFFFFF')}</c:chartSpace>`
-  const frame = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="12" name="C"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><c:chart xmlns:c="c" r:id="k"/></a:graphicData></a:graphic></p:graphicFrame>`
+const CHART_FRAME = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="12" name="C"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><c:chart xmlns:c="c" r:id="k"/></a:graphicData></a:graphic></p:graphicFrame>`
+const cached = (kind: string, ...values: (string | number)[]) =>
+  `<c:${kind}Ref><c:f>categories</c:f><c:${kind}Cache>${values.map((value, i) => `<c:pt idx="${i}"><c:v>${value}</c:v></c:pt>`).join('')}</c:${kind}Cache></c:${kind}Ref>`
+
+/** A file whose second slide is a chart without a workbook. */
+function withChart(chart: string): Uint8Array {
   const related = 'ppt/_rels/second.xml.rels'
   const parts: Record<string, string> = {
-    'ppt/second.xml': slideXml(frame),
+    'ppt/second.xml': slideXml(CHART_FRAME),
     [related]: before.text(related)!.replace('</Rel', `${relation('k', 'chart', 'chart.xml')}</Rel`),
   }
-  const file = writeArchive([
+  return writeArchive([
     ...before.names.map(name => ({ name, content: parts[name] ?? before.bytes(name)! })),
     { name: 'ppt/chart.xml', content: chart },
   ])
-  const { archive } = await changed(file, deck => {
+}
+
+test('a chart without a workbook is shown on its own ground, and keeps its look when a number changes', async () => {
+  const series = `<c:ser><c:tx>${cached('str', 'Salt')}</c:tx><c:cat>${cached('str', 'May', 'June')}</c:cat><c:val>${cached('num', 850, 920)}</c:val></c:ser>`
+  const ground = (color: string) => `<c:spPr>${solid(color)}</c:spPr>`
+  const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:barChart><c:barDir val="bar"/>${series}</c:barChart>${ground('D9D9D9')}</c:plotArea><c:legend><c:legendPos val="r"/></c:legend></c:chart>${ground('FFFFFF')}</c:chartSpace>`
+  const { archive } = await changed(withChart(chart), deck => {
     const { id, els } = deck.all()[1]
     const spec: ChartSpec = JSON.parse(els[0].drawing!)
     const look = { ground: '#ffffff', plotGround: '#d9d9d9', legendAt: 'right', isUpward: true }
@@ -705,5 +710,32 @@ test('a chart without a workbook is shown on its own ground, and keeps its look 
     deck.updateEl(id, els[0].id, { drawing: JSON.stringify(spec) })
   })
   expect(archive.text('ppt/chart.xml')).toBe(chart.replace('920', '930'))
-  expect(archive.text('ppt/second.xml')).toBe(slideXml(frame))
+  expect(archive.text('ppt/second.xml')).toBe(slideXml(CHART_FRAME))
+})
+
+test.each([
+  [
+    'words in one level of several',
+    '<c:multiLvlStrRef><c:f>A</c:f><c:multiLvlStrCache><c:ptCount val="2"/><c:lvl><c:pt idx="0"><c:v>2024</c:v></c:pt><c:pt idx="1"><c:v>2025</c:v></c:pt></c:lvl></c:multiLvlStrCache></c:multiLvlStrRef>',
+  ],
+  ['years', cached('num', 2024, 2025)],
+])('a chart whose categories are %s keeps its look when one is added', async (_name, categories) => {
+  const values = cached('num', 850, 920)
+  const look = '<c:dPt><c:idx val="1"/></c:dPt>'
+  const series = `<c:ser>${look}<c:cat>${categories}</c:cat><c:val>${values}</c:val></c:ser>`
+  const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:barChart><c:gapWidth val="30"/>${series}</c:barChart></c:plotArea></c:chart></c:chartSpace>`
+  const { archive } = await changed(withChart(chart), deck => {
+    const { id, els } = deck.all()[1]
+    const spec: ChartSpec = JSON.parse(els[0].drawing!)
+    spec.categories.push('2026')
+    spec.series[0].values.push(930)
+    deck.updateEl(id, els[0].id, { drawing: JSON.stringify(spec) })
+  })
+  const added = (xml: string, value: number) =>
+    xml
+      .replace(/(?<=<\/c:pt>)(?!<c:pt)/, `<c:pt idx="2"><c:v>${value}</c:v></c:pt>`)
+      .replace('ptCount val="2"', 'ptCount val="3"')
+  expect(archive.text('ppt/chart.xml')).toBe(
+    chart.replace(categories, added(categories, 2026)).replace(values, added(values, 930)),
+  )
 })

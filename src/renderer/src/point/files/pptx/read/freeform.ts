@@ -2,11 +2,11 @@
 
 import { dataUrl, type XmlElement } from '../../../../office'
 import { newId, type SlideElement } from '../../../model'
+import { presetOutline } from '../../../outlines'
 import { shapeNote } from '../drawnShapes'
 import { PER_DEGREE, WHOLE } from '../units'
 import { type Frame, rounded } from './frames'
 import { all, attr, child, children, flag, lookUp, type Node, num } from './nodes'
-import { presetPath } from './presetPaths'
 import type { Source } from './source'
 
 type Paint = Pick<SlideElement, 'fill' | 'line' | 'lineW'>
@@ -53,13 +53,13 @@ function pathData(path: XmlElement, extent: Node, { w, h }: Frame): string {
   return steps.join('')
 }
 
-function readyMade(geometry: Node, { w, h }: Frame) {
-  const adjustments = new Map(all(geometry, 'gd').map(guide => [attr(guide, 'name'), attr(guide, 'fmla')]))
-  const share = (name: string, usual: number) => {
-    const value = Number(/^val (-?\d+)$/.exec(adjustments.get(name) ?? '')?.[1] ?? Number.NaN)
-    return Number.isFinite(value) ? value / WHOLE : usual
-  }
-  return presetPath(attr(geometry, 'prst') ?? '', w, h, share)
+/** Where the corners of a ready-made shape lie. */
+export function guidesOf(geometry: Node): Record<string, number> | undefined {
+  const guides = all(geometry, 'gd').flatMap((guide): [string, number][] => {
+    const share = Number(/^val (-?\d+)$/.exec(attr(guide, 'fmla') ?? '')?.[1] ?? Number.NaN) / WHOLE
+    return Number.isFinite(share) ? [[attr(guide, 'name') ?? '', share]] : []
+  })
+  return guides.length ? Object.fromEntries(guides) : undefined
 }
 
 /** How far a shape's corners lie outside its frame, such as the point of a callout or a line that goes round a box. */
@@ -105,7 +105,8 @@ export function freeformOf(
       flag(path, 'stroke') !== false,
     ),
   )
-  const ready = readyMade(child(properties, 'prstGeom'), frame)
+  const preset = child(properties, 'prstGeom')
+  const ready = presetOutline(attr(preset, 'prst') ?? '', frame.w, frame.h, guidesOf(preset))
   const head = !!ready?.isOpen && hasArrowhead(properties, 'headEnd')
   const tail = !!ready?.isOpen && hasArrowhead(properties, 'tailEnd')
   const ends = (head ? ' marker-start="url(#head)"' : '') + (tail ? ' marker-end="url(#head)"' : '')
@@ -118,8 +119,8 @@ export function freeformOf(
   const [left, top] = [overX, overY].map(over => rounded(over + margin))
   const [w, h] = [rounded(frame.w + 2 * left), rounded(frame.h + 2 * top)]
   const box = `width="${w}" height="${h}" viewBox="${-left} ${-top} ${w} ${h}" preserveAspectRatio="none"`
-  const pen = `stroke-width="${lineW}" stroke-linejoin="round" fill-rule="evenodd"`
-  const geometry = child(properties, 'prstGeom') ?? child(properties, 'custGeom')
+  const pen = `stroke-width="${lineW}" stroke-linejoin="round" fill-rule="${ready?.rule ?? 'evenodd'}"`
+  const geometry = preset ?? child(properties, 'custGeom')
   // Paths without a measure of their own fit one size only.
   const isMeasured = children(child(geometry, 'pathLst')).every(path => num(path, 'w') && num(path, 'h'))
   const look = { fill, line, lineW, head, tail, left: left / w, top: top / h }

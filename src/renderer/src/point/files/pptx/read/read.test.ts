@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { writeArchive } from '../../../../office'
+import { openArchive, writeArchive } from '../../../../office'
 import { LYING_PHOTO } from '../../../../office/testing'
 import { MEDIA_BUDGET } from '../../../media/budget'
 import { firstMarks, plainText } from '../../../model'
+import { shapeOutline } from '../../../outlines'
 import {
   body,
   FRAME,
@@ -17,6 +18,7 @@ import {
   WORDS,
   xfrm,
 } from '../../../testing/pptx'
+import { packPptx } from '../write'
 import { unpackPptx } from '.'
 import { LOSSES, type Loss } from './source'
 
@@ -112,13 +114,18 @@ test('a freely drawn shape keeps its outline, under its words', async () => {
 })
 
 test.each([
-  ['chevron', '<a:gd name="adj" fmla="val 25000"/>', 'M0 0L350 0L400 100L350 200L0 200L50 100Z'],
-  ['downArrow', '', 'M100 0L100 100L0 100L200 200L400 100L300 100L300 0Z'],
-])('a %s is drawn as its file has it, under its words', async (name, guides, path) => {
-  const geometry = `<a:prstGeom prst="${name}"><a:avLst>${guides}</a:avLst></a:prstGeom>`
-  const { els } = await slideOf({ objects: shape(FRAME + geometry + solid('FF0000'), WORDS) })
-  expect(atob(els[0].src!.split(',')[1])).toContain(`d="${path}" fill="#ff0000"`)
-  expect(els[1]).toMatchObject({ kind: 'shape', fill: 'none', x: 100, w: 400, valign: 'middle' })
+  ['chevron', '<a:gd name="adj" fmla="val 25000"/>', { adj: 0.25 }],
+  ['downArrow', '', undefined],
+])('a %s with words is one shape, and goes back as it came', async (shown, guides, read) => {
+  const geometry = `<a:prstGeom prst="${shown}"><a:avLst>${guides}</a:avLst></a:prstGeom>`
+  const slide = await slideOf({ objects: shape(FRAME + geometry + solid('FF0000'), WORDS) })
+  const [el, ...others] = slide.els
+  expect(el).toMatchObject({ kind: 'shape', shape: shown, fill: '#ff0000', x: 100, w: 400, valign: 'middle' })
+  expect([el.guides, others, plainText(el.text)]).toEqual([read, [], 'كلمة'])
+  const { bytes } = packPptx({ deck: { theme: 'plain', slides: [slide] }, title: '', rtl: false })
+  expect(openArchive(bytes).text('ppt/slides/slide1.xml')).toContain(
+    geometry.replace('<a:avLst></a:avLst>', '<a:avLst/>'),
+  )
 })
 
 test('a callout keeps its words on its body, and they move with it', async () => {
@@ -213,8 +220,9 @@ test('a rounded callout points where its file says', async () => {
   const geometry = `<a:prstGeom prst="wedgeRoundRectCallout"><a:avLst>${guides}</a:avLst></a:prstGeom>`
   const objects = shape(xfrm(300, 100, 200, 100) + geometry + solid('4472C4'), WORDS)
   const { els } = await slideOf({ objects })
-  expect(els.map(({ kind }) => kind)).toEqual(['image', 'shape'])
-  expect(atob(els[0].src!.split(',')[1])).toMatch(/L-60\S* 60L/)
+  const { shape: name = '', w, h, guides: read } = els[0]
+  expect(els).toHaveLength(1)
+  expect(shapeOutline(name, w, h, read).data).toMatch(/L-60\S* 60L/)
 })
 
 test('colours run into each other behind the slides, and rows without a height have that of their words', async () => {

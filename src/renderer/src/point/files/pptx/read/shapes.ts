@@ -12,12 +12,13 @@ import {
   type SlideElement,
   STAGE_H,
 } from '../../../model'
+import { isPresetFigure } from '../../../outlines'
 import { isUnchosen } from '../../../text/language'
 import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
-import { freeformOf, hasArrowheads, PATTERN } from './freeform'
+import { freeformOf, guidesOf, hasArrowheads, PATTERN } from './freeform'
 import { gradientOf } from './gradients'
 import { type Ground, groundOf } from './ground'
 import {
@@ -74,7 +75,7 @@ const ANCHORS: Record<string, SlideElement['valign']> = { t: 'top', ctr: 'middle
 
 function knownShape(preset: string): string | undefined {
   if (/^(straight|bent|curved)Connector\d$/.test(preset)) return 'line'
-  return keyOf(PPTX_SHAPES, preset)
+  return keyOf(PPTX_SHAPES, preset) ?? (isPresetFigure(preset) ? preset : undefined)
 }
 
 const shapeOf = (preset: string): string => knownShape(preset) ?? 'rect'
@@ -115,9 +116,11 @@ function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scop
   // Behind the slides colours run into each other. A shape that can be worked on has one.
   const running = scope.isArtwork ? child(properties, 'gradFill') : undefined
   const gradient = running && gradientOf(running, frame, PATTERN, scope.look)?.xml
-  const drawn = freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source, gradient)
-  if (drawn) return { beneath: drawn }
   const preset = presetOf(properties)
+  const isDrawn = gradient || !preset || !isPresetFigure(preset) || phOf(shapes[0])
+  const drawn =
+    isDrawn && freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source, gradient)
+  if (drawn) return { beneath: drawn }
   if (preset && !knownShape(preset) && (fill?.color || outline?.line)) scope.source.losses.add('shapeKinds')
   return { fill, outline }
 }
@@ -198,11 +201,11 @@ function headroomOf(
 
 /** The words apart from the figure that they stand on, each in its own frame. */
 function divided(
-  { shape, fill, line, lineW, shadow, ...words }: SlideElement,
+  { shape, guides, fill, line, lineW, shadow, ...words }: SlideElement,
   { figure, frame }: Record<'figure' | 'frame', Frame>,
 ): SlideElement[] {
   return [
-    { id: newId(), kind: 'shape', ...figure, shape, fill, line, lineW, shadow },
+    { id: newId(), kind: 'shape', ...figure, shape, guides, fill, line, lineW, shadow },
     { ...words, rot: undefined, flipH: undefined, flipV: undefined, ...frame, kind: 'text' },
   ]
 }
@@ -296,6 +299,7 @@ export function readShape(
     ph: role.ph,
     field,
     shape: isShape ? shapeOf(preset) : undefined,
+    guides: isShape && isPresetFigure(preset) ? guidesOf(child(object, 'spPr', 'prstGeom')) : undefined,
     fill: fill?.color ?? (isShape ? 'none' : undefined),
     ...outline,
     ...words,

@@ -11,6 +11,7 @@ import {
   textOf,
   WHITE,
 } from '../../../model'
+import { isPresetFigure } from '../../../outlines'
 import { drawnShapeOf } from '../drawnShapes'
 import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
@@ -47,9 +48,14 @@ const GUIDES: Record<string, (w: number, h: number) => Record<string, number>> =
 const isLine = (el: SlideElement) => el.kind === 'shape' && el.shape === 'line'
 const isPaint = (color?: string) => !!color && color !== 'none'
 
-function geometryXml({ kind, shape = '', w, h }: SlideElement): string {
-  const preset = kind === 'shape' && Object.hasOwn(PPTX_SHAPES, shape) ? PPTX_SHAPES[shape] : 'rect'
-  const guides = Object.entries(GUIDES[preset]?.(w || 1, h || 1) ?? {})
+function presetOf({ kind, shape = '' }: SlideElement): string {
+  if (kind !== 'shape') return 'rect'
+  return Object.hasOwn(PPTX_SHAPES, shape) ? PPTX_SHAPES[shape] : isPresetFigure(shape) ? shape : 'rect'
+}
+
+function geometryXml(el: SlideElement): string {
+  const preset = presetOf(el)
+  const guides = Object.entries(GUIDES[preset]?.(el.w || 1, el.h || 1) ?? el.guides ?? {})
   const guide = ([name, share]: [string, number]) =>
     tag('a:gd', { name, fmla: `val ${Math.round(share * WHOLE)}` })
   return geometry(preset, guides.map(guide).join(''))

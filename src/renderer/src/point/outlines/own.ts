@@ -1,4 +1,4 @@
-// The outlines of shapes, as SVG paths in a box of w × h.
+// The outlines of the shapes that a deck offers, as SVG paths in a box of w × h.
 
 type Point = [x: number, y: number]
 
@@ -24,7 +24,7 @@ function starPoint(i: number, w: number, h: number): Point {
 }
 
 // biome-ignore format: one shape, one line
-const OUTLINES: Record<string, (w: number, h: number) => string> = {
+export const OWN: Readonly<Record<string, (w: number, h: number) => string>> = {
   rect: (w, h) => polygon([0, 0], [w, 0], [w, h], [0, h]),
   roundRect: (w, h, r = 0.16 * Math.min(w, h)) => `M${r} 0H${w - r}Q${w} 0 ${w} ${r}V${h - r}Q${w} ${h} ${w - r} ${h}H${r}Q0 ${h} 0 ${h - r}V${r}Q0 0 ${r} 0Z`,
   ellipse: (w, h) => `M0 ${h / 2}A${w / 2} ${h / 2} 0 1 0 ${w} ${h / 2}A${w / 2} ${h / 2} 0 1 0 0 ${h / 2}Z`,
@@ -37,6 +37,3 @@ const OUTLINES: Record<string, (w: number, h: number) => string> = {
   callout: (w, h) => polygon([0, 0], [w, 0], [w, 0.75 * h], [0.4 * w, 0.75 * h], [0.2 * w, h], [w / 4, 0.75 * h], [0, 0.75 * h]),
   line: (w, h) => `M0 ${h / 2}H${w}`,
 }
-
-export const shapePath = (shape: string, w: number, h: number): string =>
-  OUTLINES[Object.hasOwn(OUTLINES, shape) ? shape : 'rect'](w, h)

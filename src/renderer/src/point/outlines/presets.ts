@@ -1,4 +1,4 @@
-// The outlines of the ready-made shapes that a deck has not, as SVG paths in a box of w × h.
+// The outlines of the other ready-made shapes of presentation files, as SVG paths in a box of w × h.
 
 type Point = [x: number, y: number]
 /** An adjustment as a share, such as 0.25. */
@@ -79,7 +79,7 @@ function cornered(w: number, h: number, cuts: number[], round: boolean): string 
 
 function can(w: number, h: number, deep: number): string {
   const [rx, ry] = [w / 2, deep / 2]
-  return `M0 ${ry}a${rx} ${ry} 0 0 1 ${w} 0V${h - ry}a${rx} ${ry} 0 0 1 ${-w} 0ZM0 ${ry}a${rx} ${ry} 0 0 0 ${w} 0`
+  return `M0 ${ry}a${rx} ${ry} 0 0 1 ${w} 0V${h - ry}a${rx} ${ry} 0 0 1 ${-w} 0ZM${w} ${ry}a${rx} ${ry} 0 0 1 ${-w} 0`
 }
 
 /** Its point at `tip`, its arms at the other side. */
@@ -226,19 +226,34 @@ const OPEN: Record<string, Outline> = {
   rightBracket: (w, h, share, r = Math.min(w, h) * share('adj', 0.08333)) => `M0 0A${w} ${r} 0 0 1 ${w} ${r}V${h - r}A${w} ${r} 0 0 1 0 ${h}`,
 }
 
-/** Undefined for a shape that is not known. Lines are never filled. */
-export function presetPath(
+/** Their inner outlines are holes. In the others they are lines on the figure. */
+const HOLLOW = /^(donut|frame|actionButton\w+)$/
+
+export interface PresetOutline {
+  data: string
+  /** Lines, which are never filled. */
+  isOpen: boolean
+  rule: 'evenodd' | 'nonzero'
+}
+
+/** Undefined for a shape that is not known. */
+export function presetOutline(
   preset: string,
   w: number,
   h: number,
-  share: Share,
-): { data: string; isOpen: boolean } | undefined {
+  guides: Readonly<Record<string, number>> = {},
+): PresetOutline | undefined {
   const isOpen = Object.hasOwn(OPEN, preset)
-  if (!isOpen && !Object.hasOwn(OUTLINES, preset)) return undefined
+  if (!isOpen && !isPresetFigure(preset)) return undefined
+  const share: Share = (name, usual) => (Object.hasOwn(guides, name) ? guides[name] : usual)
   return {
     data: (isOpen ? OPEN : OUTLINES)
       [preset](w, h, share)
       .replace(/\d+\.\d{3,}/g, number => Number(number).toFixed(2)),
     isOpen,
+    rule: HOLLOW.test(preset) ? 'evenodd' : 'nonzero',
   }
 }
+
+/** One that has an area. */
+export const isPresetFigure = (preset: string): boolean => Object.hasOwn(OUTLINES, preset)
