@@ -565,11 +565,18 @@ export function shiftLines(book: Workbook, sheet: Sheet, lines: Shift, plan?: Sh
   if (lines.count > 0 && pushesOff(sheet, lines)) return false
   const shift = plan?.shift ?? named(lines)
   book.moving(sheet, { kind: 'shift', ...shift }, () => {
-    book.shift(sheet, shift, plan)
-    follow(book, shiftOn(sheet, shift))
+    moveLines(book, sheet, shift, plan)
     if (shift.axis === 'rows') refreshTotals(book, sheet)
   })
   return true
+}
+
+/** Only moves what is there, as a file's own parts are moved: no formula says more than it did. */
+export function moveLines(book: Workbook, sheet: Sheet, shift: Shift, plan?: ShiftPlan): void {
+  book.moving(sheet, { kind: 'shift', ...shift }, () => {
+    book.shift(sheet, shift, plan)
+    follow(book, shiftOn(sheet, shift))
+  })
 }
 
 /** What a property of the workbook that is kept aside says after moves of others. */

@@ -1202,6 +1202,28 @@ describe('rows and columns that came or went', () => {
     for (const text of gone) expect(texts).not.toContain(text)
   })
 
+  test('are in the totals of a table that has a record more', async () => {
+    const titles = '<row r="1"><c r="A1" t="s"><v>0</v></c></row>'
+    const total = '<row r="4"><c r="A4"><f aca="false">SUBTOTAL(109,A2:A3)</f><v>5</v></c></row>'
+    const records = [2, 3].map(r => `<row r="${r}"><c r="A${r}"><v>${r}</v></c></row>`)
+    const file = fileOf({
+      rows: titles + records.join('') + total,
+      strings: ['<t>a</t>'],
+      after: '<tableParts count="1"><tablePart r:id="t"/></tableParts>',
+      sheetRels: rel('t', 'table', '../tables/table1.xml'),
+      more: {
+        'xl/tables/table1.xml':
+          '<table id="1" name="T" displayName="T" ref="A1:A4" totalsRowCount="1"><tableColumns count="1"><tableColumn id="1" name="a"/></tableColumns></table>',
+      },
+    })
+    const { after, isOriginal } = await savedAfter(file, (book, sheet) => {
+      shiftCells(book, sheet, 'rows', 3, 1)
+      book.setCell(sheet, 3, 0, { v: 4 })
+    })
+    expect(isOriginal).toBe(true)
+    expect(after.text(SHEET)).toContain('<c r="A5"><f>SUBTOTAL(109,A2:A4)</f><v>9</v></c>')
+  })
+
   /** What the workbook knows beside the cells. */
   const rulesOf = (sheet: Sheet) =>
     JSON.parse(

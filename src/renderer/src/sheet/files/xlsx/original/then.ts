@@ -8,7 +8,7 @@ import { key } from '../../../model/address'
 import { loadBookData } from '../../../model/bookData'
 import { shiftsSince } from '../../../model/fileLines'
 import { filteredRows } from '../../../model/lists/filteredRows'
-import { renameSheet, shiftLines } from '../../../model/positions'
+import { moveLines, renameSheet } from '../../../model/positions'
 import type {
   BookData,
   BookSheetData,
@@ -138,7 +138,7 @@ export class Then {
   private get book(): LiveBook {
     if (!this.live) {
       const book = this.loaded()
-      for (const { sheet, shift } of this.moves) shiftLines(book, book.sheets()[sheet], shift)
+      for (const { sheet, shift } of this.moves) moveLines(book, book.sheets()[sheet], shift)
       for (const { sheet, to } of this.renames) renameSheet(book, book.sheets()[sheet], to)
       this.live = { book, calc: new Calc(book) }
     }
