@@ -5,6 +5,7 @@ import { cellCount, key, normalize } from './address'
 import { withValue } from './clipboard'
 import { addMonths, calendarDate, type DateUnit, stepDate } from './dates'
 import type { Evaluator } from './evaluator'
+import { isPickedFrom } from './lists/filterConditions'
 import { LISTS, placeIn } from './periodNames'
 import { hidesFormula } from './protection'
 import { type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from './records'
@@ -88,7 +89,10 @@ function numberedSeries(values: readonly string[]): SeriesFunction | null {
   return n => written(prefix + String(Math.max(0, Math.round(next(n)))).padStart(width, '0') + suffix)
 }
 
-/** Continues the source block into the target, which contains it and goes on in one direction, past `hidden` rows. */
+/**
+ * Continues the source block into the target, which contains it and goes on in one direction, past `hidden` rows. Records
+ * that a filter brings together do not follow each other: what one of them has is given to the others as it is.
+ */
 export const fill = (book: Workbook, ...what: Filling): void =>
   book.setAllowedCells(finish(fillSteps(book, ...what)))
 
@@ -103,6 +107,7 @@ export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: F
   const room = backwards ? start - (vertical ? to.top : to.left) : (vertical ? to.bottom : to.right) - end
   const length = end - start + 1
   book.needRoom(cellCount(to) - cellCount(from))
+  const isRepeated = vertical && length === 1 && !!hidden?.size && isPickedFrom(sheet, start)
   const lanes = Array.from({ length: lastLane - firstLane + 1 }, (_, n) => {
     const lane = firstLane + n
     const places = Array.from({ length }, (_, i) => (vertical ? [start + i, lane] : [lane, start + i]))
@@ -112,7 +117,7 @@ export function* fillSteps(book: Workbook, ...[sheet, calc, from, to, hidden]: F
         ? withValue(cell, calc.value(sheet, places[i][0], places[i][1]))
         : cell,
     )
-    return { source, series: seriesOf(cells) }
+    return { source, series: isRepeated ? null : seriesOf(cells) }
   })
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (let lane = firstLane; lane <= lastLane; lane++) {

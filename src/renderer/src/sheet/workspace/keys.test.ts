@@ -514,6 +514,29 @@ test.each<[string, string, string, unknown]>([
   expect(cell?.f ?? cell?.v).toBe(expected)
 })
 
+test.each<[string, string, unknown[]]>([
+  ['as it is', 'A2:A5', ['C3', 'C8', 'C3', 'C3']],
+  ['as a row that counts on', 'A2:C2', ['C3', 'C4', 'C5']],
+  ['counting on below it', 'A7:A8', ['Q1', 'Q2']],
+])('what one record of a filtered list has fills others %s', (_what, at, expected) => {
+  const { book, sheet, select, keys } = desk([
+    ['code', 'kind'],
+    ['C3', 'x'],
+    ['C8', 'y'],
+    ['C12', 'x'],
+    ['C12', 'x'],
+    [null],
+    ['Q1'],
+  ])
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:B5')!, criteria: { 1: ['x'] } } })
+  select(at)
+  keys(at.includes('C') ? '[Ctrl+R]' : '[Ctrl+D]')
+  const { top, left, bottom, right } = parseRange(at)!
+  const found: unknown[] = []
+  for (let r = top; r <= bottom; r++) for (let c = left; c <= right; c++) found.push(sheet.cell(r, c)?.v)
+  expect(found).toEqual(expected)
+})
+
 test('long selections are done whole', async () => {
   const { ctl, cmd, sheet, select } = desk([[1], [{ v: 2, s: { b: true } }]])
   select('C2:C12001')

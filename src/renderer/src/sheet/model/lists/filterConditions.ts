@@ -41,6 +41,13 @@ export function conditionColumns({ criteria, rules }: Partial<SheetFilter> = {})
 export const hasConditions = (filter: SheetFilter | undefined): filter is SheetFilter =>
   conditionColumns(filter).length > 0
 
+/** Whether the row is one of those among which a filter picks. */
+export function isPickedFrom(sheet: Sheet, r: number): boolean {
+  const filter = sheet.field('filter')
+  const ranges = [hasConditions(filter) && filter.range, sheet.field('advFilter')?.range]
+  return ranges.some(range => !!range && r > range.top && r <= range.bottom)
+}
+
 /** Whether a row's fate depends on the other rows. */
 export const comparesRows = ({ rules }: SheetFilter) =>
   Object.values(rules ?? {}).some(({ kind }) => kind === 'top' || kind === 'average')
