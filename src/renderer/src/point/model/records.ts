@@ -138,7 +138,7 @@ export interface SlideElement extends Box {
   src?: string // a data address
   drawing?: string // the picture's DrawingSpec as JSON
 
-  // Ink: a path in a box of vw × vh, stretched to w × h.
+  // Ink and freely drawn shapes: a path in a box of vw × vh, stretched to w × h.
   path?: string
   vw?: number
   vh?: number

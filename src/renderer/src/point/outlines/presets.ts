@@ -178,7 +178,7 @@ const OUTLINES: Record<string, Outline> = {
     const at = (turn: number) => `${(w / 2) * (1 + Math.cos(angle + turn))} ${(h / 2) * (1 + Math.sin(angle + turn))}`
     return `M${at(0.19)}A${w / 2} ${h / 2} 0 1 1 ${at(-0.19)}L${x} ${y}Z`
   },
-  wedgeRoundRectCallout: speechBubble,
+  wedgeRoundRectCallout: speechBubble, wedgeRectCallout: (w, h, share) => speechBubble(w, h, (name, usual) => (name === 'adj3' ? 0 : share(name, usual))),
   flowChartProcess: box, flowChartAlternateProcess: (w, h) => cornered(w, h, Array(4).fill(0.16667), true), flowChartTerminator: (w, h) => cornered(w, h, Array(4).fill(0.5), true),
   flowChartDecision: regular(4), flowChartSort: regular(4), flowChartConnector: (w, h) => ellipse(w / 2, h / 2, w / 2, h / 2),
   flowChartInputOutput: (w, h) => polygon([w / 5, 0], [w, 0], [0.8 * w, h], [0, h]),

@@ -14,7 +14,7 @@ export interface LayerProps {
 
 export function ShapeView({ el, theme }: LayerProps) {
   if (!el.shape) return null
-  const { data, rule } = shapeOutline(el.shape, el.w, el.h, el.guides)
+  const { data, rule } = shapeOutline(el)
   return (
     // A picture without width or height is not drawn at all, and a line may have neither.
     <svg className="slide-figure" width={el.w || 1} height={el.h || 1} style={{ transform: flipOf(el) }}>

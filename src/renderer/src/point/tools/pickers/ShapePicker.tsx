@@ -25,7 +25,7 @@ export const FILLS = [
 ]
 
 /** Inside a margin of 2 in a box of 40 × 28. */
-const shapeIcon = (id: string) => shapeOutline(id, 36, 24).data
+const shapeIcon = (shape: string) => shapeOutline({ shape, w: 36, h: 24 }).data
 
 export function ShapePicker({ onPick }: { onPick: (id: string) => void }) {
   return (

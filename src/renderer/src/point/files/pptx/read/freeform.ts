@@ -23,19 +23,31 @@ const COMMANDS: Record<string, string> = {
 /** Not a number where a formula stands in its place. */
 const value = (node: Node, name: string) => num(node, name) ?? Number.NaN
 
-/** In two halves: one arc cannot end where it began. */
-function arcPoints(arc: XmlElement, [x, y]: Point): Point[] {
+const PIECES = 4
+
+/** As curves, which stay what they are where the box is stretched. */
+function arcCurves(arc: XmlElement, [x, y]: Point): Point[] {
   const [wR, hR] = [value(arc, 'wR'), value(arc, 'hR')]
   const [start, sweep] = ['stAng', 'swAng'].map(name => ((value(arc, name) / PER_DEGREE) * Math.PI) / 180)
-  const at = (angle: number): Point => {
+  /** Angles of a file are those that are seen, not those of the circle that was stretched. */
+  const turnAt = (i: number) => {
+    const angle = start + (sweep * i) / PIECES
     const turn = Math.atan2(wR * Math.sin(angle), hR * Math.cos(angle))
-    return [wR * Math.cos(turn), hR * Math.sin(turn)]
+    return turn + 2 * Math.PI * Math.round((angle - turn) / (2 * Math.PI))
   }
-  const [fromX, fromY] = at(start)
-  return [at(start + sweep / 2), at(start + sweep)].map(([dx, dy]) => [x - fromX + dx, y - fromY + dy])
+  const [left, top] = [x - wR * Math.cos(turnAt(0)), y - hR * Math.sin(turnAt(0))]
+  const near = (turn: number, by: number): Point => [
+    left + wR * (Math.cos(turn) - by * Math.sin(turn)),
+    top + hR * (Math.sin(turn) + by * Math.cos(turn)),
+  ]
+  return Array.from({ length: PIECES }, (_, i) => {
+    const [from, to] = [turnAt(i), turnAt(i + 1)]
+    const reach = (4 / 3) * Math.tan((to - from) / 4)
+    return [near(from, reach), near(to, -reach), near(to, 0)]
+  }).flat()
 }
 
-function pathData(path: XmlElement, extent: Node, { w, h }: Frame): string {
+function pathData(path: XmlElement, extent: Node, { w, h }: Pick<Frame, 'w' | 'h'>): string {
   const sx = w / (num(path, 'w') || num(extent, 'cx') || 1)
   const sy = h / (num(path, 'h') || num(extent, 'cy') || 1)
   const scaled = ([x, y]: Point) => `${rounded(x * sx)} ${rounded(y * sy)}`
@@ -43,14 +55,25 @@ function pathData(path: XmlElement, extent: Node, { w, h }: Frame): string {
   const steps = children(path).map(step => {
     const isArc = step.local === 'arcTo'
     const points = isArc
-      ? arcPoints(step, pen)
+      ? arcCurves(step, pen)
       : children(step).map((pt): Point => [value(pt, 'x'), value(pt, 'y')])
     pen = points.at(-1) ?? pen
-    if (!isArc) return (lookUp(COMMANDS, step.local) ?? '') + points.map(scaled).join(' ')
-    const radii = scaled([value(step, 'wR'), value(step, 'hR')])
-    return points.map(point => `A${radii} 0 0 ${value(step, 'swAng') > 0 ? 1 : 0} ${scaled(point)}`).join('')
+    return (isArc ? 'C' : (lookUp(COMMANDS, step.local) ?? '')) + points.map(scaled).join(' ')
   })
   return steps.join('')
+}
+
+/** The outline of a freely drawn shape that is one figure, all of it filled and drawn. */
+export function freeOutline(
+  properties: Node,
+  { w, h }: Frame,
+  source: Source,
+): Pick<SlideElement, 'path' | 'vw' | 'vh'> | undefined {
+  const paths = children(child(properties, 'custGeom', 'pathLst'))
+  const isWhole = paths.every(one => attr(one, 'fill') !== 'none' && flag(one, 'stroke') !== false)
+  const path = paths.map(one => pathData(one, child(properties, 'xfrm', 'ext'), { w, h })).join('')
+  if (!path || !isWhole || !w || !h || path.includes('NaN') || !source.takeRoom(path.length)) return undefined
+  return { path, vw: w, vh: h }
 }
 
 /** Where the corners of a ready-made shape lie. */

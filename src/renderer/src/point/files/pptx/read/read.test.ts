@@ -99,18 +99,30 @@ test('a photograph whose px lie on their side stands as the file turns it, cut w
   expect(els[0].rot).toBeUndefined()
 })
 
-test('a freely drawn shape keeps its outline, under its words', async () => {
+test.each([
+  ['in it', 'ctr', ['shape']],
+  ['at its top', 't', ['image', 'text']],
+])('a freely drawn shape with words %s keeps its outline', async (_name, anchor, kinds) => {
   const path = `<a:path w="4" h="2"><a:moveTo><a:pt x="0" y="1"/></a:moveTo>
     <a:arcTo wR="2" hR="1" stAng="10800000" swAng="10800000"/><a:close/></a:path>`
   const objects = shape(
     `${FRAME}<a:custGeom><a:pathLst>${path}</a:pathLst></a:custGeom>${solid('FF0000')}`,
-    WORDS,
+    WORDS.replace('<a:bodyPr/>', `<a:bodyPr anchor="${anchor}"/>`),
   )
-  const [drawn, box] = (await slideOf({ objects })).els
-  expect(atob(drawn.src!.split(',')[1])).toContain(
-    'd="M0 100A200 100 0 0 1 200 0A200 100 0 0 1 400 100Z" fill="#ff0000"',
-  )
-  expect([plainText(box.text), box.fill]).toEqual(['كلمة', undefined])
+  const slide = await slideOf({ objects, motion: `<p:timing>${effect('presetClass="entr"')}</p:timing>` })
+  const [drawn] = slide.els
+  // What moves the object moves all that it became.
+  const moved = slide.els.map(({ id }, i) => ({ el: id, start: i < slide.els.length - 1 ? 'with' : 'click' }))
+  expect(slide.anims).toMatchObject(moved.reverse())
+  expect(slide.els.map(({ kind }) => kind)).toEqual(kinds)
+  expect(plainText(slide.els.at(-1)!.text)).toBe('كلمة')
+  const outline = drawn.path ?? atob(drawn.src!.split(',')[1])
+  expect(outline).toMatch(/M0 100C[^A-Z]* 200 0 [^A-Z]* 400 100Z/) // half an ellipse
+  if (!drawn.path) return
+  expect(shapeOutline({ ...drawn, w: 200 }).data).toMatch(/^M0.00 100.00C.* 100.00 0.00 .* 200.00 100.00Z$/)
+  const { bytes } = packPptx({ deck: { theme: 'plain', slides: [slide] }, title: '', rtl: false })
+  const again = (await unpackPptx(bytes, async src => src)).deck.slides[0].els[0]
+  expect(again).toMatchObject({ path: drawn.path, fill: '#ff0000', w: 400, h: 200 })
 })
 
 test.each([
@@ -128,21 +140,13 @@ test.each([
   )
 })
 
-test('a callout keeps its words on its body, and they move with it', async () => {
-  const geometry = '<a:prstGeom prst="wedgeRectCallout"><a:avLst><a:gd/></a:avLst></a:prstGeom>'
-  const motion = `<p:timing>${effect('presetClass="entr"')}</p:timing>`
-  const { els, anims } = await slideOf({
-    objects: shape(xfrm(0, 0, 90, 60) + geometry, STYLE + WORDS),
-    motion,
-  })
-  expect(els).toMatchObject([
-    { shape: 'callout', h: 80 },
-    { kind: 'text', h: 60, text: { content: [{ content: [{ text: 'كلمة' }] }] } },
-  ])
-  expect(anims).toMatchObject([
-    { el: els[1].id, start: 'click' },
-    { el: els[0].id, start: 'with' },
-  ])
+test('a callout has its words in all of its frame, and points out of it', async () => {
+  const guides = '<a:gd name="adj1" fmla="val -50000"/><a:gd name="adj2" fmla="val 100000"/>'
+  const geometry = `<a:prstGeom prst="wedgeRectCallout"><a:avLst>${guides}</a:avLst></a:prstGeom>`
+  const { els } = await slideOf({ objects: shape(xfrm(0, 0, 90, 60) + geometry, STYLE + WORDS) })
+  expect(els).toMatchObject([{ shape: 'wedgeRectCallout', h: 60, guides: { adj1: -0.5, adj2: 1 } }])
+  expect(plainText(els[0].text)).toBe('كلمة')
+  expect(shapeOutline(els[0]).data).toContain('L0 90L')
 })
 
 test.each([
@@ -220,9 +224,8 @@ test('a rounded callout points where its file says', async () => {
   const geometry = `<a:prstGeom prst="wedgeRoundRectCallout"><a:avLst>${guides}</a:avLst></a:prstGeom>`
   const objects = shape(xfrm(300, 100, 200, 100) + geometry + solid('4472C4'), WORDS)
   const { els } = await slideOf({ objects })
-  const { shape: name = '', w, h, guides: read } = els[0]
   expect(els).toHaveLength(1)
-  expect(shapeOutline(name, w, h, read).data).toMatch(/L-60\S* 60L/)
+  expect(shapeOutline(els[0]).data).toMatch(/L-60\S* 60L/)
 })
 
 test('colours run into each other behind the slides, and rows without a height have that of their words', async () => {

@@ -12,13 +12,13 @@ import {
   type SlideElement,
   STAGE_H,
 } from '../../../model'
-import { isPresetFigure } from '../../../outlines'
+import { FREE, isPresetFigure } from '../../../outlines'
 import { isUnchosen } from '../../../text/language'
 import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
 import { type Fill, fillIn, styleFill } from './fills'
 import { type Frame, frameOf, lineFrame, type Mapping, rounded } from './frames'
-import { freeformOf, guidesOf, hasArrowheads, PATTERN } from './freeform'
+import { freeformOf, freeOutline, guidesOf, hasArrowheads, PATTERN } from './freeform'
 import { gradientOf } from './gradients'
 import { type Ground, groundOf } from './ground'
 import {
@@ -67,7 +67,6 @@ const SHAPE: Role = { size: 18, align: 'center' }
 const MARGINS = 20 // px, of a box's two sides together
 const BOTTOM_MARGIN = 12 // px
 const TIGHTEST = 0.8 // tighter lines count on space between paragraphs, which a box does not have
-const CALLOUT_BODY = 0.75 // of a callout's height; its pointer takes the rest
 const SLACK = 0.2
 const FITS = ['normAutofit', 'spAutoFit', 'noAutofit']
 const ON_PICTURE: Ground = { rough: false, bare: false }
@@ -78,7 +77,10 @@ function knownShape(preset: string): string | undefined {
   return keyOf(PPTX_SHAPES, preset) ?? (isPresetFigure(preset) ? preset : undefined)
 }
 
-const shapeOf = (preset: string): string => knownShape(preset) ?? 'rect'
+/** A file's callout has all of its frame for words, and points where its guides say. */
+function shapeOf(preset: string, guides?: SlideElement['guides']): string {
+  return guides && isPresetFigure(preset) ? preset : (knownShape(preset) ?? 'rect')
+}
 
 function fillOf(shapes: Node[], groupFill: Fill | undefined, { look, bg }: SlideScope): Fill | undefined {
   const [object] = shapes
@@ -95,11 +97,19 @@ interface Paint {
   beneath?: SlideElement
   fill?: Fill
   outline?: Pick<SlideElement, 'line' | 'lineW'>
+  free?: ReturnType<typeof freeOutline>
 }
 
 const presetOf = (properties: Node) => attr(child(properties, 'prstGeom'), 'prst')
 
-function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scope: SlideScope): Paint {
+/** `hasPlace` for words that a shape can hold. */
+function paintOf(
+  shapes: Node[],
+  frame: Frame,
+  groupFill: Fill | undefined,
+  scope: SlideScope,
+  hasPlace: boolean,
+): Paint {
   const properties = child(shapes[0], 'spPr')
   const fill = fillOf(shapes, groupFill, scope)
   const outline = outlineOf(shapes, scope)
@@ -117,6 +127,11 @@ function paintOf(shapes: Node[], frame: Frame, groupFill: Fill | undefined, scop
   const running = scope.isArtwork ? child(properties, 'gradFill') : undefined
   const gradient = running && gradientOf(running, frame, PATTERN, scope.look)?.xml
   const preset = presetOf(properties)
+  const free =
+    hasPlace && !gradient && (fill?.color || outline?.line)
+      ? freeOutline(properties, frame, scope.source)
+      : undefined
+  if (free) return { fill, outline, free }
   const isDrawn = gradient || !preset || !isPresetFigure(preset) || phOf(shapes[0])
   const drawn =
     isDrawn && freeformOf(properties, frame, { fill: fill?.color, ...outline }, scope.source, gradient)
@@ -201,11 +216,11 @@ function headroomOf(
 
 /** The words apart from the figure that they stand on, each in its own frame. */
 function divided(
-  { shape, guides, fill, line, lineW, shadow, ...words }: SlideElement,
+  { shape, guides, path, vw, vh, fill, line, lineW, shadow, ...words }: SlideElement,
   { figure, frame }: Record<'figure' | 'frame', Frame>,
 ): SlideElement[] {
   return [
-    { id: newId(), kind: 'shape', ...figure, shape, guides, fill, line, lineW, shadow },
+    { id: newId(), kind: 'shape', ...figure, shape, guides, path, vw, vh, fill, line, lineW, shadow },
     { ...words, rot: undefined, flipH: undefined, flipV: undefined, ...frame, kind: 'text' },
   ]
 }
@@ -246,7 +261,7 @@ function followTheme(el: SlideElement, theme: DeckTheme): void {
   if (isArea && el.fill === theme.accent) el.fill = undefined
 }
 
-/** Words on a picture, a freely drawn shape or a line come in a box of their own, above it. */
+/** Words on a picture, on a line or at the top of a freely drawn shape come in a box of their own, above it. */
 export function readShape(
   object: XmlElement,
   mapping: Mapping,
@@ -270,36 +285,35 @@ export function readShape(
 
   const placed = lookUp(ROLES, ph?.type)
   if (ph && !placed?.ph && placed?.field !== 'slidenum' && !hasWords) return []
-  const { beneath, fill, outline }: Paint = isLine
-    ? { beneath: lineOf(object, frame, scope)[0] }
-    : paintOf(shapes, frame, groupFill, scope)
-  if (beneath && !hasWords) return [Object.assign(beneath, outline, props)]
-
   const anchor = nearest(shapes, shape => lookUp(ANCHORS, attr(child(shape, 'txBody', 'bodyPr'), 'anchor')))
   // A shape's words stand in its middle, so a rectangle that has them at its top becomes a filled text box.
   const isAtTop = (anchor ?? 'top') === 'top'
+  const { beneath, fill, outline, free }: Paint = isLine
+    ? { beneath: lineOf(object, frame, scope)[0] }
+    : paintOf(shapes, frame, groupFill, scope, hasWords && !isAtTop && !ph)
+  if (beneath && !hasWords) return [Object.assign(beneath, outline, props)]
+
   const isTextBox = flag(child(nonVisual(object), 'cNvSpPr'), 'txBox') || (hasWords && isAtTop)
   const isFigure = preset !== 'rect' || (!isTextBox && !!(fill?.color || (outline?.line && !hasWords)))
-  const isShape = !!preset && !ph && !isLine && isFigure
+  const isShape = !!free || (!!preset && !ph && !isLine && isFigure)
   if (!isShape && !ph && !child(object, 'txBody', 'p') && !fill?.color && !outline?.line) return []
 
-  // A file's callout has all of its frame for words, and points outside it.
-  const isCallout =
-    isShape && hasWords && shapeOf(preset) === 'callout' && !!first(child(object, 'spPr'), 'gd')
-  const role = placed ?? (isShape ? SHAPE : TEXT_BOX)
+  const role = placed ?? (isShape && !free ? SHAPE : TEXT_BOX)
   const field = !role.ph && isNumberAlone(child(object, 'txBody')) ? 'slidenum' : role.field
   const words = wordsOf(shapes, role, beneath?.kind === 'image' ? ON_PICTURE : groundOf(frame, fill, scope), {
     ...scope,
     isNumbering: field === 'slidenum',
   })
+  const guides = preset && isPresetFigure(preset) ? guidesOf(child(object, 'spPr', 'prstGeom')) : undefined
   const el: SlideElement = {
     id: newId(),
     kind: isShape ? 'shape' : 'text',
     ...frame,
     ph: role.ph,
     field,
-    shape: isShape ? shapeOf(preset) : undefined,
-    guides: isShape && isPresetFigure(preset) ? guidesOf(child(object, 'spPr', 'prstGeom')) : undefined,
+    shape: free ? FREE : isShape && preset ? shapeOf(preset, guides) : undefined,
+    ...free,
+    guides: isShape ? guides : undefined,
     fill: fill?.color ?? (isShape ? 'none' : undefined),
     ...outline,
     ...words,
@@ -320,7 +334,6 @@ export function readShape(
     if (room.w !== el.w) scope.frames.set(el.id, { x: el.x, y: el.y, w: el.w, h: el.h })
     Object.assign(el, room)
   }
-  if (isCallout) return divided(el, { figure: { ...frame, h: rounded(frame.h / CALLOUT_BODY) }, frame })
   if (upright?.rot) {
     const rot = rounded(((frame.rot ?? 0) + upright.rot + 360) % 360) || undefined
     const [figure, words] = divided(el, { figure: frame, frame: { ...upright, rot } })

@@ -11,7 +11,7 @@ import {
   textOf,
   WHITE,
 } from '../../../model'
-import { isPresetFigure } from '../../../outlines'
+import { FREE, isPresetFigure } from '../../../outlines'
 import { drawnShapeOf } from '../drawnShapes'
 import { PPTX_SHAPES } from '../names'
 import { WHOLE } from '../units'
@@ -53,7 +53,28 @@ function presetOf({ kind, shape = '' }: SlideElement): string {
   return Object.hasOwn(PPTX_SHAPES, shape) ? PPTX_SHAPES[shape] : isPresetFigure(shape) ? shape : 'rect'
 }
 
+const STEPS: Record<string, string> = {
+  M: 'a:moveTo',
+  L: 'a:lnTo',
+  Q: 'a:quadBezTo',
+  C: 'a:cubicBezTo',
+  Z: 'a:close',
+}
+const FINE = 100 // a path has whole numbers
+
+function freeGeometry({ path = '', w, h, vw = w, vh = h }: SlideElement): string {
+  const fine = (length: number | string) => Math.round(Number(length) * FINE)
+  const steps = [...path.matchAll(/([MLQCZ])([^MLQCZ]*)/g)].map(([, step, numbers]) => {
+    const points = [...numbers.matchAll(/(-?[\d.]+) (-?[\d.]+)/g)]
+    return tag(STEPS[step], {}, points.map(([, x, y]) => tag('a:pt', { x: fine(x), y: fine(y) })).join(''))
+  })
+  const outline = tag('a:path', { w: fine(vw), h: fine(vh) }, steps.join(''))
+  const room = tag('a:rect', { l: 'l', t: 't', r: 'r', b: 'b' })
+  return `<a:custGeom><a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/>${room}<a:pathLst>${outline}</a:pathLst></a:custGeom>`
+}
+
 function geometryXml(el: SlideElement): string {
+  if (el.kind === 'shape' && el.shape === FREE && el.path) return freeGeometry(el)
   const preset = presetOf(el)
   const guides = Object.entries(GUIDES[preset]?.(el.w || 1, el.h || 1) ?? el.guides ?? {})
   const guide = ([name, share]: [string, number]) =>
