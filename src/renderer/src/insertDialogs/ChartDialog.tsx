@@ -1,7 +1,8 @@
 // The type, title and data of a chart.
 // biome-ignore-all lint/suspicious/noArrayIndexKey: a cell is its place
 
-import { useMemo, useState } from 'react'
+import { type MouseEvent, type RefObject, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { bridge } from '../../../bridge'
 import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
 import { pageKind } from '../drawing/charts'
@@ -55,6 +56,18 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
     else notify('لم نجد جدول بيانات في هذا الملف.')
   }
 
+  const table = useRef<HTMLTableElement>(null)
+  /** The caret goes on in the new cells. */
+  const enlarge = (
+    larger: (grid: ChartGrid) => ChartGrid,
+    place: (rows: HTMLTableRowElement[]) => Element,
+  ) => {
+    flushSync(() => setGrid(larger))
+    place([...table.current!.rows])
+      .querySelector('input')
+      ?.focus()
+  }
+
   const paste = (clip: Clip, row: number, column: number): boolean => {
     const lines = clip.text.trim().split(/\s*\n\s*/) // as figures stand in a message
     const copied = cellsIn(clip)?.map(line => line.map(({ text, exact }) => exact || text))
@@ -73,16 +86,16 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
       <Columns preview={chart}>
         <ChoiceBox label="نوع المخطط" options={types} value={type} onChange={setType} />
         <TextField label="العنوان" value={title} onChange={setTitle} />
-        <GridView grid={grid} onChange={setGrid} onPaste={paste} />
+        <GridView table={table} grid={grid} onChange={setGrid} onPaste={paste} />
         <div className="dialog-tools">
-          <button type="button" className="btn" onClick={() => setGrid(withRow)}>
+          <button type="button" className="btn" onClick={() => enlarge(withRow, rows => rows.at(-1)!)}>
             {tr('+ صف')}
           </button>
           <button
             type="button"
             className="btn"
             disabled={grid[0].length >= MOST_COLUMNS}
-            onClick={() => setGrid(withSeries)}
+            onClick={() => enlarge(withSeries, ([names]) => names.lastElementChild!)}
           >
             {tr('+ سلسلة')}
           </button>
@@ -95,17 +108,27 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
   )
 }
 
+/** The first click takes what stands in a cell, as Tab does: a new number is typed over the old one. */
+function takeCell(event: MouseEvent<HTMLInputElement>): void {
+  const cell = event.currentTarget
+  if (event.button || cell === document.activeElement) return
+  event.preventDefault()
+  cell.focus()
+  cell.select()
+}
+
 interface GridViewProps {
+  table: RefObject<HTMLTableElement | null>
   grid: ChartGrid
   onChange: (grid: ChartGrid) => void
   /** False: what was copied is for one cell. */
   onPaste: (clip: Clip, row: number, column: number) => boolean
 }
 
-function GridView({ grid, onChange, onPaste }: GridViewProps) {
+function GridView({ table, grid, onChange, onPaste }: GridViewProps) {
   return (
     <div className="chart-grid">
-      <table>
+      <table ref={table}>
         <tbody>
           {grid.map((cells, row) => (
             <tr key={row}>
@@ -116,6 +139,7 @@ function GridView({ grid, onChange, onPaste }: GridViewProps) {
                     aria-label={trWith('خلية {0}-{1}', row + 1, column + 1)}
                     readOnly={!row && !column}
                     value={text}
+                    onMouseDown={takeCell}
                     onPaste={event => {
                       if (onPaste(clipOf(event.clipboardData), row, column)) event.preventDefault()
                     }}

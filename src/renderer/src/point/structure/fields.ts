@@ -155,13 +155,25 @@ export function newFields(deck: Deck, slide: Laid, at: number): NewElement[] {
   return headerFooter.all ? besideMaster(deck, fieldsFor(deck, headerFooter, slide, at)) : []
 }
 
+/** Above the words that the design has in its place. */
+function clearOfDesign(deck: Deck, el: NewElement, slide: Laid): NewElement {
+  const shown = deck.backings.get(slide.fileLayout)?.els ?? []
+  const under = shown.filter(other => plainText(other.text).trim() && overlap(other, el))
+  if (!under.length) return el
+  const y = Math.min(...under.map(other => other.y)) - el.h
+  return inked([{ ...el, y, color: undefined }], slide, deck.drawnTheme, deck.backings)[0]
+}
+
 /** The number, the date and the footer of a slide from elsewhere go where this deck has them. */
 export const settledFields = (
   deck: Deck,
   els: readonly NewElement[],
   slide: Laid,
   at: number,
-): NewElement[] => els.map(el => (el.field && isAtEdge(el) && asBeside(deck, el, slide, at)) || el)
+): NewElement[] =>
+  els.map(el =>
+    el.field && isAtEdge(el) ? (asBeside(deck, el, slide, at) ?? clearOfDesign(deck, el, slide)) : el,
+  )
 
 function settingsOf(fields: readonly NewElement[]): SlideHeaderFooter {
   const [date, footer, number] = (['date', 'footer', 'slidenum'] as const).map(field =>

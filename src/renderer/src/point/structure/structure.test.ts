@@ -225,6 +225,11 @@ test('a narrow deck that was made wide goes back as it was, and only wider slide
   ])
 })
 
+const OWN_THEME = {
+  ...{ bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') },
+  ...{ font: 'Arial', titleFont: 'Arial' },
+}
+
 test('what a file brought to stand behind its slides is fitted with them, and bands still reach the edges', () => {
   const art = [
     el('foot', { x: 0, y: 660, w: 1280, h: 60 }),
@@ -236,8 +241,7 @@ test('what a file brought to stand behind its slides is fitted with them, and ba
     el('head', { x: 0, y: 0, w: 1280, h: 100 }),
   ]
   const design = { masters: [{ id: 'm', els: art }], layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }] }
-  const own = { bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') }
-  const look = { own: { ...own, font: 'Arial', titleFont: 'Arial' } }
+  const look = { own: OWN_THEME }
   const number = el('n', { field: 'slidenum', x: 1100, y: 670, w: 100, h: 40 })
   const deck = deckWith([slideOf('a', [number], { fileLayout: 'l' })], { look, design })
   const behind = () => deck.backings.get('l')?.els
@@ -350,6 +354,24 @@ test('the number of a slide from another deck goes where this one has it, and ke
     [1100, '#ffffff', ''],
     [60, undefined, 'Source: WHO'],
   ])
+})
+
+test('the footer of a slide from another deck stands above the words that this design has there', () => {
+  const band = [
+    el('band', { kind: 'shape', shape: 'rect', y: 680, w: 1280, h: 40, fill: '#006970' }),
+    el('own', { x: 60, y: 685, h: 30, text: textOf(['Cedarline']) }),
+  ]
+  const design = {
+    masters: [{ id: 'm', els: band }],
+    layouts: [{ id: 'l', master: 'm', els: [], boxes: [] }],
+  }
+  const deck = deckWith([slideOf('a', [], { fileLayout: 'l' })], { look: { own: OWN_THEME }, design })
+  const theirs = [
+    el('f', { field: 'footer', x: 70, y: 680, h: 40, color: '#ffffff', text: textOf(['Source: WHO']) }),
+  ]
+  const [footer] = settledFields(deck, theirs, { layout: 'blank', fileLayout: 'l' }, 1)
+  expect(footer).toMatchObject({ x: 70, y: 645, color: undefined })
+  expect(settledFields(deck, theirs, { layout: 'blank' }, 1)).toEqual(theirs)
 })
 
 test('a footer for all slides replaces the old one, spares title slides and comes with new slides', () => {
