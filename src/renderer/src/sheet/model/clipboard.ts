@@ -24,6 +24,7 @@ import { filledIn, isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
+import { orderOf } from './text/typedDates'
 import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
 import { type Birth, Births } from './together/births'
@@ -174,18 +175,25 @@ export function* copySteps(
 
 /**
  * Tells another window what typing the shown text would lose: that a text stays one, as telephone numbers with their
- * zeros, or the digits of a number that its format leaves out.
+ * zeros, or the digits of a number that its format leaves out; and which number of a date is its month.
  */
 function exactValue(value: CellValue, text: string, format: string): string {
   if (typeof value === 'string') return value === text && MAY_BE_MORE.test(text) ? ' data-gridmont=""' : ''
+  if (typeof value !== 'number' || !text) return ''
+  if (orderOf(format)) {
+    const day = formattedText(value, Number.isInteger(value) ? 'yyyy-mm-dd' : 'yyyy-mm-dd h:mm:ss')
+    return ` data-gridmont="${day}" data-format="${quotedAttribute(format)}"`
+  }
+  if (isDateFormat(format)) return ''
   // Typed with its sign, an amount or a percentage keeps its format.
-  if (typeof value !== 'number' || !text || isDateFormat(format)) return ''
   const full = toText(value)
   const isWhole = (typed: string) => (readNumber(typed, '.')?.value ?? Number.NaN) === Number(full)
   if (isWhole(text)) return ''
   const longer = withAllDigits(value, text)
-  return ` data-gridmont="${escapeHtml(longer && isWhole(longer) ? longer : full).replaceAll('"', '&quot;')}"`
+  return ` data-gridmont="${quotedAttribute(longer && isWhole(longer) ? longer : full)}"`
 }
+
+const quotedAttribute = (text: string) => escapeHtml(text).replaceAll('"', '&quot;')
 
 /** Typed with its signs, an amount or a percentage keeps its format. */
 function withAllDigits(value: number, text: string): string | null {

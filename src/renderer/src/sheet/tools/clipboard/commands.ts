@@ -25,7 +25,7 @@ import { listedEntries } from '../../validation'
 import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
-import { htmlTableToText, withBorders } from './webTable'
+import { htmlTableToText, withLooks } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
 const FIELD_LENGTH = 8
@@ -124,8 +124,8 @@ function pasteForeign(ctl: SheetController, text: string, html: string): unknown
     if (!ctl.showSheet(sheet.id)) return
     const wasFilled = filledBefore(sheet, active, fields.split('\n').length + hidden.size)
     book.setAllowedCells(writes)
-    const bordered = table && withBorders(html, sheet, range, hidden)
-    if (bordered) book.setAllowedCells(bordered)
+    const looks = table && withLooks(html, sheet, range, hidden)
+    if (looks) book.setAllowedCells(looks)
     takeFormats(ctl, sheet, range)
     joinLists(book, sheet, calc, range, wasFilled)
     ctl.select({ active, anchor, range })

@@ -4,7 +4,7 @@ import { copyRange } from '../../model/clipboard'
 import type { CellRecord } from '../../model/records'
 import { pasteText } from '../../model/textToCells'
 import { bookOf, CALC } from '../../testing/books'
-import { htmlTableToText, withBorders } from './webTable'
+import { htmlTableToText, withLooks } from './webTable'
 
 test.each([
   ['no table', '<p>a</p>', null],
@@ -44,10 +44,26 @@ test('the borders of a table come along, those of a cell over two columns around
   const { sheet } = bookOf([['a'], ['b', 'c']])
   const range = { top: 0, left: 0, bottom: 1, right: 1 }
   const red = { style: 'thin', color: '#c00000' }
-  expect(withBorders(html, sheet, range)?.records.map(record => [record?.v, record?.s])).toEqual([
+  expect(withLooks(html, sheet, range)?.records.map(record => [record?.v, record?.s])).toEqual([
     ['a', { bt: red, bb: red, bl: red }],
     [undefined, { bt: red, bb: red, br: red }],
     ['b', { br: { style: 'medium' } }],
   ])
-  expect(withBorders('<table><tr><td>a</table>', sheet, range)).toBeNull()
+  expect(withLooks('<table><tr><td>a</table>', sheet, range)).toBeNull()
 })
+
+test.each(['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm'])(
+  'days copied to another workbook as %s are the same there, and look so',
+  fmt => {
+    const { sheet } = bookOf([[{ v: 46_024, s: { fmt } }], [{ v: 46_054.25, s: { fmt } }]])
+    const range = { top: 0, left: 0, bottom: 1, right: 0 }
+    const { html } = copyRange(sheet, CALC, range, false)
+    const other = bookOf([])
+    pasteText(other.book, other.sheet, htmlTableToText(html)!, { r: 0, c: 0 })
+    other.book.setAllowedCells(withLooks(html, other.sheet, range)!)
+    expect([0, 1].map(r => other.sheet.cell(r, 0))).toEqual([
+      { v: 46_024, s: { fmt } },
+      { v: 46_054.25, s: { fmt } },
+    ])
+  },
+)

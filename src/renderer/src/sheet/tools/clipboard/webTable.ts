@@ -1,9 +1,10 @@
-// A table copied from a web page or a document: its texts as lines of fields between tabs, and the lines around its cells.
+// A table copied from a web page or a document: its texts as lines of fields between tabs, the lines around its cells, and how its dates look.
 
 import { type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
 import { key } from '../../model/address'
 import { rowsInView } from '../../model/clipboard'
 import type { BorderLine, CellRange, CellStyle } from '../../model/records'
+import { orderOf } from '../../model/text/typedDates'
 import type { CellWrites, Sheet } from '../../model/workbook'
 
 /** Null where other content stands beside the table, or there is none. */
@@ -25,14 +26,14 @@ const SOLID = [
   { from: 0, style: 'thin' },
 ]
 
-/** The cells that the table was pasted into, with the borders of its own; null when it has none. */
-export function withBorders(
+/** The cells that the table was pasted into, with its borders and the formats of its dates; null when it has none. */
+export function withLooks(
   html: string,
   sheet: Sheet,
   range: CellRange,
   hidden: ReadonlySet<number> = new Set(),
 ): CellWrites | null {
-  const table = /\bborder/i.test(html) && onlyTable(parseHtml(html).body)
+  const table = /\bborder|\bdata-format=/i.test(html) && onlyTable(parseHtml(html).body)
   if (!table) return null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   const isRtl = table.closest('[dir]')?.getAttribute('dir') === 'rtl'
@@ -44,17 +45,19 @@ export function withBorders(
       const [r, c] = [written[i], range.left + j]
       if (r === undefined || r > range.bottom || c > range.right) return
       const { bt, bb, bl, br } = looks.get(cell)!
-      const edges: CellStyle = {
+      const record = sheet.typedCell(r, c)
+      const { format } = cell.dataset
+      const look: CellStyle = {
+        ...(orderOf(format) && typeof record?.v === 'number' && { fmt: format }),
         // A cell over several has its lines around them all.
         ...(bt && rows[i - 1]?.[j] !== cell && { bt }),
         ...(bb && rows[i + 1]?.[j] !== cell && { bb }),
         ...(bl && row[j - 1] !== cell && { bl }),
         ...(br && row[j + 1] !== cell && { br }),
       }
-      if (!Object.keys(edges).length) return
-      const record = sheet.typedCell(r, c)
+      if (!Object.keys(look).length) return
       writes.keys.push(key(r, c))
-      writes.records.push({ ...record, s: { ...record?.s, ...edges } })
+      writes.records.push({ ...record, s: { ...record?.s, ...look } })
     })
   })
   return writes.keys.length ? writes : null
