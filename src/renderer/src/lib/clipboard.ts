@@ -93,6 +93,8 @@ export const parseHtml = (html: string): Document => new DOMParser().parseFromSt
 export interface ClipCell {
   text: string
   exact?: string
+  /** Of a date in numbers, the day as it is read alike everywhere. */
+  day?: string
   /** The side that the table names for it. */
   align?: (typeof SIDES)[number]
 }
@@ -125,9 +127,9 @@ export function cellsOf(table: HTMLTableElement): HTMLTableCellElement[][] {
 }
 
 function readCell(cell: HTMLElement): ClipCell {
-  const exact = cell.dataset.gridmont
+  const { gridmont: exact, gridmontDay: day } = cell.dataset
   const align = SIDES.find(side => side === cell.style.textAlign)
-  const look = align && { align }
+  const look = { ...(align && { align }), ...(day && { day }) }
   if (exact !== undefined) return { text: cell.textContent, exact, ...look }
   for (const lineBreak of cell.querySelectorAll('br')) lineBreak.replaceWith(' ')
   return { text: cell.textContent.replace(/\s+/g, ' ').trim(), ...look }

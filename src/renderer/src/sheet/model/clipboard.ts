@@ -182,7 +182,7 @@ function exactValue(value: CellValue, text: string, format: string): string {
   if (typeof value !== 'number' || !text) return ''
   if (orderOf(format)) {
     const day = formattedText(value, Number.isInteger(value) ? 'yyyy-mm-dd' : 'yyyy-mm-dd h:mm:ss')
-    return ` data-gridmont="${day}" data-format="${quotedAttribute(format)}"`
+    return ` data-gridmont-day="${day}" data-format="${quotedAttribute(format)}"`
   }
   if (isDateFormat(format)) return ''
   // Typed with its sign, an amount or a percentage keeps its format.

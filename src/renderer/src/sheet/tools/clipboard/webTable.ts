@@ -16,7 +16,8 @@ export function htmlTableToText(html: string): string | null {
     .join('\n')
 }
 
-const fieldOf = ({ text, exact }: ClipCell) => quotedField(exact === undefined ? text : exact || `'${text}`)
+const fieldOf = ({ text, exact, day }: ClipCell) =>
+  quotedField(day ?? (exact === undefined ? text : exact || `'${text}`))
 
 const quotedField = (text: string) => (/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
