@@ -1,5 +1,5 @@
 // Office packages: parts, their content types, and the relationships that tie them together.
-import { type Archive, type ArchiveEntry, writeArchive } from './archive'
+import { type Archive, type ArchiveEntry, openArchive, withTexts, writeArchive } from './archive'
 import { tag } from './markup'
 import { parseXml } from './xml'
 import { attributeNamed, elementsIn } from './xmlReading'
@@ -275,5 +275,42 @@ export class PackageWriter {
     const types = new Map([...relationships, ...this.parts].map(({ name }) => [name, typeOf(name)]))
     const list = sameTypesPart(before, types) ?? typesPart(this.extensions, this.types)
     return writeArchive([list, ...relationships, ...this.parts])
+  }
+}
+
+/**
+ * The package with other texts in some of its parts, and with what was written for these: the parts that they lead to. Of
+ * what they led to before, `leadsOn` says what stays.
+ */
+export function withWritten(
+  archive: Archive,
+  texts: ReadonlyMap<string, string>,
+  writer: PackageWriter,
+  leadsOn: (part: string, relationship: WrittenRelationship) => boolean,
+): Archive {
+  const written = openArchive(writer.finish())
+  const added = new Set(written.names.filter(name => name !== TYPES_PART && !name.endsWith('.rels')))
+  const now = new Map(texts)
+  for (const part of texts.keys()) {
+    const list = writtenRelationships(archive, part).filter(each => leadsOn(part, each))
+    const { name, content } = relationshipsEntry(part, [...list, ...writer.relationshipsOf(part)], archive)
+    if (typeof content === 'string') now.set(name, content)
+  }
+  const typeOf = readContentTypes(written)
+  const types = archive.text(TYPES_PART) ?? ''
+  const end = /<\/([\w-]+:)?Types>\s*$/.exec(types)
+  const overrides = [...added].map(name =>
+    tag(`${end?.[1] ?? ''}Override`, { PartName: `/${name}`, ContentType: typeOf(name) }),
+  )
+  if (end && added.size) now.set(TYPES_PART, types.slice(0, end.index) + overrides.join('') + end[0])
+  const changed = withTexts(archive, now)
+  const from = (name: string) => (added.has(name) ? written : changed)
+  return {
+    names: [...archive.names, ...added],
+    has: name => added.has(name) || archive.has(name),
+    sizeOf: name => from(name).sizeOf(name),
+    signOf: name => from(name).signOf(name),
+    bytes: name => from(name).bytes(name),
+    text: name => from(name).text(name),
   }
 }

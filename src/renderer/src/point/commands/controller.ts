@@ -12,6 +12,7 @@ import {
   asideOf,
   Deck,
   type DeckTheme,
+  MASTER_ID,
   type NewElement,
   onStage,
   type SlideData,
@@ -25,6 +26,8 @@ import type { PointCommands } from './contract'
 import type { DialogEntry, DialogFamily, Lists, Slice, SliceEvents } from './lists'
 import { offerDeleted, type Standing, standingOf } from './orphaned'
 import { CANVAS_VIEWS, type EditorState, firstState } from './state'
+
+const NO_ARTWORK: readonly SlideElement[] = []
 
 function usualLayout(slides: readonly SlideData[]): string | undefined {
   const counts = new Map<string, number>()
@@ -63,8 +66,8 @@ export class Controller {
   #typing: Editor | null = null
   #version = 0
   #slides: readonly SlideData[] | null = null
-  /** The Slide Master as it is stored, and as it is drawn. */
-  #onDesign: [SlideData?, SlideData?] = []
+  /** The Slide Master on the design of a file, and what it was made of. */
+  #onDesign: { of: readonly unknown[]; slide: SlideData } | undefined
   /** As it was before another device's change. */
   #before: { change: Y.Transaction; standing: Standing | null } | null = null
   readonly #marksKey: string
@@ -135,14 +138,17 @@ export class Controller {
     return known ?? this.deck.slide(currentId)
   }
 
-  /** It stands on the design that most slides have. */
+  /** With all that stands behind the current slide, or else behind most slides. */
   #master(): SlideData | null {
     const master = this.deck.master()
-    const fileLayout = usualLayout(this.slides)
+    const current = this.slides.find(({ id }) => id === this.#state.currentId)
+    const fileLayout = current?.fileLayout ?? usualLayout(this.slides)
     if (!master || !fileLayout) return master
-    const [from, on] = this.#onDesign
-    if (from !== master || on?.fileLayout !== fileLayout) this.#onDesign = [master, { ...master, fileLayout }]
-    return this.#onDesign[1]!
+    const artwork = this.deck.backings.get(fileLayout)?.els ?? NO_ARTWORK
+    const of = [master, artwork, fileLayout]
+    if (!this.#onDesign || of.some((one, i) => one !== this.#onDesign!.of[i]))
+      this.#onDesign = { of, slide: { ...master, fileLayout, els: [...artwork, ...master.els] } }
+    return this.#onDesign.slide
   }
 
   /** From 0; 0 for the Slide Master too. */
@@ -280,12 +286,13 @@ export class Controller {
   insert(wanted: NewElement, slideId = this.slide?.id): string | undefined {
     const { deck } = this
     const el = onStage(wanted, deck.stageW)
-    const there = deck.slide(slideId ?? '')?.els ?? []
+    const slide = deck.slide(slideId ?? '')
+    const there = slide?.els ?? []
     const filling = fillingOf(el, there, this.dir === 'rtl')
     const aside = filling ? 0 : asideOf([el], there)
     const [placed] = inked(
       [filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }],
-      (slideId === this.slide?.id ? this.slide : deck.slide(slideId ?? '')) ?? {},
+      { ...slide, ...(slideId === MASTER_ID && { fileLayout: usualLayout(this.slides) }) },
       deck.drawnTheme,
       deck.backings,
     )
@@ -358,7 +365,7 @@ export class Controller {
   /** Undo and other devices take away slides and elements, also the ones in use. */
   #onDeckChange = (): void => {
     const { currentId, editingId, view } = this.#state
-    if (view === 'master' && !this.deck.master()) this.cmd.setView('normal')
+    if (view === 'master' && !this.deck.hasMaster) this.cmd.setView('normal')
     const ids = this.deck.ids()
     if (!ids.includes(currentId)) {
       if (this.#state.view === 'master') this.set({ currentId: ids[0] ?? '' })

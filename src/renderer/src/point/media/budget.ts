@@ -1,12 +1,12 @@
 // How much picture and media data a deck may hold: it is stored and synced as one document.
 
-import type { Deck } from '../model'
+import { type Deck, MASTER_ID } from '../model'
 
 /** In characters of data addresses, of which three bytes take four. */
 export const MEDIA_BUDGET = 45 * 1024 * 1024
 
 function mediaInUse(deck: Deck): number {
-  const els = [...deck.all(), deck.master()].flatMap(slide => slide?.els ?? [])
+  const els = [...deck.all(), deck.slide(MASTER_ID)].flatMap(slide => slide?.els ?? [])
   return els
     .filter(({ kind }) => kind === 'image' || kind === 'media')
     .reduce((sum, { src = '', poster = '' }) => sum + src.length + poster.length, 0)

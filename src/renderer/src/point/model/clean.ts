@@ -287,6 +287,8 @@ const cleanDesign = recordWith<FileDesign>(
         { id: NEEDED, master: NEEDED, els: [], boxes: [] },
       ),
     ),
+    changed: cleanElements,
+    gone: listOf(word),
   },
   { masters: NEEDED, layouts: NEEDED },
 )

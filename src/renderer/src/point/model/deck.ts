@@ -3,6 +3,8 @@
 import * as Y from 'yjs'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { UndoManager } from '../../lib/undo'
+import { writeCommon } from '../../lib/yjs'
+import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwork'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { keptDirection, wordsDirection } from './direction'
@@ -47,7 +49,7 @@ import {
 } from './records'
 import { leftPlaces, outdated, REMOVED } from './removedSlides'
 import { lettersIn, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
-import { sizedDesign } from './slideSize'
+import { movedArtwork, moveSince, type StageMove, sizedDesign } from './slideSize'
 import { stacked } from './stacking'
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
@@ -61,6 +63,9 @@ export const TYPING = 'typing'
 
 /** The origin of what lets animations follow the lines of a text. */
 const NUMBERS = 'numbers'
+
+/** On the Slide Master: it holds the artwork of the deck's file. */
+const ARTWORK = 'artwork'
 
 export type Reordering = 'front' | 'back' | 'forward' | 'backward'
 
@@ -116,6 +121,8 @@ export class Deck {
   /** By the words that stood here when it was first asked for, until the deck keeps its own. */
   #firstDir: { dir?: Direction } | undefined
   readonly #letGo: (() => void)[]
+  #artwork: { of: readonly unknown[]; design: FileDesign } | undefined
+  #ownMaster: { of: readonly unknown[]; master: SlideData } | undefined
   /** Boxes whose letters have changed since their records were written: the slide and the element of each. */
   readonly #typed = new Map<string, [string, string]>()
   #typedTimer: ReturnType<typeof setTimeout> | undefined
@@ -240,13 +247,24 @@ export class Deck {
 
   /** What stands behind slides that came with a file. */
   get backings(): Backings {
-    return backingsOf({ look: this.look, design: this.#get('design') })
+    return backingsOf({ look: this.look, design: this.#design })
   }
 
   /** For the size that the slides have now. */
   get design(): FileDesign | undefined {
-    const design = this.#get('design')
-    return design && sizedDesign(design, this.look)
+    return this.#design && sizedDesign(this.#design, this.look)
+  }
+
+  /** That of the file, with what was changed in the Slide Master. */
+  get #design(): FileDesign | undefined {
+    const came = this.#get('design')
+    const map = this.#stored(MASTER_ID)
+    if (!came || !map?.has(ARTWORK)) return came
+    const { els } = readSlide(MASTER_ID, map)
+    const of = [came, els, this.look]
+    if (!this.#artwork || !sameItems(this.#artwork.of, of))
+      this.#artwork = { of, design: withArtwork(came, sizedDesign(came, this.look), els) }
+    return this.#artwork.design
   }
 
   get stageW(): number {
@@ -343,7 +361,7 @@ export class Deck {
   toData(): DeckData {
     const data: DeckData = { theme: this.theme, slides: this.all() }
     for (const key of OPTIONAL) {
-      const value = key === 'dir' ? this.dir : this.#get(key)
+      const value = key === 'dir' ? this.dir : key === 'design' ? this.#design : this.#get(key)
       if (value && Object.keys(value).length) Object.assign(data, { [key]: value })
     }
     const master = this.master()?.els
@@ -358,6 +376,10 @@ export class Deck {
       for (const key of OPTIONAL) this.#set(key, data[key])
       for (const slide of data.slides) this.put(slide)
       if (data.master?.length) this.putMaster(data.master)
+      const { design } = data
+      if (!design || !isArtworkChanged(design)) return
+      this.#putArtwork()
+      this.#set('design', { masters: design.masters, layouts: design.layouts })
     }, origin)
   }
 
@@ -389,16 +411,64 @@ export class Deck {
     return map && readSlide(id, map)
   }
 
+  /** The Slide Master with the deck's own elements. The slide of that id has the artwork of its file too. */
   master(): SlideData | null {
-    return this.slide(MASTER_ID)
+    const slide = this.slide(MASTER_ID)
+    const came = this.#get('design')
+    if (!slide || !came || !this.hasMaster) return slide
+    const of = [slide, came]
+    if (!this.#ownMaster || !sameItems(this.#ownMaster.of, of)) {
+      const els = slide.els.filter(({ id }) => !artworkLayers(came).has(id))
+      this.#ownMaster = { of, master: els.length < slide.els.length ? { ...slide, els } : slide }
+    }
+    return this.#ownMaster.master
   }
 
+  /** Whether the Slide Master can be edited as it is. */
+  get hasMaster(): boolean {
+    const map = this.#stored(MASTER_ID)
+    return !!map && (!this.#get('design') || map.has(ARTWORK))
+  }
+
+  /** With artwork of a file it is no step of undo, and the same on all devices: two may open it at once. */
   ensureMaster(): void {
-    if (!this.els(MASTER_ID)) this.putMaster([])
+    if (this.hasMaster) return
+    if (!this.design) {
+      this.putMaster([])
+      return
+    }
+    const { client, clock } = this.slides._map.get(MASTER_ID)?.id ?? {}
+    const place = JSON.stringify([MASTER_ID, client, clock, moveSince(this.look)])
+    const write = () => this.#putArtwork()
+    this.ydoc.transact(() => writeCommon(this.ydoc, place, write) || write(), MASTER_ID)
   }
 
   putMaster(els: readonly NewElement[]): void {
     this.transact(() => this.slides.set(MASTER_ID, slideMapOf({ layout: 'blank', els })))
+  }
+
+  /** From now on the Slide Master says what stands behind the slides. */
+  #putArtwork(): void {
+    const artwork = artworkOf(this.design!)
+    if (!this.#stored(MASTER_ID)) this.slides.set(MASTER_ID, slideMapOf({ layout: 'blank', els: [] }))
+    const map = this.#stored(MASTER_ID)!
+    for (const el of artwork) elementMap(map)!.set(el.id, patched(el))
+    map.set(ARTWORK, true)
+  }
+
+  /** For the size that `look` gives the slides. What nobody has changed stands as in a deck that is opened in that size. */
+  resizeArtwork(look: DeckLook, move: StageMove): void {
+    const came = this.#get('design')
+    const changed = new Set(this.#design?.changed?.map(({ id }) => id))
+    for (const el of came && this.hasMaster ? artworkOf(sizedDesign(came, look)) : []) {
+      const now = this.element(MASTER_ID, el.id)
+      if (now)
+        this.updateEl(
+          MASTER_ID,
+          el.id,
+          changed.has(el.id) ? movedArtwork(now, move) : { wide: undefined, ...el },
+        )
+    }
   }
 
   /** Writes a slide with the ids that it has; only a slide id that is empty or taken gives way to a new one. */
@@ -642,7 +712,9 @@ export class Deck {
   }
 
   reorder(slideId: string, id: string, how: Reordering): void {
-    const ids = this.slide(slideId)?.els.map(el => el.id) ?? []
+    const layer = this.#layerOf(slideId, id)
+    const all = this.slide(slideId)?.els.map(el => el.id) ?? []
+    const ids = all.filter(each => this.#layerOf(slideId, each) === layer)
     const at = ids.indexOf(id)
     if (at < 0) return
     ids.splice(at, 1)
@@ -653,10 +725,20 @@ export class Deck {
 
   /** Puts a slide's elements into this order, bottom first. Only those that move are written: others may be at work on the rest. */
   stack(slideId: string, ids: readonly string[], moving: readonly string[]): void {
-    const places = stacked(this.slide(slideId)?.els ?? [], ids, new Set(moving))
+    const els = this.slide(slideId)?.els ?? []
+    const layers = new Set(ids.map(id => this.#layerOf(slideId, id)))
+    const places = [...layers].flatMap(layer => {
+      const own = ids.filter(id => this.#layerOf(slideId, id) === layer)
+      return [...stacked(els, own, new Set(moving))]
+    })
     this.transact(() => {
       for (const [id, z] of places) this.updateEl(slideId, id, { z })
     })
+  }
+
+  /** Artwork of a file stands over that of the same master or layout alone, as it can in the file. */
+  #layerOf(slideId: string, id: string): string | undefined {
+    return slideId === MASTER_ID ? artworkLayers(this.#get('design')).get(id) : undefined
   }
 }
 

@@ -1,5 +1,6 @@
 // The presentation's model: its records, the deck over a shared document, themes and layouts. It runs anywhere.
 export { animsOf } from './animations'
+export { isArtworkChanged, mappedArtwork } from './artwork'
 export { bulletOf, bulletText, levelSize } from './bullets'
 export { type CellLine, type DeletedCell, deletedCells, dropRemains, lineTaken } from './cellPlace'
 export { cleanDeck, MOST_COLUMNS, MOST_ROWS } from './clean'

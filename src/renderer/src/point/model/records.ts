@@ -277,6 +277,9 @@ export interface FileLayout extends FileBacking {
 export interface FileDesign {
   masters: FileBacking[]
   layouts: FileLayout[]
+  // What the Slide Master has of their elements by now, where that is not what the file had: for the slides' present size.
+  changed?: SlideElement[]
+  gone?: string[]
 }
 
 export interface ShowSettings {

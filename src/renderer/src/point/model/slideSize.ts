@@ -1,6 +1,7 @@
 // Slides of another size. All that stands on them, behind them and over them goes from the one stage to the other by the
 // same move. What is made smaller for the narrow stage keeps its measures of the wide one (`wide`), and has them again there.
 
+import { changedArtwork, isArtworkChanged } from './artwork'
 import {
   type Box,
   type DeckLook,
@@ -194,17 +195,18 @@ export function movedArtwork<El extends NewElement>(el: El, move: StageMove): El
 
 const known = new WeakMap<FileDesign, Map<string, FileDesign>>()
 
-/** What a file brought along to stand behind its slides, for the size that they have now. The same until that changes. */
+/** What stands behind the slides of a file by now, for the size that they have. The same until one of them changes. */
 export function sizedDesign(design: FileDesign, look?: DeckLook): FileDesign {
   const move = moveSince(look)
-  if (move.from === move.to) return design
+  const isChanged = isArtworkChanged(design)
+  if (move.from === move.to && !isChanged) return design
   const sized = known.get(design) ?? new Map<string, FileDesign>()
   known.set(design, sized)
   const key = Object.values(move).join()
-  const behind = <Layer extends FileBacking>(layer: Layer): Layer => ({
-    ...layer,
-    els: layer.els.map(el => movedArtwork(el, move)),
-  })
+  const behind = <Layer extends FileBacking>(layer: Layer): Layer => {
+    const els = layer.els.map(el => movedArtwork(el, move))
+    return { ...layer, els: isChanged ? changedArtwork(els, design) : els }
+  }
   if (!sized.has(key))
     sized.set(key, {
       masters: design.masters.map(behind),

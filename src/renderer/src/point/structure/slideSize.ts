@@ -32,9 +32,15 @@ export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
   const move = moveTo(size, how, look)
   const anew = moveTo(size, how, { ...look, resized: undefined })
   const isWider = size === '16:9' && !look.resized
+  const isAsMade = look.resized || (size === '16:9' && look.stageW && !look.size)
+  const sized = {
+    size: size === '4:3' || look.stageW ? size : undefined,
+    resized: isAsMade ? undefined : how,
+  }
   deck.transact(() => {
+    deck.resizeArtwork({ ...look, ...sized }, move)
     for (const id of [...deck.ids(), MASTER_ID]) {
-      const { els = [], anims } = deck.slide(id) ?? {}
+      const { els = [], anims } = (id === MASTER_ID ? deck.master() : deck.slide(id)) ?? {}
       // On the wide stage something may have come to where the narrow one has no room.
       const own = anew.by < move.by && !els.every(el => hasRoom(el, move)) ? anew : move
       for (const el of els) {
@@ -46,10 +52,6 @@ export function resizeSlides(deck: Deck, size: SlideSize, how: Resizing): void {
       if (ways) deck.setSlide(id, { anims: ways })
     }
     if (guides.x.length + guides.y.length) deck.setGuides(movedGuides(guides, move))
-    const isAsMade = look.resized || (size === '16:9' && look.stageW && !look.size)
-    deck.setLook({
-      size: size === '4:3' || look.stageW ? size : undefined,
-      resized: isAsMade ? undefined : how,
-    })
+    deck.setLook(sized)
   })
 }

@@ -396,3 +396,53 @@ test('undoing the making of the Slide Master leaves its view', () => {
   editor.cmd.undo()
   expect([editor.cmd.view, editor.slide?.id]).toEqual(['normal', 'one'])
 })
+
+test('what stands behind the slides of an opened file is changed in the Slide Master, in its own layer', () => {
+  const accents = Array(6).fill('#112233')
+  const own = { bg: '#ffffff', title: '#000000', text: '#000000', accents, font: 'Arial', titleFont: 'Arial' }
+  const layout = (id: string, els: NewElement[]) => ({ id, master: 'm', els, boxes: [] })
+  editor.close()
+  ydoc = new Y.Doc()
+  plantDeck(ydoc, {
+    theme: 'plain',
+    look: { own },
+    slides: ['first', 'second', 'third'].map((fileLayout, i) => ({
+      id: `s${i}`,
+      layout: 'blank',
+      els: [],
+      fileLayout: i ? 'l' : fileLayout,
+    })),
+    design: {
+      masters: [{ id: 'm', els: [box('a', 0), box('b', 0)] }],
+      layouts: [layout('first', [box('f', 0)]), layout('l', [box('x', 0)])],
+    },
+    master: [box('o', 0)],
+  } as never)
+  editor = open()
+  editor.cmd.setView('master')
+  expect(stack()).toBe('abfo')
+  editor.cmd.setView('normal')
+  editor.goTo('s1')
+  editor.cmd.setView('master')
+  editor.select(['a'])
+  editor.cmd.arrange('front')
+  expect(stack()).toBe('baxo')
+  editor.cmd.remove()
+  editor.select(['x', 'o'])
+  editor.cmd.duplicate()
+  expect(stack()).toMatch(/^bxo.{16}$/)
+  const { deck, cmd } = editor
+  expect(
+    ['first', 'l'].map(id =>
+      deck.backings
+        .get(id)!
+        .els.map(each => each.id)
+        .join(''),
+    ),
+  ).toEqual(['bf', 'bx'])
+  expect(deck.master()!.els).toHaveLength(3)
+  cmd.undo()
+  cmd.undo()
+  cmd.undo()
+  expect(stack()).toBe('abxo')
+})

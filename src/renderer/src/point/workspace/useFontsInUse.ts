@@ -3,7 +3,7 @@
 import { useEffect } from 'react'
 import { ensureFonts } from '../../fonts'
 import type { Controller } from '../commands'
-import type { SlideData } from '../model'
+import { MASTER_ID, type SlideData } from '../model'
 import { fontsUsed } from '../text/fontsUsed'
 
 const QUIET_MS = 500
@@ -12,7 +12,7 @@ const QUIET_MS = 500
 const seen = new WeakSet<SlideData>()
 
 export function useFontsInUse({ slides, theme, deck }: Controller): void {
-  const master = deck.master()
+  const master = deck.slide(MASTER_ID)
   useEffect(() => {
     const timer = setTimeout(() => {
       const fresh = [...slides, ...(master ? [master] : [])].filter(slide => !seen.has(slide))

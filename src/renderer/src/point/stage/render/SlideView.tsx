@@ -117,9 +117,7 @@ export const SlideView = memo(function SlideView(props: SlideViewProps) {
   const scale = width / stageW
   const isShown = (el: SlideElement) => !el.hide && !(hideInk && el.kind === 'ink')
   const design = backings?.get(slide.fileLayout)?.els ?? []
-  const behind = slide.hideMaster
-    ? []
-    : [...design, ...(slide.id === MASTER_ID ? [] : master)].filter(isShown)
+  const behind = slide.hideMaster || slide.id === MASTER_ID ? [] : [...design, ...master].filter(isShown)
   const shown = slide.els.filter(isShown)
   const { bg, backdrop } = slideGround(slide, backings)
   const draw = (el: SlideElement) => (

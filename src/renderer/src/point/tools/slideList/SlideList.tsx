@@ -47,6 +47,17 @@ export function SlideSorter({ controller }: PointProps) {
   )
 }
 
+/** The layouts of an opened file may each have their own. */
+function hasOtherArtwork({ slides, deck: { backings } }: Controller): boolean {
+  const shown = slides.map(({ fileLayout }) =>
+    backings
+      .get(fileLayout)
+      ?.els.map(({ id }) => id)
+      .join(),
+  )
+  return new Set(shown).size > 1
+}
+
 export function MasterList({ controller }: PointProps) {
   const { slide, theme, stage, state } = controller
   return (
@@ -64,6 +75,13 @@ export function MasterList({ controller }: PointProps) {
         )}
       </div>
       <p className="hint">{tr('ما تضعه هنا يظهر خلف كل الشرائح.')}</p>
+      {hasOtherArtwork(controller) && (
+        <p className="hint">
+          {tr(
+            'ما كان هنا من قبل هو خلف شريحتك الحالية. لبعض الشرائح غيره: انتقل إلى إحداها ثم افتح «الشريحة الرئيسية».',
+          )}
+        </p>
+      )}
     </section>
   )
 }

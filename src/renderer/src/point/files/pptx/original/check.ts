@@ -15,13 +15,17 @@ const isSeen = (el: SlideElement) =>
 const wordsOf = ({ field, text, table }: SlideElement) =>
   field ? '' : (table?.rows.flat().join('\n') ?? plainText(text)).replace(/\s+/g, ' ').trim()
 
-type Shown = Omit<SlideData, 'id'>
+type Shown = Partial<SlideData> & Pick<SlideData, 'els'>
 
 /**
  * Whether both show the same things, with the same words, in the same places and order. Of what is new in the deck only the
  * place counts: files have another kind for some of it (ink is a picture there), and no other writer would do better.
  */
-function isAlike(one: Shown, other: Shown, isNew: (el: SlideElement) => boolean = () => false): boolean {
+export function isAlike(
+  one: Shown,
+  other: Shown,
+  isNew: (el: SlideElement) => boolean = () => false,
+): boolean {
   const [a, b] = [one.els.filter(isSeen), other.els.filter(isSeen)]
   // The reader gives a text more room across while nothing is painted around it.
   const isNear = (el: SlideElement, as: SlideElement) =>

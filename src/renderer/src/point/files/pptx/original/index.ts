@@ -11,14 +11,14 @@ import { Unpatchable } from './unpatchable'
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
 export async function savedPptx(input: PptxInput): Promise<PptxFile> {
   const { parts, original, asRead } = input.carried ?? {}
-  if (!parts || !original || !asRead || !input.plain) return packPptx(input)
   const signs = new Map([...(input.decoded ?? [])].map(([key, { bytes }]) => [key, signOf(bytes)]))
+  const signed = (address: string) => (signs.has(address) ? `#${signs.get(address)}` : signedAddress(address))
+  if (!parts || !original || !asRead || !input.plain) return packPptx(input, undefined, signed)
   const held = new Map([...signs].map(([key, sign]) => [sign, input.decoded!.get(key)!.bytes]))
   const contentOf = (sign: string) => {
     if (!held.has(sign)) throw new Unpatchable('a picture is missing')
     return held.get(sign)
   }
-  const signed = (address: string) => (signs.has(address) ? `#${signs.get(address)}` : signedAddress(address))
   let file: Archive | undefined
   let cut: string[] = []
   try {
@@ -30,8 +30,8 @@ export async function savedPptx(input: PptxInput): Promise<PptxFile> {
   } catch (error) {
     console.warn('[save presentation] written anew:', error)
   }
-  const anew = packPptx(input, file)
-  return { ...anew, gone: file && [...cut, ...lostSlides(file, anew.bytes)] }
+  const anew = packPptx(input, file, signed)
+  return { ...anew, gone: file && [...cut, ...(anew.gone ?? []), ...lostSlides(file, anew.bytes)] }
 }
 
 /** Fails with `Unpatchable` where the whole file is to be written anew. */

@@ -2,16 +2,14 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import * as Y from 'yjs'
 import { type ChartSpec, chartFromTable } from '../../../../drawing'
 import { tableFromSpec } from '../../../../insertDialogs/chartGrid'
 import { type Archive, openArchive, RELATIONSHIPS, readRelationships, writeArchive } from '../../../../office'
 import { changeTable } from '../../../insert'
 import {
-  Deck,
+  type Deck,
   type DeckData,
   plainText,
-  plantDeck,
   type RichText,
   resolveTheme,
   type SlideAnimation,
@@ -20,28 +18,12 @@ import {
 } from '../../../model'
 import { addLayoutSlide, resizeSlides } from '../../../structure'
 import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, xfrm } from '../../../testing/pptx'
+import { changed } from '../../../testing/saving'
 import { packDeck, unpackDeck } from '../../nativeFormat'
 import { unpackPptx } from '../read'
-import type { PptxInput } from '../write'
 import { handOver } from '../write/handOver'
 import { savedPptx } from '.'
 import { packRecord } from './record'
-
-/** Opens it, changes the deck, saves it. */
-async function changed(file: Uint8Array, change: (deck: Deck) => unknown, more: Partial<PptxInput> = {}) {
-  const { deck: read, carried, asRead } = await unpackPptx(file, async src => src)
-  const ydoc = new Y.Doc()
-  plantDeck(ydoc, read)
-  const deck = new Deck(ydoc)
-  change(deck)
-  const data = deck.toData()
-  deck.destroy()
-  const { decks, decoded } = await handOver(data, data)
-  const kept = { ...carried!, asRead: packRecord(asRead!, read, new Map()) }
-  const input = { deck: decks[0], plain: decks[1], decoded, carried: kept, title: '', rtl: false, ...more }
-  const saved = await savedPptx(input)
-  return { ...saved, data, archive: openArchive(saved.bytes) }
-}
 
 const TIMING = `<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst>${[0, 1]
   .map(

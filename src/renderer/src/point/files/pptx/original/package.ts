@@ -20,9 +20,11 @@ import { fitted } from '../write/fitted'
 import { addNotesMaster } from '../write/masters'
 import { partType } from '../write/namespaces'
 import { addNotes, addSlide, contextOf, masterObject, objectXml } from '../write/slide'
+import { withArtwork } from './artwork'
 import type { Origin } from './copies'
 import { designed } from './design'
 import { lostIn } from './losses'
+import { isNoLongerNamed, kindOf } from './named'
 import { notesWith } from './notes'
 import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
 import { deckRecord, homed, type ReadFile, type ReadSlide } from './record'
@@ -40,15 +42,11 @@ export interface PatchedFile extends PptxFile {
 /** Parts that slides share. What else a slide leads to is its own, and a copy needs a copy of it. */
 const SHARED =
   /^(slideLayout|slideMaster|notesMaster|theme|image|audio|video|media|font|commentAuthors|authors|slide)$/
-/** Relationships that the XML names where it needs them. */
-const NAMED =
-  /^(image|hyperlink|chart|oleObject|package|control|audio|video|media|slide|diagram(?!Drawing)\w+|chartEx)$/
 /** They may do harm, or no longer hold. */
 const LEFT_OUT = /^(origin|vbaProject)$/
 
 const textOf = (content?: string | Uint8Array) => (typeof content === 'string' ? content : undefined)
 const headOf = (xml = '') => /<p:sldLayout\b[^>]*>/.exec(xml)?.[0] ?? ''
-const kindOf = (type: string) => type.slice(type.lastIndexOf('/') + 1)
 
 function itemLookIn(xml: string, level: number, scale = 1): ItemLook | undefined {
   for (const [, head, content] of xml.matchAll(
@@ -107,8 +105,6 @@ export class PackagePatch {
     const { show, customShows, sensitivity, master } = deckRecord(plain, signed)
     const { show: showBefore, customShows: showsBefore, sensitivity: labelBefore } = before.deck
     const { archive, read, anchors, hasTheme } = designed(came, carriedDeck, before, plain)
-    this.archive = archive
-    this.hasSameDesign = archive === came
     this.read = read
     this.hasOtherMaster = !isSameRecord(master, read.deck.master)
     const hold = (kind: string) =>
@@ -143,6 +139,10 @@ export class PackagePatch {
       notesMaster: `/${notesMaster ?? `ppt/notesMasters/${prefix}notesMaster1.xml`}`,
       itemLook: (fileLayout, level) => this.itemLook(fileLayout, level),
     }
+    const artwork = withArtwork(archive, anchors, this.file, signed)
+    this.archive = artwork.archive
+    this.hasSameDesign = this.archive === came
+    for (const one of artwork.lost) this.lost.add(one)
   }
 
   written(): PatchedFile {
@@ -389,8 +389,7 @@ export class PackagePatch {
         const name = partNamed(part, target)
         if (LEFT_OUT.test(kind) || (kind === 'thumbnail' && !hasSameCover)) continue
         if (!external && (this.gone.has(name) || !archive.has(name))) continue
-        const isNamed = (text?: string) => text?.includes(`"${id}"`)
-        if (xml && NAMED.test(kind) && !isNamed(xml) && isNamed(archive.text(part))) continue
+        if (xml && isNoLongerNamed({ id, type }, archive.text(part), xml)) continue
         const layout = kind === 'slideLayout' ? this.layouts.get(part) : undefined
         writer.relate(part, type, layout ?? target, { id, external })
         if (!external) found.add(layout ? partNamed(part, layout) : name) // the loop comes to it as well

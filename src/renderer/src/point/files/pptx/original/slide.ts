@@ -36,6 +36,8 @@ export interface SlideNow {
   /** With the ids that its elements had in the file. */
   record: SlideData
   number: number // counted from 1
+  /** Where it is no slide but a master or a layout. */
+  part?: string
 }
 
 export interface Surroundings extends PartsOfSlide {
@@ -47,6 +49,26 @@ export interface Surroundings extends PartsOfSlide {
 interface Element {
   record: SlideElement
   el: SlideElement
+}
+
+const PLACE = /<a:off x="(-?\d+)" y="(-?\d+)"\/><a:ext cx="(\d+)" cy="(\d+)"\/>/g
+
+/** Objects that stand right in what the group stands in, in the measures that hold inside it. */
+function insideGroup(xml: string, group: XmlElement): string {
+  const own = child(group, 'grpSpPr', 'xfrm')
+  if (!xml || !own) return xml
+  if (['rot', 'flipH', 'flipV'].some(name => attr(own, name))) throw new Unpatchable('a turned group')
+  const [off, ext, inOff, inExt] = ['off', 'ext', 'chOff', 'chExt'].map(name => child(own, name))
+  const [sx, sy] = ['cx', 'cy'].map(side => (num(inExt, side) || 1) / (num(ext, side) || 1))
+  const [x, y] = ['x', 'y'].map(side => [num(off, side) ?? 0, num(inOff, side) ?? 0])
+  const placed = (at: string, [from, to]: number[], scale: number) =>
+    Math.round((Number(at) - from) * scale + to)
+  return xml.replace(
+    PLACE,
+    (_all, left, top, w, h) =>
+      `<a:off x="${placed(left, x, sx)}" y="${placed(top, y, sy)}"/>` +
+      `<a:ext cx="${Math.round(w * sx)}" cy="${Math.round(h * sy)}"/>`,
+  )
 }
 
 /** Fails with `Unpatchable` where the slide is to be written anew. */
@@ -71,7 +93,7 @@ export class SlidePatch {
     private readonly now: SlideNow,
     private readonly around: Surroundings,
   ) {
-    const { slide, record, number } = now
+    const { slide, record, number, part } = now
     this.root = parseXml(source)
     const tree = child(this.root, 'cSld', 'spTree')
     const isUsual = Object.entries(NAMESPACES).every(([name, value]) => this.root.attributes[name] === value)
@@ -79,7 +101,7 @@ export class SlidePatch {
     if (!isSame(known.slide.narration, record.narration)) throw new Unpatchable('narration')
     this.tree = tree
     this.spans = spansOf(source, this.root)
-    const context = contextOf(file, slide, number)
+    const context = contextOf(file, slide, number, part)
     this.scene = { context, source, spans: this.spans, frames: known.frames, parts: around }
     this.elements = new Map(record.els.map((el, i) => [el.id, { record: el, el: slide.els[i] }]))
     this.lastId = Math.max(1, ...all(tree, 'cNvPr').map(one => num(one, 'id') ?? 0))
@@ -192,9 +214,10 @@ export class SlidePatch {
     for (const { el } of there.slice(1)) this.divided.add(el.id)
     const { start, end } = this.spans.get(object)!
     const [role] = /<p:ph\b[^>]*\/>/.exec(this.source.slice(start, end)) ?? []
-    const xml = there
+    const written = there
       .map(({ el }, i) => this.written(el, i ? undefined : num(identity, 'id'), i ? undefined : role))
       .join('')
+    const xml = path.slice(1, -1).reduce(insideGroup, written)
     if (there.length) for (const name of lostIn(this.source.slice(start, end), xml)) this.lost.add(name)
     this.replace(object, xml)
   }

@@ -127,6 +127,13 @@ export function artworkScope(part: Part, template: Template, deck: DeckScope): S
   }
 }
 
+/** What stands on a master or a layout, without its placeholders. */
+export function artworkOn(part: Part, template: Template, deck: DeckScope): SlideElement[] {
+  const scope = artworkScope(part, template, deck)
+  readObjects(child(part.root, 'cSld', 'spTree'), { mapping: deck.fit.mapping, isArtwork: true }, scope)
+  return scope.els
+}
+
 const sampleLine = (holder: Node, level: number) =>
   children(child(holder, 'txBody'), 'p').find(line => (num(child(line, 'pPr'), 'lvl') ?? 0) === level)
 
@@ -193,7 +200,7 @@ export class Designs {
     const read: FileLayout = {
       ...{ id, master: this.#masterOf(template).id, layout: layoutIdOf(template), hidesMaster },
       ...backgroundOf(layout.root, { part: layout, theme, look }, this.deck),
-      els: this.#artwork(layout, template),
+      els: artworkOn(layout, template, this.deck),
       boxes: this.#boxes(layout, template),
     }
     this.#layouts.set(layout.name, read)
@@ -214,20 +221,10 @@ export class Designs {
     const read: FileBacking = {
       id: `m${this.#masters.size}`,
       ...backgroundOf(master.root, { part: master, theme, look }, this.deck),
-      els: this.#artwork(master, template),
+      els: artworkOn(master, template, this.deck),
     }
     this.#masters.set(master.name, read)
     return read
-  }
-
-  #artwork(part: Part, template: Template): SlideElement[] {
-    const scope = artworkScope(part, template, this.deck)
-    readObjects(
-      child(part.root, 'cSld', 'spTree'),
-      { mapping: this.deck.fit.mapping, isArtwork: true },
-      scope,
-    )
-    return scope.els
   }
 
   #boxes(part: Part, template: Template): SlideElement[] {

@@ -3,6 +3,7 @@
 import { readSensitivity } from '../../../../lib/sensitivity'
 import { type Archive, ArchiveError, type Carried, textIn } from '../../../../office'
 import {
+  type Box,
   cleanDeck,
   type DeckData,
   type DeckLook,
@@ -10,13 +11,14 @@ import {
   newId,
   resolveTheme,
   type SlideData,
+  type SlideElement,
 } from '../../../model'
 import { OWN_DESIGN, PROGRAM_NAME } from '../names'
 import { type ReadFile, recordOfFile } from '../original/record'
 import { fitOf, ownWidth, type SlideSize, USUAL_SIZE } from '../slideSize'
 import { Carrying } from './carrying'
 import { cutPicture } from './cropping'
-import { colorNames, Designs, ownThemeOf } from './design'
+import { artworkOn, colorNames, Designs, ownThemeOf } from './design'
 import { liftMaster, withoutBand, withoutMaster } from './master'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
 import type { DeckScope } from './scope'
@@ -152,6 +154,29 @@ export async function readChosenSlides(
   await cutPictures([...slides.values()], scope, async src => src)
   const cleaned = cleanDeck({ theme: 'plain', slides: [...slides.values()] })?.slides ?? []
   return new Map([...slides.keys()].map((name, i) => [name, cleaned[i]]))
+}
+
+export interface ReadArtwork {
+  els: SlideElement[]
+  /** As of the elements of slides. */
+  places: ReadonlyMap<string, string>
+  frames: ReadonlyMap<string, Box>
+}
+
+/** What stands on masters and layouts: `layers` are their parts, each with a layout that shows it. Pictures are whole. */
+export function readArtwork(data: Archive, layers: ReadonlyMap<string, string>): Map<string, ReadArtwork> {
+  const { scope } = begin(data)
+  const { places, frames } = scope
+  const read = [...layers].map(([part, layout]): [string, ReadArtwork] => {
+    const template = templateOf(layout, scope)
+    const els = artworkOn(part === layout ? template.layout : template.master, template, scope)
+    const slide = withoutMaster({ id: '', layout: 'blank', els })
+    return [
+      part,
+      { els: cleanDeck({ theme: 'plain', slides: [slide] })?.slides[0].els ?? [], places, frames },
+    ]
+  })
+  return new Map(read)
 }
 
 /** Fails with "invalid" or "empty", or with the error of the archive. */

@@ -45,7 +45,7 @@ export class CarriedParts {
 
   private constructor(
     readonly deck: CarriedDeck,
-    private readonly parts: Archive,
+    private parts: Archive,
     private readonly holdsDesign: boolean,
     private readonly isWhole = false,
   ) {}
@@ -67,6 +67,11 @@ export class CarriedParts {
   /** The file itself, which goes back as a whole with its design. */
   static within(anchors: CarriedDeck, file: Archive): CarriedParts {
     return new CarriedParts(anchors, file, true, true)
+  }
+
+  /** The parts in another state. */
+  change(next: (parts: Archive, anchors: CarriedDeck) => Archive): void {
+    this.parts = next(this.parts, this.deck)
   }
 
   private named(part: string): string {

@@ -2,7 +2,7 @@
 
 import { nextTask } from '../../../../../../common/nextTask'
 import { fromBase64 } from '../../../../office'
-import type { DeckData, SlideElement } from '../../../model'
+import { type DeckData, isArtworkChanged, mappedArtwork, type SlideElement } from '../../../model'
 import { SHORT_ADDRESS } from '../drawnShapes'
 import type { MediaData } from './context'
 
@@ -21,7 +21,9 @@ function withAddresses(deck: DeckData, change: (src: string) => string): DeckDat
     backdrop: backdrop && change(backdrop),
     narration: narration && { ...narration, src: change(narration.src) },
   }))
-  return { ...deck, slides, master: deck.master?.map(changed) }
+  // Without changes the file has it all.
+  const design = isArtworkChanged(deck.design) ? mappedArtwork(deck.design!, changed) : deck.design
+  return { ...deck, slides, master: deck.master?.map(changed), design }
 }
 
 /** Nothing for an address that is not plain Base64: the writer reads that one itself. */

@@ -1,8 +1,9 @@
 // A deck as a PPTX or PPSX package. It needs no page: prepare.ts does beforehand what does.
 
 import { addSensitivity, cleanSensitivity } from '../../../../lib/sensitivity'
-import { type Archive, PackageWriter } from '../../../../office'
+import { type Archive, PackageWriter, signedAddress } from '../../../../office'
 import { resolveTheme, stageWidth } from '../../../model'
+import { withArtwork } from '../original/artwork'
 import { CarriedParts } from './carriedParts'
 import type { FileContext, PptxFile, PptxInput } from './context'
 import { addMaster, addNotesMaster, MASTER_NUMBER } from './masters'
@@ -12,7 +13,7 @@ import { addSlide } from './slide'
 export type { PptxFile, PptxInput }
 
 /** `kept` is the file that the deck came from. */
-export function packPptx(input: PptxInput, kept?: Archive): PptxFile {
+export function packPptx(input: PptxInput, kept?: Archive, signed = signedAddress): PptxFile {
   const { deck } = input
   const carried = CarriedParts.open(input.carried, deck, kept)
   const stageW = stageWidth(deck.look)
@@ -31,6 +32,12 @@ export function packPptx(input: PptxInput, kept?: Archive): PptxFile {
     charts: 0,
     lost: new Set(),
   }
+  const gone: string[] = []
+  carried?.change((parts, anchors) => {
+    const { archive, lost } = withArtwork(parts, anchors, file, signed)
+    gone.push(...lost)
+    return archive
+  })
   addPresentation(file)
   if (file.ownMaster) addMaster(file, file.ownMaster)
   addNotesMaster(file)
@@ -38,5 +45,5 @@ export function packPptx(input: PptxInput, kept?: Archive): PptxFile {
   file.carried?.putBack(file.writer)
   addProperties(file)
   addSensitivity(file.writer, cleanSensitivity(deck.sensitivity))
-  return { bytes: file.writer.finish(), lost: [...file.lost] }
+  return { bytes: file.writer.finish(), lost: [...file.lost], ...(gone.length && { gone }) }
 }

@@ -12,6 +12,8 @@ import {
   backingsOf,
   type DeckData,
   type DeckTheme,
+  isArtworkChanged,
+  mappedArtwork,
   resolveTheme,
   type SlideElement,
   STAGE_H,
@@ -131,11 +133,15 @@ export async function preparePptx(
   const theme = resolveTheme(deck.theme, deck.look)
   const backings = backingsOf(deck)
   const master = (deck.master ?? []).map(el => asShown(el, theme))
+  const design = isArtworkChanged(deck.design)
+    ? mappedArtwork(deck.design!, el => asShown(el, theme))
+    : undefined
+  const artwork = [...(design?.masters ?? []), ...(design?.layouts ?? [])].flatMap(({ els }) => els)
   const slides = deck.slides.map(slide => ({
     ...slide,
     els: slide.els.map(el => asShown(el, theme, slideGround(slide, backings).bg)),
   }))
-  const els = [...master, ...slides.flatMap(slide => slide.els)]
+  const els = [...master, ...artwork, ...(design?.changed ?? []), ...slides.flatMap(slide => slide.els)]
   const stage = { id: '', kind: 'image', x: 0, y: 0, w: stageWidth(deck.look), h: STAGE_H } as const
   const backdrops = slides.flatMap(({ backdrop }) => (backdrop ? { ...stage, src: backdrop } : []))
   const redrawn = await redrawnPictures([...els, ...backdrops])
@@ -148,6 +154,7 @@ export async function preparePptx(
   const drawn: DeckData = {
     ...deck,
     master: master.map(withPicture),
+    design: design ? mappedArtwork(design, withPicture) : deck.design,
     slides: slides.map(slide => ({
       ...slide,
       backdrop: redrawn.get(slide.backdrop ?? '') ?? slide.backdrop,
