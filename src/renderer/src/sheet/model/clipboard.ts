@@ -180,11 +180,11 @@ export function* copySteps(
 function exactValue(value: CellValue, text: string, format: string): string {
   if (typeof value === 'string') return value === text && MAY_BE_MORE.test(text) ? ' data-gridmont=""' : ''
   if (typeof value !== 'number' || !text) return ''
-  if (orderOf(format)) {
+  if (isDateFormat(format)) {
+    if (!orderOf(format)) return ''
     const day = formattedText(value, Number.isInteger(value) ? 'yyyy-mm-dd' : 'yyyy-mm-dd h:mm:ss')
     return ` data-gridmont-day="${day}" data-format="${quotedAttribute(format)}"`
   }
-  if (isDateFormat(format)) return ''
   // Typed with its sign, an amount or a percentage keeps its format.
   const full = toText(value)
   const isWhole = (typed: string) => (readNumber(typed, '.')?.value ?? Number.NaN) === Number(full)
