@@ -252,6 +252,7 @@ export const SLIDE_CLEANERS: Cleaners<Pick<SlideData, SlideField>> = {
   notes: text,
   hidden: flag,
   section: text,
+  sectionMark: word,
   comments: listOf(cleanComment),
   anims: listOf(cleanAnimation),
   narration: recordWith<SlideNarration>({ src: embedded, dur: seconds }, { src: NEEDED, dur: 0 }),

@@ -48,6 +48,7 @@ import {
   type StageGuides,
 } from './records'
 import { leftPlaces, outdated, REMOVED } from './removedSlides'
+import { withSections } from './sections'
 import { lettersIn, readElement, readSlide, type SlideMap, sameItems, storedElement } from './slideReader'
 import { movedArtwork, moveSince, type StageMove, sizedDesign } from './slideSize'
 import { stacked } from './stacking'
@@ -353,7 +354,7 @@ export class Deck {
 
   /** The same list until a slide changes. */
   all(): SlideData[] {
-    const slides = this.ids().map(id => readSlide(id, this.#stored(id)!))
+    const slides = withSections(this.ids().map(id => readSlide(id, this.#stored(id)!)))
     if (!sameItems(slides, this.#all)) this.#all = slides
     return this.#all
   }
@@ -501,7 +502,14 @@ export class Deck {
     const slide = this.slide(id)
     if (!slide) return null
     return this.addSlide(
-      { ...slide, id: '', from: slide.from ?? id, section: undefined, comments: undefined },
+      {
+        ...slide,
+        id: '',
+        from: slide.from ?? id,
+        section: undefined,
+        sectionMark: undefined,
+        comments: undefined,
+      },
       this.ids().indexOf(id) + 1,
     )
   }

@@ -17,6 +17,7 @@ export { bringParts, followedCaret, rebased, withWritten } from './rebased'
 export * from './records'
 export { retyped } from './retyped'
 export * from './richText'
+export { sectionMark } from './sections'
 export {
   movedArtwork,
   movedEl,

@@ -204,6 +204,7 @@ export interface SlideData {
   notes?: string
   hidden?: boolean
   section?: string // begins a section; the empty text is one without a name
+  sectionMark?: string // of that section, where another slide began it first
   comments?: SlideComment[]
   anims?: SlideAnimation[]
   narration?: SlideNarration
@@ -220,6 +221,7 @@ export const SLIDE_FIELDS = [
   'notes',
   'hidden',
   'section',
+  'sectionMark',
   'comments',
   'anims',
   'narration',

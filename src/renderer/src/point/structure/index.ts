@@ -15,6 +15,7 @@ export { chosenDirection, outlineParts } from './outline'
 export {
   moveSlide,
   nameSection,
+  removeSection,
   removeSlide,
   sectionStart,
   startSection,

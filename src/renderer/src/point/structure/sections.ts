@@ -1,7 +1,7 @@
 // Sections: a slide with a section name begins one, which runs to the next such slide.
 
 import { tr } from '../../i18n'
-import type { Deck, SlideData } from '../model'
+import { type Deck, newId, type SlideData, sectionMark } from '../model'
 
 export const UNTITLED_SECTION = 'مقطع بدون عنوان'
 
@@ -21,11 +21,38 @@ export function startSection(deck: Deck, slideId: string, name: string): void {
   if (!slides.some(slide => slide.id === slideId)) return
   const [first] = slides
   deck.transact(() => {
-    if (first.id !== slideId && first.section === undefined)
-      nameSection(deck, first.id, tr('المقطع الافتراضي'))
-    nameSection(deck, slideId, name)
+    settleSections(deck)
+    if (first.id !== slideId && first.section === undefined) beginSection(deck, first, tr('المقطع الافتراضي'))
+    beginSection(deck, slides.find(({ id }) => id === slideId)!, name)
   })
 }
+
+function beginSection(deck: Deck, { id, section }: SlideData, name: string): void {
+  // The section that it began before may be that of another slide by now.
+  const isFree = deck.all().every(slide => slide.id === id || sectionMark(slide) !== id)
+  if (section === undefined) deck.setSlide(id, { sectionMark: isFree ? null : newId() })
+  nameSection(deck, id, name)
+}
+
+/** Its slides belong to the section before. */
+export function removeSection(deck: Deck, startId: string): void {
+  deck.transact(() => {
+    settleSections(deck)
+    leaveSection(deck, startId)
+  })
+}
+
+/** Of slides that several people put at the head of a section, the others would begin it again elsewhere. */
+function settleSections(deck: Deck): void {
+  for (const { id, section } of deck.all())
+    if (section === undefined && deck.slide(id)?.section !== undefined) leaveSection(deck, id)
+}
+
+const leaveSection = (deck: Deck, slideId: string) =>
+  deck.setSlide(slideId, { section: null, sectionMark: null })
+
+const passSection = (deck: Deck, from: SlideData, to: string) =>
+  deck.setSlide(to, { section: from.section, sectionMark: sectionMark(from) })
 
 /** A section does not go with its first slide. True when the next slide begins it now. */
 function passSectionOn(deck: Deck, slideId: string): boolean {
@@ -33,12 +60,13 @@ function passSectionOn(deck: Deck, slideId: string): boolean {
   const at = slides.findIndex(({ id }) => id === slideId)
   const [slide, next] = slides.slice(at)
   if (at < 0 || slide.section === undefined || !next || next.section !== undefined) return false
-  deck.setSlide(next.id, { section: slide.section })
+  passSection(deck, slide, next.id)
   return true
 }
 
 export function removeSlide(deck: Deck, slideId: string): void {
   deck.transact(() => {
+    settleSections(deck)
     passSectionOn(deck, slideId)
     deck.remove([slideId])
   })
@@ -46,15 +74,17 @@ export function removeSlide(deck: Deck, slideId: string): void {
 
 /** The slide ends at that place of the order. Put before the first slide of a section, it begins that now. */
 export function moveSlide(deck: Deck, slideId: string, to: number): void {
-  const ids = deck.ids()
-  if (ids[to] === slideId) return
+  if (deck.ids()[to] === slideId) return
   deck.transact(() => {
-    if (passSectionOn(deck, slideId)) deck.setSlide(slideId, { section: null })
-    const there = deck.slide(ids[to])
-    const isBefore = to < ids.indexOf(slideId) && deck.slide(slideId)?.section === undefined
+    settleSections(deck)
+    if (passSectionOn(deck, slideId)) leaveSection(deck, slideId)
+    const slides = deck.all()
+    const from = slides.findIndex(({ id }) => id === slideId)
+    const there = slides[to]
+    const isBefore = to < from && slides[from].section === undefined
     deck.move(slideId, to)
     if (!isBefore || there?.section === undefined) return
-    deck.setSlide(slideId, { section: there.section })
-    deck.setSlide(there.id, { section: null })
+    passSection(deck, there, slideId)
+    leaveSection(deck, there.id)
   })
 }

@@ -9,7 +9,7 @@ import {
   textOf,
 } from '../model'
 import { newAnim } from '../motion'
-import { deckWith, el, slideOf } from '../testing/decks'
+import { deckWith, el, exchange, secondDevice, slideOf } from '../testing/decks'
 import {
   addLayoutSlide,
   applyHeaderFooter,
@@ -19,6 +19,7 @@ import {
   headerFooterOf,
   moveSlide,
   placedAnew,
+  removeSection,
   removeSlide,
   resetLayout,
   resizeSlides,
@@ -501,4 +502,46 @@ test('a new slide has the footer that most others have, not the source under one
   const deck = deckWith(slides)
   const { els } = deck.slide(addLayoutSlide(deck, 'titleOnly', 3))!
   expect(els.filter(({ field }) => field).map(({ text }) => plainText(text))).toEqual(['2026'])
+})
+
+test.each<[string, (deck: Deck) => unknown, (deck: Deck) => unknown, RegExp]>([
+  [
+    'put at its head',
+    deck => moveSlide(deck, 'd', 2),
+    deck => moveSlide(deck, 'e', 2),
+    /^a:A b (d:S e|e:S d) c$/,
+  ],
+  [
+    'put there, and its first one deleted',
+    deck => moveSlide(deck, 'e', 2),
+    deck => removeSlide(deck, 'c'),
+    /^a:A b e:S d$/,
+  ],
+])('a section stands once when two people work on it at once: slides %s', (_what, one, other, expected) => {
+  const sections = (deck: Deck) => deck.all().map(({ id, section }) => (section ? `${id}:${section}` : id))
+  const deck = deckWith([
+    ...[slideOf('a', [], { section: 'A' }), slideOf('b')],
+    ...[slideOf('c', [], { section: 'S' }), slideOf('d'), slideOf('e')],
+  ])
+  const there = secondDevice(deck)
+  one(deck)
+  other(there)
+  exchange(deck, there)
+  expect(sections(deck).join(' ')).toMatch(expected)
+  expect(sections(there)).toEqual(sections(deck))
+  const start = deck.all().find(({ section }) => section === 'S')!
+  const second = deck.all()[3]
+  moveSlide(deck, second.id, 0)
+  expect(deck.all().flatMap(({ section }) => section ?? [])).toEqual(['A', 'S'])
+  deck.undo.undo()
+  startSection(deck, deck.all().at(-1)!.id, 'T')
+  expect(deck.all().flatMap(({ section }) => section ?? [])).toEqual(['A', 'S', 'T'])
+  removeSection(deck, start.id)
+  expect(deck.all().flatMap(({ section }) => section ?? [])).toEqual(['A', 'T'])
+  deck.undo.undo()
+  deck.undo.undo()
+  deck.undo.undo()
+  there.undo.undo()
+  exchange(deck, there)
+  expect(sections(deck).join(' ')).toBe('a:A b c:S d e')
 })

@@ -3,7 +3,7 @@
 import type { Controller, KeyEntry } from '../../commands'
 import { LAYOUTS, MASTER_ID, type SlideData } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
-import { addLayoutSlide, applyLayout, removeSlide, resetLayout } from '../../structure'
+import { addLayoutSlide, applyLayout, removeSection, removeSlide, resetLayout } from '../../structure'
 import { addSection, currentSection, renameSection } from './sections'
 
 export interface SlideCommands {
@@ -75,7 +75,7 @@ export function slideCommands(controller: Controller): SlideCommands {
     renameSection: () => renameSection(controller),
     removeSection() {
       const start = currentSection(controller)
-      if (start) deck.setSlide(start.id, { section: null })
+      if (start) removeSection(deck, start.id)
     },
   }
 }

@@ -241,7 +241,13 @@ export class PackagePatch {
     const record = this.records[i]
     const related = readRelationships(this.archive, was.part)
     const leadsToGone = (id: string) => this.isGone(related.get(id)?.target ?? '')
-    const own = ({ section: _section, notes: _notes, comments: _comments, ...rest }: SlideData) => rest
+    const own = ({
+      section: _section,
+      sectionMark: _mark,
+      notes: _notes,
+      comments: _comments,
+      ...rest
+    }: SlideData) => rest
     const isSame = isSameRecord(own(was.slide), own(record)) && ![...related.keys()].some(leadsToGone)
     try {
       const source = this.archive.text(was.part)!
