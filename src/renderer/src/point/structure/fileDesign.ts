@@ -17,6 +17,22 @@ export interface Setting {
 
 type Designed = Pick<Deck, 'look' | 'design' | 'stageW'>
 
+const hasTitle = ({ boxes }: FileLayout) => boxes.some(({ ph }) => ph === 'title')
+
+/** The first is the usual one. */
+function usualOf(layouts: readonly FileLayout[], layout: string, master?: string): FileLayout | undefined {
+  const alike = layouts.filter(each => each.layout === layout && each.master === master)
+  return alike.find(hasTitle) ?? alike[0]
+}
+
+/** After which a new slide takes: that of the one beside it, unless this is the cover. */
+export function layoutBeside(deck: Deck, layout: string, near?: string): string | undefined {
+  const layouts = deck.design?.layouts ?? []
+  const current = layouts.find(({ id }) => id === near)
+  const isCover = !!current && near === deck.all()[0]?.fileLayout
+  return isCover && current.layout === layout ? usualOf(layouts, layout, current.master)?.id : near
+}
+
 /**
  * Where the deck has such a design, a new slide takes after `near`: the file's layout of a slide that is there. Under
  * another theme the boxes stay where the slides of the file have them, without the colours and fonts of its layouts.
@@ -26,9 +42,7 @@ export function settingOf(deck: Designed, layout: string, near?: string): Settin
   const layouts = design?.layouts ?? []
   const current = layouts.find(({ id }) => id === near)
   const related = layouts.filter(({ master }) => master === current?.master)
-  const alike = related.filter(each => each.layout === layout)
-  const hasTitle = ({ boxes }: FileLayout) => boxes.some(({ ph }) => ph === 'title')
-  const same = current?.layout === layout ? current : (alike.find(hasTitle) ?? alike[0])
+  const same = current?.layout === layout ? current : usualOf(layouts, layout, current?.master)
   const lookOf = (box: NewElement) => (holdsDesign(deck) ? {} : withoutFileLook(box, same))
   if (same)
     return {
@@ -48,7 +62,7 @@ export const boxesBehind = (deck: Designed, { layout, fileLayout }: Laid): NewEl
 /** For a slide that comes in. Nothing where this deck has its layout. */
 export function newSettingFor(deck: Deck, { layout, fileLayout }: Laid, near?: string): Setting | undefined {
   const isKnown = deck.design?.layouts.some(({ id }) => id === fileLayout)
-  return isKnown ? undefined : settingOf(deck, layout, near)
+  return isKnown ? undefined : settingOf(deck, layout, layoutBeside(deck, layout, near))
 }
 
 /** Before the deck gets another theme: the colours and fonts that slides have from the layouts of their file go. */

@@ -17,7 +17,7 @@ import {
 } from '../model'
 import { deckDir } from '../text/direction'
 import { newFields } from './fields'
-import { type Setting, settingOf } from './fileDesign'
+import { layoutBeside, type Setting, settingOf } from './fileDesign'
 
 /** Their texts begin as lists. */
 const LISTING = ['titleContent', 'twoContent']
@@ -39,7 +39,11 @@ function newSetting(deck: Deck, layout: string, near?: string): Setting {
 export function addLayoutSlide(deck: Deck, layout: string, at?: number): string {
   const slides = deck.all()
   const place = at ?? slides.length
-  const { boxes, fileLayout } = newSetting(deck, layout, slides[place - 1]?.fileLayout)
+  const { boxes, fileLayout } = newSetting(
+    deck,
+    layout,
+    layoutBeside(deck, layout, slides[place - 1]?.fileLayout),
+  )
   const fields = newFields(deck, { layout, fileLayout }, place)
   return deck.addSlide({ layout, fileLayout, els: [...boxes, ...fields] }, at)
 }

@@ -14,10 +14,12 @@ import {
   addLayoutSlide,
   applyHeaderFooter,
   applyLayout,
+  boxesBehind,
   fieldBox,
   fieldForMaster,
   headerFooterOf,
   moveSlide,
+  newSettingFor,
   placedAnew,
   removeSection,
   removeSlide,
@@ -133,6 +135,28 @@ test('words that were white on their title slide can be read on a plain one, and
   expect({ color, caps, font, size, lineHeight }).toEqual({ size: 30 })
   applyLayout(deck, id, 'title')
   expect(deck.slide(id)!.els[0]).toEqual(before)
+})
+
+test('a new slide looks like most others, also beside a cover that is made as they are', () => {
+  const boxes = [el('t', { ph: 'title' }), el('b', { ph: 'body', y: 200 })]
+  const layouts = [
+    { id: 'text', layout: 'titleContent', boxes },
+    { id: 'cover', layout: 'titleContent', boxes },
+    { id: 'chart', layout: 'titleOnly', boxes: boxes.slice(0, 1) },
+  ].map(layout => ({ ...layout, master: 'm', els: [] }))
+  const slides = ['cover', 'chart', 'text', 'text', 'cover'].map((fileLayout, i) =>
+    slideOf(`s${i}`, [], { fileLayout, layout: 'titleContent' }),
+  )
+  const deck = deckWith(slides, { design: { masters: [{ id: 'm', els: [] }], layouts } })
+  for (const place of [1, 2]) {
+    const id = addLayoutSlide(deck, 'titleContent', place)
+    expect(deck.slide(id)!.fileLayout).toBe('text')
+    deck.undo.undo()
+    expect(newSettingFor(deck, { layout: 'titleContent' }, slides[place - 1].fileLayout)?.fileLayout).toBe(
+      'text',
+    )
+  }
+  expect(boxesBehind(deck, slides[0])).toHaveLength(2)
 })
 
 test('a slide from another design goes into the boxes of this one, but for what its author moved', () => {

@@ -268,6 +268,28 @@ test('a layout that names no kind gives new slides its boxes all the same', asyn
   })
 })
 
+test('of layouts that are made alike, new slides take the one that most slides have', async () => {
+  const boxes =
+    shape(FRAME, '', '<p:ph type="title"/>') + shape(xfrm(40, 300, 900, 90), '', '<p:ph type="body"/>')
+  const { deck } = await unpackPptx(
+    pptxOf({
+      slideIds: ['s1', 's2', 's2', 's2'],
+      layout: boxes,
+      parts: {
+        'ppt/second.xml': '<p:sld><p:cSld><p:spTree/></p:cSld></p:sld>',
+        'ppt/_rels/second.xml.rels': related(relation('l', 'slideLayout', 'text.xml')),
+        'ppt/text.xml': `<p:sldLayout><p:cSld><p:spTree>${boxes}</p:spTree></p:cSld></p:sldLayout>`,
+        'ppt/_rels/text.xml.rels': related(relation('m', 'slideMaster', 'master.xml')),
+      },
+    }),
+  )
+  const [cover, text] = deck.slides.map(({ fileLayout }) => fileLayout)
+  expect(deck.design!.layouts.map(({ id, layout }) => [id, layout])).toEqual([
+    [text, 'titleContent'],
+    [cover, 'titleContent'],
+  ])
+})
+
 test('a new slide takes the layout that is named for its kind, also LibreOffice’s title slide', async () => {
   const layout = (type: string, top: number, ...kinds: string[]) =>
     `<p:sldLayout type="${type}"><p:cSld><p:spTree>${kinds.map((kind, i) => shape(xfrm(40, top + 100 * i, 900, 90), '', `<p:ph type="${kind}"/>`)).join('')}</p:spTree></p:cSld></p:sldLayout>`

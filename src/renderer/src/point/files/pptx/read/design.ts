@@ -183,6 +183,8 @@ export class Designs {
   readonly #masters = new Map<string, FileBacking>()
   readonly #layouts = new Map<string, FileLayout>()
   readonly #named = new Set<FileLayout>()
+  /** How often each was asked for. */
+  readonly #uses = new Map<FileLayout, number>()
 
   constructor(
     private readonly deck: DeckScope,
@@ -194,6 +196,7 @@ export class Designs {
     const { layout, master, look, theme } = template
     if (!layout.root || !master.root || this.carrying.isMade(layout.name)) return undefined
     const known = this.#layouts.get(layout.name)
+    if (known) this.#uses.set(known, (this.#uses.get(known) ?? 1) + 1)
     if (known || this.#layouts.size >= MOST_LAYOUTS) return known
     const id = this.carrying.keepLayout(layout.name, holdersOf(layout.root))
     const hidesMaster = flag(layout.root, 'showMasterSp') === false || undefined
@@ -257,8 +260,10 @@ export class Designs {
       for (const template of usual.values()) this.layoutOf(template)
     }
     if (!this.#layouts.size) return undefined
-    // New slides take the first of a kind: one that says so, and of these one in use.
-    const layouts = [...this.#layouts.values()]
+    // New slides take the first of a kind: one that says so, and of these the one that most slides have. In some files
+    // nothing else tells a cover from the rest.
+    const uses = (layout: FileLayout) => this.#uses.get(layout) ?? 1
+    const layouts = [...this.#layouts.values()].sort((a, b) => uses(b) - uses(a))
     const [named, others] = [true, false].map(is => layouts.filter(each => this.#named.has(each) === is))
     return { masters: [...this.#masters.values()], layouts: [...named, ...others] }
   }
