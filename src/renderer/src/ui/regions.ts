@@ -1,6 +1,7 @@
 // The window's regions and the keys between them: F6 goes round document, ribbon, panes and status bar, Alt or F10 to
 // the ribbon's tabs, and Escape back into the document. Shift+F10 is the menu key of keyboards without one.
 
+import { chordsOf } from '../lib/chords'
 import { focusables } from './focus'
 import { closePopovers } from './layers'
 
@@ -120,12 +121,21 @@ function onEscape(event: KeyboardEvent): void {
   event.stopImmediatePropagation()
 }
 
+/** The browser's tools for makers of pages: they would open over the document, and take what is typed. */
+const BROWSER_TOOLS = ['Ctrl+Shift+C', 'Ctrl+Shift+I', 'Ctrl+Shift+J']
+
+// On its way up: a command may have the same keys.
+function keepToolsShut(event: KeyboardEvent): void {
+  if (chordsOf(event).some(chord => BROWSER_TOOLS.includes(chord))) event.preventDefault()
+}
+
 export function startRegionKeys(): void {
   const forget = () => {
     altAlone = false
   }
   window.addEventListener('keydown', onKeyDown, true)
   window.addEventListener('keydown', onEscape)
+  window.addEventListener('keydown', keepToolsShut)
   window.addEventListener('keyup', onKeyUp, true)
   window.addEventListener('pointerdown', forget, true)
   window.addEventListener('blur', forget)

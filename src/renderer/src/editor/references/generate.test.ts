@@ -88,6 +88,19 @@ test('an index follows its document, but not where its owner has locked it; noth
   expect(followTables(editor)).toBe(0)
 })
 
+test('the index of another program gets its pages too, also where somebody wrote in it', () => {
+  const gen = JSON.stringify(spec({ kind: 'index', rightAlign: true }))
+  const row = (text: string) => ({ ...paragraph(text), attrs: { gen } })
+  const named = [paragraph(), paragraph(entry('Treaty of 1740'), entry('Azm')), paragraph(entry('Azm'))]
+  const rows = [row('Azm (family), 7, 8'), row('Treaty of 1740, 7')]
+  const editor = openPages(withMadeTables({ type: 'doc', content: [...named, ...rows] }, {}).content)
+  const shown = () => editor.state.doc.children.slice(-2).map(({ textContent }) => textContent)
+  expect([followTables(editor), shown()]).toEqual([1, ['Azm (family), 2, 3', 'Treaty of 1740, 2']])
+  expect(followTables(editor)).toBe(0)
+  updateTables(editor, ['index'])
+  expect(shown()).toEqual(['Azm, 2, 3', 'Treaty of 1740, 2'])
+})
+
 test('a comment on a row of a list stays with its words when the list is made anew', () => {
   const caption = (words: string): NodeJson => ({ ...paragraph(words), attrs: { caption: 'Figure' } })
   const editor = openPages([caption('Lake'), caption('River')])

@@ -123,28 +123,38 @@ const staleTables = (editor: Editor, doc: PmNode, kinds: readonly TableKind[]): 
     ({ spec }) => spec.made && kinds.includes(spec.kind) && madeOf(inputOf(editor, doc), spec) !== spec.made,
   )
 
-const pagesAt = (row: PmNode): number => row.children.findIndex(({ type }) => type.name === 'leaderTab')
+/** In the index, of a name in the document's words; a year may stand before them. */
+const AFTER_COMMA = /([,،]\s*)(?:\p{Nd}+|passim)(?:[,،]\s*(?:\p{Nd}+|passim))*$/u
+
+/** Where the pages of a row begin, and where its words end; null without pages. */
+function pagesOf(row: PmNode): { words: number; from: number } | null {
+  const tab = row.children.findIndex(({ type }) => type.name === 'leaderTab')
+  if (tab >= 0) {
+    const words = row.children.slice(0, tab).reduce((size, { nodeSize }) => size + nodeSize, 0)
+    return { words, from: words + 1 }
+  }
+  const found = specOf(row)?.kind === 'index' && AFTER_COMMA.exec(textIn(row))
+  return found ? { words: found.index, from: found.index + found[1].length } : null
+}
+
+/** One sign for each place in a row. */
+const textIn = (row: PmNode, from = 0, to = row.content.size): string =>
+  row.textBetween(from, to, '', '\ufffc')
 
 const isComment = ({ type }: Mark) => type.name === 'comment'
 
 /** Of a row, without its pages. */
-function wordsOf(row: PmNode): string {
-  const end = pagesAt(row)
-  return row.children
-    .slice(0, end < 0 ? undefined : end)
-    .map(({ textContent }) => textContent)
-    .join('')
-}
+const wordsOf = (row: PmNode): string => row.textBetween(0, pagesOf(row)?.words ?? row.content.size)
 
 /** The rows as somebody wrote them, each with the pages of the one that says the same, or stands in its place. */
 function withPagesOf(former: readonly PmNode[], rows: readonly PmNode[]): PmNode[] {
   return former.map((row, i) => {
     const inPlace = former.length === rows.length ? rows[i] : undefined
     const now = rows.find(other => wordsOf(other) === wordsOf(row)) ?? inPlace
-    const [before, after] = [row, now].map(one => one?.children.slice(pagesAt(one) + 1) ?? [])
-    const [shown, pages] = [before, after].map(part => part.map(({ textContent }) => textContent).join(''))
-    if (!now || pagesAt(row) < 0 || !differInNumbers(shown, pages)) return row
-    return row.copy(Fragment.from([...row.children.slice(0, pagesAt(row) + 1), ...after]))
+    const [shown, pages] = [pagesOf(row)?.from, now && pagesOf(now)?.from]
+    if (!now || shown === undefined || pages === undefined) return row
+    if (!differInNumbers(textIn(row, shown), textIn(now, pages))) return row
+    return row.copy(row.content.cut(0, shown).append(now.content.cut(pages)))
   })
 }
 

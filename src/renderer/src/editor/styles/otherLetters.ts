@@ -91,6 +91,18 @@ function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmN
   return dress(line)
 }
 
+/** Plain text comes in the look of the letters at the caret, which may be the other ones: as most text, so far. */
+function asMostText(editor: Editor, content: Fragment, line: PmNode): Fragment {
+  const side = lookOf(editor, kindOf(line)).others?.side === 'rtl' ? 'ltr' : 'rtl'
+  return Fragment.from(
+    content.content.map(node =>
+      node.isText
+        ? node.mark(marksFor(editor, kindOf(line), node.marks, side))
+        : node.copy(asMostText(editor, node.content, node.isTextblock ? node : line)),
+    ),
+  )
+}
+
 /** The first line goes on with the words at which it is pasted. */
 function dressed(editor: Editor, content: Fragment, $at: ResolvedPos, isOpen: boolean): Fragment {
   const { parent } = $at
@@ -127,9 +139,15 @@ export const OtherLetters = Extension.create({
   name: 'otherLetters',
   addProseMirrorPlugins() {
     const { editor } = this
+    let isPlain = false
     return [
       new Plugin({
         props: {
+          // The framework asks it for text without a look alone, and then goes on with what it made of that.
+          transformPastedText(text) {
+            isPlain = true
+            return text
+          },
           handleTextInput(view, from, to, text) {
             const { state } = view
             const [$from, $to] = [from, to].map(pos => state.doc.resolve(pos))
@@ -142,8 +160,12 @@ export const OtherLetters = Extension.create({
             return false
           },
           transformPasted: (slice, { state }) => {
+            const wasPlain = isPlain
+            isPlain = false
             if (!lookOf(editor, 'text').others) return slice
-            const content = dressed(editor, slice.content, state.selection.$from, slice.openStart > 0)
+            const { $from } = state.selection
+            const given = wasPlain ? asMostText(editor, slice.content, $from.parent) : slice.content
+            const content = dressed(editor, given, $from, slice.openStart > 0)
             return new Slice(content, slice.openStart, slice.openEnd)
           },
         },

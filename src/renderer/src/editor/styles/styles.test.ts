@@ -320,6 +320,13 @@ test('typed and pasted letters look as the styles of a Word file set those of th
     ['the old court', 'Georgia'],
     ['” في 1911', null],
   ])
+  editor.commands.selectAll()
+  editor.view.pasteText('court')
+  editor.view.pasteText(' في دمشق')
+  expect(looks()).toEqual([
+    ['court ', 'Georgia'],
+    ['في دمشق', null],
+  ])
   // A whole line in the other letters takes its figures and signs along, those at its end too.
   editor.commands.selectAll()
   editor.commands.insertContent({ type: 'paragraph', attrs: { dir: 'rtl' } })

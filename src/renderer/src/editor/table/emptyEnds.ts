@@ -3,6 +3,7 @@
 // several lines above a table it would leave the first one only.
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { tableEditingKey } from '@tiptap/pm/tables'
+import type { EditorView } from '@tiptap/pm/view'
 import { tableDepth } from '../input/acrossTables'
 
 function endsInEmptyLine(selection: Selection): boolean {
@@ -22,12 +23,25 @@ function upToWords(selection: Selection): Selection | null {
   return TextSelection.create($to.doc, Math.min(anchor, end), Math.min(head, end))
 }
 
+/** An arrow leads to the end of what is selected, as in any text, and not on to the next cell. */
+const endsSelection = ({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean =>
+  (key === 'ArrowLeft' || key === 'ArrowRight') &&
+  !shiftKey &&
+  selection instanceof TextSelection &&
+  !selection.empty
+
 /** The framework's handling of tables, which lets such selections stand. */
 export function withEmptyEnds(plugin: Plugin): Plugin {
-  const { appendTransaction } = plugin.spec
+  const { appendTransaction, props } = plugin.spec
   if (plugin.spec.key !== tableEditingKey || !appendTransaction) return plugin
   return new Plugin({
     ...plugin.spec,
+    props: {
+      ...props,
+      handleKeyDown(view, event) {
+        return !endsSelection(view, event) && props?.handleKeyDown?.call(this, view, event)
+      },
+    },
     appendTransaction(transactions, before, state) {
       const tr = appendTransaction.call(this, transactions, before, state)
       const kept = endsInEmptyLine(state.selection) ? state.selection : upToWords(state.selection)

@@ -116,6 +116,17 @@ test('the line below a pasted table looks as the one that it was pasted into, an
   }
 })
 
+test('an arrow leaves selected words at their end, and stays in their cell', () => {
+  const editor = openEditor('<table><tr><td>Azm</td><td>1,200</td></tr></table>', tableExtensions)
+  editor.view.endOfTextblock = () => true
+  const isTaken = (from: number, to: number) => {
+    editor.commands.setTextSelection({ from, to })
+    const event = new KeyboardEvent('keydown', { key: 'ArrowRight' })
+    return !!editor.view.someProp('handleKeyDown', take => take(editor.view, event))
+  }
+  expect([isTaken(4, 7), isTaken(7, 7)]).toEqual([false, true])
+})
+
 test.each([
   ['into an empty cell stays', ['Above', 'Day', ''], 'Above', '', 'AboveDay'],
   ['to the words of a cell ends above the table', ['Above', 'Day', ''], 'Above', 'Day', 'Above'],

@@ -35,6 +35,13 @@ interface FileSettings {
   citationStyle?: unknown
 }
 
+/** Other programs write the tab before an index's pages into its code, and a comma into its rows. */
+function asShown(spec: GeneratedTableSpec, rows: readonly NodeJson[]): GeneratedTableSpec {
+  if (spec.kind !== 'index' || !spec.rightAlign || !rows.length) return spec
+  const hasTab = rows.some(({ content }) => content?.some(({ type }) => type === 'leaderTab'))
+  return hasTab ? spec : { ...spec, rightAlign: false }
+}
+
 /**
  * A document out of a file, whose tables follow it from here on: but for those that their owner has locked, and those that
  * list more than can be found here, such as captions in drawings. These would lose it.
@@ -57,15 +64,18 @@ export function withMadeTables(
       const isRow = attrs?.gen && tableSpecOf(attrs)?.id === id
       return isRow && wordsOf(block).trim()
     })
-  const signs = new Map<string, string>()
+  const made = new Map<string, string>()
   const content = doc.content.map(block => {
-    const spec = isOpen(block) && tableSpecOf(block.attrs!)
-    if (!spec) return block
-    if (!signs.has(spec.id)) {
+    const given = isOpen(block) && tableSpecOf(block.attrs!)
+    if (!given) return block
+    if (!made.has(given.id)) {
+      const shown = listed(given.id)
+      const spec = asShown(given, shown)
       const rows = rowsOf(input, spec)
-      signs.set(spec.id, rows.length < listed(spec.id).length ? '' : signOf(rows.join('\n')))
+      const sign = rows.length < shown.length ? '' : signOf(rows.join('\n'))
+      made.set(given.id, JSON.stringify({ ...spec, made: sign }))
     }
-    return { ...block, attrs: { ...block.attrs, gen: JSON.stringify({ ...spec, made: signs.get(spec.id) }) } }
+    return { ...block, attrs: { ...block.attrs, gen: made.get(given.id) } }
   })
   return { ...doc, content }
 }
