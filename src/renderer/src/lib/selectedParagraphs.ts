@@ -72,6 +72,16 @@ function isShutIn($place: ResolvedPos, other: number): boolean {
   return around.slice($place.sharedDepth(other)).some(({ type }) => type.spec.isolating)
 }
 
+/** A line with its end, as three clicks take it: deleted, it leaves no empty one. The last one has none. */
+export function lineWithEnd($line: ResolvedPos): Selection {
+  const { doc, pos, depth } = $line
+  const $next = below($line)
+  const borders = $next ? depth + $next.depth - 2 * ($line.sharedDepth($next.pos) + 1) : 0
+  const isNext =
+    $next?.before() === $line.after() + borders && !isShutIn($next, pos) && !isShutIn($line, $next.pos)
+  return TextSelection.create(doc, $line.start(), isNext ? $next.pos : $line.end())
+}
+
 /** What letters and other words take the place of: the line below the selected ones stays one of its own. */
 export function replaced(selection: Selection): Selection {
   const { $from, from, to } = selection

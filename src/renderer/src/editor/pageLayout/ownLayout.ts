@@ -20,13 +20,24 @@ const looksOf = (element: HTMLElement): string =>
     '\n',
   )
 
-/** Where its first line begins and its last one ends. */
+/** Where its first line begins, its last one ends, and the next block stands. */
 function linesOf(element: HTMLElement): string {
   const range = element.ownerDocument.createRange()
   range.selectNodeContents(element)
   const own = element.getBoundingClientRect()
   const lines = range.getBoundingClientRect()
-  return [own.height, lines.top - own.top, lines.bottom - own.top].map(each => each.toFixed(2)).join()
+  const next = element.nextElementSibling?.getBoundingClientRect().top ?? own.bottom
+  return [own.height, lines.top - own.top, lines.bottom - own.top, next - own.top]
+    .map(each => each.toFixed(2))
+    .join()
+}
+
+/** The room that the last item of a list leaves below itself, which a block with a layout of its own would keep inside. */
+function roomBelow(element: HTMLElement): string {
+  let room = 0
+  for (let last: Element | null = element; last; last = last.lastElementChild)
+    room = Math.max(room, Number.parseFloat(getComputedStyle(last).marginBottom) || 0)
+  return `${room}px`
 }
 
 /** These may stand outside their block. */
@@ -102,9 +113,11 @@ class OwnLayout implements PluginView {
     const lines = linesOf(element)
     // Told with four digits, and cut down to 64ths of a pixel when it comes back.
     const height = `${Number.parseFloat(getComputedStyle(element).height) + 0.005}px`
+    const below = roomBelow(element)
     this.change(() => {
       element.dataset.ownLayout = ''
       element.style.setProperty('--own-height', height)
+      element.style.setProperty('--own-below', below)
     })
     this.held = { element, looks: looksOf(element), lines }
     if (linesOf(element) === lines) return
@@ -119,6 +132,7 @@ class OwnLayout implements PluginView {
     this.change(() => {
       delete element.dataset.ownLayout
       element.style.removeProperty('--own-height')
+      element.style.removeProperty('--own-below')
       if (!element.getAttribute('style')) element.removeAttribute('style')
     })
   }

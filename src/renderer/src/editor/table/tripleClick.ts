@@ -1,6 +1,7 @@
 // Three clicks select a paragraph in a cell as they do elsewhere; the framework would select the whole cell.
 import { Extension } from '@tiptap/core'
-import { Plugin, TextSelection } from '@tiptap/pm/state'
+import { Plugin } from '@tiptap/pm/state'
+import { lineWithEnd } from '../../lib/selectedParagraphs'
 
 export const TripleClick = Extension.create({
   name: 'tripleClick',
@@ -12,7 +13,7 @@ export const TripleClick = Extension.create({
           const { doc, tr } = view.state
           const $pos = doc.resolve(pos)
           if (!$pos.parent.isTextblock || !$pos.parent.childCount) return false
-          view.dispatch(tr.setSelection(TextSelection.create(doc, $pos.start(), $pos.end())))
+          view.dispatch(tr.setSelection(lineWithEnd($pos)))
           return true
         },
       },
