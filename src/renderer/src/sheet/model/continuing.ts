@@ -7,6 +7,7 @@ import { inRange, key, overlaps } from './address'
 import { condRuleOn, validationOn } from './anchoredRules'
 import { beginningFormula } from './beginning'
 import type { Evaluator } from './evaluator'
+import { pastBegun } from './lists/begunRows'
 import { followFirst, setRecords } from './lists/growth'
 import { listOfTable } from './lists/lists'
 import { dataRows } from './lists/tables'
@@ -32,12 +33,21 @@ export const SHARING = 5
 /** So many records with the very same formula are no chance. */
 const MOST_ALIKE = 3
 
+/** The row above (-1) or below (1) in a column. Those that were inserted at the same time, and are still empty, do not count. */
+const rowBeside = (sheet: Sheet, records: CellRange, c: number, r: number, step: -1 | 1): number =>
+  isFilled(sheet.cell(r + step, c)) ? r + step : pastBegun(sheet, r + step, step, records)
+
 /** Those of the list, the nearest first. */
-function neighbours({ top, bottom }: CellRange, first: number, last: number): number[] {
+function neighbours(sheet: Sheet, records: CellRange, c: number, first: number, last: number): number[] {
   const rows: number[] = []
+  const take = (r: number) => {
+    if (r >= records.top && r <= records.bottom) rows.push(r)
+    return r
+  }
+  let [above, below] = [first, last]
   for (let i = 1; i <= SHARING; i++) {
-    if (first - i >= top && first - i <= bottom) rows.push(first - i)
-    if (last + i <= bottom && last + i >= top) rows.push(last + i)
+    if (above > records.top) above = take(rowBeside(sheet, records, c, above, -1))
+    if (below < records.bottom) below = take(rowBeside(sheet, records, c, below, 1))
   }
   return rows
 }
@@ -53,21 +63,27 @@ function usual<V>(values: readonly V[], least: number): V | undefined {
  * The formula of a balance that passes over new rows: the one below them goes on from the one above. So it reads in the row
  * `first`, however few others there are.
  */
-function passingOver(sheet: Sheet, c: number, first: number, last: number): string | undefined {
-  const f = first > 0 ? sheet.cell(last + 1, c)?.f : undefined
-  if (!f || !isFilled(sheet.cell(first - 1, c))) return
+function passingOver(
+  sheet: Sheet,
+  c: number,
+  first: number,
+  before: number,
+  after: number,
+): string | undefined {
+  const f = first > 0 ? sheet.cell(after, c)?.f : undefined
+  if (!f || !isFilled(sheet.cell(before, c))) return
   let goesOn = false
   let isOwn = false
   rewriteRefs(f, reference => {
     const { context, range } = reference
     const { top, bottom, left, right, $top } = range
     if (context?.length || $top || top !== bottom) return reference
-    goesOn ||= top === first - 1 && left === c && right === c
-    isOwn ||= top === last + 1
+    goesOn ||= top === before && left === c && right === c
+    isOwn ||= top === after
     return reference
   })
   if (!goesOn || !isOwn) return
-  return moveFormula(withOtherRow(f, sheet.name, first - 1, last), first - last - 1, 0)
+  return moveFormula(withOtherRow(f, sheet.name, before, after - 1), first - after, 0)
 }
 
 /** The formula that each record has for itself, as it reads in the new row `first`. */
@@ -79,9 +95,11 @@ export function sharedFormula(
   last: number,
   least = 1,
 ): string | undefined {
-  const passing = passingOver(sheet, c, first, last)
+  const before = rowBeside(sheet, records, c, first, -1)
+  const after = rowBeside(sheet, records, c, last, 1)
+  const passing = passingOver(sheet, c, first, before, after)
   if (passing) return passing
-  const rows = neighbours(records, first, last)
+  const rows = neighbours(sheet, records, c, first, last)
   const filled = rows.filter(r => isFilled(sheet.cell(r, c)))
   const withFormula = filled.filter(r => sheet.cell(r, c)!.f)
   if (2 * withFormula.length <= filled.length || withFormula.length < Math.min(2, rows.length)) return
@@ -93,8 +111,8 @@ export function sharedFormula(
   const own = (r: number) => sheet.cell(r, c)!.f!
   // A balance beside inserted rows still goes on from the record on their other side.
   const closedUp = (r: number) => {
-    if (r === last + 1) return withOtherRow(own(r), sheet.name, first - 1, last)
-    return r === first - 1 ? withOtherRow(own(r), sheet.name, last + 1, first) : own(r)
+    if (r === after) return withOtherRow(own(r), sheet.name, before, after - 1)
+    return r === before ? withOtherRow(own(r), sheet.name, after, before + 1) : own(r)
   }
   const inFirst = (read: (r: number) => string) =>
     withFormula.map(read).filter(text => !text.includes('#REF!'))
@@ -118,9 +136,15 @@ export function sharedFormula(
     (mayDiffer ? usual(moved, least) : undefined)
   const isInterrupted =
     !!shared &&
-    (goesOnFromNone(sheet, records, c, shared, first - 1) ||
-      goesOnFromNone(sheet, records, c, moveFormula(shared, last - first, 0), last + 1))
-  const isFirst = first <= records.top && !isFilled(sheet.cell(last + 1, c))
+    (goesOnFromNone(sheet, records, c, withOtherRow(shared, sheet.name, first - 1, before), before) ||
+      goesOnFromNone(
+        sheet,
+        records,
+        c,
+        withOtherRow(moveFormula(shared, last - first, 0), sheet.name, last + 1, after),
+        after,
+      ))
+  const isFirst = first <= records.top && !isFilled(sheet.cell(after, c))
   const isTooEarly = !!shared && readsRowsBefore(shared, Math.min(records.top, first), isFirst)
   return isInterrupted || isTooEarly ? undefined : shared
 }
@@ -162,7 +186,7 @@ export function sharedStyle(
   last: number,
   least = 1,
 ): CellStyle | undefined {
-  const styles = neighbours(records, first, last).map(r => sheet.cell(r, c)?.s ?? null)
+  const styles = neighbours(sheet, records, c, first, last).map(r => sheet.cell(r, c)?.s ?? null)
   return usual(styles, least) ?? undefined
 }
 
@@ -191,16 +215,28 @@ export function continueColumns(
         if (style === own?.s && !formula) continue
         sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
       }
-      if (f) runThrough(sheet, calc, c, f, first, last)
+      if (!f) continue
+      runThrough(sheet, calc, c, f, first, last)
+      linkBeside(sheet, records, c, first, -1)
+      linkBeside(sheet, records, c, last, 1)
     }
     continueLevel(sheet, records, first, last)
     continueRules(book, sheet, records, first, last)
   })
 }
 
+/** A new record beside rows that are still to be filled goes on from the one behind them, until these are there. */
+function linkBeside(sheet: Sheet, records: CellRange, c: number, r: number, step: -1 | 1): void {
+  const { f, ...cell } = sheet.cell(r, c) ?? {}
+  const beside = rowBeside(sheet, records, c, r, step)
+  if (!f || beside === r + step || beside < records.top || !isFilled(sheet.cell(beside, c))) return
+  const linked = withOtherRow(f, sheet.name, r + step, beside)
+  if (linked !== f) sheet.cells.set(key(r, c), { ...cell, f: linked })
+}
+
 /** A record at the edge of a group belongs to it, and is folded with it. */
 function continueLevel(sheet: Sheet, records: CellRange, first: number, last: number): void {
-  const [nearest] = neighbours(records, first, last)
+  const [nearest] = neighbours(sheet, records, records.left, first, last)
   const lvl = sheet.rows.get(String(nearest))?.lvl ?? 0
   for (let r = first; r <= last; r++) {
     const own = sheet.rows.get(String(r))

@@ -9,7 +9,7 @@ export function isFilled(cell: CellRecord | undefined): boolean {
   return !!cell && (!!cell.f || (cell.v !== undefined && cell.v !== null))
 }
 
-interface RegionOptions {
+export interface RegionOptions {
   /** Tables beside the cell belong to its region, too. Otherwise they are blocks of their own. */
   takesTables?: boolean
   /** Blocks that formulas fill from other cells. Only for what reads them: they move with their formulas alone. */

@@ -1,9 +1,10 @@
 // A row that was just inserted into a list, and is still empty, does not end it.
-import { afterEach, expect, test, vi } from 'vitest'
-import { bookOf, CALC, type Typed } from '../../testing/books'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
 import { twoWindows } from '../../testing/twoWindows'
 import { shiftCells } from '../positions'
 import { listAt, wholeList } from './lists'
+import { joinLists } from './newRecords'
 
 const HEADINGS = ['code', 'name', 'price']
 const articles = (from: string, count: number): Typed[][] =>
@@ -49,4 +50,71 @@ test('the rows of a column that was just inserted are no new ones', () => {
   shiftCells(book, sheet, 'rows', 4, 1)
   shiftCells(book, sheet, 'cols', 1, 1)
   expect(wholeList(listAt(book, sheet, CALC, 2, 1)).bottom).toBe(9)
+})
+
+/** Every order in which so many rows may be filled. */
+const orders = (rows: number[]): number[][] =>
+  rows.length < 2 ? [rows] : rows.flatMap(r => orders(rows.filter(other => other !== r)).map(o => [r, ...o]))
+
+/** Puts in three rows at once and fills them one after another, cell by cell. */
+function fillRows(
+  rows: Typed[][],
+  at: number,
+  order: number[],
+  typed: readonly Typed[],
+  from = 0,
+): Typed[][] {
+  const { book, sheet } = bookOf(rows)
+  shiftCells(book, sheet, 'rows', at, 3)
+  for (const r of order) {
+    for (const [i, v] of typed.entries()) {
+      if (v === null) continue
+      put(book, sheet, [[v]], at + r, from + i)
+      joinLists(book, sheet, CALC, { top: at + r, left: from + i, bottom: at + r, right: from + i })
+    }
+  }
+  return typedIn(sheet) as Typed[][]
+}
+
+describe.each(orders([0, 1, 2]).map(order => [order.join(), order] as const))(
+  'filled in order %s',
+  (_, order) => {
+    const items = (first: number, count: number): Typed[][] =>
+      Array.from({ length: count }, (_, i) => [101 + i, 5, 12, `=B${first + i}*C${first + i}`])
+    const part = (first: number, count: number): Typed[][] => [
+      ['Building'],
+      ...items(first + 1, count),
+      ['Sum', null, null, `=SUM(D${first + 1}:D${first + count})`],
+    ]
+    const rows = [['item', 'count', 'price', 'sum'], ...part(2, 4), ...part(8, 4)]
+
+    test.each([
+      ['at the end of a group', 6, 3, 9],
+      ['in the middle of a group', 4, 3, 9],
+      ['under the title of a group', 2, 3, 9],
+    ])('rows put in %s are in its sum and have its formulas', (_where, at, first, last) => {
+      const filled = fillRows(rows, at, order, [107, 2, 30])
+      expect(filled.slice(first - 1, last).map(row => row[3])).toEqual(
+        Array.from({ length: 7 }, (_, i) => `=B${first + i}*C${first + i}`),
+      )
+      expect([filled[9][3], filled[15][3]]).toEqual(['=SUM(D3:D9)', '=SUM(D12:D15)'])
+    })
+
+    test('a plan whose steps follow each other has them one after another', () => {
+      const steps = ['a', 'b', 'c', 'd', 'e'].map((name, i) => [
+        name,
+        i ? `=D${i + 1}` : 3,
+        7,
+        `=B${i + 2}+C${i + 2}`,
+      ])
+      const filled = fillRows([['step', 'from', 'days', 'to'], ...steps], 4, order, ['x', null, 2])
+      expect(filled.slice(2).map(row => row[1])).toEqual([3, 4, 5, 6, 7, 8, 9].map(r => `=D${r - 1}`))
+    })
+  },
+)
+
+test('a row that is left empty keeps those below it in the list', () => {
+  const rows = [HEADINGS, ...articles('a', 4), ['Total', null, '=SUM(C2:C5)']]
+  const filled = fillRows(rows, 5, [1], ['b', 'new', 5])
+  expect([filled[5], filled[8][2]]).toEqual([[null, null, null], '=SUM(C2:C7)'])
 })

@@ -2,8 +2,8 @@
 
 import { key, union, unkey } from '../address'
 import type { Evaluator } from '../evaluator'
-import type { CellRange } from '../records'
-import { currentRegion, filledIn } from '../regions'
+import { type CellRange, MAX_ROWS } from '../records'
+import { currentRegion, filledIn, type RegionOptions } from '../regions'
 import { backward, movesOf } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import { headingsIn, headingsOf } from './headings'
@@ -33,6 +33,20 @@ function isJustInserted(sheet: Sheet, r: number, c: number): boolean {
 }
 
 const rowOf = (range: CellRange, r: number): CellRange => ({ ...range, top: r, bottom: r })
+
+/** The row `r`, or the next one up (-1) or down (1), that is no begun one between these columns. */
+export function pastBegun(
+  sheet: Sheet,
+  r: number,
+  step: -1 | 1,
+  columns: Pick<CellRange, 'left' | 'right'>,
+): number {
+  const isBegun = (row: number) =>
+    !filledIn(sheet, { ...columns, top: row, bottom: row }).length && isJustInserted(sheet, row, columns.left)
+  let next = r
+  while (next >= 0 && next < MAX_ROWS && isBegun(next)) next += step
+  return next
+}
 
 const span = (first: number, last: number): number[] =>
   Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i)
@@ -64,16 +78,18 @@ export function regionWithBegun(
   calc: Evaluator,
   r: number,
   c: number,
+  limits: Pick<RegionOptions, 'first' | 'last'> = {},
 ): CellRange {
-  let region = currentRegion(sheet, r, c)
-  for (const step of [-1, 1]) {
+  const { first = 0, last = MAX_ROWS - 1 } = limits
+  let region = currentRegion(sheet, r, c, limits)
+  for (const step of [-1, 1] as const) {
     for (;;) {
       const edge = step < 0 ? region.top : region.bottom
-      let next = edge + step
-      while (next >= 0 && isJustInserted(sheet, next, region.left)) next += step
-      const [filled] = next < 0 || next === edge + step ? [] : filledIn(sheet, rowOf(region, next))
+      const next = pastBegun(sheet, edge + step, step, region)
+      if (next === edge + step || next < first || next > last) break
+      const [filled] = filledIn(sheet, rowOf(region, next))
       if (!filled || sheet.tableAt(next, filled[1])) break
-      const other = currentRegion(sheet, next, filled[1])
+      const other = currentRegion(sheet, next, filled[1], limits)
       if (!(step < 0 ? goesOn(book, sheet, calc, other, region) : goesOn(book, sheet, calc, region, other)))
         break
       region = union(region, other)

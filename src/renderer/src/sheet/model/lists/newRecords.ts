@@ -20,6 +20,7 @@ import { type FormulaReference, formulaRefs, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell, storedIn } from '../regions'
 import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
+import { pastBegun, regionWithBegun } from './begunRows'
 import type { WasFilled } from './filledBefore'
 import { followFirst, setRecords } from './growth'
 import { headingsIn } from './headings'
@@ -151,14 +152,16 @@ function joinPlain(
     const { isRecord } = recordTest(book, sheet, near)
     return isRecord(top) && !isRecord(top, written)
   }
+  // Rows that were inserted at once are filled in any order.
+  const before = pastBegun(sheet, top - 1, -1, widely(written))
   const above = recordsBeside(book, sheet, calc, written, -1)
-  const isUnderTotals = !!above && (above.bottom < top - 1 || isSumRow(book, sheet, calc, above, top - 1))
+  const isUnderTotals = !!above && (above.bottom < before || isSumRow(book, sheet, calc, above, before))
   const below = recordsBeside(book, sheet, calc, written, 1)
   const isUnderHeadings =
-    sheet.field('freezeRows') === top ||
-    (!!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === top - 1)
+    sheet.field('freezeRows') === before + 1 ||
+    (!!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === before)
   const { isGroupTitle } = recordTest(book, sheet, below ?? written)
-  const isUnderTitle = !!below && isGroupTitle(top - 1)
+  const isUnderTitle = !!below && isGroupTitle(before)
   if (above && !isUnderTotals && !isUnderHeadings && !isUnderTitle && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
@@ -171,13 +174,16 @@ function joinPlain(
     // Under headings, and under the title or the totals of a group, only the records below tell what one is.
     if (!below || !(above || isUnderTitle) || isGroupTitle(below.top) || !isNew(below)) return
     if (above && isSumRow(book, sheet, calc, above, below.top)) return
-    const last = below.top - 1
+    const last = written.bottom
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
     const { records } = listAt(book, sheet, calc, below.top, below.left)
     followFirst(book, sheet, { ...records, top: below.top }, top)
     continueUnknown(book, sheet, calc, inAllColumns(sheet, below), top, last)
   }
 }
+
+/** The columns in which the list of some cells may stand. */
+const widely = ({ left, right }: CellRange) => ({ left: Math.max(0, left - SAMPLE), right: right + SAMPLE })
 
 /**
  * The nearest records of the list above (-1) or below (1) what was written, in all its columns. They end further up where
@@ -190,16 +196,16 @@ function recordsBeside(
   { top, left, bottom, right }: CellRange,
   side: -1 | 1,
 ): CellRange | null {
-  const r = side < 0 ? top - 1 : bottom + 1
-  const first = side < 0 ? Math.max(0, top - SAMPLE) : r
-  const last = side < 0 ? r : bottom + SAMPLE
+  const r = pastBegun(sheet, side < 0 ? top - 1 : bottom + 1, side, widely({ top, left, bottom, right }))
+  const first = side < 0 ? Math.max(0, r + 1 - SAMPLE) : r
+  const last = side < 0 ? r : r - 1 + SAMPLE
   if (r < first || r >= MAX_ROWS) return null
   let c = left
   while (c < right && !isFilled(sheet.cell(r, c))) c++
   // A row that only has its formulas yet, as in a form: these lead to the list. An empty one ends it.
-  const around = { top: r, bottom: r, left: Math.max(0, left - SAMPLE), right: right + SAMPLE }
+  const around = { top: r, bottom: r, ...widely({ top, left, bottom, right }) }
   const filled = isFilled(sheet.cell(r, c)) ? [c] : filledIn(sheet, around).map(([, at]) => at)
-  const regions = filled.map(at => currentRegion(sheet, r, at, { first, last }))
+  const regions = filled.map(at => regionWithBegun(book, sheet, calc, r, at, { first, last }))
   let near = regions.find(region => region.left <= right + 1 && region.right >= left - 1)
   if (!near || sheet.tableAt(near.top, near.left)) return null
   // The last records may leave a column of their list empty: what was written together goes on behind it.
@@ -225,15 +231,19 @@ function joinRecords(
   first: number,
   last: number,
 ): void {
-  const list = listAbove(book, sheet, near, first, last)
+  const list = listAbove(book, sheet, near, Math.min(first, near.bottom + 1), last)
   if (list) {
-    addRecords(book, sheet, calc, list, last)
+    addRecords(book, sheet, calc, list, last, first)
     return
   }
   const { isRecord } = recordTest(book, sheet, near)
   let bottom = last
   const endsAt = (r: number) => isSumRow(book, sheet, calc, near, r)
-  while (bottom < last + SHARING && isRecord(bottom + 1) && !endsAt(bottom + 1)) bottom++
+  while (bottom < last + SHARING) {
+    const next = pastBegun(sheet, bottom + 1, 1, near)
+    if (!isRecord(next) || endsAt(next)) break
+    bottom = next
+  }
   continueUnknown(book, sheet, calc, { ...near, bottom }, first, last)
 }
 
@@ -422,10 +432,27 @@ function lastRead(
   return { left, right, top: Math.min(...last.map(range => range.top)), bottom }
 }
 
-/** Rows under the last record of a list, down to `last`, become records. The guard is not asked: none of it is an entry. */
-function addRecords(book: Workbook, sheet: Sheet, calc: Evaluator, list: List, last: number): void {
+/**
+ * Rows under the last record of a list, down to `last`, become records. Empty ones above the row `first` take their formulas
+ * when they are filled. The guard is not asked: none of it is an entry.
+ */
+function addRecords(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  list: List,
+  last: number,
+  first = list.records.bottom + 1,
+): void {
+  const { records } = list
   setRecords(book, sheet, list, last)
-  continueColumns(book, sheet, calc, list.records, list.records.bottom + 1, last)
+  let next = records.bottom + 1
+  for (let r = next; r < first; r++) {
+    if (filledIn(sheet, rowOf(records, r)).length) continue
+    if (r > next) continueColumns(book, sheet, calc, records, next, r - 1)
+    next = r + 1
+  }
+  continueColumns(book, sheet, calc, records, next, last)
 }
 
 /**
