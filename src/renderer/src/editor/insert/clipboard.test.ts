@@ -111,6 +111,29 @@ test('a whole line that is moved above a heading leaves both as they were', () =
   expect(editor.state.selection.$from.parent.textContent).toBe('title')
 })
 
+test('a whole line that is dragged leaves others as they were, whatever stood behind it', () => {
+  for (const [at, expected] of [
+    ['one', 'paragraph: two|paragraph: one|heading: three'],
+    ['ne', 'paragraph: otwo|paragraph: ne|heading: three'],
+    ['hree', 'paragraph: one|heading: ttwo|heading: hree'],
+  ]) {
+    const editor = openEditor()
+    const heading = { type: 'heading', attrs: { level: 1 }, content: [{ type: 'text', text: 'three' }] }
+    editor.commands.setContent({ type: 'doc', content: [paragraph('one'), paragraph('two'), heading] })
+    const { view } = editor
+    const place = (word: string) => placeOf(editor, word)
+    editor.commands.setTextSelection({ from: place('two'), to: place('three') })
+    view.posAtCoords = () => ({ pos: place(at), inside: -1, affinity: 1 })
+    const slice = editor.state.selection.content()
+    view.dragging = { slice, move: true }
+    const event = new DragEvent('drop', { cancelable: true })
+    Object.assign(event, { dataTransfer: new DataTransfer() })
+    view.dom.dispatchEvent(event)
+    const lines = editor.state.doc.children.filter(({ textContent }) => textContent)
+    expect(lines.map(({ type, textContent }) => `${type.name}: ${textContent}`).join('|')).toBe(expected)
+  }
+})
+
 test.each([
   ['to the end of the last one', 'd', 1],
   ['to the start of the next', 'e', 0],

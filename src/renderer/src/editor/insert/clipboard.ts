@@ -102,7 +102,7 @@ function insert(view: EditorView, slice: Slice): void {
   const { tr } = view.state
   if (single) tr.replaceSelectionWith(slice.content.firstChild!, false)
   else {
-    tr.replaceSelection(slice)
+    tr.replaceSelection(withEndOf(tr.selection.$from.parent, slice))
     if (slice.openEnd > 1) joinLists(tr)
   }
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
@@ -150,16 +150,14 @@ function linesIn(slice: Slice): Fragment | null {
 }
 
 /** They go above the line at whose start the caret stands: that one stays as it was. */
-function insertLines(view: EditorView, slice: Slice): boolean {
-  const { selection, tr } = view.state
-  const { $from, empty } = selection
+function insertLines(tr: Transaction, slice: Slice): boolean {
+  const { $from, empty } = tr.selection
   const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
   const lines = isAtStart && slice.content.childCount > 1 ? linesIn(slice) : null
   if (!lines || $from.parent.type.spec.code) return false
   const [above, index] = [$from.node(-1), $from.index(-1)]
   if (above.type.name.endsWith('Item') || !above.canReplace(index, index, lines)) return false
   tr.insert($from.before(), lines)
-  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
 }
 
@@ -180,16 +178,48 @@ function copiedItems({ content, openEnd }: Slice): Fragment | null {
 }
 
 /** Several items go above the one before whose words the caret stands: it keeps its level, and what stands under it. */
-function insertItems(view: EditorView, slice: Slice): boolean {
-  const { selection, tr } = view.state
-  const { $from, empty } = selection
+function insertItems(tr: Transaction, slice: Slice): boolean {
+  const { $from, empty } = tr.selection
   const isAtStart = empty && !$from.parentOffset && $from.parent.isTextblock && $from.parent.content.size > 0
   const items = isAtStart && $from.depth > 2 && !$from.index(-1) ? copiedItems(slice) : null
   const index = $from.depth > 2 ? $from.index(-2) : 0
   if (!items || !$from.node(-1).type.name.endsWith('Item') || !$from.node(-2).canReplace(index, index, items))
     return false
   tr.insert($from.before(-1), items)
-  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
+/** What follows such lines in the middle of another one stays what it was. */
+function withEndOf(line: PmNode, slice: Slice): Slice {
+  const { content, openStart, openEnd } = slice
+  if (!isWhole(slice) || !line.isTextblock || line.type.spec.code) return slice
+  return new Slice(
+    content.replaceChild(content.childCount - 1, line.copy(Fragment.empty)),
+    openStart,
+    openEnd,
+  )
+}
+
+/** Words and lines that are dragged go where they are dropped as if they were pasted there. */
+function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice, isMoved: boolean): boolean {
+  const slice = copiedWords(dragged)
+  const at = view.posAtCoords({ left: clientX, top: clientY })
+  const { tr, selection, doc } = view.state
+  if (!at || !isWhole(slice) || !doc.resolve(at.pos).parent.isTextblock) return false
+  if (isMoved && at.pos >= selection.from && at.pos <= selection.to) return true // it stands there
+  if (isMoved) tr.deleteSelection()
+  const place = tr.mapping.map(at.pos)
+  tr.setSelection(TextSelection.create(tr.doc, place))
+  if (!insertLines(tr, slice) && !insertItems(tr, slice))
+    tr.replaceSelection(withEndOf(tr.selection.$from.parent, slice))
+  let dropped = [place, place]
+  tr.mapping.maps.at(-1)!.forEach((_from, _to, start, end) => {
+    dropped = [start, end]
+  })
+  const [$start, $end] = dropped.map(pos => tr.doc.resolve(pos))
+  tr.setSelection(TextSelection.between($start, $end, -1))
+  view.focus()
+  view.dispatch(tr.setMeta('uiEvent', 'drop'))
   return true
 }
 
@@ -216,8 +246,13 @@ export const DocumentClipboard = Extension.create<object, ClipboardStorage>({
       const { tr } = view.state
       if (deleteAcrossTables(tr)) view.dispatch(tr)
       if (paste(editor, view, event)) return true
-      return replaceLines(view, slice) || insertLines(view, slice) || insertItems(view, slice)
+      if (replaceLines(view, slice)) return true
+      const pasted = view.state.tr
+      if (!insertLines(pasted, slice) && !insertItems(pasted, slice)) return false
+      view.dispatch(pasted.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+      return true
     }
-    return [new Plugin({ props: { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste } })]
+    const props = { handleDOMEvents: { copy: onCopy, cut: onCopy }, handlePaste, handleDrop: drop }
+    return [new Plugin({ props })]
   },
 })

@@ -261,6 +261,23 @@ test('what is cut and pasted goes back and forth with what others write in it', 
   close()
 })
 
+test('an undo on a line that another has cut takes back nothing else in its place', () => {
+  const { clients, settle, text, cutLine, take, close } = openThree()
+  const [first, second] = clients
+  cutLine(first, 'TWO', 'THREE')('FIVE')
+  select(first.editor, behind(first, 'SIX'))
+  first.editor.commands.toggleHeading({ level: 3 })
+  settle()
+  select(second.editor, behind(second, 'SIX') - 3, behind(second, 'SIX'))
+  second.editor.commands.deleteSelection()
+  settle()
+  take(first, 'undo')
+  expect(text()).toBe('ONE|THREE|FOUR|TWO|FIVE|')
+  take(first, 'undo', 'undo')
+  expect(text()).toBe('ONE|TWO|THREE|FOUR|FIVE|')
+  close()
+})
+
 test.each([
   ['once more copies it', 'ONE|THREE|FOUR|TWO|FIVE|TWO|SIX'],
   ['after an undo of the cut copies it', 'ONE|TWO|THREE|FOUR|FIVE|TWO|SIX'],

@@ -13,8 +13,8 @@ export const SETTINGS_ORIGIN = 'settings'
 
 export interface DocumentUndo {
   manager: UndoManager
-  /** Told when a step stays as it is: it had only added what others have written in since. */
-  onSkipped: (() => void) | null
+  /** Told when a step stays as it is: others have changed all that it did, or have written in it since. */
+  onSkipped: ((isFilled: boolean) => void) | null
   close: () => void
 }
 
@@ -50,9 +50,10 @@ export function openUndo(
       captureTransaction: transaction => transaction.meta.get('addToHistory') !== false,
       isIdle: step => {
         const isIdle = isAllHeld(step, manager)
-        if (isIdle) undo.onSkipped?.()
+        if (isIdle) undo.onSkipped?.(true)
         return isIdle
       },
+      onSkipped: () => undo.onSkipped?.(false),
       gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
       lineage: () => lineageOf(ydoc),
       livesOn: step => looksLiveOn(step, ydoc),

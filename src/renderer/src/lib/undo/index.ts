@@ -28,6 +28,8 @@ export interface UndoRules extends Recording {
   before?(): void
   /** A step that is to be passed over for good: nothing would come of it. */
   isIdle?(step: Step): boolean
+  /** Told when others have left nothing of a step. Without it, the one before is taken back in its place. */
+  onSkipped?(): void
   /** What stays deleted of all that the step has deleted. `hasDeleted` tells of the user's other steps. */
   gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
   /** Tells what has become of letters whose lines others have written anew. */
@@ -61,13 +63,17 @@ export class UndoManager extends Y.UndoManager {
   /** Elements that hold what he had deleted, and those that others have written in their place. */
   readonly #remade = new Map<Y.Item, Y.Item>()
   readonly #sources: Past['sources'] = new Map()
+  /** How much has come from others, and how much had when a step was made. */
+  #heard = 0
+  readonly #heardBy = new WeakMap<Step, number>()
+  #isSkipped = false
 
   constructor(
     scope: Scope,
-    { before, isIdle, gone, lineage, livesOn, fits, staying, ...recording }: UndoRules = {},
+    { before, isIdle, onSkipped, gone, lineage, livesOn, fits, staying, ...recording }: UndoRules = {},
   ) {
     super(scope, recording)
-    this.#rules = { before, isIdle, gone, lineage, livesOn, fits, staying }
+    this.#rules = { before, isIdle, onSkipped, gone, lineage, livesOn, fits, staying }
     // Common items are no one's, and no undo takes them away.
     const letGo = ({ stackItem }: { stackItem: Step }) => {
       const { clients } = stackItem.insertions
@@ -75,6 +81,17 @@ export class UndoManager extends Y.UndoManager {
     }
     this.on('stack-item-added', letGo)
     this.on('stack-item-updated', letGo)
+    this.on('stack-item-added', ({ stackItem }) => this.#heardBy.set(stackItem, this.#heard))
+    this.doc.on('afterTransaction', this.#hear)
+  }
+
+  override destroy(): void {
+    this.doc.off('afterTransaction', this.#hear)
+    super.destroy()
+  }
+
+  #hear = ({ local }: Y.Transaction): void => {
+    if (!local) this.#heard++
   }
 
   override undo(): Step | null {
@@ -132,7 +149,7 @@ export class UndoManager extends Y.UndoManager {
     Y.isDeleted(this.#gaveWay, id) ||
     [...this.undoStack, ...this.redoStack].some(({ deletions }) => Y.isDeleted(deletions, id))
 
-  /** The step that was taken back, if any. Steps of which nothing is left are passed over. */
+  /** The step that was taken back, if any. */
   #replay(way: Way): Step | null {
     this.#rules.before?.()
     const last = this.#stepsOf(way).at(-1)
@@ -146,6 +163,7 @@ export class UndoManager extends Y.UndoManager {
     try {
       const { changedParentTypes } = Y.transact(this.doc, change => this.#takeLast(way, change), this)
       const stackItem = this.currStackItem
+      if (this.#isSkipped) this.#rules.onSkipped?.()
       if (stackItem)
         this.emit('stack-item-popped', [{ stackItem, type: way, changedParentTypes, origin: this }, this])
       return stackItem
@@ -185,6 +203,7 @@ export class UndoManager extends Y.UndoManager {
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
     const taken: Step[] = []
     this.taken = taken
+    this.#isSkipped = false
     for (let step = this.#stepsOf(way).pop(); step; step = this.#stepsOf(way).pop()) {
       taken.push(step)
       let stays: ((item: Y.Item) => boolean) | undefined
@@ -196,14 +215,31 @@ export class UndoManager extends Y.UndoManager {
       const rest = gone ? without(step, change, gone) : step
       const isDone = new TakingBack(change, rest, past, isInScope).run(mayGo)
       this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
-      if (!isDone && !this.#rules.livesOn?.(step)) continue
-      this.currStackItem = step
+      if (isDone || this.#rules.livesOn?.(step)) this.currStackItem = step
+      else if (this.#isEmptied(step, change, isInScope)) this.#isSkipped = true
+      else continue
       break
     }
     // Yjs remembers where letters stood that were asked for last.
     for (const [type, keys] of change.changed)
       if (keys.has(null) && type._searchMarker) type._searchMarker.length = 0
     return change
+  }
+
+  /** Whether others have left nothing of a step: some have changed nothing in the end, as with a letter that went at once. */
+  #isEmptied(step: Step, change: Y.Transaction, isInScope: (item: Y.Item) => boolean): boolean {
+    if (!this.#rules.onSkipped || this.#heardBy.get(step) === this.#heard) return false
+    const { insertions, deletions } = step
+    let isFound = false
+    for (const [some, others] of [
+      [insertions, deletions],
+      [deletions, insertions],
+    ])
+      Y.iterateDeletedStructs(change, some, item => {
+        const isCounted = !(item instanceof Y.Item) || isInScope(item) // nothing is kept of what others deleted long ago
+        if (isCounted && !Y.isDeleted(others, item.id)) isFound = true
+      })
+    return isFound
   }
 }
 

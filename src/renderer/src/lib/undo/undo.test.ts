@@ -48,6 +48,39 @@ test('a value of the other device that stands is not undone', () => {
   expect(later.meet()).toEqual(['later', 'later'])
 })
 
+test('of a step that others have left nothing of, undo tells, and takes back no other one in its place', () => {
+  const [here, there] = [new Y.Doc(), new Y.Doc()]
+  const [text, other] = [here, there].map(ydoc => ydoc.getText())
+  const meet = () => {
+    for (const [from, to] of [
+      [here, there],
+      [there, here],
+    ])
+      Y.applyUpdate(to, Y.encodeStateAsUpdate(from), 'server')
+  }
+  let skipped = 0
+  const history = new UndoManager(text, { captureTimeout: 0, onSkipped: () => skipped++ })
+  text.insert(0, 'one')
+  text.insert(3, 'x')
+  text.insert(4, 'two')
+  here.transact(() => {
+    text.insert(0, '-')
+    text.delete(0, 1) // in the end it has changed nothing
+  })
+  meet()
+  other.delete(3, 1)
+  other.insert(0, 'theirs ')
+  meet()
+  for (const [left, times] of [
+    ['theirs one', 0],
+    ['theirs one', 1],
+    ['theirs ', 1],
+  ] as const) {
+    history.undo()
+    expect([text.toString(), skipped]).toEqual([left, times])
+  }
+})
+
 test('undo brings a removed value back past one that can be redone no more', () => {
   const map = new Y.Doc().getMap()
   map.set('transition', 'fade')

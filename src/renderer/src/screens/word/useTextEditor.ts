@@ -12,6 +12,9 @@ import { carriedIn } from '../../office'
 import { type ShowToast, useDialogs } from '../../ui'
 import type { OpenedDocument } from '../document'
 
+const FILLED = 'كتب جهاز آخر في ما أضفته، فبقي كما هو.'
+const CHANGED = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'
+
 export interface TextEditor {
   editor: Editor | null
   open: (element: HTMLElement) => () => void
@@ -92,7 +95,7 @@ export function useTextEditor(
     [openOn, ydoc, editor],
   )
   useEffect(() => {
-    undo.onSkipped = () => toast('كتب جهاز آخر في ما أضفته، فبقي كما هو.')
+    undo.onSkipped = isFilled => toast(isFilled ? FILLED : CHANGED)
   }, [undo, toast])
   useEffect(() => () => undo.close(), [undo])
 

@@ -39,15 +39,15 @@ function linesOf(letters: readonly Letter[]): Line[] {
 
 /**
  * `caret` is where this user's keyboard was, and `isOwn` tells which unseen letters are for this device to put right. A
- * deletion within a line is work on the same sentence, unless it empties the line of more than `by` had written himself. So is
- * what others write in place of a line, unless it cuts off what this user is just writing.
+ * deletion within a line is work on the same sentence, unless it empties the line of more than its sender had written himself, as
+ * `isSenders` tells. So is what others write in place of a line, unless it cuts off what this user is just writing.
  */
 export function orphanedLines(
   letters: readonly Letter[],
   successors: Successors,
   caret: number | null,
   isOwn: (letter: Letter) => boolean,
-  by?: number,
+  isSenders: (letter: Letter) => boolean,
 ): OrphanedLine[] {
   const isGone = (letter: Letter) => !letter.follows && !successors.get(letter)
   const isKept = (letter: Letter) => !letter.follows && !!successors.get(letter)
@@ -69,7 +69,7 @@ export function orphanedLines(
       const isEmptied =
         taken.length === letters.length &&
         (!hasNew || isCutOff) &&
-        taken.some(each => isGone(each) && each.id.client !== by)
+        taken.some(each => isGone(each) && !isSenders(each))
       if (!isAll && !reachesOn && !isEmptied) continue
       if (isAll && last < letters.length && !taken.some(isGone)) continue // the line joined the one above
       const from = start.before + 1 + first

@@ -5,6 +5,17 @@ import { deliveryOf } from '../../../../../common/sync'
 import { keyOf } from '../../undo/copies'
 import type { Unseen } from './seen'
 
+/** What its writer knew to stand behind an item. What he has taken back and written again goes before what it was. */
+function knownBehind({ id: { client }, rightOrigin }: Y.Item, { store }: Y.Doc): Y.ID | null {
+  let behind = rightOrigin
+  while (behind?.client === client) {
+    const item = Y.getItem(store, behind)
+    if (!(item instanceof Y.Item) || !item.deleted) break
+    behind = item.rightOrigin
+  }
+  return behind
+}
+
 /** The letters of this user that new ones of others have parted from those before them. */
 function partedIn({ doc, beforeState }: Y.Transaction, text: Y.XmlText): Y.Item[] {
   const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
@@ -12,12 +23,14 @@ function partedIn({ doc, beforeState }: Y.Transaction, text: Y.XmlText): Y.Item[
   const parted: Y.Item[] = []
   let last: Y.Item | null = null
   let first: Y.Item | null = null // of the new ones behind it
+  let known: Y.ID | null = null
   let isBehind = false
   for (let item = text._start; item; item = item.right) {
-    if (first && Y.compareIDs(first.rightOrigin, item.id)) isBehind = false // he knew what follows
+    if (first && Y.compareIDs(known, item.id)) isBehind = false
     if (item.deleted || !(item.content instanceof Y.ContentString)) continue
     if (!isOwn(item) && isNew(item)) {
       if (last && !first) isBehind = isOwn(last)
+      if (!first) known = knownBehind(item, doc)
       first ??= item
       continue
     }

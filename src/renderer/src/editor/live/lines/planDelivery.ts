@@ -187,7 +187,8 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
 
   const selection = before.selection instanceof TextSelection ? before.selection : null
   const keyboard = hasKeyboard && selection ? selection.head : null
-  const lines = orphanedLines(letters, successors, keyboard, isLost, unseen.by)
+  const isSenders = ({ id }: Letter) => lineage.rootOf(id).client === unseen.by
+  const lines = orphanedLines(letters, successors, keyboard, isLost, isSenders)
   // Where nothing has changed, the letters were not read.
   const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))
   const { store } = change.doc

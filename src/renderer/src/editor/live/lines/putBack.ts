@@ -265,7 +265,9 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
-    writeWhereItStood(ydoc, starts, () => view.dispatch(tr.setMeta(TRACK_SKIP, RETURNED)))
+    // No step of his where he has written nothing.
+    const write = () => view.dispatch(tr.setMeta('addToHistory', !isOthers).setMeta(TRACK_SKIP, RETURNED))
+    writeWhereItStood(ydoc, starts, write)
     const written = new Written(ydoc, start)
     const lineage = whereabouts(ydoc)
     log(
