@@ -117,8 +117,11 @@ export function mayBeCut(
   return cutsBlocks && hasFreeLines(node) && !holdsPlaced(node)
 }
 
-const hasFreeLines = ({ type, attrs }: PmNode): boolean =>
-  type.name === 'paragraph' && !(attrs.keepLines || attrs.keepNext || attrs.dropCap)
+const hasFreeLines = ({ type, attrs, children }: PmNode): boolean =>
+  type.name === 'paragraph' &&
+  !(attrs.keepLines || attrs.keepNext || attrs.dropCap) &&
+  // Its words and their pages stand beside each other.
+  !children.some(child => child.type.name === 'leaderTab')
 
 /**
  * In the next column of its page, where its footnotes stand too: a paragraph between its lines, a list between its

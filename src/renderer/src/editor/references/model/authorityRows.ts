@@ -33,7 +33,7 @@ export function authoritiesRows(
     .sort(([a], [b]) => a - b)
     .flatMap(([category, keys]) => {
       const name = tr(AUTHORITY_CATEGORIES[category - 1] ?? 'مراجع')
-      const heading = row(gen, [{ text: name, bold: true }], { spaceBefore: 8 })
+      const heading = row(gen, [{ text: name, bold: true }], { spaceBefore: 8, keepNext: true })
       const lines = [...keys]
         .sort(([a], [b]) => compareTexts(a, b))
         .map(([key, pages]) =>

@@ -27,7 +27,7 @@ export function indexRows({ doc, pageOf }: TableInput, spec: SpecOf<'index'>, ge
   for (const [name, heading] of headings) {
     const first = [...name][0].toUpperCase()
     if (spec.letters && first !== letter)
-      rows.push(row(gen, [{ text: first, bold: true }], { spaceBefore: 8 }))
+      rows.push(row(gen, [{ text: first, bold: true }], { spaceBefore: 8, keepNext: true }))
     letter = first
     if (spec.runIn && heading.subs.size) rows.push(row(gen, runInLine(name, heading)))
     else rows.push(...indentedLines(name, heading, spec, gen))
