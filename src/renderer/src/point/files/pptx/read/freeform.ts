@@ -20,13 +20,40 @@ const COMMANDS: Record<string, string> = {
   close: 'Z',
 }
 
-/** Not a number where a formula stands in its place. */
-const value = (node: Node, name: string) => num(node, name) ?? Number.NaN
+/** A number of a path, or the guide that stands in its place. Not a number where that is unknown. */
+type Measure = (node: Node, name: string) => number
+
+/** Those that other programs write when they save a shape as a freely drawn one. */
+const FORMULAS: Record<string, (x: number, y: number, z: number) => number> = {
+  val: x => x,
+  '*/': (x, y, z) => (x * y) / z,
+  '+-': (x, y, z) => x + y - z,
+  '+/': (x, y, z) => (x + y) / z,
+  '?:': (x, y, z) => (x > 0 ? y : z),
+  abs: x => Math.abs(x),
+  max: (x, y) => Math.max(x, y),
+  min: (x, y) => Math.min(x, y),
+  pin: (x, y, z) => Math.max(x, Math.min(y, z)),
+  sqrt: x => Math.sqrt(x),
+}
+
+function measureOf(properties: Node): Measure {
+  const extent = child(properties, 'xfrm', 'ext')
+  const [w, h] = [num(extent, 'cx') ?? Number.NaN, num(extent, 'cy') ?? Number.NaN]
+  const known = new Map(Object.entries({ w, h, l: 0, t: 0, r: w, b: h, hc: w / 2, vc: h / 2 }))
+  const termOf = (word = '') => known.get(word) ?? (word.trim() ? Number(word) : Number.NaN)
+  for (const guide of all(child(properties, 'custGeom'), 'gd')) {
+    const [formula = '', ...terms] = (attr(guide, 'fmla') ?? '').trim().split(/\s+/)
+    const [x, y, z] = terms.map(termOf)
+    known.set(attr(guide, 'name') ?? '', lookUp(FORMULAS, formula)?.(x, y, z) ?? Number.NaN)
+  }
+  return (node, name) => termOf(attr(node, name))
+}
 
 const PIECES = 4
 
 /** As curves, which stay what they are where the box is stretched. */
-function arcCurves(arc: XmlElement, [x, y]: Point): Point[] {
+function arcCurves(arc: XmlElement, [x, y]: Point, value: Measure): Point[] {
   const [wR, hR] = [value(arc, 'wR'), value(arc, 'hR')]
   const [start, sweep] = ['stAng', 'swAng'].map(name => ((value(arc, name) / PER_DEGREE) * Math.PI) / 180)
   /** Angles of a file are those that are seen, not those of the circle that was stretched. */
@@ -47,7 +74,7 @@ function arcCurves(arc: XmlElement, [x, y]: Point): Point[] {
   }).flat()
 }
 
-function pathData(path: XmlElement, extent: Node, { w, h }: Pick<Frame, 'w' | 'h'>): string {
+function pathData(path: XmlElement, extent: Node, { w, h }: Pick<Frame, 'w' | 'h'>, value: Measure): string {
   const sx = w / (num(path, 'w') || num(extent, 'cx') || 1)
   const sy = h / (num(path, 'h') || num(extent, 'cy') || 1)
   const scaled = ([x, y]: Point) => `${rounded(x * sx)} ${rounded(y * sy)}`
@@ -55,7 +82,7 @@ function pathData(path: XmlElement, extent: Node, { w, h }: Pick<Frame, 'w' | 'h
   const steps = children(path).map(step => {
     const isArc = step.local === 'arcTo'
     const points = isArc
-      ? arcCurves(step, pen)
+      ? arcCurves(step, pen, value)
       : children(step).map((pt): Point => [value(pt, 'x'), value(pt, 'y')])
     pen = points.at(-1) ?? pen
     return (isArc ? 'C' : (lookUp(COMMANDS, step.local) ?? '')) + points.map(scaled).join(' ')
@@ -71,7 +98,9 @@ export function freeOutline(
 ): Pick<SlideElement, 'path' | 'vw' | 'vh'> | undefined {
   const paths = children(child(properties, 'custGeom', 'pathLst'))
   const isWhole = paths.every(one => attr(one, 'fill') !== 'none' && flag(one, 'stroke') !== false)
-  const path = paths.map(one => pathData(one, child(properties, 'xfrm', 'ext'), { w, h })).join('')
+  const extent = child(properties, 'xfrm', 'ext')
+  const measure = measureOf(properties)
+  const path = paths.map(one => pathData(one, extent, { w, h }, measure)).join('')
   if (!path || !isWhole || !w || !h || path.includes('NaN') || !source.takeRoom(path.length)) return undefined
   return { path, vw: w, vh: h }
 }
@@ -107,7 +136,7 @@ const arrowhead = (color: string) =>
 export const PATTERN = 'pattern'
 
 /**
- * Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas. `pattern` stands in
+ * Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas that are not known. `pattern` stands in
  * place of the fill's colour.
  */
 export function freeformOf(
@@ -121,9 +150,10 @@ export function freeformOf(
   const fill = pattern ? `url(#${PATTERN})` : (paint.fill ?? 'none')
   const drawn = (data: string, isFilled: boolean, isStroked = true, ends = '') =>
     `<path d="${data}" fill="${isFilled ? fill : 'none'}" stroke="${isStroked ? line : 'none'}"${ends}/>`
+  const measure = measureOf(properties)
   const paths = children(child(properties, 'custGeom', 'pathLst')).map(path =>
     drawn(
-      pathData(path, child(properties, 'xfrm', 'ext'), frame),
+      pathData(path, child(properties, 'xfrm', 'ext'), frame, measure),
       attr(path, 'fill') !== 'none',
       flag(path, 'stroke') !== false,
     ),

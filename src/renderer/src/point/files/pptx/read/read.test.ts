@@ -125,6 +125,20 @@ test.each([
   expect(again).toMatchObject({ path: drawn.path, fill: '#ff0000', w: 400, h: 200 })
 })
 
+test('the path of a freely drawn shape may be made of guides', async () => {
+  const guides = ['val 0', 'val 4', '*/ a 1 2', '+- b 0 1', 'min b 3']
+    .map((formula, i) => `<a:gd name="${'oabcd'[i]}" fmla="${formula}"/>`)
+    .join('')
+  const points = ['o o', 'a b', 'c d'].map(point => {
+    const [x, y] = point.split(' ')
+    return `<a:pt x="${x}" y="${y}"/>`
+  })
+  const path = `<a:path w="4" h="4"><a:moveTo>${points[0]}</a:moveTo><a:lnTo>${points[1]}</a:lnTo><a:lnTo>${points[2]}</a:lnTo></a:path>`
+  const geometry = `<a:custGeom><a:gdLst>${guides}</a:gdLst><a:pathLst>${path}</a:pathLst></a:custGeom>`
+  const { els } = await slideOf({ objects: shape(FRAME + geometry + solid('FF0000')) })
+  expect(atob(els[0].src!.split(',')[1])).toContain('d="M0 0L400 100L100 100"')
+})
+
 test.each([
   ['chevron', '<a:gd name="adj" fmla="val 25000"/>', { adj: 0.25 }],
   ['downArrow', '', undefined],
