@@ -10,6 +10,7 @@ import type { Evaluator } from './evaluator'
 import { pastBegun } from './lists/begunRows'
 import { followFirst, setRecords } from './lists/growth'
 import { listOfTable } from './lists/lists'
+import { readsTotalBelow } from './lists/sums'
 import { dataRows } from './lists/tables'
 import { sameValue } from './plain'
 import {
@@ -201,19 +202,21 @@ export function continueColumns(
   least = 1,
 ): void {
   if (records.bottom < records.top) return
+  const own = { top: Math.min(first, records.top) - 1, bottom: Math.max(last, records.bottom) + 1 }
   book.transact(() => {
     for (let c = records.left; c <= records.right; c++) {
       const s = sharedStyle(sheet, records, c, first, last, least)
       const f = sharedFormula(sheet, records, c, first, last, least)
       if (!s && !f) continue
       for (let r = first; r <= last; r++) {
-        const own = sheet.cell(r, c)
+        const cell = sheet.cell(r, c)
         if (sheet.mergeAt(r, c)) continue
-        const formula = f && !isFilled(own) && !own?.pic && moveFormula(f, r - first, 0)
-        const number = typeof own?.v === 'number' && !own.f ? own.v : null
-        const style = own?.s ?? (s && number !== null ? lookOfWritten(s, number) : s)
-        if (style === own?.s && !formula) continue
-        sheet.cells.set(key(r, c), { ...own, ...(style && { s: style }), ...(formula && { f: formula }) })
+        const shared = f && !isFilled(cell) && !cell?.pic && moveFormula(f, r - first, 0)
+        const formula = shared && !readsTotalBelow(book, sheet, calc, own, shared) && shared
+        const number = typeof cell?.v === 'number' && !cell.f ? cell.v : null
+        const style = cell?.s ?? (s && number !== null ? lookOfWritten(s, number) : s)
+        if (style === cell?.s && !formula) continue
+        sheet.cells.set(key(r, c), { ...cell, ...(style && { s: style }), ...(formula && { f: formula }) })
       }
       if (!f) continue
       runThrough(sheet, calc, c, f, first, last)

@@ -57,20 +57,14 @@ const orders = (rows: number[]): number[][] =>
   rows.length < 2 ? [rows] : rows.flatMap(r => orders(rows.filter(other => other !== r)).map(o => [r, ...o]))
 
 /** Puts in three rows at once and fills them one after another, cell by cell. */
-function fillRows(
-  rows: Typed[][],
-  at: number,
-  order: number[],
-  typed: readonly Typed[],
-  from = 0,
-): Typed[][] {
+function fillRows(rows: Typed[][], at: number, order: number[], typed: readonly Typed[]): Typed[][] {
   const { book, sheet } = bookOf(rows)
   shiftCells(book, sheet, 'rows', at, 3)
   for (const r of order) {
     for (const [i, v] of typed.entries()) {
       if (v === null) continue
-      put(book, sheet, [[v]], at + r, from + i)
-      joinLists(book, sheet, CALC, { top: at + r, left: from + i, bottom: at + r, right: from + i })
+      put(book, sheet, [[v]], at + r, i)
+      joinLists(book, sheet, CALC, { top: at + r, left: i, bottom: at + r, right: i })
     }
   }
   return typedIn(sheet) as Typed[][]
@@ -98,6 +92,17 @@ describe.each(orders([0, 1, 2]).map(order => [order.join(), order] as const))(
         Array.from({ length: 7 }, (_, i) => `=B${first + i}*C${first + i}`),
       )
       expect([filled[9][3], filled[15][3]]).toEqual(['=SUM(D3:D9)', '=SUM(D12:D15)'])
+    })
+
+    test('the records of a new group have the formulas of the one above, and are in no sum of it', () => {
+      const total = ['All', null, null, '=D7+D13']
+      const filled = fillRows([...rows, ['Garden'], total], 14, order, [107, 2, 30])
+      expect(filled.slice(12).map(row => row[3])).toEqual([
+        '=SUM(D9:D12)',
+        null,
+        ...[15, 16, 17].map(r => `=B${r}*C${r}`),
+        total[3],
+      ])
     })
 
     test('a plan whose steps follow each other has them one after another', () => {

@@ -1024,6 +1024,29 @@ test('links that follow no pattern do not go on in the next record', () => {
   expect(typedIn(sheet)[5]).toEqual(['handover', 3, null, '=B6+1'])
 })
 
+test('links to the records of another list do not go on in its total', () => {
+  const certificate = (first: number, before: (r: number) => Typed): Typed[][] => [
+    ...[0, 1, 2].map((i): Typed[] => [`part ${i}`, 50, before(i), `=B${first + i}-C${first + i}`]),
+    ['Total', ...['B', 'C', 'D'].map(c => `=SUM(${c}${first}:${c}${first + 2})`)],
+  ]
+  const { book, sheet } = bookOf([['part', 'done', 'before', 'due'], ...certificate(2, () => 0)])
+  const other = book.sheet(book.addSheet('Second'))!
+  put(book, other, [['part', 'done', 'before', 'due'], ...certificate(2, i => `=Sheet1!B${i + 2}`)])
+  put(book, sheet, [[], ['part', 'done', 'before', 'due'], ...certificate(8, i => `=B${i + 2}`)], 5)
+  for (const [on, r] of [
+    [other, 4],
+    [sheet, 10],
+  ] as const) {
+    shiftCells(book, on, 'rows', r, 2)
+    typeRow(book, on, r, ['extra', 7])
+    expect(typedIn(on)[r]).toEqual(['extra', 7, null, `=B${r + 1}-C${r + 1}`])
+  }
+  // A record that the other list will have, too, is linked before it is there.
+  shiftCells(book, sheet, 'rows', 4, 2)
+  typeRow(book, other, 5, ['more', 8])
+  expect(typedIn(other)[5][2]).toBe('=Sheet1!B6')
+})
+
 test('what looks up a named list finds the records that are added to it', () => {
   const { book, sheet } = bookOf([
     ['code', 'price'],

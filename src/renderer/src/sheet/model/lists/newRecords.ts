@@ -27,7 +27,7 @@ import { headingsIn } from './headings'
 import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
 import { widenSums, widenTables } from './newColumns'
 import { recordTest, SAMPLE } from './recordTest'
-import { isSumOfOne, isSumRow, isTotal, isWorkedOut, MOST_TOTALS, rangesOf } from './sums'
+import { firstOfSum, isSumOfOne, isSumRow, isTotal, isWorkedOut, MOST_TOTALS, rangesOf } from './sums'
 import { dataRows } from './tables'
 import { joinTotals } from './totalsOfSums'
 
@@ -172,14 +172,38 @@ function joinPlain(
     joinRecords(book, sheet, calc, inAllColumns(sheet, above), top, last)
   } else {
     // Under headings, and under the title or the totals of a group, only the records below tell what one is.
-    if (!below || !(above || isUnderTitle) || isGroupTitle(below.top) || !isNew(below)) return
-    if (above && isSumRow(book, sheet, calc, above, below.top)) return
     const last = written.bottom
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
-    const { records } = listAt(book, sheet, calc, below.top, below.left)
-    followFirst(book, sheet, { ...records, top: below.top }, top)
-    continueUnknown(book, sheet, calc, inAllColumns(sheet, below), top, last)
+    const isNext = !!below && (!!above || isUnderTitle) && !isGroupTitle(below.top) && isNew(below)
+    if (isNext && !(above && isSumRow(book, sheet, calc, above, below.top))) {
+      const { records } = listAt(book, sheet, calc, below.top, below.left)
+      followFirst(book, sheet, { ...records, top: below.top }, top)
+      continueUnknown(book, sheet, calc, inAllColumns(sheet, below), top, last)
+    }
+    const group = groupBefore(book, sheet, calc, before, written)
+    if (group && isNew(group)) continueUnknown(book, sheet, calc, group, top, last)
   }
+}
+
+/** The records of the group above, where row `r` is the title of a new one, right under the sum of the other. */
+function groupBefore(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  r: number,
+  written: CellRange,
+): CellRange | null {
+  const title = r > 1 ? filledIn(sheet, { top: r, bottom: r, ...widely(written) }) : []
+  if (title.length !== 1) return null
+  const region = regionWithBegun(book, sheet, calc, r, title[0][1])
+  const first = firstOfSum(book, sheet, calc, region, r - 1)
+  /** Beside a title, formulas of the list may go on. */
+  const isTitle = (row: number) => {
+    const typed = filledIn(sheet, rowOf(region, row)).filter(([, , { f }]) => !f)
+    return typed.length === 1 && typeof typed[0][2].v === 'string'
+  }
+  const isGroup = first !== null && first > region.top && isTitle(first - 1) && isTitle(r)
+  return isGroup ? { ...region, top: first, bottom: r - 2 } : null
 }
 
 /** The columns in which the list of some cells may stand. */

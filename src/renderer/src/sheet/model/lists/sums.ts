@@ -4,7 +4,7 @@ import { colName, overlaps, sameRange } from '../address'
 import type { Evaluator } from '../evaluator'
 import type { CellRange } from '../records'
 import { formulaRefs, moveFormula, rewriteRefs } from '../references'
-import { filledIn, storedIn } from '../regions'
+import { currentRegion, filledIn, storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { MOST_TITLES } from './headings'
 import { structuredRange } from './tables'
@@ -125,6 +125,35 @@ export function firstOfSum(
 
 /** Whether a row under the records adds them up. */
 export const isSumRow = (...where: Parameters<typeof firstOfSum>): boolean => firstOfSum(...where) !== null
+
+/** Records above a total that tell what it sums up. */
+const NEAR = 10
+
+/**
+ * Whether a formula reads a cell in the total of another list, right under a record of it: what reads those records one by
+ * one ends there. `own` are the rows of its own list.
+ */
+export function readsTotalBelow(
+  book: Workbook,
+  sheet: Sheet,
+  calc: Evaluator,
+  own: Pick<CellRange, 'top' | 'bottom'>,
+  formula: string,
+): boolean {
+  const isSum = (on: Sheet, r: number, c: number) =>
+    isSumRow(book, on, calc, currentRegion(on, r, c, { first: Math.max(0, r - NEAR), last: r }), r)
+  let isRead = false
+  rewriteRefs(formula, reference => {
+    const { context = [], range } = reference
+    const { top, bottom, left, $top } = range
+    const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : sheet
+    if (!on || $top || typeof top !== 'number' || typeof left !== 'number' || top !== bottom) return reference
+    const isOwn = on === sheet && top >= own.top && top <= own.bottom
+    isRead ||= !isOwn && isSum(on, top, left) && !isSum(on, top - 1, left)
+    return reference
+  })
+  return isRead
+}
 
 const isNamedTotal = (v: unknown): boolean => typeof v === 'string' && TOTAL.test(v)
 
