@@ -136,8 +136,8 @@ const arrowhead = (color: string) =>
 export const PATTERN = 'pattern'
 
 /**
- * Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas that are not known. `pattern` stands in
- * place of the fill's colour.
+ * Nothing for another kind of shape, for one drawn with nothing, and for an outline made of formulas that are not known.
+ * `pattern` stands in place of the fill's colour.
  */
 export function freeformOf(
   properties: Node,
