@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { NodeJson } from '../src/renderer/src/editor/schema'
 import { note, paragraph, table, text } from '../src/renderer/src/editor/testing/pages/samples'
+import { runSync } from './outside'
 import { type Book, openBook } from './pages/book'
 import { lettersOf } from './pages/paper'
 
@@ -95,6 +96,27 @@ describe('on paper as on screen', () => {
       const first = starts[i].split(' ').slice(0, 3)
       expect(first.filter(word => !hasWord(sheet, word))).toEqual([])
     })
+  })
+
+  test('a footer stands as far down, where the last note may be right above it', async () => {
+    await book.open({ sample: { blocks: 60, notes: 5 }, layout: { header: 'HEADER', footer: 'FOOTER' } })
+    const { page } = book.source
+    const onScreen = await page.evaluate(() => {
+      const [headers, footers] = ['header', 'footer'].map(kind =>
+        [...document.querySelectorAll(`.pw-${kind} .pw-words`)].map(word => word.getBoundingClientRect().top),
+      )
+      return headers.map((top, i) => footers[i] - top)
+    })
+    const input = await page.pdf({ preferCSSPageSize: true, printBackground: true })
+    const printed = runSync('pdftotext', ['-bbox', '-', '-'], { input }).toString()
+    const topsOf = (word: string) =>
+      [...printed.matchAll(new RegExp(`yMin="([\\d.]+)"[^>]*>${word}<`, 'g'))].map(
+        ([, top]) => Number(top) / 0.75,
+      )
+    const tops = topsOf('HEADER')
+    const onPaper = topsOf('FOOTER').map((top, i) => top - tops[i])
+    expect(onPaper).toHaveLength(onScreen.length)
+    expect(Math.max(...onPaper.map((distance, i) => Math.abs(distance - onScreen[i])))).toBeLessThan(2)
   })
 
   test('a table of 1,000 rows repeats its header and shows every row once', async () => {

@@ -68,6 +68,7 @@ export class Paginator {
     const { fontfaces } = event as FontFaceSetLoadEvent
     // The interface's own type shows in no text of the document.
     if (fontfaces.every(({ family }) => /^"?Interface"?$/.test(family))) return
+    letterhead()?.heights.clear()
     this.forget()
     this.startAnew()
     this.ask(DELAY)
@@ -218,6 +219,7 @@ export class Paginator {
   private layOut(most = Number.POSITIVE_INFINITY): Pass {
     const { view, blocks, editor } = this
     const settings = this.options.getLayout()
+    if (this.isRefreshed) letterhead()?.heights.clear() // its lines follow the document's styles too
     measureLetterhead(view, pageBox(effectiveLayout(settings)), this.storage.pageAt)
     const layout = effectiveLayout(settings)
     this.laidOut = layout
