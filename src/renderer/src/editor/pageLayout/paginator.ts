@@ -220,7 +220,7 @@ export class Paginator {
     const { view, blocks, editor } = this
     const settings = this.options.getLayout()
     if (this.isRefreshed) letterhead()?.heights.clear() // its lines follow the document's styles too
-    measureLetterhead(view, pageBox(effectiveLayout(settings)), this.storage.pageAt)
+    measureLetterhead(view, settings, pageBox(effectiveLayout(settings)), this.storage.pageAt)
     const layout = effectiveLayout(settings)
     this.laidOut = layout
     const box = pageBox(layout)

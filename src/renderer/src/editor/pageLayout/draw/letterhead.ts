@@ -9,7 +9,8 @@ import { keepLineFactor } from '../../schema/lengths'
 import type { TabStop } from '../../schema/tabStops'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
-import { type CarriedPages, cleanCarriedPages } from '../model/carried'
+import { type ChangedWords, withChangedWords } from '../model/bandWords'
+import { type CarriedPages, cleanCarriedPages, piecesOf } from '../model/carried'
 import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
 import { type BandText, keepDistance } from './bands'
 
@@ -81,11 +82,31 @@ interface Numbers {
   pages: string
 }
 
-function drawn(schema: Schema, part: string, numbers: Numbers, { left }: PageBox): HTMLElement {
+/** A band's content with the words that were changed here. */
+function reworded(node: NodeJson, changes: readonly ChangedWords[]): NodeJson {
+  const { type, content } = node
+  if (!changes.length || !content) return node
+  if (type !== 'paragraph' && type !== 'heading')
+    return { ...node, content: content.map(child => reworded(child, changes)) }
+  const texts = withChangedWords(piecesOf(node), changes)
+  const isLeft = ({ text }: NodeJson) => text !== ''
+  const now = content.map((child, i) => (child.text === undefined ? child : { ...child, text: texts[i] }))
+  return { ...node, content: now.filter(isLeft) }
+}
+
+function drawn(
+  schema: Schema,
+  part: string,
+  numbers: Numbers,
+  { left }: PageBox,
+  changes: readonly ChangedWords[],
+): HTMLElement {
   const root = document.createElement('div')
   root.className = 'pw-letterhead'
   const found: (Stretches | null)[] = []
-  const content = (pages?.shown[part] ?? []).flatMap(node => prepared(node, numbers, found))
+  const content = (pages?.shown[part] ?? []).flatMap(node =>
+    prepared(reworded(node, changes), numbers, found),
+  )
   const serializer = DOMSerializer.fromSchema(schema)
   const append = (to: HTMLElement, nodes: readonly NodeJson[]) => {
     for (const node of nodes) to.append(serializer.serializeNode(PmNode.fromJSON(schema, node)))
@@ -128,17 +149,25 @@ function addStretches(
 }
 
 /** Before the room of the pages is worked out; `pageAt` is that of the pages so far. */
-export function measureLetterhead({ dom, state }: EditorView, box: PageBox, pageAt: Pass['pageAt']): void {
+export function measureLetterhead(
+  { dom, state }: EditorView,
+  layout: DocLayout,
+  box: PageBox,
+  pageAt: Pass['pageAt'],
+): void {
   const shown = letterhead()
   if (shown) placeSections(shown, state.doc, pageAt)
-  const unknown = shown?.parts.filter(part => !shown.heights.has(part)) ?? []
+  shown?.measureFor(layout)
+  const unknown = shown?.parts.filter(({ part }) => !shown.heights.has(part)) ?? []
   if (!shown || !unknown.length || !dom.parentElement) return
   const place = dom.cloneNode(false) as HTMLElement
   place.removeAttribute('id')
   place.contentEditable = 'false'
   place.inert = true
   place.classList.add('pw-note-measure')
-  const bands = unknown.map(part => drawn(state.schema, part, { page: '1', pages: '1' }, box))
+  const bands = unknown.map(({ kind, part }) =>
+    drawn(state.schema, part, { page: '1', pages: '1' }, box, shown.changedWords(layout, kind) ?? []),
+  )
   for (const band of bands) {
     band.style.width = `${box.textW}px`
     place.append(band)
@@ -146,7 +175,7 @@ export function measureLetterhead({ dom, state }: EditorView, box: PageBox, page
   dom.parentElement.append(place)
   const zoom = place.getBoundingClientRect().width / place.offsetWidth || 1
   bands.forEach((band, i) => {
-    shown.heights.set(unknown[i], band.getBoundingClientRect().height / zoom)
+    shown.heights.set(unknown[i].part, band.getBoundingClientRect().height / zoom)
   })
   place.remove()
 }
@@ -161,20 +190,32 @@ export function letterheadBand(
   count: number,
 ): BandText | null {
   const shown = letterhead()
-  if (!shown?.has(layout, kind)) return null
+  const words = shown?.has(layout, kind) && shown.changedWords(layout, kind)
+  if (!shown || !words) return null
   const part = shown.partFor(kind, page)
   const numbers = { page: shown.numberOn(layout, page), pages: String(count) }
   const distance = shown.distance(kind, page)
   const height = kind === 'header' ? box.top : box.bottom
   return {
-    key: ['file', kind, part, height, box.left, box.right, distance, numbers.page, count].join('\t'),
+    key: [
+      'file',
+      kind,
+      part,
+      height,
+      box.left,
+      box.right,
+      distance,
+      numbers.page,
+      count,
+      JSON.stringify(words),
+    ].join('\t'),
     draw: (classes, layers = []) => {
       const element = document.createElement('div')
       element.className = `${classes} from-file`
       element.style.height = `${height}px`
       element.style.paddingInline = `${box.left}px ${box.right}px`
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
-      if (part) element.append(drawn(schema, part, numbers, box))
+      if (part) element.append(drawn(schema, part, numbers, box, words))
       element.append(...layers)
       return element
     },

@@ -5,6 +5,7 @@ import { isRecord } from '../../../../../common/cleaning'
 import type { Carried, XmlElement } from '../../../office'
 import type { NodeJson } from '../../schema/json'
 import type { BandKind } from './bands'
+import { type ChangedWords, changedBandWords } from './bandWords'
 import type { DocLayout } from './settings'
 
 export const PAGE_KINDS = ['default', 'first', 'even'] as const
@@ -74,6 +75,26 @@ export const settingsNow = (layout: DocLayout): Record<string, string> =>
 /** Nobody has set anything else there: what the file had holds. `name` is a band, or an element of the properties. */
 export const isUntouched = ({ was }: CarriedPages, layout: DocLayout, name: string): boolean =>
   was[name] === settingsFor(layout, name)
+
+/** Of a line as the document shows it, with a tab for what is no text. */
+export const piecesOf = ({ content = [] }: NodeJson): string[] => content.map(({ text = '\t' }) => text)
+
+const linesIn = (node: NodeJson): string[] =>
+  node.type === 'paragraph' || node.type === 'heading'
+    ? [piecesOf(node).join('')]
+    : (node.content ?? []).flatMap(linesIn)
+
+/** The words that were changed in the file's own header or footer; null where the document has another one. */
+export function changedWordsIn(
+  pages: CarriedPages,
+  layout: DocLayout,
+  kind: BandKind,
+): ChangedWords[] | null {
+  const parts = Object.values(pages.sections).flatMap(section => Object.values(section[kind]))
+  return changedBandWords(pages.was[kind], settingsFor(layout, kind), () =>
+    parts.flatMap(part => (pages.shown[part] ?? []).flatMap(linesIn)),
+  )
+}
 
 const PLAIN_NAME = /^[\w:.-]+$/
 

@@ -3,9 +3,11 @@
 import type { XmlElement } from '../../../office'
 import { numberText } from '../../schema/numberText'
 import { type BandKind, pageNumberText } from './bands'
+import type { ChangedWords } from './bandWords'
 import {
   type CarriedPages,
   type CarriedSection,
+  changedWordsIn,
   goesOn,
   isUntouched,
   PAGE_KINDS,
@@ -29,13 +31,26 @@ export class Letterhead {
   /** Of each part, in px; those that are not drawn yet have none. */
   readonly heights = new Map<string, number>()
   private starts: SectionStart[] = []
+  private measuredWords = ''
 
   constructor(private readonly pages: CarriedPages) {
     this.place([], () => 1)
   }
 
   has(layout: DocLayout, kind: BandKind): boolean {
-    return isUntouched(this.pages, layout, kind) && this.partsOf(kind).length > 0
+    return this.partsOf(kind).length > 0 && this.changedWords(layout, kind) !== null
+  }
+
+  /** Null where the document has another header or footer than the file. */
+  changedWords(layout: DocLayout, kind: BandKind): ChangedWords[] | null {
+    return changedWordsIn(this.pages, layout, kind)
+  }
+
+  /** How high its parts are is asked anew where other words stand in them. */
+  measureFor(layout: DocLayout): void {
+    const words = JSON.stringify([this.changedWords(layout, 'header'), this.changedWords(layout, 'footer')])
+    if (words !== this.measuredWords) this.heights.clear()
+    this.measuredWords = words
   }
 
   /** After every laying out: `breaks` are the ends of sections, by the names that they carry. */
@@ -55,8 +70,8 @@ export class Letterhead {
   }
 
   /** All that may have to be drawn. */
-  get parts(): string[] {
-    return [...this.partsOf('header'), ...this.partsOf('footer')]
+  get parts(): { kind: BandKind; part: string }[] {
+    return (['header', 'footer'] as const).flatMap(kind => this.partsOf(kind).map(part => ({ kind, part })))
   }
 
   /** The first section on a page gives it its header and footer. */

@@ -79,6 +79,30 @@ test('other margins and another header are written into the file, beside all els
   expect((await readDocx(bytes)).layout).toMatchObject(layout)
 })
 
+test('another name in a letterhead changes nothing else of it', async () => {
+  const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
+  const archive = openArchive(wordFile(p(words('Rent'), section), CLAUSE))
+  const run = (text: string, look = '') => `<w:r>${look}<w:t xml:space="preserve">${text}</w:t></w:r>`
+  const small = '<w:rPr><w:sz w:val="18"/></w:rPr>'
+  const line = (name: string, rest: string) => p(run('The Mayor, ') + run(name, small) + run(rest, small))
+  const header = (name: string, rest: string) =>
+    `<w:hdr ${NAMES}>${p(run('Town of Oliveton', '<w:rPr><w:b/></w:rPr>'))}${line(name, rest)}</w:hdr>`
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content:
+        name === 'word/header.xml'
+          ? header('Yousef Kha', 'tib (acting)')
+          : new Uint8Array(archive.bytes(name)!),
+    })),
+  )
+  const now = { header: 'Town of Oliveton The Mayor, Salma Nabulsi (acting)' }
+  const { bytes, xml } = await changed(file, asItIs, now)
+  expect(xml).toContain('r:id="rIdHeader"')
+  expect(openArchive(bytes).text('word/header.xml')).toContain(header('Salma Nabulsi', ' (acting)'))
+  expect((await readDocx(bytes)).layout).toMatchObject(now)
+})
+
 test('a translated header keeps the letters and the tab stops of the one in the file', async () => {
   const small = (content: string) => `<w:r><w:rPr><w:sz w:val="18"/></w:rPr>${content}</w:r>`
   const settings = '<w:pStyle w:val="Clause"/><w:tabs><w:tab w:val="right" w:pos="4444"/></w:tabs>'

@@ -9,7 +9,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { cleanDesign } from '../../../design'
-import { cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { type BandKind, cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema/json'
 import { type Section, sectionsOf } from '../../sections'
@@ -29,6 +29,7 @@ import { Unpatchable } from './compare'
 import { DESIGN_FIELDS } from './design'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
+import { type Band, bandsOfFile, rewordedBands } from './rewordedBands'
 import { headersWithMark } from './watermark'
 
 type Field = keyof DocLayout
@@ -158,7 +159,7 @@ export class SetupPatch {
     const [before, after] = [settingsNow(this.was), settingsNow(layout)]
     const names = Object.keys(SETUP_FIELDS).filter(name => before[name] !== after[name])
     const bands = (['header', 'footer'] as const).filter(
-      kind => before[kind] !== after[kind] || this.changed.has('pageNumberWords'),
+      kind => (before[kind] !== after[kind] || this.changed.has('pageNumberWords')) && !this.reworded(kind),
     )
     const now = sectionsOf(doc.content, layout)
     const sections = sectionsIn(document)
@@ -191,6 +192,13 @@ export class SetupPatch {
         replaced.set(section, withElements(own[i], elements, SECTION_ORDER))
     })
     return withReplaced(document, replaced)
+  }
+
+  /** The file's headers or footers with the words that were changed in them; null where others take their place. */
+  private reworded(kind: BandKind): Band[] | null {
+    const [before, after] = [settingsNow(this.was), settingsNow(this.context.input.layout)]
+    if (this.changed.has('pageNumberWords')) return null
+    return rewordedBands(this.file, kind, before[kind], after[kind])
   }
 
   /** What this section of the file does not say as the document does. */
@@ -235,8 +243,15 @@ export class SetupPatch {
   /** The parts with what holds for the whole file, where they are no longer as they were. */
   parts(): [part: string, xml: string][] {
     const { layout, title } = this.context.input
-    const headers = this.changed.has('watermark') ? headersWithMark(this.file, this.context) : []
-    const parts = [...headers, ...this.settings()]
+    const [headers, footers] = (['header', 'footer'] as const).map(kind => this.reworded(kind))
+    const isMarked = this.changed.has('watermark')
+    const marked = isMarked
+      ? headersWithMark(this.file, this.context, headers ?? bandsOfFile(this.file, 'header'))
+      : []
+    const reworded = [...((!isMarked && headers) || []), ...(footers ?? [])]
+      .filter(({ target, root }) => root !== this.file.parsed(target))
+      .map(({ target, root }) => changedPart(this.file, target, root))
+    const parts = [...marked, ...reworded, ...this.settings()]
     const core = this.file.nameOf('core-properties')
     if (!this.changed.has('properties')) return [...parts, ...this.title()]
     if (this.file.archive.has(core)) return [...parts, [core, XML_HEAD + coreXml(layout, title)]]

@@ -8,6 +8,7 @@ import type { DocxWriteContext } from '../write/context'
 import { elementsFrom } from './changedLooks'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
+import type { Band } from './rewordedBands'
 
 const isMark = (element: XmlElement) =>
   ['r', 'sdt'].includes(element.local) &&
@@ -31,19 +32,17 @@ function withMark(header: XmlElement, mark: readonly XmlElement[]): XmlElement {
   return withReplaced(header, new Map([[first, { ...first, children: [...settings, ...mark, ...content] }]]))
 }
 
-/** The file's headers with the document's watermark in the place of theirs. */
+/** The file's headers, as they are now, with the document's watermark in the place of theirs. */
 export function headersWithMark(
   file: FileWithSources,
   context: DocxWriteContext,
+  headers: readonly Band[],
 ): [part: string, xml: string][] {
-  const headers = [...file.relationships.values()].filter(({ kind }) => kind === 'header')
-  return headers.flatMap(({ target }, i): [string, string][] => {
-    const root = file.parsed(target)
-    if (!root) return []
+  return headers.map(({ target, root }, i) => {
     const picture = (media: string) => context.pack.relate(target, 'image', `/word/${media}`)
     const mark = cleanDesign(context.input.layout).watermark ? watermarkRun(context, { picture }, i) : ''
     const plain = withoutMark(root)
     const now = mark ? withMark(plain, elementsFrom(mark)) : plain
-    return [changedPart(file, target, now)]
+    return changedPart(file, target, now)
   })
 }

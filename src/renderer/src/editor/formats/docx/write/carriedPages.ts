@@ -9,11 +9,13 @@ import {
   openParts,
   parseXml,
   putBackParts,
+  XML_HEAD,
   type XmlElement,
 } from '../../../../office'
 import { type BandKind, type DocLayout, pageDimensions } from '../../../pageLayout/model'
 import {
   type CarriedSection,
+  changedWordsIn,
   cleanCarriedPages,
   goesOn,
   isUntouched,
@@ -25,6 +27,7 @@ import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { type Section, textWidth } from '../../sections'
 import type { DocxWriteContext } from './context'
+import { changedTexts } from './rewordedBand'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
   const pages = cleanCarriedPages(carried)
@@ -55,7 +58,7 @@ export function carriedSections(
     pages,
     sections.slice(0, -1).map(({ setup }) => setup),
   )
-  const hasBands = isUntouched(pages, layout, 'header') || isUntouched(pages, layout, 'footer')
+  const hasBands = changedWordsIn(pages, layout, 'header') || changedWordsIn(pages, layout, 'footer')
   return names.map((name, i) => {
     const section = pages.sections[name]
     if (!section) return undefined
@@ -118,7 +121,7 @@ function withoutStart(element: XmlElement): XmlElement {
 
 /** Whether the document still has the header or footer that it was opened with. */
 export const hasCarriedBand = ({ carried, input }: DocxWriteContext, kind: BandKind): boolean =>
-  carried !== undefined && isUntouched(carried.pages, input.layout, kind)
+  carried !== undefined && changedWordsIn(carried.pages, input.layout, kind) !== null
 
 /** Adds the parts of these sections. `markOf` gives the run that every header begins with. */
 export function addCarriedBands(
@@ -132,19 +135,34 @@ export function addCarriedBands(
     hasCarriedBand(context, kind)
       ? [...new Set(sections.flatMap(one => Object.values(one?.section[kind] ?? {})))]
       : []
-  const headers = partsOf('header')
+  const [headers, footers] = [partsOf('header'), partsOf('footer')]
   const changed = new Map<string, string>()
+  for (const kind of ['header', 'footer'] as const) {
+    const words = changedWordsIn(carried.pages, context.input.layout, kind)
+    if (!words?.length) continue
+    for (const part of kind === 'header' ? headers : footers) {
+      const root = parseXml(carried.parts.text(part) ?? '')
+      const texts = changedTexts(root, words)
+      if (texts.size) changed.set(part, XML_HEAD + elementXml(withTexts(root, texts)))
+    }
+  }
   headers.forEach((part, i) => {
     const mark = markOf(carriedTarget(part).slice(1), i)
-    const xml = mark && carried.parts.text(part)
+    const xml = mark && (changed.get(part) ?? carried.parts.text(part))
     if (xml)
       changed.set(
         part,
         xml.replace(FIRST_PARAGRAPH, start => start + mark),
       )
   })
-  putBackParts(pack, carried.parts, [...headers, ...partsOf('footer')], changed)
+  putBackParts(pack, carried.parts, [...headers, ...footers], changed)
 }
+
+const withTexts = (element: XmlElement, texts: ReadonlyMap<XmlElement, XmlElement>): XmlElement =>
+  texts.get(element) ?? {
+    ...element,
+    children: element.children.map(one => (typeof one === 'string' ? one : withTexts(one, texts))),
+  }
 
 /** With its properties, which its runs follow. */
 const FIRST_PARAGRAPH = /<w:p(?: [^>]*)?>(?:<w:pPr>.*?<\/w:pPr>)?/s

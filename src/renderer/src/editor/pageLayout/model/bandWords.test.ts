@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { changedBandWords, withChangedWords } from './bandWords'
+
+const LINES = ['Town of Oliveton', 'Office of the Mayor, Yousef Khatib', 'Page\t of \t']
+const settings = (text: string, line = false) => JSON.stringify([text, '', '', line])
+const WAS = 'Town of Oliveton Office of the Mayor, Yousef Khatib'
+
+test.each<[string, string, string[] | null]>([
+  [
+    'a name',
+    WAS.replace('Yousef Khatib', 'Salma Nabulsi'),
+    ['Town of Oliveton', 'Office of the Mayor, Salma Nabulsi'],
+  ],
+  [
+    'words in two lines',
+    'City of Oliveton Office of the Mayoress, Yousef Khatib',
+    ['City of Oliveton', 'Office of the Mayoress, Yousef Khatib'],
+  ],
+  [
+    'a word that stands there twice',
+    WAS.replace('Office of', 'Office for'),
+    ['Town of Oliveton', 'Office for the Mayor, Yousef Khatib'],
+  ],
+  ['added words', `${WAS} (acting)`, ['Town of Oliveton', 'Office of the Mayor, Yousef Khatib (acting)']],
+  ['a word taken out', WAS.replace(' Yousef', ''), ['Town of Oliveton', 'Office of the Mayor, Khatib']],
+  ['another header', 'Budget 2027', null],
+  ['words across lines', WAS.replace('Oliveton Office', 'Wadi'), null],
+  ['nothing', '', null],
+])('%s written into a header of the file', (_name, now, wanted) => {
+  const changes = changedBandWords(settings(WAS), settings(now), () => LINES)
+  expect(changes && LINES.slice(0, 2).map(line => withChangedWords([line], changes).join(''))).toEqual(wanted)
+})
+
+test('a header with another line under it is another one', () => {
+  expect(changedBandWords(settings(WAS), settings(WAS, true), () => LINES)).toBeNull()
+})
+
+test('new words look like the first letter that they take the place of', () => {
+  const pieces = ['the Mayor, ', 'You', 'sef Kha', 'tib', ' ']
+  const changes = [{ from: 'Yousef Khatib', to: 'Salma' }]
+  expect(withChangedWords(pieces, changes)).toEqual(['the Mayor, ', 'Salma', '', '', ' '])
+})

@@ -1,0 +1,98 @@
+// Other words in an opened file's own header or footer, such as the name of a new head of office: all else of it, its
+// pictures and looks, stays as it came.
+
+/** Words that others take the place of, wherever they stand in a line. */
+export interface ChangedWords {
+  from: string
+  to: string
+}
+
+const wordsIn = (text: unknown): string[] => String(text ?? '').match(/\S+/g) ?? []
+
+/** From these words on, how many both texts have in common at most. */
+function commonWords(was: readonly string[], now: readonly string[]): number[][] {
+  const common = Array.from({ length: was.length + 1 }, () => new Array<number>(now.length + 1).fill(0))
+  for (let i = was.length - 1; i >= 0; i--)
+    for (let j = now.length - 1; j >= 0; j--)
+      common[i][j] =
+        was[i] === now[j] ? common[i + 1][j + 1] + 1 : Math.max(common[i + 1][j], common[i][j + 1])
+  return common
+}
+
+/** Null for a text that has no word in common with the former one: that is another header. */
+function changesIn(was: readonly string[], now: readonly string[]): ChangedWords[] | null {
+  if (was.join(' ') === now.join(' ')) return []
+  const common = commonWords(was, now)
+  if (!common[0][0]) return null
+  const changes: ChangedWords[] = []
+  const add = (start: number, end: number, first: number, last: number) => {
+    // What is only added or taken out goes with a neighbour, and so do words that stand in the text more than once.
+    const isOnce = () => was.join(' ').split(was.slice(start, end).join(' ')).length === 2
+    const isClear = () => start < end && first < last && isOnce()
+    while (!isClear() && start > 0 && was[start - 1] === now[first - 1])
+      [start, first] = [start - 1, first - 1]
+    while (!isClear() && end < was.length && was[end] === now[last]) [end, last] = [end + 1, last + 1]
+    changes.push({ from: was.slice(start, end).join(' '), to: now.slice(first, last).join(' ') })
+  }
+  for (let i = 0, j = 0; i < was.length || j < now.length; i++, j++) {
+    const [start, first] = [i, j]
+    while ((i < was.length || j < now.length) && was[i] !== now[j]) {
+      if (j >= now.length || (i < was.length && common[i + 1][j] >= common[i][j + 1])) i++
+      else j++
+    }
+    if (i > start || j > first) add(start, i, first, j)
+  }
+  return changes
+}
+
+const patternOf = (words: string) =>
+  new RegExp(
+    `(?<!\\S)${words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', '[^\\S\\t]+')}(?!\\S)`,
+    'g',
+  )
+
+const TEXTS = 3
+
+/**
+ * What was written into a header or footer between two states of its settings, as `settingsNow` tells them; null where it has
+ * become another one. `lines` are those that it has in the file.
+ */
+export function changedBandWords(
+  was: string | undefined,
+  now: string,
+  lines: () => readonly string[],
+): ChangedWords[] | null {
+  if (was === now) return []
+  if (was === undefined) return null
+  const [before, after]: unknown[][] = [JSON.parse(was), JSON.parse(now)]
+  if (JSON.stringify(before.slice(TEXTS)) !== JSON.stringify(after.slice(TEXTS))) return null
+  const changes: ChangedWords[] = []
+  for (let i = 0; i < TEXTS; i++) {
+    const own = changesIn(wordsIn(before[i]), wordsIn(after[i]))
+    if (!own?.every(({ from }) => lines().some(line => patternOf(from).test(line)))) return null
+    changes.push(...own)
+  }
+  return changes
+}
+
+/** The pieces of a line with the other words in them, which look like the first letter whose place they take. */
+export function withChangedWords(pieces: readonly string[], changes: readonly ChangedWords[]): string[] {
+  let now = [...pieces]
+  for (const { from, to } of changes)
+    for (const { 0: found, index } of [...now.join('').matchAll(patternOf(from))].reverse())
+      now = replaced(now, index, index + found.length, to)
+  return now
+}
+
+function replaced(pieces: readonly string[], from: number, to: number, words: string): string[] {
+  let end = 0
+  let rest = words
+  return pieces.map(piece => {
+    const start = end
+    end += piece.length
+    if (end <= from || start >= to) return piece
+    const now = piece.slice(0, Math.max(0, from - start)) + rest + piece.slice(to - start)
+    rest = ''
+    return now
+  })
+}
