@@ -398,6 +398,11 @@ export class Lineage {
     return id.client !== this.#own && this.#sources.at(id).some(({ span }) => isBack(span))
   }
 
+  /** Whether this user's undo has brought a letter back. */
+  isRestored(id: Y.ID): boolean {
+    return id.client === this.#own && this.#sources.at(id).some(({ span }) => span.rank === RANKS.restored)
+  }
+
   /** Whether several copies of a letter stand: it is known then which of them stays. */
   hasRivals(id: Y.ID): boolean {
     return this.#copiesOf(this.rootOf(id)).length > 1

@@ -358,3 +358,25 @@ test('undoing two moves of a table keeps what the other wrote in it when he move
   for (let i = 0; i < 2; i++) here.editor.commands.undo()
   expect(both().join()).toContain('plum|fig tree|apple')
 })
+
+test('a line that one deletes again by redo stays whole when the other has written in it since', () => {
+  const { here, there, wire, both } = openTwo([line('first'), line(WHOLE), line('and'), line('last')])
+  const { doc } = here.editor.state
+  here.editor.commands.setTextSelection({
+    from: doc.child(0).nodeSize + 1,
+    to: doc.content.size - doc.lastChild!.nodeSize + 1,
+  })
+  press(here.editor, 'Delete')
+  expect(both()).toEqual(['paragraph: first', 'paragraph: last'])
+  here.editor.commands.undo()
+  wire.settle()
+  select(there.editor, behind(there, 'two'))
+  type(there.editor, ' and more')
+  wire.settle()
+  here.editor.commands.redo()
+  expect(both()).toEqual(['paragraph: first', 'paragraph: one two and more three', 'paragraph: last'])
+  here.editor.commands.undo()
+  expect(both()).toEqual([
+    ...['paragraph: first', 'paragraph: one two and more three', 'paragraph: and', 'paragraph: last'],
+  ])
+})

@@ -170,11 +170,12 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
   for (const item of added)
     for (let child = typeOf(item)!._start; child; child = child.right) if (isForeignWord(child)) hold(child)
   if (held.size) {
-    // A line that this user had cut and pasted stays whole with what others wrote in it: it stands nowhere else.
+    // A line that this user had cut and pasted, or deleted and brought back, stays whole with what others wrote in it: it stands
+    // nowhere else.
     for (const [item, id] of texts) {
       const text = holderOf(item)
       const line = text && holderOf(text)
-      if (line && held.has(line) && lineage.isOnlyLeft(id, wasHere)) hold(item)
+      if (line && held.has(line) && (lineage.isRestored(id) || lineage.isOnlyLeft(id, wasHere))) hold(item)
     }
     holdWhole(held, added, hold)
   }

@@ -7,9 +7,9 @@ import { inRange, key, unkey } from '../address'
 import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
 import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
-import type { MovedBlock } from '../undo/movedBlocks'
+import { type MovedBlock, movedRange } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, Births } from './births'
+import { type Birth, Births, beforeCuts } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
 import { followAll, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
@@ -106,6 +106,33 @@ function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (bo
     for (const { record, place } of late) {
       const there = sheet.cells.get(place)
       sheet.cells.set(place, there ? settleCell(there, record, there).both : record)
+    }
+  }, MERGE)
+}
+
+/**
+ * What was emptied here before anybody heard of the cut goes from its new place too. Where rows were moved as well, the merge
+ * has seen to it; on another sheet nobody could tell.
+ */
+function emptyLate({ ydoc }: Workbook, { source, sheet, move }: Way, change: Y.Transaction): void {
+  if (source !== sheet || !move) return
+  const { block, rows, cols } = move
+  const { cells } = sheet
+  const late = storedIn(sheet, movedRange(block, rows, cols)).flatMap(([r, c]) => {
+    const was = cells._map.get(key(r - rows, c - cols))
+    const isEmptied = was?.deleted && !Y.isDeleted(change.deleteSet, was.lastId)
+    return isEmptied ? [{ k: key(r, c), was: was.lastId }] : []
+  })
+  if (!late.length) return
+  const [births, former] = [new Births(ydoc, sheet.id, change), beforeCuts(ydoc, sheet.id)]
+  const born = (write: Y.ID): Birth => {
+    const { client, clock } = births.find(write)
+    return former({ client, clock })
+  }
+  ydoc.transact(() => {
+    for (const { k, was } of late) {
+      const [before, now] = [born(was), born(cells._map.get(k)!.lastId)]
+      if (before.client === now.client && before.clock === now.clock) cells.delete(k)
     }
   }, MERGE)
 }
@@ -216,6 +243,7 @@ export function watchCutBlocks(book: Workbook): void {
       const block = client && blocks.get(client)
       for (const way of block ? waysOf(book, block) : []) {
         if (way.isAside) continue
+        emptyLate(book, way, change)
         carryLate(book, way, isOwn)
         carryComments(book, way, isOwn)
         // One that the other knew was written anew with the block.

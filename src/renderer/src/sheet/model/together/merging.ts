@@ -186,6 +186,29 @@ function nameBeforeCuts(
   }
 }
 
+/** Tells where the copy that stands has a cell of the other one, if that was cut and pasted. */
+function cutPlaces(
+  doc: Y.Doc,
+  sheetId: string,
+  [standing, other]: [Copy, Copy],
+): (k: CellKey) => CellKey | null {
+  let places: Map<string, CellKey> | null = null
+  const former = beforeCuts(doc, sheetId)
+  return k => {
+    const cell = other.cells().get(k)
+    if (!cell) return null
+    if (!places) {
+      places = new Map()
+      for (const [at, { own, ...cell }] of standing.cells()) {
+        const now = own ?? cell
+        const was = former(now)
+        if (was !== now) places.set(nameOf(was), at)
+      }
+    }
+    return places.get(nameOf(former(cell.own ?? cell))) ?? null
+  }
+}
+
 type Content = [CellKey, CellRecord]
 
 /**
@@ -263,17 +286,18 @@ class Merge {
     const arrival = new Arrival(this.change)
     const isMoved = !ours || ours.some(move => !isIdle(move))
     const isNews = this.change.changed.size > 0 || !!deliveryOf(this.change)?.isWhole
+    const cutTo = cutPlaces(ydoc, sheet.id, isMoved ? [own, server] : [server, own])
     if (!isMoved) {
       if (!isNews) return
       this.seen.push(...shortened(theirs ?? []))
       if (theirs) book.undo.follow(sheet.id, this.seen)
       else book.undo.clear()
       if (theirs) keepChanges(book, sheet, { isMoved, ours: [], theirs, path: this.seen }, arrival)
-      if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival)(this.seen)
+      if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival, cutTo)(this.seen)
       otherSheets.follow({ sheet, ours: [], theirs: theirs ?? [], shared: new Map() })
     } else if (!isNews && ours) {
       keepChanges(book, sheet, { isMoved, ours, theirs: [], path: shortened(ours) }, arrival)
-      liftPlaced(book, sheet, { isMoved, theirs: [] }, arrival)(shortened(ours))
+      liftPlaced(book, sheet, { isMoved, theirs: [] }, arrival, cutTo)(shortened(ours))
     }
     const isWritten = isMoved ? isNews : !server.stands()
     // The side that wrote nothing may have emptied a cell that the other has moved.
@@ -295,7 +319,7 @@ class Merge {
     if (!isWritten && ![...cells.values()].some(isGone)) return
     this.stand(standing.map, cells, isGone, isMoved ? nameReturned(ownCells, serverCells) : new Set())
     if (isMoved) {
-      const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival)
+      const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival, cutTo)
       takeBackRecords(book, theirs ?? [], arrival)
       const orphaned: Content[] = []
       const keptOf = keptLines(sheet, ownCells, this.dropped, earlier, own => orphaned.push(...own))
@@ -307,7 +331,7 @@ class Merge {
       otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })
       if (made.path && ours && theirs)
         keepChanges(book, sheet, { isMoved, ours, theirs, path: made.path }, arrival)
-      putPlaced(made.path ?? [])
+      putPlaced(made.path ?? [], made.again)
       this.log(made.path, start)
       this.place({
         ...{

@@ -217,18 +217,45 @@ test.each([0, 1])(
   },
 )
 
-test.each([null, 1])('a comment made while its record is moved goes along (away: %s)', away => {
-  const devices = openTwo(1)
-  const [{ book: mover }, { book: other }] = devices
-  const line = new Line(devices, () => 0)
-  if (away !== null) line.disconnect(devices[away])
-  for (const each of MOVES['cuts its row into a new one'].slice(0, 2)) step(mover, each)
-  const [sheet] = other.sheets()
-  sheet.comments.set(key(2, 2), { id: 't', items: [{ author: 'a', text: 'why?', at: 1 }], resolved: false })
-  if (away !== null) line.reconnect(devices[away])
-  line.settle()
-  for (const { book } of devices) expect([...book.sheets()[0].comments.keys()]).toEqual([key(6, 2)])
+test.each([null, 0, 1])('a comment made while its record is moved goes along (away: %s)', away => {
+  const steps = MOVES['cuts its row into a new one']
+  for (const count of [2, 3]) {
+    const devices = openTwo(1)
+    const [{ book: mover }, { book: other }] = devices
+    const line = new Line(devices, () => 0)
+    if (away !== null) line.disconnect(devices[away])
+    for (const each of steps.slice(0, count)) step(mover, each)
+    const [sheet] = other.sheets()
+    sheet.comments.set(key(2, 2), { id: 't', items: [{ author: 'a', text: 'why?', at: 1 }], resolved: false })
+    if (away !== null) line.reconnect(devices[away])
+    line.settle()
+    for (const { book } of devices)
+      expect([...book.sheets()[0].comments.keys()]).toEqual([key(count === 3 ? 5 : 6, 2)])
+  }
 })
+
+test.each([null, 0, 1])(
+  'a cell emptied while its record is cut to free cells beside the list stays empty (away: %s)',
+  away => {
+    const devices = openTwo(1)
+    const [{ book: mover }, { book: other }] = devices
+    const line = new Line(devices, () => 0)
+    if (away !== null) line.disconnect(devices[away])
+    step(mover, cut(row(2), { top: 2, bottom: 2, left: 6, right: 9 }))
+    step(other, book => book.setCell(book.sheets()[0], 2, 2, null))
+    if (away !== null) line.reconnect(devices[away])
+    const look = (...codes: unknown[]) => {
+      line.settle()
+      for (const { book } of devices)
+        expect(typedIn(book.sheets()[0])[2].filter(v => v !== null)).toEqual(codes)
+    }
+    look('X', 'name 5')
+    mover.undo.undo()
+    look('X', 'name 5')
+    mover.undo.redo()
+    look('X', 'name 5')
+  },
+)
 
 test('a comment made in a moved record goes back with it', () => {
   const devices = openTwo(1)

@@ -5,11 +5,11 @@ import type * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { sameValue } from '../plain'
 import { movedEntry } from '../positions'
-import type { SheetCommentThread } from '../records'
+import type { CellKey, SheetCommentThread } from '../records'
 import { PLACED, traceKey } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { isIdle, type LoggedMove, MERGE, type Move } from './moves'
+import { followAll, isIdle, type LoggedMove, MERGE, type Move } from './moves'
 import { belongsTo } from './settling'
 import { withMessages } from './threadMerging'
 
@@ -20,6 +20,8 @@ interface Placed {
   value: unknown
   /** It was moved by whoever made it: what stands in its place by then is the same. */
   isMoved?: boolean
+  /** Where the copy that stands has its cell, if somebody cut that and pasted it elsewhere. */
+  cutTo?: CellKey | null
 }
 
 const PARTS = PLACED.filter(part => part !== 'cells')
@@ -38,14 +40,16 @@ function followed(sheet: Sheet, { part, k, value }: Placed, path: readonly Move[
 
 /**
  * Takes out what one side made or changed, so that the other's entries stand alone; `isMoved` says that this device has moved
- * cells. The answer puts it back, given what leads from the copy in which it was made to what stands.
+ * cells, and `cutTo` where a cut has taken the cell of a comment. The answer puts it back, given what leads from the copy in
+ * which it was made to what stands, and what was done to the other one since.
  */
 export function liftPlaced(
   book: Workbook,
   sheet: Sheet,
   { isMoved, theirs }: { isMoved: boolean; theirs: readonly LoggedMove[] },
   arrival: Arrival,
-): (path: readonly Move[]) => void {
+  cutTo: (k: CellKey) => CellKey | null,
+): (path: readonly Move[], again?: readonly Move[]) => void {
   const { change } = arrival
   const delivery = deliveryOf(change)
   if (!delivery) return () => undefined
@@ -87,15 +91,16 @@ export function liftPlaced(
       const map = sheet.map.get(part) as Y.Map<unknown> | undefined
       for (const [k, last] of [...(map?._map ?? [])]) {
         const made = isMoved ? madeThere(map!, part, k, last) : madeHere(map!, part, k, last)
-        if (made) placed.push(made)
+        if (made) placed.push(part === 'comments' ? { ...made, cutTo: cutTo(made.k) } : made)
       }
     }
   }, MERGE)
 
-  return path =>
+  return (path, again = []) =>
     book.ydoc.transact(() => {
       for (const each of placed) {
-        const entry = followed(sheet, each, path)
+        const cutTo = each.cutTo ? followAll(again, each.cutTo) : null
+        const entry = cutTo === null ? followed(sheet, each, path) : ([cutTo, each.value] as const)
         if (!entry) continue
         const [to, value] = entry
         const map = sheet.map.get(each.part) as Y.Map<unknown>

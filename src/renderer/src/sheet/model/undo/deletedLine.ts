@@ -37,7 +37,6 @@ export const gone = (from: string, before: unknown): Write => ({ from, to: null,
 export class DeletedLine {
   readonly #edit: Edit
   readonly #since: SheetMove[] = []
-  /** Where the cell stands, once others have brought its line back. */
   #back: CellPosition | null = null
   readonly stop: () => void
 
@@ -55,6 +54,11 @@ export class DeletedLine {
 
   get axis(): Axis {
     return this.move.axis
+  }
+
+  /** Where the cell stands, once others have brought its line back. */
+  get back(): CellPosition | null {
+    return this.#back
   }
 
   follow(sheetId: string, move: Move): void {

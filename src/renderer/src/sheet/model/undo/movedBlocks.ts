@@ -39,7 +39,11 @@ export const reversed = (blocks: readonly MovedBlock[]): MovedBlock[] =>
       ...(aside && { aside: { ...aside, isBack: !aside.isBack } }),
     }))
 
-const movedRange = ({ top, left, bottom, right }: CellRange, rows: number, cols: number): CellRange => ({
+export const movedRange = (
+  { top, left, bottom, right }: CellRange,
+  rows: number,
+  cols: number,
+): CellRange => ({
   top: top + rows,
   left: left + cols,
   bottom: bottom + rows,

@@ -93,25 +93,49 @@ function followSelection(
   }
 }
 
-/** What the running change has moved so far, and the line that it took from the user. */
+/** What the running change has moved so far, and the line that it took from the user: it may yet bring that back. */
 interface MovesSoFar {
   change: Y.Transaction
   moves: { sheetId: string; move: Move }[]
-  lost?: DeletedLine
+  lost?: { sheet: Sheet; line: DeletedLine }
 }
 
 /** The row or column in which the user was at work is gone. */
 function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPosition, soFar: MovesSoFar): void {
   const { book, editing } = ctl
   const { edit } = editing
-  if (edit) editing.cancel()
-  if (isMovedHere(soFar.change)) return
+  const isOwn = isMovedHere(soFar.change)
   const moves = [...movesOn(soFar.moves, sheet.id), move]
-  const line = deletedLine(book, sheet, soFar.change, moves, at)
+  const line = isOwn ? null : deletedLine(book, sheet, soFar.change, moves, at)
   if (line) {
-    soFar.lost = line
+    soFar.lost = { sheet, line }
+    return
+  }
+  if (edit) editing.cancel()
+  if (edit && !isOwn) offerOrphan(book.ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+}
+
+/** All is moved: the user goes on where his line or its record, `marked`, stands again, or has it from a card. */
+function settleLine(
+  ctl: SheetController,
+  { sheet, line }: NonNullable<MovesSoFar['lost']>,
+  marked: readonly MarkedCell[],
+): void {
+  const { book, editing, record } = ctl
+  const { edit } = editing
+  const { c } = (edit ?? ctl).sel.active
+  const back = line.back ?? (line.axis === 'rows' ? findRecord(book, sheet, marked, c) : null)
+  if (!back) {
+    if (edit) editing.cancel()
     offerLine(ctl, sheet.id, line, edit ?? undefined)
-  } else if (edit) offerOrphan(book.ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+    return
+  }
+  line.stop()
+  const sel = cellSelection(sheet, back.r, back.c)
+  if (edit) editing.change({ sel })
+  if (ctl.sheet !== sheet) return
+  ctl.set({ sel })
+  record.stay(sheet, back.r)
 }
 
 function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Move, soFar: MovesSoFar): void {
@@ -205,18 +229,34 @@ export const joinMetRecords: OpenListener = ({ book, calc }) => watchMetRecords(
 
 export const followMoves: OpenListener = ctl => {
   const { book, editing, record } = ctl
+  const { ydoc } = book
   let soFar: MovesSoFar | null = null
-  return onMove(book.ydoc, (sheetId, move, change) => {
+  let marked: readonly MarkedCell[] = []
+  const mark = () => {
+    const { edit } = editing
+    const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
+    const { r } = (edit ?? ctl).sel.active
+    marked = sheet && (edit || record.isTyped(sheet, r)) ? markRecord(book, sheet, r) : []
+  }
+  const settle = () => {
+    const lost = soFar?.lost
+    soFar = null
+    if (lost) settleLine(ctl, lost, marked)
+    marked = []
+  }
+  const stop = onMove(ydoc, (sheetId, move, change) => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
     if (soFar?.change !== change) soFar = { change, moves: [] }
-    soFar.lost?.follow(sheetId, move)
+    soFar.lost?.line.follow(sheetId, move)
     const { clip } = ctl.state
     const isOthers = !isMovedHere(change)
     // Cells are often cut before a row is inserted for them, or while somebody else sorts their list.
     const source = clip && book.sheet(clip.sheetId)
     if (source) ctl.set({ clip: followClip(clip, source, sheet, move) })
-    if (editing.edit) followEdit(ctl, editing.edit, sheet, move, soFar)
+    if (soFar.lost) {
+      // His place is that line's.
+    } else if (editing.edit) followEdit(ctl, editing.edit, sheet, move, soFar)
     // Between two entries too: the next one is meant for the row that the user went to.
     else if (isOthers || (move.kind === 'shift' && sheet !== ctl.sheet)) {
       const { active } = ctl.sel
@@ -232,6 +272,13 @@ export const followMoves: OpenListener = ctl => {
     record.follow(sheet, move, isOthers)
     soFar.moves.push({ sheetId, move })
   })
+  ydoc.on(BEFORE_DELIVERY, mark)
+  ydoc.on('afterAllTransactions', settle)
+  return () => {
+    stop()
+    ydoc.off(BEFORE_DELIVERY, mark)
+    ydoc.off('afterAllTransactions', settle)
+  }
 }
 
 /** Cells that somebody else has cut and pasted take the user along who is writing in them. */

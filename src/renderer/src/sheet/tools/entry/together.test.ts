@@ -400,6 +400,41 @@ describe('who writes in a row that somebody else cuts and pastes', () => {
   )
 })
 
+test.each(['between two entries', 'in the midst of one'])(
+  'whoever fills a row stays in it when the other, without a connection, takes back that he inserted it (%s)',
+  when => {
+    const state = Y.encodeStateAsUpdate(bookOf(GOODS).book.ydoc)
+    const [her, him] = [1, 2].map(() => {
+      const ydoc = new Y.Doc()
+      Y.applyUpdate(ydoc, state)
+      return { ...screenOf(new Workbook(ydoc), OPEN), ydoc }
+    })
+    const orphans = orphansOf(him.ydoc)
+    onTestFinished(orphans.subscribe(() => undefined))
+    const line = new Line([her, him], () => 0)
+    her.select('A3')
+    her.ctl.cmd.insert('rows')
+    line.settle()
+    line.disconnect(her)
+    him.select('A3')
+    for (const text of ['9', 'cocoa']) {
+      him.ctl.editing.start(text, 'enter')
+      him.ctl.editing.commit('tab')
+    }
+    if (when !== 'between two entries') him.ctl.editing.start('1', 'enter')
+    her.ctl.book.undo.undo()
+    line.reconnect(her)
+    line.settle()
+    expect(orphans.get()).toEqual([])
+    expect(him.active()).toBe('C3')
+    if (when === 'between two entries') him.ctl.editing.start('1', 'enter')
+    him.ctl.editing.change({ text: '12' })
+    him.ctl.editing.commit('none')
+    line.settle()
+    for (const { ctl } of [her, him]) expect(typedIn(ctl.sheet)[2]).toEqual([9, 'cocoa', 12])
+  },
+)
+
 test.each<[string, (there: { book: Workbook; sheet: Sheet }) => unknown, number]>([
   ['deletes a row above', ({ book, sheet }) => shiftCells(book, sheet, 'rows', 1, -1), 1],
   ['inserts rows above', ({ book, sheet }) => shiftCells(book, sheet, 'rows', 1, 2), 4],
