@@ -554,8 +554,7 @@ test.each<[string, (deck: Deck) => unknown, (deck: Deck) => unknown, RegExp]>([
   expect(sections(deck).join(' ')).toMatch(expected)
   expect(sections(there)).toEqual(sections(deck))
   const start = deck.all().find(({ section }) => section === 'S')!
-  const second = deck.all()[3]
-  moveSlide(deck, second.id, 0)
+  moveSlide(deck, 'd', 0)
   expect(deck.all().flatMap(({ section }) => section ?? [])).toEqual(['A', 'S'])
   deck.undo.undo()
   startSection(deck, deck.all().at(-1)!.id, 'T')
