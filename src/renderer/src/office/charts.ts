@@ -56,6 +56,8 @@ export interface FileChart {
   /** Of the value axis, where they are fixed. */
   axisMin?: number
   axisMax?: number
+  /** Those of value axes that do not follow the cells. */
+  axisFormats: string[]
   gridlines: boolean
   /** The first category stands where the axis ends. */
   isBackward: boolean
@@ -101,6 +103,7 @@ export function readChartPart(part: XmlElement | undefined): FileChart | null {
     hasNames: shows('showCatName'),
     ...axisTitles(area, plots),
     ...valueAxis(area, plots),
+    axisFormats: axisFormats(area),
     ...trendOf(area),
     ...errorsOf(descendants(area, 'errBars')),
     isBackward: setting(childAt(names, 'scaling'), 'orientation') === 'maxMin',
@@ -287,12 +290,14 @@ function valueAxis(
   }
 }
 
+const axisFormats = (area: XmlElement): string[] =>
+  childrenNamed(area, 'valAx')
+    .map(axis => childAt(axis, 'numFmt'))
+    .flatMap(format => (isSet(format, true, 'sourceLinked') ? [] : attribute(format, 'formatCode')))
+
 function lostLooks(area: XmlElement, plots: readonly FilePlot[]): FileChart['lost'] {
   const axes = childrenNamed(area, 'valAx')
   const lines = descendants(area, 'ser').map(series => childAt(series, 'spPr', 'ln', 'prstDash'))
-  const formats = axes
-    .map(axis => childAt(axis, 'numFmt'))
-    .filter(format => !isSet(format, true, 'sourceLinked'))
   const isPercent = plots.length === 1 && plots[0].grouping === 'percentStacked' && plots[0].barDir === 'col'
   const usual = isPercent ? '0%' : 'General'
   const scalings = axes.map(axis => childAt(axis, 'scaling'))
@@ -300,7 +305,7 @@ function lostLooks(area: XmlElement, plots: readonly FilePlot[]): FileChart['los
   const looks: Record<LostLook, boolean> = {
     secondAxis: hasSecondAxis(area, plots),
     dashes: lines.some(dash => dash && attribute(dash, 'val') !== 'solid'),
-    axisFormat: formats.some(format => attribute(format, 'formatCode') !== usual),
+    axisFormat: axisFormats(area).some(format => format !== usual),
     logAxis: scalings.some(scaling => childAt(scaling, 'logBase')),
     reversedAxis: scalings.some(scaling => setting(scaling, 'orientation') === 'maxMin'),
     trendline: trendLines(area).some(line => !trendlineOf(line)),

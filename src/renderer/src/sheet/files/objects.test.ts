@@ -294,8 +294,19 @@ describe('a chart', () => {
     const parts = { headings: 'A1:C1', labels: 'A1:A3', leftOut: 'B1:B3', starts: 'B1:B3' }
     const file = await written([chart({ type: 'stackedBar', range: 'A1:C3', parts })], { cells: plan })
     expect(openArchive(file).text(CHART)).toMatch(/<c:spPr><a:noFill\/>.*<c:min val="46000"\/>/)
-    const again = (await read(file)).objects[0].chart
-    expect([again?.type, again?.range, again?.axisMin]).toEqual(['stackedBar', "'Sales'!A1:C3", undefined])
+    const other = edited(file, {
+      [CHART]: xml =>
+        xml
+          .replace(/<c:formatCode>[^<]*/g, '<c:formatCode>General')
+          .replace(/(formatCode="d\/m\/yyyy" sourceLinked=)"1"/, '$1"0"'),
+    })
+    // Some programs say the format of the cells at the axis alone.
+    for (const bytes of [file, other]) {
+      const { objects, warnings } = await read(bytes)
+      const again = objects[0].chart
+      expect([again?.type, again?.range, again?.axisMin]).toEqual(['stackedBar', "'Sales'!A1:C3", undefined])
+      expect(warnings).toEqual([])
+    }
   })
 
   test('is written with gaps, bounds, a trend line and the theme that colours it', async () => {

@@ -15,6 +15,8 @@ export interface ReadChart {
   def?: ChartDef
   /** Why it is left out, or which of its looks are. */
   faults: readonly ChartFault[]
+  /** The formats that its axes have for themselves, and the cells whose format they show here. */
+  axes?: { formats: readonly string[]; cells: string }
 }
 
 /** What a chart's part is read with. */
@@ -32,7 +34,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   const chart = readChartPart(part)
   if (!chart) return null
   const { plots, title, titleCell, legend, labels, hasNames, visibleOnly, gridlines } = chart
-  const { xTitle, yTitle, axisMin, axisMax, trendline, errorBars } = chart
+  const { xTitle, yTitle, axisMin, axisMax, axisFormats, trendline, errorBars } = chart
   const kind = kindOfPlots(plots)
   if (!kind?.file) return { faults: ['kind'], title }
   const type = kind.id
@@ -46,9 +48,12 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
   const place = chartPlace(series, type, known)
   if (!place) return { faults: [series.some(isElsewhere) ? 'otherBook' : 'cells'], title }
   const columns = kind.file.plots.length > 1 ? first.length : 1
-  // A plan's axis begins with it, also when it will begin earlier.
-  const { format = '', points } = series[0].values
-  const isPlan = !!kind.needs.starts && showsDate(format) && axisMin === Math.min(...points.map(Number))
+  // A plan's axis begins with it, also when it will begin earlier. Some programs tell its dates by the axis alone.
+  const { format = '', points, cells = '' } = series[0].values
+  const isPlan =
+    !!kind.needs.starts &&
+    [format, ...axisFormats].some(showsDate) &&
+    axisMin === Math.min(...points.map(Number))
   const fitted = series.flatMap((each, i) => (each.hasTrendline ? [i] : []))
   const def = withoutGaps({
     type,
@@ -70,7 +75,7 @@ export function readChart(part: XmlElement | undefined, reading: ChartReading): 
     visibleOnly: visibleOnly || undefined,
     columns: columns > 1 ? columns : undefined,
   })
-  return { def, title, faults: chart.lost }
+  return { def, title, faults: chart.lost, axes: { formats: axisFormats, cells } }
 }
 
 const isElsewhere = ({ values }: FileSeries) => /^'?\[[^\]0]/.test(values.cells ?? '')

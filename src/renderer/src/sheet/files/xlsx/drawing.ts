@@ -15,13 +15,14 @@ import {
   turnAroundUpright,
   type XmlElement,
 } from '../../../office'
+import { key, parseRange, splitReference } from '../../model/address'
 import { newId } from '../../model/ids'
 import type { BookSheetData, SheetObject } from '../../model/records'
 import { cleanObject, quarterTurn } from '../../objects'
 import { type Axes, type Box, isOnSide, PER_DEGREE, turnedBox } from '../boxes'
 import { anchoredCells, axesOf, readBox } from './anchors'
 import { isFreeShape, type KeptShapes } from './carried'
-import { type ChartReading, readChart } from './charts'
+import { type ChartReading, type ReadChart, readChart } from './charts'
 import type { FileName } from './names'
 import { descendants, first, flag, numberOf, type Parts } from './parts'
 import { chartWarning, WARNINGS, type Warn, type Warning } from './warnings'
@@ -70,7 +71,7 @@ export class DrawingReader {
 
   constructor(
     private readonly parts: Parts,
-    sheets: readonly BookSheetData[],
+    private readonly sheets: readonly BookSheetData[],
     names: readonly FileName[],
     accents: readonly string[],
     private readonly warn: Warn,
@@ -164,10 +165,20 @@ export class DrawingReader {
     const chart = readChart(this.parts.tree(part), this.reading)
     if (!chart) return null
     const name = chart.title || attribute(descendants(element, 'cNvPr')[0], 'name')
-    for (const fault of chart.faults) this.warn(chartWarning(fault, name))
+    for (const fault of chart.faults)
+      if (fault !== 'axisFormat' || !this.looksAsCells(chart)) this.warn(chartWarning(fault, name))
     if (chart.def) return { kind: 'chart', chart: chart.def, ...sized(box, CHART_SIZES) }
     this.explained.add(element)
     return null
+  }
+
+  /** Whether the axes have the format of the cells anyway, which they show here. */
+  private looksAsCells({ axes }: ReadChart): boolean {
+    const { sheet, range } = splitReference(axes?.cells ?? '')
+    const cells = parseRange(range)
+    const found = this.sheets.find(({ name }) => name?.toLowerCase() === sheet?.toLowerCase())
+    const fmt = (cells && found?.cells?.[key(cells.top, cells.left)]?.s?.fmt) ?? 'General'
+    return !!axes && axes.formats.every(format => format === fmt)
   }
 
   private readPicture({ element, box, axes, partOf }: Placed): SheetObject | null {
