@@ -322,9 +322,14 @@ function keepClose(tr: Transaction): void {
   tr.setStoredMarks(storedMarks)
 }
 
+/** A centred line may be a title. */
+const isRunningText = ({ type, attrs }: PmNode): boolean =>
+  type.name === 'paragraph' && !attrs.caption && attrs.textAlign !== 'center'
+
 /**
  * The text under a heading is neither centred nor numbered with it, begins where a number in front of it did, and its
- * letters look like those of the text that stands there, or else like text in the font of the heading's.
+ * letters look like those of the text that stands there, or else like text in the font of the heading's. Its distances are
+ * those of other text.
  */
 function beginText(tr: Transaction, editor: Editor, level: number): void {
   const { $from } = tr.selection
@@ -341,9 +346,14 @@ function beginText(tr: Transaction, editor: Editor, level: number): void {
     ...(parent.attrs.textAlign === 'center' && { textAlign: null }),
     ...turnedInto(editor, parent.attrs, kind, 'text'),
   }
+  const index = $from.index(-1)
+  const { children } = $from.node(-1)
+  const below = [children[index + 1]].find(next => next && isRunningText(next))
+  const text =
+    below ?? children.slice(0, index).findLast(isRunningText) ?? children.slice(index + 1).find(isRunningText)
+  if (text) Object.assign(changes, { spaceBefore: text.attrs.spaceBefore, spaceAfter: text.attrs.spaceAfter })
   for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute($from.before(), name, value)
-  const below = $from.node(-1).maybeChild($from.index(-1) + 1)
-  const own = below?.type === parent.type && !below.attrs.caption ? lookOfText(below) : {}
+  const own = below ? lookOfText(below) : {}
   const look = { ...(font && { fontFamily: font }), ...own }
   tr.setStoredMarks(Object.keys(look).length ? [textStyle.create(look)] : null)
 }

@@ -416,6 +416,21 @@ test('the text under a numbered heading begins where the number did, and looks l
   expect(own.firstChild!.marks).toEqual(below.firstChild!.marks)
 })
 
+test('the text under a heading has the distances of other text, and not the look of a title below it', () => {
+  const large = { type: 'textStyle', attrs: { fontSize: '26pt' } }
+  const title = { type: 'paragraph', attrs: { textAlign: 'center', spaceBefore: 90 } }
+  const editor = open(
+    { ...p('text'), attrs: { spaceAfter: 6 } },
+    { ...heading(1, 'New'), attrs: { level: 1, spaceBefore: 60 } },
+    { ...title, content: [{ type: 'text', text: 'Title', marks: [large] }] },
+  )
+  select(editor, 10)
+  press(editor, 'Enter')
+  editor.view.dispatch(editor.state.tr.insertText('x'))
+  expect(attrsOf(editor)[2]).toMatchObject({ spaceBefore: null, spaceAfter: 6 })
+  expect(String(editor.state.doc.child(2))).toBe('paragraph("x")')
+})
+
 test('a list gets its style, and an outer list keeps its own', () => {
   const editor = open(p('a'))
   editor.commands.setListStyle('orderedList', 'roman')
