@@ -11,6 +11,7 @@ import { loadBookData } from '../model/bookData'
 import { shiftCells } from '../model/positions'
 import type { BookProps, BookSheetData, ChartDef, SheetObject } from '../model/records'
 import { Workbook } from '../model/workbook'
+import { savedAfter } from '../testing/savedFiles'
 import { drawPictures, readXlsx, snapshotOf, writeXlsx } from '.'
 import { cleanBook } from './cleanBook'
 import { chartPlace } from './xlsx/chartRange'
@@ -306,6 +307,17 @@ describe('a chart', () => {
       const again = objects[0].chart
       expect([again?.type, again?.range, again?.axisMin]).toEqual(['stackedBar', "'Sales'!A1:C3", undefined])
       expect(warnings).toEqual([])
+      // The file's axis has its first day, and goes along when that changes.
+      const begins = async (v: number) => {
+        const { after, isOriginal } = await savedAfter(bytes, (book, sheet) =>
+          book.setCell(sheet, 1, 1, day(v)),
+        )
+        return [isOriginal, /<c:min val="(\d+)"/.exec(after.text(CHART)!)?.[1]]
+      }
+      expect([await begins(45900), await begins(46000)]).toEqual([
+        [true, '45900'],
+        [true, '46000'],
+      ])
     }
   })
 

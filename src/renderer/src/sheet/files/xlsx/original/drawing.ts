@@ -1,5 +1,6 @@
 // The objects over a sheet's cells: each by its own anchor, and a chart by what was changed in it.
 
+import { type ChartData, nums } from '../../../../drawing/charts'
 import {
   attribute,
   type Edit,
@@ -60,6 +61,18 @@ const isSameObject = ({ chart, ...was }: SheetObject, now: SheetObject | undefin
   return isSameRecord(was, is) && (chart && chartNow ? isSameChart(chart, chartNow) : chart === chartNow)
 }
 
+/** Whether a plan begins on another day than it does in the file, whose axis begins with that day. */
+export function beginsOtherwise(
+  then: Then,
+  from: number,
+  was: SheetObject | undefined,
+  is: PlacedObject | undefined,
+): boolean {
+  if (!is || !('chart' in is) || !is.data.starts || !was?.chart) return false
+  const firstDay = (data: ChartData | null) => data && Math.min(...nums(data.series[0]?.values ?? []))
+  return firstDay(then.chartData(from, was.chart)) !== firstDay(is.data)
+}
+
 /** Where the sheet has a drawing already. */
 export function changeObjects(
   pack: ChangedPackage,
@@ -106,7 +119,8 @@ export function changeObjects(
       : (changedAnchor(anchor, was, is, object, axes) ?? write(object))
     if (object) slots.set(id, { start, end, xml })
     else edits.push({ start, end, xml })
-    if (is.chart && was.chart && !isSameChart(was.chart, is.chart))
+    const isOther = is.chart && was.chart && !isSameChart(was.chart, is.chart)
+    if (is.chart && was.chart && (isOther || beginsOtherwise(then, from, was, object)))
       changeChart(pack, part, anchor, { from, was: was.chart, is: is.chart }, object, then, context)
   }
   const end = spans.get(root)!.to

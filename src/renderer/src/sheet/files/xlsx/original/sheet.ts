@@ -43,7 +43,7 @@ import {
 import type { ChangedPackage } from './changedPackage'
 import type { DrawnCells } from './chartCopies'
 import { changedColumns } from './columns'
-import { changeObjects } from './drawing'
+import { beginsOtherwise, changeObjects } from './drawing'
 import type { KeptFile } from './file'
 import type { ChangedPlace, ChangedResult, Following } from './following'
 import { changedLinks } from './links'
@@ -153,8 +153,12 @@ export class SheetPatch {
     this.oldRows = this.isAnew ? undefined : file.renewed.get(this.from)
     const before = this.part ? then.cells(this.from) : undefined
     this.cells = before && changesIn(this.oldRows ? withMore(sheet, before) : sheet, before)
-    const fields = this.part ? otherFields(then.fields(this.from), comparedOf(sheet)) : []
-    this.fields = fields.filter(field => FIELDS[field].in !== 'nowhere')
+    const old = this.part ? then.fields(this.from) : null
+    const fields = new Set(old ? otherFields(old, comparedOf(sheet)) : [])
+    const objects = old?.objects as StoredMaps['objects']
+    if (sheet.objects.some(object => beginsOtherwise(then, this.from, objects?.[object.id ?? ''], object)))
+      fields.add('objects')
+    this.fields = [...fields].filter(field => FIELDS[field].in !== 'nowhere')
   }
 
   get isChanged(): boolean {
