@@ -425,7 +425,13 @@ test('a reply that one sends while the other deletes the comment is offered to h
     thread(here).getByRole('button', { name: 'حذف التعليق' }).click(),
   ])
   await expect.poll(() => card(there).getByRole('textbox').inputValue()).toContain('Yes, it is')
-  await card(there).getByRole('button', { name: 'إغلاق' }).click()
+
+  // He goes on in its field when the deletion is taken back.
+  await there.keyboard.type(', I think')
+  await here.locator('.ProseMirror').focus()
+  await here.keyboard.press('Control+z')
+  await expect.poll(() => card(there).count()).toBe(0)
+  expect(await thread(there).getByRole('textbox').inputValue()).toContain('I think')
 })
 
 test('a line that one deletes and the other has written in, and closed the document, is offered when he opens it again', async () => {

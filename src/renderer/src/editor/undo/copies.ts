@@ -140,11 +140,15 @@ const PASTED = 'pasted'
 /** To be asked before anything arrives, like the log. */
 export const pastedEarlier = (ydoc: Y.Doc): Span[] => [...ydoc.getMap(PASTED).values()].flatMap(spansOf)
 
-/** Whether a change tells where letters stand again that were deleted. */
+/** Whether a change tells where letters stand again that were deleted, or that a comment is there again. */
 const tellsOfReturn = (change: Y.Transaction): boolean =>
-  bringsCopies(change) || change.changed.has(change.doc.getMap(PASTED) as Y.AbstractType<any>)
+  bringsCopies(change) ||
+  [PASTED, 'comments'].some(name => change.changed.has(change.doc.getMap(name) as Y.AbstractType<any>))
 
-/** Calls each time when letters may stand again that were deleted, once the editor shows it. Answers the function that ends it. */
+/**
+ * Calls each time when letters or comments may stand again that were deleted, once the editor shows it. Answers the function
+ * that ends it.
+ */
 export function onReturn(ydoc: Y.Doc, look: () => void): () => void {
   let isOver = false
   const note = (change: Y.Transaction) => {
