@@ -261,6 +261,41 @@ test('what is cut and pasted goes back and forth with what others write in it', 
   close()
 })
 
+test.each([
+  ['begins', 'above', 'ONE|TWO|NEW|THREE|FOUR'],
+  ['begins', 'below', 'ONE|TWO|THREE|NEW|FOUR'],
+  ['pastes', 'above', 'TWO|ONE|THREE|FOUR'],
+  ['pastes', 'below', 'TWO|THREE|ONE|FOUR'],
+])(
+  'a line that one %s %s another that becomes a heading at that moment stays there',
+  (what, side, expected) => {
+    for (const first of [1000, 1010]) {
+      const content = ['ONE', 'TWO', 'THREE', 'FOUR'].map(p)
+      const state = Y.encodeStateAsUpdate(
+        prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+      )
+      const clients = ['A', 'B'].map((name, i) => openClient(name, state, undefined, Math.abs(first - 5 * i)))
+      const [{ editor }, other] = clients
+      const line = new Line(clients, () => 1)
+      const startOf = (word: string) => behind(clients[0], word) - word.length
+      if (what === 'pastes')
+        cut(editor, startOf('ONE'), startOf('TWO'))(startOf(side === 'above' ? 'THREE' : 'FOUR'))
+      else {
+        select(editor, side === 'above' ? startOf('THREE') : behind(clients[0], 'THREE'))
+        editor.commands.splitBlock()
+        if (side === 'above') select(editor, startOf('THREE') - 2)
+        type(editor, 'NEW')
+      }
+      select(other.editor, behind(other, 'THREE'))
+      other.editor.commands.toggleHeading({ level: 2 })
+      line.settle()
+      const texts = clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }))
+      expect(texts).toEqual([expected, expected])
+      for (const { close } of clients) close()
+    }
+  },
+)
+
 test('an undo on a line that another has cut takes back nothing else in its place', () => {
   const { clients, settle, text, cutLine, take, close } = openThree()
   const [first, second] = clients

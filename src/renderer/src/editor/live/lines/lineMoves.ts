@@ -49,13 +49,15 @@ export function findLineMoves(
 /**
  * Lines that this user had begun behind letters which somebody else has put into a new line meanwhile, as two do who press Enter in
  * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again. Where
- * somebody has remade the line below them, and it stands above them now, they go before that.
+ * somebody has remade the line below them, and it stands above them now, they go before that. So do lines that he has pasted, as
+ * `isPasted` tells.
  */
 export function linesBehindParted(
   letters: readonly Letter[],
   successors: Successors,
   doc: PmNode,
   isOwn: (id: Y.ID) => boolean,
+  isPasted: (line: Letter) => boolean,
 ): LineMove[] {
   const lineOf = new Map<Letter, Letter | undefined>()
   let last: Letter | undefined
@@ -68,17 +70,19 @@ export function linesBehindParted(
   let next: Letter | undefined
   for (const letter of letters.toReversed()) {
     if (letter.char !== LINE || letter.before < 0) continue
-    if (letter.follows) below.set(letter, next)
+    if (letter.follows || isPasted(letter)) below.set(letter, next)
     else next = successors.get(letter)
   }
   const places = new Map<Letter, Letter>()
   const moves: LineMove[] = []
   let line: Letter | undefined
   let beside: Letter | undefined
+  let isInPasted = false
   for (const letter of letters) {
     if (letter.before < 0) continue
-    const isBegun = letter.char === LINE && letter.follows
-    if (!isBegun && !letter.follows) {
+    if (letter.char === LINE) isInPasted = isPasted(letter)
+    const isBegun = letter.char === LINE && (letter.follows || isInPasted)
+    if (!letter.follows && !isInPasted) {
       beside = successors.get(letter)
       if (letter.char === LINE) line = beside === letter ? letter : undefined
       continue

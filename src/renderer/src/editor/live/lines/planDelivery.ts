@@ -53,11 +53,13 @@ function strandedLines(
   letters: readonly Letter[],
   successors: Successors,
   isFor: (id: Y.ID) => boolean,
+  isNew: Unseen['isNew'],
 ): LineMove[] {
   const { change, before, doc, givingWay, lineage } = arrival
+  const isPasted = ({ id, givesWay }: Letter) => !givesWay && isNew(id) && lineage.isOwnReturn(id)
   const moves = [
     ...findLineMoves(letters, successors, before.doc, isFor),
-    ...linesBehindParted(letters, successors, doc, isFor),
+    ...linesBehindParted(letters, successors, doc, isFor, isPasted),
   ]
   if (!givingWay.length) return moves
   const isJoining = !!deliveryOf(change)?.stateVector
@@ -177,7 +179,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   markDelivered(letters, arrival, unseen)
   const successors = successorsOf(letters, lineage)
   const isFor = (id: Y.ID) => unseen.isOwn(id) || isKeeper(id)
-  const lineMoves = strandedLines(arrival, letters, successors, isFor)
+  const lineMoves = strandedLines(arrival, letters, successors, isFor, unseen.isNew)
   const carried = new Map(
     lineMoves.flatMap(move =>
       [move.start, ...move.letters].map((letter): [Letter, LineMove] => [letter, move]),

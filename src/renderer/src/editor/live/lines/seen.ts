@@ -42,6 +42,23 @@ function emptiesLine({ changed, deleteSet, beforeState }: Y.Transaction): boolea
 /** Whether words may stand in another line now: the last line of a text stays where it was joined to the one above, without any. */
 export const movesWords = (change: Y.Transaction): boolean => movesLines(change) || emptiesLine(change)
 
+/** Whoever has written what stands beside something that a change has put into a row, or taken out of it. */
+function* writersBeside(
+  row: Y.AbstractType<any>,
+  { beforeState, deleteSet }: Y.Transaction,
+): Generator<number> {
+  const isPut = ({ id, deleted }: Y.Item) => !deleted && id.clock >= (beforeState.get(id.client) ?? 0)
+  let last: Y.Item | null = null
+  let isBeside = false
+  for (let item = row._start; item; item = item.right) {
+    const isChanged = isPut(item) || Y.isDeleted(deleteSet, item.id)
+    if (isChanged && last) yield last.id.client
+    if (!item.deleted && isBeside) yield item.id.client
+    if (!item.deleted) last = item
+    isBeside = isChanged || (isBeside && item.deleted)
+  }
+}
+
 /** Whose letters stood in the lines that were edited here, those of the latest edits last. */
 const metIn = new WeakMap<Y.Doc, Set<number>>()
 
@@ -60,6 +77,7 @@ export function seenIn(change: Y.Transaction, isTorn = false): SeenRecord | null
   for (const client of deleteSet.clients.keys()) meet(client)
   for (const type of changed.keys())
     if (type instanceof Y.XmlText) for (let item = type._start; item; item = item.right) meet(item.id.client)
+    else if (type instanceof Y.XmlFragment) for (const client of writersBeside(type, change)) meet(client)
   const isRestore = takeAnnounced(doc)
   if (!isTorn && !movesWords(change) && !isRestore) return null
   const record: SeenRecord = { seen: {}, gone: {}, ...(isRestore && { isRestore }) }
