@@ -10,7 +10,7 @@ import type { Evaluator } from './evaluator'
 import { pastBegun } from './lists/begunRows'
 import { followFirst, setRecords } from './lists/growth'
 import { listOfTable } from './lists/lists'
-import { readsTotalBelow } from './lists/sums'
+import { isTotalBelow, readElsewhere } from './lists/sums'
 import { dataRows } from './lists/tables'
 import { sameValue } from './plain'
 import {
@@ -208,11 +208,14 @@ export function continueColumns(
       const s = sharedStyle(sheet, records, c, first, last, least)
       const f = sharedFormula(sheet, records, c, first, last, least)
       if (!s && !f) continue
+      const linked = (formula: string) => readElsewhere(book, sheet, own, formula)
+      const isLinked = !!f && [f, moveFormula(f, last - first, 0)].some(formula => linked(formula).length > 0)
+      const endsAt = (formula: string) => linked(formula).some(cell => isTotalBelow(book, calc, ...cell))
       for (let r = first; r <= last; r++) {
         const cell = sheet.cell(r, c)
         if (sheet.mergeAt(r, c)) continue
         const shared = f && !isFilled(cell) && !cell?.pic && moveFormula(f, r - first, 0)
-        const formula = shared && !readsTotalBelow(book, sheet, calc, own, shared) && shared
+        const formula = shared && !(isLinked && endsAt(shared)) && shared
         const number = typeof cell?.v === 'number' && !cell.f ? cell.v : null
         const style = cell?.s ?? (s && number !== null ? lookOfWritten(s, number) : s)
         if (style === cell?.s && !formula) continue

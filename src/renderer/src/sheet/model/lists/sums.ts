@@ -129,30 +129,30 @@ export const isSumRow = (...where: Parameters<typeof firstOfSum>): boolean => fi
 /** Records above a total that tell what it sums up. */
 const NEAR = 10
 
-/**
- * Whether a formula reads a cell in the total of another list, right under a record of it: what reads those records one by
- * one ends there. `own` are the rows of its own list.
- */
-export function readsTotalBelow(
+/** The single cells that a formula reads in rows beside those of its own list, and that change with its row. */
+export function readElsewhere(
   book: Workbook,
   sheet: Sheet,
-  calc: Evaluator,
   own: Pick<CellRange, 'top' | 'bottom'>,
   formula: string,
-): boolean {
-  const isSum = (on: Sheet, r: number, c: number) =>
-    isSumRow(book, on, calc, currentRegion(on, r, c, { first: Math.max(0, r - NEAR), last: r }), r)
-  let isRead = false
+): [on: Sheet, r: number, c: number][] {
+  const cells: [Sheet, number, number][] = []
   rewriteRefs(formula, reference => {
     const { context = [], range } = reference
     const { top, bottom, left, $top } = range
     const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : sheet
     if (!on || $top || typeof top !== 'number' || typeof left !== 'number' || top !== bottom) return reference
-    const isOwn = on === sheet && top >= own.top && top <= own.bottom
-    isRead ||= !isOwn && isSum(on, top, left) && !isSum(on, top - 1, left)
+    if (on !== sheet || top < own.top || top > own.bottom) cells.push([on, top, left])
     return reference
   })
-  return isRead
+  return cells
+}
+
+/** Whether a cell stands in the total right under the records of a list: what reads these one by one ends there. */
+export function isTotalBelow(book: Workbook, calc: Evaluator, on: Sheet, r: number, c: number): boolean {
+  const isSum = (row: number) =>
+    isSumRow(book, on, calc, currentRegion(on, row, c, { first: Math.max(0, row - NEAR), last: row }), row)
+  return isSum(r) && !isSum(r - 1)
 }
 
 const isNamedTotal = (v: unknown): boolean => typeof v === 'string' && TOTAL.test(v)
