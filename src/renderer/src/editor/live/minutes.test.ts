@@ -1,0 +1,214 @@
+// @vitest-environment happy-dom
+// Three people write the minutes of a meeting at once: they move lines and words, also each other's, delete and restyle them, write
+// in them letter by letter, and take all that back, in every second round with one of them offline. What nobody deleted stands
+// once, and in one piece. DEVICE_RUNS tries more of them, from DEVICE_SEED on.
+import { TextSelection } from '@tiptap/pm/state'
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { orphansOf } from '../../lib/orphans'
+import { Line } from '../../lib/testing/line'
+import { documentSchema, type NodeJson } from '../schema'
+import { type Client, openClient, randomNumbers } from '../testing/clients'
+import { cut, press, select } from '../testing/edits'
+import { Writer } from '../testing/writer'
+import { endStep } from '../undo/history'
+
+const RUNS = Number(process.env.DEVICE_RUNS ?? 16)
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+const LINES = 7
+const ACTS = 5 // of each person
+/** Of a hundred rounds: two who write at one place, while a third moves it, may still part a sentence. */
+const TORN = 10
+
+beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterAll(() => void vi.useRealTimers())
+
+const signsOf = (n: number) => [`(${n}:`, `:${n})`]
+const START: NodeJson[] = Array.from({ length: LINES }, (_, n) => ({
+  type: 'paragraph',
+  content: [{ type: 'text', text: signsOf(n).join(' about boxes ') }],
+}))
+
+interface Person extends Client {
+  writer: Writer
+  act: Generator<void> | null
+  acts: number
+}
+
+interface Round {
+  below: (limit: number) => number
+  /** What is to stand in the end. */
+  sentences: Set<string>
+}
+
+function lineWith({ editor }: Client, sign: string): { start: number; end: number } | null {
+  let found: { start: number; end: number } | null = null
+  editor.state.doc.descendants((node, pos) => {
+    if (node.isTextblock && node.textContent.includes(sign))
+      found ??= { start: pos + 1, end: pos + 1 + node.content.size }
+    return !node.isTextblock
+  })
+  return found
+}
+
+function* write(
+  { editor, writer, undoManager }: Person,
+  { below, sentences }: Round,
+  name: string,
+  sign: string,
+) {
+  const line = lineWith({ editor } as Client, sign)
+  if (!line) return
+  const place = below(3)
+  select(editor, place === 1 ? line.start + 9 : line.end)
+  if (place === 2) press(editor, 'Enter')
+  const sentence = `<${name} says well ${name}>`
+  sentences.add(sentence)
+  for (let i = 0; i < sentence.length; i += 3) {
+    writer.type(sentence.slice(i, i + 3))
+    yield
+  }
+  if (below(3) || writer.inCard !== null) return
+  endStep(undoManager)
+  editor.commands.undo()
+  yield
+  yield
+  if (writer.inCard === null) editor.commands.redo()
+  else sentences.delete(sentence)
+}
+
+function* changeAndBack({ editor, undoManager }: Person, { below }: Round, sign: string) {
+  const line = lineWith({ editor } as Client, sign)
+  if (!line) return
+  select(editor, line.start, line.end)
+  const { commands } = editor
+  const change = [
+    () => commands.deleteSelection(),
+    () => commands.toggleHeading({ level: 3 }),
+    () => commands.toggleBulletList(),
+  ]
+  change[below(change.length)]()
+  endStep(undoManager)
+  for (let i = 0; i < 3; i++) yield
+  commands.undo()
+}
+
+function* move(person: Person, { below }: Round, sign: string, other: string) {
+  const { editor, undoManager } = person
+  const line = lineWith(person, sign)
+  const isWhole = below(2) > 0
+  const next = line && TextSelection.findFrom(editor.state.doc.resolve(line.end + 1), 1, true)
+  if (!line || sign === other || (isWhole && !next)) return
+  const paste = cut(editor, line.start, isWhole ? next!.from : line.end)
+  endStep(undoManager)
+  for (let i = below(5); i >= 0; i--) yield
+  const place = lineWith(person, other)
+  if (!place) {
+    editor.commands.undo()
+    return
+  }
+  if (!isWhole) {
+    select(editor, place.end)
+    press(editor, 'Enter')
+  }
+  paste(isWhole ? place.start : editor.state.selection.from)
+  endStep(undoManager)
+  if (below(3)) return
+  yield
+  editor.commands.undo()
+  // Until it is back: he may have written something between the two.
+  for (let i = 0; i < 4 && !lineWith(person, sign); i++) {
+    yield
+    yield
+    editor.commands.undo()
+  }
+}
+
+function begin(person: Person, round: Round, isAway: boolean): Generator<void> {
+  const { below } = round
+  if (person.writer.inCard !== null) person.writer.putBack()
+  endStep(person.undoManager)
+  const [[sign], [other]] = [below(LINES), below(LINES)].map(signsOf)
+  const kind = isAway ? 0 : below(5)
+  if (kind < 2) return write(person, round, `${person.name}${person.acts}`, sign)
+  return kind === 2 ? changeAndBack(person, round, sign) : move(person, round, sign, other)
+}
+
+const textOf = ({ editor }: Client) => editor.getText({ blockSeparator: '\n' }).replace(/\n+/g, '\n')
+
+function play(seed: number) {
+  const below = (
+    random => (limit: number) =>
+      Math.floor(random() * limit)
+  )(randomNumbers(seed))
+  const content = { type: 'doc', content: START }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), content, 'default'))
+  const people = [...'ABC'].map((name, i): Person => {
+    const client = openClient(name, state, undefined, 1000 + ((i + seed) % 3))
+    client.undoManager.captureTimeout = Number.POSITIVE_INFINITY
+    return { ...client, writer: new Writer(client), act: null, acts: 0 }
+  })
+  const line = new Line(people, () => below(4))
+  const settle = () => {
+    for (let i = 0; i < 3; i++) {
+      line.settle()
+      vi.runOnlyPendingTimers()
+    }
+  }
+  const round: Round = { below, sentences: new Set() }
+  const away = seed % 2 ? people[0] : null
+  if (away) line.disconnect(away)
+  while (people.some(({ act, acts }) => act || acts < ACTS)) {
+    const person = people[below(3)]
+    if (!person.act && person.acts < ACTS) {
+      person.acts++
+      person.act = begin(person, round, person === away)
+    }
+    if (person.act?.next().done) person.act = null
+    line.tick()
+    vi.runOnlyPendingTimers()
+  }
+  if (away) line.reconnect(away)
+  settle()
+  for (const { writer, ydoc } of people) {
+    if (writer.inCard !== null) writer.putBack()
+    settle()
+    const orphans = orphansOf(ydoc)
+    for (const { id, caret, text, putBack } of orphans.get()) {
+      if (caret === undefined) putBack?.(text ?? '')
+      orphans.remove(id)
+      settle()
+    }
+    writer.stop()
+  }
+  const [text, ...others] = people.map(textOf)
+  for (const { close } of people) close()
+  const lines = text.split('\n')
+  const isOnce = (sign: string) => text.split(sign).length === 2
+  const kept = Array.from({ length: LINES }, (_, n) => signsOf(n))
+  const isWhole = (signs: string[]) => lines.some(line => signs.every(sign => line.includes(sign)))
+  return {
+    seed,
+    text,
+    isEqual: others.every(other => other === text),
+    lost: kept.flat().filter(sign => !isOnce(sign)),
+    torn: [
+      ...kept.filter(signs => !isWhole(signs)).flat(),
+      ...[...round.sentences].filter(sentence => !isOnce(sentence)),
+    ],
+  }
+}
+
+test('three people who move, delete and restyle lines and write in them, and take that back, lose none of them', async () => {
+  const rounds: ReturnType<typeof play>[] = []
+  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+    rounds.push(play(seed))
+    const over = new Promise(done => setImmediate(done)) // closed editors would stay in memory
+    vi.runOnlyPendingTimers()
+    await over
+  }
+  expect(rounds.filter(({ isEqual, lost }) => !isEqual || lost.length)).toEqual([])
+  const torn = rounds.filter(({ torn }) => torn.length)
+  expect(torn.length, JSON.stringify(torn, null, 1)).toBeLessThanOrEqual(Math.ceil((RUNS * TORN) / 100))
+}, 3_600_000)
