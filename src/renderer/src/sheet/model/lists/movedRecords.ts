@@ -12,13 +12,20 @@ import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { listAt } from './lists'
 
-/** How a column went on through records before they were cut. */
+/** How a column went on through records that stood together before they were cut. */
 interface Passage {
-  c: number
   /** The row that it went on from; null for the first records of the list. */
   before: number | null
   /** The row that went on from them, and its formula without them. */
   after: { r: number; f: string } | null
+  /** Their first in time. */
+  own: { r: number; f: string }
+}
+
+/** A column that went on through the cut records: where, from the first in time to the last. */
+interface Running {
+  c: number
+  passages: readonly Passage[]
 }
 
 /** To be called before the clip is pasted; what it hands out, with the cells that were written. */
@@ -30,15 +37,13 @@ export function movingRecords(
 ): (written: CellRange) => void {
   const { range, rows } = clip
   const from = book.sheet(clip.sheetId)
-  const isBlock = clip.cut && !clip.isGone && rows.length > 0 && rows.at(-1)! - rows[0] + 1 === rows.length
   const isOpen = !from?.field('protect') && !sheet.field('protect')
-  const passages =
-    from && isBlock && isOpen ? passagesOf(from, { ...range, top: rows[0], bottom: rows.at(-1)! }) : []
+  const running = from && clip.cut && !clip.isGone && isOpen ? runningThrough(from, range, rows) : []
   return written => {
     const isWhole = written.left === range.left && written.bottom - written.top + 1 === rows.length
-    if (!passages.length || !isWhole) return
+    if (!running.length || !isWhole) return
     book.transact(() => {
-      for (const passage of passages) goOn(book, calc, passage, from!, sheet, written)
+      for (const each of running) goOn(book, calc, each, from!, sheet, written)
     })
   }
 }
@@ -74,56 +79,90 @@ function filledFrom(sheet: Sheet, c: number, from: number, step: 1 | -1): number
   return r
 }
 
+/** The cut rows in groups between which the column holds something else, as those of a filtered list do. */
+function groupsOf(sheet: Sheet, c: number, rows: readonly number[]): { top: number; bottom: number }[] {
+  const groups: { top: number; bottom: number }[] = []
+  for (const r of rows) {
+    const last = groups.at(-1)
+    if (last && (r === last.bottom + 1 || r === filledFrom(sheet, c, last.bottom, 1))) last.bottom = r
+    else groups.push({ top: r, bottom: r })
+  }
+  return groups
+}
+
 /** Columns that go on from row to row, down the list or up. */
-function passagesOf(sheet: Sheet, block: CellRange): Passage[] {
-  const passages: Passage[] = []
-  for (let c = block.left; c <= block.right; c++) {
-    const ends = [sheet.cell(block.top, c)?.f, sheet.cell(block.bottom, c)?.f]
-    if (!ends[0] || !ends[1]) continue
+function runningThrough(sheet: Sheet, range: CellRange, rows: readonly number[]): Running[] {
+  const running: Running[] = []
+  for (let c = range.left; c <= range.right; c++) {
+    const groups = groupsOf(sheet, c, rows)
+    if (!groups.every(({ top, bottom }) => sheet.cell(top, c)?.f && sheet.cell(bottom, c)?.f)) continue
     for (const step of [1, -1] as const) {
-      const [far, near] = step > 0 ? [block.top, block.bottom] : [block.bottom, block.top]
-      const own = ends[step > 0 ? 0 : 1]!
-      const beside = filledFrom(sheet, c, far, -step as 1 | -1)
-      const before = goesOnFrom(own, far, beside, block) ? beside : null
-      const r = filledFrom(sheet, c, near, step)
-      const next = sheet.cell(r, c)?.f
-      const isRead = !!next && goesOnFrom(next, r, near, block)
-      if (before === null && !isRead) continue
-      const without = (f: string) =>
-        before === null ? moveFormula(own, r - far, 0) : withOtherRow(f, sheet.name, near, before)
-      passages.push({ c, before, after: isRead ? { r, f: without(next) } : null })
+      const inTime = step > 0 ? groups : [...groups].reverse()
+      const passages = inTime.flatMap(group => passageOf(sheet, c, { ...range, ...group }, step) ?? [])
+      if (!passages.length) continue
+      running.push({ c, passages })
       break
     }
   }
-  return passages
+  return running
+}
+
+function passageOf(sheet: Sheet, c: number, block: CellRange, step: 1 | -1): Passage | null {
+  const [far, near] = step > 0 ? [block.top, block.bottom] : [block.bottom, block.top]
+  const own = sheet.cell(far, c)!.f!
+  const beside = filledFrom(sheet, c, far, -step as 1 | -1)
+  const before = goesOnFrom(own, far, beside, block) ? beside : null
+  const r = filledFrom(sheet, c, near, step)
+  const next = sheet.cell(r, c)?.f
+  const isRead = !!next && goesOnFrom(next, r, near, block)
+  if (before === null && !isRead) return null
+  const without = (f: string) =>
+    before === null ? moveFormula(own, r - far, 0) : withOtherRow(f, sheet.name, near, before)
+  return { before, after: isRead ? { r, f: without(next) } : null, own: { r: far, f: own } }
+}
+
+/**
+ * The formula of a row right beside the places that the records were cut from. What these leave empty hides there how the
+ * column goes on, but they know it themselves.
+ */
+function usualBeside(passages: readonly Passage[], beside: readonly number[], r: number): string | undefined {
+  const isBeside = passages.some(({ before, after }) =>
+    beside.some(row => row === before || row === after?.r),
+  )
+  const usual = passages.find(({ before, own }) => before !== null && Math.abs(before - own.r) === 1)?.own
+  return isBeside && usual ? moveFormula(usual.f, r - usual.r, 0) : undefined
 }
 
 function goOn(
   book: Workbook,
   calc: Evaluator,
-  { c, before, after }: Passage,
+  { c, passages }: Running,
   from: Sheet,
   to: Sheet,
   written: CellRange,
 ): void {
   const { top, bottom } = written
-  const was = after && from.cell(after.r, c)
-  if (after) from.cells.set(key(after.r, c), { ...was, f: after.f })
-  const f = sharedFormula(to, listAt(book, to, calc, top, c).records, c, top, bottom)
+  const followers = passages.flatMap(({ after }) => after ?? [])
+  const were = followers.map(({ r }) => from.cell(r, c)!)
+  for (const [i, { r, f }] of followers.entries()) from.cells.set(key(r, c), { ...were[i], f })
   const [above, below] = [filledFrom(to, c, top, -1), filledFrom(to, c, bottom, 1)]
+  const f =
+    (from === to ? usualBeside(passages, [above, below], top) : undefined) ??
+    sharedFormula(to, listAt(book, to, calc, top, c).records, c, top, bottom)
   const isDown = !!f && goesOnFrom(f, top, above, written)
   const [first, far, beside] = isDown
     ? [f, top, above]
     : [f && moveFormula(f, bottom - top, 0), bottom, below]
   if (!f || !first || !goesOnFrom(first, far, beside, written)) {
     // They have left the list: its balance still counts them.
-    if (after) from.cells.set(key(after.r, c), was!)
+    for (const [i, { r }] of followers.entries()) from.cells.set(key(r, c), were[i])
     return
   }
   if (goesOnFrom(first, far, beside, { left: c, right: c })) {
     const [near, last, next] = isDown ? [bottom, above, below] : [top, below, above]
     const goesOn = to.cell(next, c)?.f
     const closings: [from: Place, to: Place][] = []
+    const { before, after } = passages.at(-1)!
     if (!after && before !== null)
       closings.push([
         [to, near],

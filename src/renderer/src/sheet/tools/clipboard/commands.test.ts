@@ -75,7 +75,7 @@ const DOWN = (r: number) => [`=A${r - 1}+1`, `=E${r - 1}+C${r}`, `=C${r}-C${r - 
 const SO_FAR = (r: number) => [`=A${r - 1}+1`, `=SUM(C$2:C${r})`, `=C${r}-C${r - 1}`]
 const UP = (r: number) => [`=A${r + 1}+1`, `=E${r + 1}+C${r}`, `=C${r}-C${r + 1}`]
 
-test.each<[string, (r: number) => string[], string, string]>([
+test.each<[string, (r: number) => string[], string, string, shown?: string[]]>([
   ['up', DOWN, '8:8', '4:4'],
   ['down', DOWN, '4:4', '8:8'],
   ['two together', DOWN, '4:5', '8:9'],
@@ -86,7 +86,13 @@ test.each<[string, (r: number) => string[], string, string]>([
   ['a sum so far, to the end', SO_FAR, '4:4', '10:10'],
   ['up, the newest first', UP, '8:8', '4:4'],
   ['down, the newest first', UP, '4:4', '8:8'],
-])('a record that is cut and put in elsewhere is counted there: %s', (_name, formulas, cut, at) => {
+  ['those in view, up', DOWN, 'A9:G12', 'A4:G6', ['r6', 'r7', 'r9']],
+  ['those in view, down', DOWN, 'A3:G6', 'A8:G10', ['r3', 'r5', 'r6']],
+  ['those in view, between them', DOWN, 'A4:G10', 'A6:G8', ['r4', 'r6', 'r7']],
+  ['those in view, the last one too', DOWN, 'A9:G12', 'A4:G6', ['r6', 'r8', 'r9']],
+  ['those in view, the newest first', UP, 'A8:G11', 'A4:G6', ['r5', 'r7', 'r8']],
+  ['a sum so far of those in view', SO_FAR, 'A9:G12', 'A4:G6', ['r6', 'r7', 'r9']],
+])('a record that is cut and put in elsewhere is counted there: %s', (_name, formulas, cut, at, shown) => {
   const [first, last] = formulas === UP ? [9, 2] : [2, 9]
   const record = (r: number) => {
     const [no, balance, change] = r === first ? [1, `=C${r}`, `=C${r}`] : formulas(r)
@@ -104,8 +110,12 @@ test.each<[string, (r: number) => string[], string, string]>([
     select(at)
     cmd.insert('rows')
   }
+  const filterBy = (texts: string[]) =>
+    book.setSheet(sheet.id, { filter: { range: parseRange('A1:G13')!, criteria: { 1: texts } } })
+  if (shown) filterBy(shown)
   select(cut)
   pressCopy(ctl, 'cut')
+  if (shown) book.setSheet(sheet.id, { filter: null })
   select(at)
   cmd.pasteData(ctl.state.clip!.text, '')
   const values = () => {
@@ -128,10 +138,14 @@ test.each<[string, (r: number) => string[], string, string]>([
     expect(ctl.calc.value(sheet, 0, 7)).toBe(sum(7))
   }
   expectCounted()
-  select(`${from.top + 1}:${from.bottom + 1}`)
-  if (!sheet.cell(from.top, 1)?.v) cmd.remove('rows')
+  const rows = Array.from({ length: from.bottom - from.top + 1 }, (_, i) => from.bottom - i)
+  const left = rows.filter(r => !sheet.cell(r, 1)?.v)
+  for (const r of left) {
+    select(`${r + 1}:${r + 1}`)
+    cmd.remove('rows')
+  }
   expectCounted()
-  for (let i = 0; i < (isInside ? 3 : 2); i++) cmd.undo()
+  for (let i = 0; i < left.length + (isInside ? 2 : 1) + (shown ? 2 : 0); i++) cmd.undo()
   expect(typedIn(sheet)).toEqual(before)
 })
 
