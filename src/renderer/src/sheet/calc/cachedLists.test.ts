@@ -21,6 +21,12 @@ const FORMULAS = ['A1:A150', 'A:A', 'A20:A140'].flatMap(list => [
   `=XMATCH(2.5,${list},1,-1)`,
   `=XMATCH("aa",${list},-1)`,
   '=COUNTIF(A:B,3)',
+  // What operators make of whole ranges is kept, too.
+  ...['a2', 'b3', '17', '77'].map(wanted => `=MATCH("${wanted}",${list}&B1:B150,0)`),
+  `=SUM((${list}=B1:B150)*1)`,
+  `=SUM((${list}<>B1:B150)*1)`,
+  `=XLOOKUP("a-2",${list}&"-"&B1:B150,B1:B150-C1:C150,0)`,
+  `=XLOOKUP("a+2",${list}&"+"&B1:B150,C1:C150-B1:B150,0)`,
 ])
 
 test.each([1, 2, 3])('with seed %i', seed => {

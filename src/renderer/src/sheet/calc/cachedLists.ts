@@ -1,4 +1,4 @@
-// Kept lists: what was found out about ranges, and holds as long as their columns stand still.
+// Kept lists: what was found out about ranges, or worked out of them, and holds as long as their columns stand still.
 
 import { stillHidden } from '../model/lists/filteredRows'
 import { filterSteps } from '../model/lists/filtering'
@@ -9,11 +9,13 @@ import { FormulaCell, isLarge, type SheetCells } from './cells'
 import type { Engine } from './engine'
 import { RunningSum, sum } from './functions/numbers'
 import { List } from './lists'
-import { FormulaError, type Ref } from './values'
+import { FormulaError, gridOf, type Ref, type Rows } from './values'
 
 /** Lists shorter than this are not worth keeping. */
 const SHORT = 100
 const LIMIT = 500
+/** The same for what operators make of whole ranges, which may be large. */
+const MOST_WORKED_OUT = 20
 const NO_ROWS: ReadonlySet<number> = new Set()
 
 /** A list, and how far the changes of its columns were counted when it was right: together, and one by one. */
@@ -27,6 +29,8 @@ export class CachedLists {
   private readonly engine: Engine
   private readonly lists = new Map<string, KeptList>()
   private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()
+  private readonly workedOut = new Map<string, { stamps: string; value: CellValue | Rows }>()
+  private readonly listOfRows = new WeakMap<Rows, List>()
   private readonly hidden = new Map<string, { rows: ReadonlySet<number>; stamp: number }>()
 
   constructor(engine: Engine) {
@@ -36,6 +40,7 @@ export class CachedLists {
   clear(): void {
     this.lists.clear()
     this.sums.clear()
+    this.workedOut.clear()
     this.hidden.clear()
   }
 
@@ -102,6 +107,44 @@ export class CachedLists {
     if (this.lists.size >= LIMIT) this.lists.clear()
     // A value read in a circle is not the cell's last word.
     if (circles === engine.circles) this.lists.set(key, { list, ...stampsOf(cells, range) })
+    return list
+  }
+
+  /**
+   * What operators make of ranges alone, as of two columns in which thousands of formulas look something up together. `text`
+   * tells the operators apart.
+   */
+  combined(text: string, refs: readonly Ref[], workOut: () => CellValue | Rows): CellValue | Rows {
+    const { engine } = this
+    const isKept = ({ range }: Ref) =>
+      !isLarge(range) && (range.bottom - range.top + 1) * (range.right - range.left + 1) >= SHORT
+    if (!refs.every(isKept)) return workOut()
+    const stampsNow = () =>
+      refs.map(({ sheet, range }) => engine.cellsOf(sheet).stamp(range.left, range.right)).join()
+    const places = refs.map(
+      ({ sheet, range: { top, left, bottom, right } }) => `${sheet.id}!${top},${left},${bottom},${right}`,
+    )
+    const key = `${text} ${places.join(' ')}`
+    const known = this.workedOut.get(key)
+    if (known?.stamps === stampsNow()) {
+      for (const { sheet, range } of refs)
+        engine.note(engine.cellsOf(sheet), range.top, range.left, range.bottom, range.right)
+      return known.value
+    }
+    const { circles } = engine
+    const value = workOut()
+    if (this.workedOut.size >= MOST_WORKED_OUT) this.workedOut.clear()
+    if (circles === engine.circles) this.workedOut.set(key, { stamps: stampsNow(), value })
+    return value
+  }
+
+  /** The list of an array, which is the same one as long as the array is kept. */
+  listOf(value: CellValue | Rows): List {
+    const rows = gridOf(value)
+    const known = this.listOfRows.get(rows)
+    if (known) return known
+    const list = new List(rows)
+    this.listOfRows.set(rows, list)
     return list
   }
 

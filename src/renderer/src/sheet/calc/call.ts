@@ -20,7 +20,7 @@ import type { Engine } from './engine'
 import type { Expr } from './formula'
 import { lookupFunction } from './functions'
 import { contents, dereference, evaluate, invoke, type Place } from './interpreter'
-import { List } from './lists'
+import type { List } from './lists'
 import { referencesIn, withReferences } from './references'
 import {
   ERR,
@@ -297,7 +297,7 @@ export class Call {
   private listOf(value: Value): List {
     return this.once(value, () => {
       if (value instanceof Ref) return value.more.length ? fail() : this.engine.cache.list(value)
-      return new List(gridOf(sound(this.contents(value))))
+      return this.engine.cache.listOf(sound(this.contents(value)))
     })
   }
 

@@ -208,7 +208,37 @@ function evaluateBinary(engine: Engine, expr: Expr & { type: 'binary' }, place: 
   if (expr.length > LONG_SUM) return evaluateLong(engine, expr, place)
   const { op, a, b } = expr
   if (isReferenceOperator(op)) return combine(op, evaluate(engine, a, place), evaluate(engine, b, place))
-  return calculate(op, contents(engine, a, place), contents(engine, b, place))
+  const workOut = () => calculate(op, contents(engine, a, place), contents(engine, b, place))
+  const ranges = a.type === 'range' || b.type === 'range' ? rangesOf(expr) : null
+  if (!ranges) return workOut()
+  const refs = ranges.ranges.map(range => reference(engine, range, place))
+  const areSingle = refs.every(ref => ref instanceof Ref && !ref.more.length)
+  return areSingle ? engine.cache.combined(ranges.text, refs as Ref[], workOut) : workOut()
+}
+
+type RangeExpr = Expr & { type: 'range' }
+/** What operators join: the ranges, and a text of all else. */
+interface OfRanges {
+  text: string
+  ranges: readonly RangeExpr[]
+}
+const ofRanges = new WeakMap<Expr, OfRanges | null>()
+
+/** Null for an expression that holds more than ranges and constants. */
+function rangesOf(expr: Expr): OfRanges | null {
+  if (expr.type === 'range') return { text: '#', ranges: [expr] }
+  if (expr.type === 'value') {
+    const { value } = expr
+    const isPlain = typeof value === 'string' || typeof value === 'number'
+    return isPlain ? { text: JSON.stringify(value), ranges: [] } : null
+  }
+  if (expr.type !== 'binary' || isReferenceOperator(expr.op)) return null
+  const known = ofRanges.get(expr)
+  if (known !== undefined) return known
+  const [a, b] = [rangesOf(expr.a), rangesOf(expr.b)]
+  const joined = a && b && { text: `(${a.text}${expr.op}${b.text})`, ranges: [...a.ranges, ...b.ranges] }
+  ofRanges.set(expr, joined)
+  return joined
 }
 
 function evaluateLong(engine: Engine, expr: Expr & { type: 'binary' }, place: Place): Value {
