@@ -2,6 +2,8 @@
 
 import { cellCount, inRange, unkey } from '../address'
 import type { CellKey, CellRange, CellRecord } from '../records'
+import { placeSpans } from '../references'
+import { isFilled } from '../regions'
 import { STEP, type Steps } from '../slices'
 import { recordIn } from '../together/renewal'
 import type { Sheet } from '../workbook'
@@ -43,4 +45,49 @@ export function* readBlock(sheet: Sheet, range: CellRange): Steps<Block> {
     }
   }
   return { sheet, range, width, keys, cells }
+}
+
+export interface ClosedUp {
+  block: Block
+  /** The rows of the whole block that it has, counted from 0. */
+  filled: readonly number[]
+  /** A formula of the whole block as it reads in this one. */
+  closeUp: (formula: string) => string
+}
+
+/** A block without its empty rows, as if these had been deleted. */
+export function* closedUp(whole: Block): Steps<ClosedUp> {
+  const { sheet, range, width, cells } = whole
+  const { top, bottom } = range
+  const filled: number[] = []
+  /** How many empty rows lie above each. */
+  const before: number[] = []
+  for (let i = 0; i <= bottom - top; i++) {
+    if (i % STEP === 0) yield
+    before.push(i - filled.length)
+    let c = 0
+    while (c < width && !isFilled(cells[i * width + c])) c++
+    if (c < width) filled.push(i)
+  }
+  before.push(before.length - filled.length)
+  if (!before.at(-1)) return { block: whole, filled, closeUp: formula => formula }
+  const isListed = (r: number) => r >= top && r <= bottom
+  const closeUp = (formula: string) =>
+    placeSpans(formula, sheet.name, true, 'rows', (lo, hi, { range: { $bottom } }) => {
+      const first = isListed(lo) ? lo - before[lo - top] : lo
+      if (lo === hi) return [first, first]
+      // What reads the list to its end goes on doing so.
+      const isToEnd = !isListed(hi) || (hi === bottom && $bottom)
+      return [first, isToEnd ? hi : Math.max(first, hi - before[hi - top + 1])]
+    })
+  const closed: Block['cells'] = []
+  for (const i of filled) {
+    if (closed.length % STEP < width) yield
+    for (let c = 0; c < width; c++) {
+      const cell = cells[i * width + c]
+      closed.push(cell?.f ? { ...cell, f: closeUp(cell.f) } : cell)
+    }
+  }
+  const block = { ...whole, range: { ...range, bottom: top + filled.length - 1 }, cells: closed }
+  return { block, filled, closeUp }
 }

@@ -8,11 +8,13 @@ import { closingUp } from '../continuing'
 import { fill } from '../filling'
 import { setNames } from '../names'
 import { shiftCells } from '../positions'
+import { finish } from '../slices'
 import { pasteText } from '../textToCells'
 import type { Sheet, Workbook } from '../workbook'
 import { filledBefore } from './filledBefore'
 import { listAt, wholeList } from './lists'
 import { joinLists, leaveList } from './newRecords'
+import { placeRows, planSort } from './sorting'
 import { isTotal } from './sums'
 import { createTable } from './tableEdits'
 
@@ -559,6 +561,29 @@ test('records put in above the first one are in the totals, the sums so far and 
     ['=SUM(B$2:B5)', '=B5/SUM(B$2:B$7)'],
   ])
   expect([after.at(-1)![1], after[4][5]]).toEqual(['=SUM(B2:B7)', '=SUM(B2:B7)'])
+})
+
+test('records that are sorted into rows begun above the first one are in the totals, the shares and the charts', () => {
+  const row = (n: number, r: number) => [`r${n}`, n, `=SUM(B$2:B${r})`, `=B${r}/SUM(B$2:B$5)`]
+  const { book, sheet } = bookOf([
+    ['what', 'sum', 'so far', 'share'],
+    ...[3, 1, 4, 2].map((n, i) => row(n, i + 2)),
+    [],
+    ['all', '=SUM(B2:B5)', '=COUNTIF(A2:A5,"r1")', '=VLOOKUP("r1",A2:B5,2,0)'],
+  ])
+  const before = typedIn(sheet)
+  shiftCells(book, sheet, 'rows', 1, 2)
+  book.undo.stopCapturing()
+  const calc = new Calc(book)
+  placeRows(book, finish(planSort(sheet, calc, range('A1:D7'), [{ col: 1 }], true)))
+  const after = typedIn(sheet)
+  expect(after.slice(1, 5)).toEqual(
+    [1, 2, 3, 4].map((n, i) => row(n, i + 2).map(x => (typeof x === 'string' ? x.replace('B$5', 'B$7') : x))),
+  )
+  expect(after.at(-1)).toEqual(['all', '=SUM(B2:B7)', '=COUNTIF(A2:A7,"r1")', '=VLOOKUP("r1",A2:B7,2,0)'])
+  book.undo.undo()
+  book.undo.undo()
+  expect(typedIn(sheet)).toEqual(before)
 })
 
 test('a record that was cut and becomes the first one counts itself', () => {

@@ -8,6 +8,7 @@ import { parseRange, rangeName } from '../address'
 import { autoSum } from '../autoSum'
 import { serialOf, stepDate } from '../dates'
 import { fill, fillSeries, type SeriesOptions } from '../filling'
+import { shiftCells } from '../positions'
 import type { CellValue, FilterRule } from '../records'
 import { blocksOf, currentRegion } from '../regions'
 import { finish } from '../slices'
@@ -130,6 +131,39 @@ describe('sorting', () => {
       ['=A3+1', 2, 20, '=D3+C4'],
       ['=A4+1', 1, 10, '=D4+C5'],
     ])
+  })
+
+  test.each([
+    ['a balance', ['=C2', '=D2+C3', '=D3+C4', '=D4+C5']],
+    ['a typed opening balance', [500, '=D2+C3', '=D3+C4', '=D4+C5']],
+    ['sums so far', ['=SUM(C$2:C2)', '=SUM(C$2:C3)', '=SUM(C$2:C4)', '=SUM(C$2:C5)']],
+  ])('%s counts all records where rows were just inserted among them', (_, column) => {
+    const day = (v: number) => ({ v, s: { fmt: 'dd.mm.yyyy' } })
+    const opening = typeof column[0] === 'number'
+    const sorted = (inserted: number | null) => {
+      const { book, sheet } = bookOf([
+        ['day', 'what', 'amount', 'balance'],
+        [day(1), 'c', opening ? null : 5, column[0]],
+        [day(2), 'd', 10, column[1]],
+        [day(3), 'a', 20, column[2]],
+        [day(4), 'b', 30, column[3]],
+      ])
+      const next = book.sheet(book.addSheet('Next'))!
+      put(book, next, [['=Sheet1!D5']])
+      if (inserted) shiftCells(book, sheet, 'rows', inserted, 2)
+      const list = range(inserted ? 'A1:D7' : 'A1:D5')
+      return [
+        [1, false],
+        [0, true],
+        [2, false],
+        [0, false],
+      ].map(([col, desc]) => {
+        sortRange(book, sheet, calc, list, [{ col: Number(col), desc: !!desc }], true)
+        return [typedIn(sheet).slice(0, 5), typedIn(next)]
+      })
+    }
+    for (const inserted of [1, 2, 3, 4])
+      expect([inserted, sorted(inserted)]).toEqual([inserted, sorted(null)])
   })
 
   test('so does one that is brought forward from another sheet', () => {

@@ -13,7 +13,7 @@ import { mirrorFormula, neighboursRead, rewriteRefs } from '../references'
 import { isFilled } from '../regions'
 import { finish } from '../slices'
 import type { Sheet } from '../workbook'
-import { type Block, readBlock, TELLING } from './block'
+import { type Block, type ClosedUp, readBlock, TELLING } from './block'
 
 /** Which record comes first in time. */
 export type FirstInTime = 'top' | 'bottom' | undefined
@@ -165,17 +165,18 @@ export function withOpening(
 }
 
 /** The first balance of a statement, typed in the line of its record, counts like all others. */
-export function withBeginnings(block: Block, calc: Evaluator): Block {
+export function withBeginnings({ block, filled, closeUp }: ClosedUp, calc: Evaluator): Block {
   const { sheet, range, width } = block
+  const rowOf = (i: number) => range.top + filled[i]
   let { cells } = block
   for (let c = 0; c < width; c++) {
     const begun = countsRecords(block, c) ? beginningEnd(block, c) : null
     if (!begun?.isRecord) continue
     const { at, next } = begun
-    const f = beginningFormula(sheet, calc, range.left + c, range.top + at, range.top + next)
+    const f = beginningFormula(sheet, calc, range.left + c, rowOf(at), rowOf(next))
     if (!f) continue
     const { v: _, ...cell } = cells[at * width + c]!
-    cells = cells.with(at * width + c, { ...cell, f })
+    cells = cells.with(at * width + c, { ...cell, f: closeUp(f) })
   }
   return { ...block, cells }
 }

@@ -6,7 +6,7 @@ import type { Evaluator } from '../evaluator'
 import { rewriteFormulas } from '../positions'
 import type { CellRange, CellRecord, CellValue, Color } from '../records'
 import { rewriteRefs } from '../references'
-import { isFilled } from '../regions'
+import { filledIn, isFilled } from '../regions'
 import { FORMULA_STEP, finish, part, STEP, type Steps, sortSteps } from '../slices'
 import { autoFormatOf } from '../text/cellText'
 import { showsDate } from '../text/formatCodes'
@@ -14,7 +14,8 @@ import { textKey } from '../text/sameText'
 import { ordered } from '../together/carried'
 import { compare, toText } from '../values'
 import { clean, type MovedCells, type Sheet, type Workbook } from '../workbook'
-import { type Block, readBlock, TELLING } from './block'
+import { type Block, type ClosedUp, closedUp, readBlock, TELLING } from './block'
+import { followFirst } from './growth'
 import { followOrder, type OrderMove } from './recordOrder'
 import { type FirstInTime, isTurnedBy, runningColumn, withBeginnings, withOpening } from './runningColumns'
 
@@ -32,9 +33,9 @@ export interface SortKey {
 export type SortPlan = {
   move: OrderMove
   writes: MovedCells
-  /** A column goes on from row to row, and so counts anew in this order. */
-  countsAnew: boolean
-  /** The columns that count the other way from now on. */
+  /** The columns that go on from row to row, and so count anew in this order. */
+  running: readonly number[]
+  /** Those that count the other way from now on. */
   turned: readonly number[]
 } | null
 
@@ -58,20 +59,23 @@ export function* planSort(
   header: boolean,
 ): Steps<SortPlan> {
   const rows = { ...range, top: header ? range.top + 1 : range.top }
-  const block = withBeginnings(yield* part(readBlock(sheet, rows), 0, 0.4), calc)
+  const whole = yield* part(readBlock(sheet, rows), 0, 0.3)
+  const closed = yield* part(closedUp(whole), 0.3, 0.4)
+  const block = withBeginnings(closed, calc)
   const ranks: Float64Array[] = []
   for (const sortKey of keys) {
-    const values = yield* part(sortValues(block, calc, sortKey), 0.4, 0.4)
+    const values = yield* part(sortValues(whole, calc, sortKey), 0.4, 0.4)
     ranks.push(yield* part(ranksOf(values, sortKey.desc ?? false), 0.4, 0.5))
   }
-  const places = Array.from({ length: Math.max(0, rows.bottom - rows.top + 1) }, (_, i) => i)
-  const inOrder = sortSteps(places, (a, b) => {
-    for (const rank of ranks) if (rank[a] !== rank[b]) return rank[a] - rank[b]
+  const { filled } = closed
+  const inOrder = sortSteps(Array.from(filled.keys()), (a, b) => {
+    for (const rank of ranks)
+      if (rank[filled[a]] !== rank[filled[b]]) return rank[filled[a]] - rank[filled[b]]
     return a - b
   })
   const firstInTime = timeOrder(block, keys[0])
   const order = withOpening(block, yield* part(inOrder, 0.5, 0.7), firstInTime)
-  return yield* part(writesOf(block, order, firstInTime), 0.7, 1)
+  return yield* part(writesOf(whole, order, firstInTime, { ...closed, block }), 0.7, 1)
 }
 
 /** Undefined where the records are not sorted by days. */
@@ -92,7 +96,9 @@ export function reorderRows(
   range: CellRange,
   order: readonly number[],
 ): boolean {
-  return placeRows(book, finish(writesOf(finish(readBlock(sheet, range)), order)))
+  const block = finish(readBlock(sheet, range))
+  const filled = Array.from(order.keys())
+  return placeRows(book, finish(writesOf(block, order, undefined, { block, filled })))
 }
 
 function* sortValues(
@@ -142,12 +148,22 @@ function* ranksOf(values: readonly CellValue[], desc: boolean): Steps<Float64Arr
   return ranks
 }
 
-/** At place i of the block goes the row that stands at place `order[i]`; formulas move with their row. */
-function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstInTime): Steps<SortPlan> {
-  const { sheet, range, width, keys, cells } = block
+/**
+ * At place i of the closed-up block goes the row that stands at place `closedOrder[i]`, and behind them go the empty ones;
+ * formulas move with their row.
+ */
+function* writesOf(
+  { sheet, range, width, keys, cells }: Block,
+  closedOrder: readonly number[],
+  firstInTime: FirstInTime,
+  { block, filled }: Pick<ClosedUp, 'block' | 'filled'>,
+): Steps<SortPlan> {
   const columns = Array.from({ length: width }, (_, c) => c)
   const isTurned = columns.map(c => !!firstInTime && isTurnedBy(firstInTime, block, c))
   const hasTurned = isTurned.includes(true)
+  const order = closedOrder.map(i => filled[i])
+  const isFull = new Set(filled.length > range.bottom - range.top ? [] : filled)
+  if (isFull.size) for (let i = 0; i <= range.bottom - range.top; i++) if (!isFull.has(i)) order.push(i)
   // Rows between the first and the last that move are written whole, so that other devices can tell
   // what the sort knew. What is in order already costs nothing.
   const first = hasTurned ? 0 : order.findIndex((from, to) => from !== to)
@@ -159,7 +175,11 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
     order: order.slice(first, last + 1).map(from => from - first),
   }
   const writes = { sheet, keys: [], records: [], from: [] } as MovedCells
-  const running = columns.map(c => runningColumn(block, c, isTurned[c], first, last))
+  const lastFilled = Math.min(last, filled.length - 1)
+  // A typed opening balance that remains the first one tells nothing of the others.
+  const firstOther = hasTurned ? 0 : closedOrder.findIndex((from, to) => from !== to)
+  const firstRunning = firstOther < 0 ? 1 : firstOther
+  const running = columns.map(c => runningColumn(block, c, isTurned[c], firstRunning, lastFilled))
   const keyAt = (i: number, c: number) => (keys[i * width + c] ??= key(range.top + i, range.left + c))
   for (let to = first; to <= last; to++) {
     if (to % 64 === 0) yield (to - first) / (last - first)
@@ -167,8 +187,8 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
     for (let c = 0; c < width; c++) {
       const cell = cells[from * width + c]
       const there = cells[to * width + c]
-      if (!cell && !there) continue
-      const content = running[c]?.(to)
+      const content = to <= lastFilled ? running[c]?.(to) : undefined
+      if (!cell && !there && !content?.f) continue
       const record = content
         ? clean({ ...(cell ?? there), ...content })
         : moved(cell, sheet, move.range, range.top + from, range.top + to)
@@ -177,34 +197,59 @@ function* writesOf(block: Block, order: readonly number[], firstInTime?: FirstIn
       writes.from.push(keyAt(from, c))
     }
   }
-  const turned = columns.filter(c => isTurned[c]).map(c => range.left + c)
-  return { move, writes, countsAnew: running.some(Boolean), turned }
+  const inSheet = (isMeant: (c: number) => boolean) => columns.filter(isMeant).map(c => range.left + c)
+  return { move, writes, running: inSheet(c => !!running[c]), turned: inSheet(c => isTurned[c]) }
+}
+
+/** The range from its first row that holds anything to its last. */
+function filledPart(sheet: Sheet, range: CellRange): CellRange {
+  let { top, bottom } = range
+  const isEmpty = (r: number) => !filledIn(sheet, { ...range, top: r, bottom: r }).length
+  while (top < bottom && isEmpty(top)) top++
+  while (bottom > top && isEmpty(bottom)) bottom--
+  return { ...range, top, bottom }
 }
 
 /** Puts the rows in their new order. False when the guard refuses a cell. */
 export const placeRows = (book: Workbook, plan: SortPlan): boolean =>
   !plan ||
   book.transact(() => {
-    const { move, writes, turned } = plan
-    if (!reorder(book, writes.sheet, move, writes)) return false
-    if (turned.length) followTurned(book, writes.sheet, move.range, turned)
+    const { move, writes } = plan
+    const { sheet } = writes
+    const before = filledPart(sheet, move.range)
+    if (!reorder(book, sheet, move, writes)) return false
+    const after = filledPart(sheet, move.range)
+    // Rows that were begun above the first record hold records now, as if these had been typed there.
+    if (after.top < before.top) followFirst(book, sheet, before, after.top)
+    followEnds(book, plan, before, after)
     return true
   })
 
-/** Whoever names the closing balance from without, as the next month does, finds it at the other end of its column. */
-function followTurned(book: Workbook, sheet: Sheet, list: CellRange, turned: readonly number[]): void {
+/**
+ * Whoever names the closing balance from without, as the next month does, finds it where its column ends now: it may count the
+ * other way, and empty rows went behind it.
+ */
+function followEnds(
+  book: Workbook,
+  { writes: { sheet }, running, turned }: NonNullable<SortPlan>,
+  before: CellRange,
+  after: CellRange,
+): void {
+  const isSame = before.top === after.top && before.bottom === after.bottom
+  if (!running.length || (isSame && !turned.length)) return
   const follow = (formula: string, here: Sheet | null) =>
     rewriteRefs(formula, reference => {
       const { context = [], range } = reference
       const { top, bottom, left, right } = range
       const on = context.length ? context.length === 1 && book.sheetByName(context[0]) : here
-      const isEnd = top === bottom && (top === list.top || top === list.bottom)
-      if (on !== sheet || !isEnd || left === null || left !== right || !turned.includes(left))
+      const isEnd = top === bottom && (top === before.top || top === before.bottom)
+      if (on !== sheet || !isEnd || typeof left !== 'number' || left !== right || !running.includes(left))
         return reference
-      const other = top === list.top ? list.bottom : list.top
-      return { ...reference, range: { ...range, top: other, bottom: other } }
+      const isLast = (top === before.bottom) !== turned.includes(left)
+      const end = isLast ? after.bottom : after.top
+      return { ...reference, range: { ...range, top: end, bottom: end } }
     })
-  rewriteFormulas(book, follow, (on, r, c) => on === sheet && inRange(list, r, c))
+  rewriteFormulas(book, follow, (on, r, c) => on === sheet && inRange(after, r, c))
 }
 
 /** Writes the cells of the new order, with what is tied to them. False when the guard refuses a cell. */
@@ -283,7 +328,7 @@ function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Ste
   return {
     move: { kind: 'order', range, order: kept.map(r => r - top) },
     writes,
-    countsAnew: false,
+    running: [],
     turned: [],
   }
 }

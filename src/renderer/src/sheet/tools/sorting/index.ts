@@ -133,7 +133,7 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
   const read = () => readied(book, planSort(sheet, calc, range, keys, header), plan => plan?.writes)
   const write = (plan: SortPlan) => {
     if (movesSpill(ctl, plan)) return void ctl.dialogs.info('فرز', ONE_FORMULA)
-    const told = toldOfRest(ctl, range, header) ?? (plan?.countsAnew && COUNTED_ANEW)
+    const told = toldOfRest(ctl, range, header) ?? (plan?.running.length ? COUNTED_ANEW : null)
     const filter = sheet.field('filter')
     const filtered = filterRange(sheet, calc)
     const isSorted = book.transact(() => {
