@@ -2,6 +2,7 @@
 export { animsOf } from './animations'
 export { isArtworkChanged, mappedArtwork } from './artwork'
 export { bulletOf, bulletText, levelSize } from './bullets'
+export { type CaretPlace, caretNow, caretPlace } from './caret'
 export { type CellLine, type DeletedCell, deletedCells, dropRemains, lineTaken } from './cellPlace'
 export { cleanDeck, MOST_COLUMNS, MOST_ROWS } from './clean'
 export { cleanText, sameText } from './cleanText'

@@ -1,8 +1,8 @@
 // A text field that others may write in at the same time.
 
 import { type RefObject, useLayoutEffect } from 'react'
-import * as Y from 'yjs'
-import { type Deck, endOfChange, type SlideData } from '../model'
+import type * as Y from 'yjs'
+import { type CaretPlace, caretNow, caretPlace, type Deck, endOfChange, type SlideData } from '../model'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
@@ -37,7 +37,7 @@ export function useSharedField(
   // At once, not when the screen is drawn: the next key would take away what others have just written.
   useLayoutEffect(() => {
     const { ydoc } = deck
-    let carets: { at: number; place: Y.RelativePosition | null }[] = []
+    let carets: { at: number; place: CaretPlace | null }[] = []
     const shown = () => {
       const slide = deck.slide(slideId)
       return slide && read(slide)
@@ -51,7 +51,7 @@ export function useSharedField(
       const letters = deck.letters(slideId, shown()?.id)
       carets = [box.selectionStart ?? 0, box.selectionEnd ?? 0].map(at => ({
         at,
-        place: letters && Y.createRelativePositionFromTypeIndex(letters, at, -1),
+        place: letters && caretPlace(letters, at),
       }))
     }
     const onChange = () => {
@@ -60,9 +60,10 @@ export function useSharedField(
       if (!box || text === undefined || box.value === text) return
       const before = box.value
       box.value = text
+      const letters = deck.letters(slideId, shown()?.id)
       const [start, end] = carets.map(({ at, place }) => {
         if (retraces) return endOfChange(before, text)
-        const now = place && Y.createAbsolutePositionFromRelativePosition(place, ydoc)?.index
+        const now = place && letters && caretNow(letters, place)
         // Nobody had written there yet.
         return now ?? (text.startsWith(before.slice(0, at)) ? at : at + text.length - before.length)
       })

@@ -3,7 +3,7 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { flushSync } from 'react-dom'
 import * as Y from 'yjs'
-import { cellAtLetter, type Deck, lettersBeforeCell } from '../model'
+import { type CaretPlace, caretNow, caretPlace, cellAtLetter, type Deck, lettersBeforeCell } from '../model'
 import { isOnSelection, wordAround } from '../text/wordAround'
 
 interface CellPlace {
@@ -62,19 +62,22 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
       const [row, col] = placeOf(cell)
       return { row, col, at: caretIn(cell) }
     }
-    let before: (CellPlace & { text: string; letter: Y.RelativePosition | null }) | null = null
+    let before: (CellPlace & { text: string; place: CaretPlace | null }) | null = null
     const onBefore = ({ local }: Y.Transaction) => {
       const now = local ? null : caret()
-      before = now && { ...now, text: rows()[now.row]?.[now.col] ?? '', letter: null }
+      before = now && { ...now, text: rows()[now.row]?.[now.col] ?? '', place: null }
       const letters = before && deck.letters(slideId, id)
       if (!before || !letters) return
       const index = lettersBeforeCell(rows(), before.row, before.col) + before.at
       // At a cell's start the letter behind the caret counts: the one before it is the end of another cell.
-      before.letter = Y.createRelativePositionFromTypeIndex(letters, index, before.at ? -1 : 0)
+      before.place = before.at
+        ? caretPlace(letters, index)
+        : { letter: Y.createRelativePositionFromTypeIndex(letters, index) }
     }
-    const placeNow = ({ row, col, at, text, letter }: NonNullable<typeof before>): CellPlace => {
-      const found = letter && Y.createAbsolutePositionFromRelativePosition(letter, ydoc)
-      if (found) return cellAtLetter(rows(), found.index)
+    const placeNow = ({ row, col, at, text, place }: NonNullable<typeof before>): CellPlace => {
+      const letters = deck.letters(slideId, id)
+      const index = place && letters && caretNow(letters, place)
+      if (index !== null) return cellAtLetter(rows(), index)
       const now = rows()[row]?.[col] ?? '' // nobody had written there yet
       return { row, col, at: now.startsWith(text.slice(0, at)) ? at : at + now.length - text.length }
     }

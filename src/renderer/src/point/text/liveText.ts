@@ -3,10 +3,18 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
-import * as Y from 'yjs'
+import type * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync/delivery'
 import { takeCaret } from '../../lib/browserCaret'
-import { type Deck, emptyText, endOfChange, followedLetter } from '../model'
+import {
+  type CaretPlace,
+  caretNow,
+  caretPlace,
+  type Deck,
+  emptyText,
+  endOfChange,
+  followedLetter,
+} from '../model'
 import { takeOver } from './takeOver'
 
 /** How many letters and line ends stand before a place. */
@@ -43,7 +51,7 @@ export function putCaret({ state, view }: Editor, count: number): void {
 /** Answers the function that ends it. */
 export function followLetters(editor: Editor, deck: Deck, slideId: string, id: string): () => void {
   const { ydoc } = deck
-  let ends: Y.RelativePosition[] = []
+  let ends: CaretPlace[] = []
   // Now the box shows what the letters are, so the places are the same in both.
   let retraces = false
   /** What has changed the letters, and is not shown yet: until then places in the box are no places in them. */
@@ -54,11 +62,7 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
     retraces = change.origin === deck.undo
     const letters = deck.letters(slideId, id)
     const { anchor, head } = editor.state.selection
-    ends = letters
-      ? [anchor, head].map(pos =>
-          Y.createRelativePositionFromTypeIndex(letters, lettersBefore(editor.state.doc, pos), -1),
-        )
-      : []
+    ends = letters ? [anchor, head].map(pos => caretPlace(letters, lettersBefore(editor.state.doc, pos))) : []
   }
   const onShow = (change: Y.Transaction) => {
     if (change === pending) pending = null
@@ -80,9 +84,10 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
     }
     const letters = deck.letters(slideId, id)
     const [anchor, head] = ends.map(end => {
-      if (end.item) end.item = followedLetter(ydoc, end.item)
-      const place = Y.createAbsolutePositionFromRelativePosition(end, ydoc)
-      return place && Object.is(place.type, letters) ? doc.resolve(placeBehind(doc, place.index)) : null
+      const { letter } = end
+      if (letter.item) letter.item = followedLetter(ydoc, letter.item)
+      const place = letters && caretNow(letters, end)
+      return place === null ? null : doc.resolve(placeBehind(doc, place))
     })
     if (anchor && head) editor.view.dispatch(tr.setSelection(TextSelection.between(anchor, head)))
   }

@@ -97,3 +97,38 @@ test.each(Object.keys(ACTS))('both sentences stay whole when one writer %s', nam
       for (const box of boxes) box.close()
     }
 })
+
+test('who clicks behind a word that is being typed parts none of it, and stays in its line', () => {
+  const deck = deckWith([slideOf('a', [el('p', { text: textOf(['First point', 'Second'], true) })])])
+  const state = Y.encodeStateAsUpdate(deck.ydoc)
+  for (const ids of [
+    [1, 2],
+    [2, 1],
+  ]) {
+    const [here, there] = ids.map(id => openBox(state, id))
+    const line = new Line([here, there], () => 0)
+    const write = (box: Box, words: string) => {
+      for (const letter of words) {
+        type(box, letter)
+        line.settle()
+      }
+    }
+    goBehind(here, 'First point')
+    write(here, ' wo')
+    goBehind(there, 'wo')
+    write(here, 'rd')
+    for (const letter of ' yes') {
+      write(there, letter)
+      write(here, letter === ' ' ? 's' : '!')
+    }
+    expect(wordsOf(there)).toBe('First point words!!! yes\nSecond')
+    goBehind(there, '!!!')
+    here.editor.commands.enter()
+    line.settle()
+    write(there, '?')
+    for (const box of [here, there]) {
+      expect(wordsOf(box)).toBe('First point words!!!?\n yes\nSecond')
+      box.close()
+    }
+  }
+})
