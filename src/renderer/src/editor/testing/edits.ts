@@ -37,6 +37,7 @@ export function cut(editor: Editor, from: number, to: number): (at: number) => v
   send('cut')
   return at => {
     select(editor, at)
-    send('paste')
+    // Without anything to paste, the view waits for the browser.
+    if (clipboardData.types.length) send('paste')
   }
 }
