@@ -19,7 +19,7 @@ const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 const LINES = 7
 const ACTS = 5 // of each person
 /** Of a hundred rounds: two who write at one place, while a third moves it, may still part a sentence. */
-const TORN = 10
+const TORN = 3
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
 afterAll(() => void vi.useRealTimers())
@@ -94,7 +94,7 @@ function* changeAndBack({ editor, undoManager }: Person, { below }: Round, sign:
   commands.undo()
 }
 
-function* move(person: Person, { below }: Round, sign: string, other: string) {
+function* move(person: Person, { below, sentences }: Round, sign: string, other: string) {
   const { editor, undoManager } = person
   const line = lineWith(person, sign)
   const isWhole = below(2) > 0
@@ -121,7 +121,9 @@ function* move(person: Person, { below }: Round, sign: string, other: string) {
   for (let i = 0; i < 4 && !lineWith(person, sign); i++) {
     yield
     yield
+    const written = [...sentences].filter(sentence => editor.getText().includes(sentence))
     editor.commands.undo()
+    for (const sentence of written) if (!editor.getText().includes(sentence)) sentences.delete(sentence)
   }
 }
 

@@ -4,7 +4,7 @@ import type { Client } from './clients'
 import { type as typeIn } from './edits'
 
 interface Card {
-  orphan: Orphan
+  orphan: Orphan & { id: number }
   text: string
   caret: number
   end?: () => void
@@ -22,10 +22,7 @@ export class Writer {
       if (!orphan || this.#card) return
       const card: Card = { orphan, text: orphan.text ?? '', caret: orphan.caret! }
       this.#card = card
-      card.end = orphan.whenBack?.(() => {
-        orphans.remove(orphan.id)
-        this.putBack()
-      })
+      card.end = orphan.whenBack?.(() => void this.putBack())
     })
   }
 
@@ -46,9 +43,11 @@ export class Writer {
 
   putBack(): void {
     const card = this.#card
+    if (!card) return
+    orphansOf(this.client.ydoc).remove(card.orphan.id)
     this.#card = null
-    card?.end?.()
-    card?.orphan.putBack?.(card.text, card.caret)
+    card.end?.()
+    card.orphan.putBack?.(card.text, card.caret)
   }
 
   stop(): void {

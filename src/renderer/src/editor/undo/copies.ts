@@ -364,6 +364,11 @@ export class Lineage {
     return this.#copies.touches(id, length)
   }
 
+  /** Whether one of these letters is a copy, or has any: it may live on elsewhere. */
+  hasKin(id: Y.ID, length: number): boolean {
+    return this.#copies.touches(id, length) || this.#sources.touches(id, length)
+  }
+
   /** The last copies of a letter, standing or not; none where nobody has copied it. */
   endsOf(id: Y.ID): Y.ID[] {
     return this.#copies.at(id).flatMap(({ span, offset }) => {

@@ -224,7 +224,12 @@ export class TakingBack {
   /** Others have written the line anew: the letters go beside those that they stood beside. */
   #placeInCopy(item: Y.Item): Place | null {
     const { transaction } = this
-    if (this.#heirOf(item.id)) return null
+    const stands = !!this.#heirOf(item.id)
+    for (let i = 1; i < item.length; i++)
+      if (!!this.#heirOf(shifted(item.id, i)) !== stands)
+        // They may have been copied while only some of them were written: the others come back by themselves.
+        this.#returning.add(Y.getItemCleanStart(transaction, shifted(item.id, i)))
+    if (stands) return null
     // What came back before them has no heir yet.
     const heirOf = ({ id, redone }: Y.Item, i: number) =>
       redone ? shifted(redone, i) : this.#heirOf(shifted(id, i))

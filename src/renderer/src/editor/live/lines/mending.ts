@@ -252,7 +252,7 @@ function standingElsewhere(change: Y.Transaction, lineage: Lineage): Y.ID[] {
   if (step)
     Y.iterateDeletedStructs(change, step.deletions, item => {
       const { id, length } = item
-      if (!(item instanceof Y.Item) || item.redone || !item.countable || !lineage.isCopied(id, length)) return
+      if (!(item instanceof Y.Item) || item.redone || !item.countable || !lineage.hasKin(id, length)) return
       for (let i = 0; i < length; i++) {
         const letter = Y.createID(id.client, id.clock + i)
         if (lineage.heirOf(letter)) found.push(letter)

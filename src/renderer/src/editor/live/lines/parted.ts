@@ -2,7 +2,7 @@
 // shared text may have these behind all that the other one writes; they belong to their own.
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
-import { keyOf } from '../../undo/copies'
+import { keyOf, type Lineage, lineageOf } from '../../undo/copies'
 import type { Unseen } from './seen'
 
 /** What its writer knew to stand behind an item. What he has taken back and written again goes before what it was. */
@@ -17,9 +17,15 @@ function knownBehind({ id: { client }, rightOrigin }: Y.Item, { store }: Y.Doc):
 }
 
 /** The letters of this user that new ones of others have parted from those before them. */
-function partedIn({ doc, beforeState }: Y.Transaction, text: Y.XmlText): Y.Item[] {
+function partedIn(
+  { doc, beforeState }: Y.Transaction,
+  text: Y.XmlText,
+  rootOf: (id: Y.ID) => Y.ID,
+): Y.Item[] {
   const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
   const isOwn = ({ id }: Y.Item) => id.client === doc.clientID
+  /** Others may have copied what he had typed so far, with its line. */
+  const isByOwn = (item: Y.Item) => isOwn(item) || rootOf(item.lastId).client === doc.clientID
   const parted: Y.Item[] = []
   let last: Y.Item | null = null
   let first: Y.Item | null = null // of the new ones behind it
@@ -29,12 +35,14 @@ function partedIn({ doc, beforeState }: Y.Transaction, text: Y.XmlText): Y.Item[
     if (first && Y.compareIDs(known, item.id)) isBehind = false
     if (item.deleted || !(item.content instanceof Y.ContentString)) continue
     if (!isOwn(item) && isNew(item)) {
-      if (last && !first) isBehind = isOwn(last)
-      if (!first) known = knownBehind(item, doc)
-      first ??= item
+      if (!first) {
+        first = item
+        known = knownBehind(item, doc)
+        isBehind = !!last
+      }
       continue
     }
-    isBehind &&= isOwn(item)
+    isBehind &&= isOwn(item) && isByOwn(last!)
     if (isBehind) parted.push(item)
     else first = null
     last = item
@@ -45,11 +53,16 @@ function partedIn({ doc, beforeState }: Y.Transaction, text: Y.XmlText): Y.Item[
 /** Null when the delivery has parted nothing. */
 export function partedBy(change: Y.Transaction): Unseen | null {
   if (!deliveryOf(change)) return null
+  let lineage: Lineage | undefined
+  const rootOf = (id: Y.ID) => (lineage ??= lineageOf(change.doc)).rootOf(id)
   const ids = new Set<string>()
   for (const type of change.changed.keys()) {
     if (!(type instanceof Y.XmlText)) continue
-    for (const { id, length } of partedIn(change, type))
-      for (let i = 0; i < length; i++) ids.add(keyOf(Y.createID(id.client, id.clock + i)))
+    for (const { id, length } of partedIn(change, type, rootOf))
+      for (let i = 0; i < length; i++) {
+        const letter = Y.createID(id.client, id.clock + i)
+        ids.add(keyOf(letter)).add(keyOf(rootOf(letter)))
+      }
   }
   const isParted = (id: Y.ID) => ids.has(keyOf(id))
   return ids.size ? { isUnseen: isParted, isNew: isParted, isOwn: isParted } : null

@@ -73,7 +73,7 @@ function heirsIn({ change, lineage }: Arrival, isAsked: (item: Y.Item) => boolea
   const heirs: Y.ID[] = []
   Y.iterateDeletedStructs(change, change.deleteSet, item => {
     const { id, length } = item
-    if (!(item instanceof Y.Item) || !lineage.isCopied(id, length) || !isAsked(item)) return
+    if (!(item instanceof Y.Item) || !lineage.hasKin(id, length) || !isAsked(item)) return
     for (let i = 0; i < length; i++) {
       const heir = lineage.heirOf(Y.createID(id.client, id.clock + i))
       if (heir) heirs.push(heir)

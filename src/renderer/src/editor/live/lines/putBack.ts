@@ -9,7 +9,7 @@ import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
-import { type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
+import { keyOf, type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
 import { Written } from './history'
 import type { Letter } from './letters'
@@ -86,15 +86,42 @@ interface Standing {
 interface Standings {
   /** Where a letter stands by now: the place behind it, or at the start of a line. */
   placeOf: (letter: Letter) => number | null
+  /** Behind it, and behind what its writer has gone on with since: a sentence of his stays whole. */
+  placeBehind: (letter: Letter) => number | null
   /** The same of a line, or else of one beside it in its holder. */
   find: (line: OrphanedLine) => Standing | null
 }
 
-function standingLines(state: EditorState, ydoc: Y.Doc): Standings {
+/** `known` has the letters that stood around the lines. */
+function standingLines(state: EditorState, ydoc: Y.Doc, known: readonly Letter[] = []): Standings {
   const lineage = whereabouts(ydoc)
-  const placeOf = ({ id }: Letter): number | null => {
+  const placeOf = ({ id }: Letter) => {
     const heir = lineage.heirOf(id)
-    if (!heir) return null
+    return heir ? placeAt(heir) : null
+  }
+  let roots: ReadonlySet<string> | undefined
+  const wasKnown = (root: Y.ID) => {
+    roots ??= new Set(known.map(({ id }) => keyOf(lineage.rootOf(id))))
+    return roots.has(keyOf(root))
+  }
+  const placeBehind = ({ id }: Letter) => {
+    let last = lineage.heirOf(id)
+    if (!last) return null
+    const by = lineage.rootOf(id).client
+    if (by === ydoc.clientID) return placeAt(last)
+    let item: Y.Item | null = Y.getItem(ydoc.store, last) as Y.Item
+    for (let from = last.clock + 1 - item.id.clock; item; item = item.right, from = 0) {
+      if (item.deleted || !item.countable) continue
+      for (let i = from; i < item.length; i++) {
+        const next = Y.createID(item.id.client, item.id.clock + i)
+        const root = lineage.rootOf(next)
+        if (root.client !== by || wasKnown(root)) return placeAt(last)
+        last = next
+      }
+    }
+    return placeAt(last)
+  }
+  const placeAt = (heir: Y.ID): number | null => {
     const { content } = Y.getItem(ydoc.store, heir) as Y.Item
     const isLine =
       content instanceof Y.ContentType && content.type instanceof Y.XmlElement && !isLeaf(content.type)
@@ -123,7 +150,7 @@ function standingLines(state: EditorState, ydoc: Y.Doc): Standings {
     }
     return null
   }
-  return { placeOf, find }
+  return { placeOf, placeBehind, find }
 }
 
 /** Brings back what was deleted around the lines, unless they stand by now. */
@@ -156,7 +183,7 @@ function fillGaps(
   { content }: PmNode,
   letters: readonly (Letter | undefined)[],
   caret: number,
-  placeOf: Standings['placeOf'],
+  { placeOf, placeBehind }: Standings,
   isMissing: (letter: Letter | undefined) => boolean,
 ): Place {
   const places = letters.map(letter => letter && placeOf(letter))
@@ -167,7 +194,8 @@ function fillGaps(
     if (typeof place === 'number') here = { at: tr.mapping.map(place, -1), steps: tr.steps.length }
     else if (isMissing(letters[i])) {
       while (end < letters.length && typeof places[end] !== 'number' && isMissing(letters[end])) end++
-      const start = tr.mapping.slice(here.steps).map(here.at)
+      const behind = typeof places[i - 1] === 'number' ? placeBehind(letters[i - 1]!) : null
+      const start = behind === null ? tr.mapping.slice(here.steps).map(here.at) : tr.mapping.map(behind, -1)
       tr.insert(start, content.cut(i, end))
       here = { at: start + end - i, steps: tr.steps.length }
       if (caret > i && caret < end) head = { at: start + caret - i, steps: tr.steps.length }
@@ -195,10 +223,11 @@ function putLines(
   lost: readonly Lost[],
   blocks: readonly PmNode[],
   caret: number | undefined,
-  { find, placeOf }: Standings,
+  standings: Standings,
   room: ReturnType<typeof roomAt>,
   isMissing: (letter: Letter | undefined) => boolean,
 ): void {
+  const { find } = standings
   let missing = Fragment.empty
   /** The place beside the last line that stands: what was typed on follows it. */
   let behind: number | null = null
@@ -213,7 +242,7 @@ function putLines(
     const hasCaret = own >= 0 && own <= words.length
     start += words.length + 1
     if (standing && !standing.side) {
-      const place = fillGaps(tr, standing, block, lettersOf(line, words), own, placeOf, isMissing)
+      const place = fillGaps(tr, standing, block, lettersOf(line, words), own, standings, isMissing)
       if (hasCaret) head = place
       behind = tr.doc.resolve(tr.mapping.map(standing.at)).after()
       continue
@@ -242,10 +271,16 @@ function putLines(
  * Call it while the plan still fits the document. What it answers offers the lines to the user, or puts them back at once
  * where no one can be asked.
  */
-export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans: Orphans): () => void {
+export function keepLines(
+  ydoc: Y.Doc,
+  editor: Editor,
+  { before, letters }: Plan,
+  orphans: Orphans,
+): () => void {
   const { view } = editor
   const { lines, caret, isBelow, isOthers, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
+  const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
 
   /** Where lines stand again and nobody has asked for more, only what this user has of them goes into them. */
@@ -261,7 +296,7 @@ export function keepLines(ydoc: Y.Doc, editor: Editor, { before }: Plan, orphans
     const isMissing = (letter: Letter | undefined) => isAsked || !letter || (letter.follows && isOwn(letter))
     const old = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
     const blocks = blocksWith(old, text, stamp)
-    putLines(tr, lost, blocks, caret, standingLines(state, ydoc), room, isMissing)
+    putLines(tr, lost, blocks, caret, standingLines(state, ydoc, known), room, isMissing)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
