@@ -242,11 +242,13 @@ test('a power cut takes neither the file nor its unsaved edits', async () => {
   await openReport(page)
   await change(page, 'First page', 'Rescued page')
   await until(async () => (await keptWork(page)).includes('Rescued page'), 'the kept work')
-  await program.kill()
-  await program.run(['--app=pdf'])
-  const again = await program.window('pdf')
-  await again.getByLabel('تعديل: Rescued page').waitFor()
-  expect(await again.getByText('غير محفوظ').count()).toBe(1)
+  for (const start of ['--app=pdf', path]) {
+    await program.kill()
+    await program.run([start])
+    const again = await program.window('pdf')
+    await again.getByLabel('تعديل: Rescued page').waitFor()
+    expect(await again.getByText('غير محفوظ').count()).toBe(1)
+  }
 })
 
 test('killed while it saves, the file is wholly old or wholly new', async () => {

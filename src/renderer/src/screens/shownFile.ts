@@ -24,13 +24,26 @@ const HANDED_OVER = 'pagora.handedOver'
 
 const lostFile = (lost: LostWork): WorkFile => ({ name: lost.name, data: new Uint8Array(), lost })
 
+/** A crash may have left it behind. */
+async function lostWorkOn({ path, modified }: PdfFile): Promise<LostWork | null> {
+  try {
+    const { findLostWork } = await import('../pdf')
+    return await findLostWork({ path, modified })
+  } catch (error) {
+    console.warn('[pdf] unsaved work:', error)
+    return null
+  }
+}
+
 export function useShownFile(): FileOnView {
   const [shown, setShown] = useState<ShownFile | null | undefined>(() =>
     sessionStorage.getItem(HANDED_OVER) ? undefined : null,
   )
   const show = useCallback(async (file: WorkFile | null) => {
     if (file?.path && (await bridge?.bringFileToFront(file.path))) return
-    setShown(file && { file, n: Date.now(), workId: file.lost?.id ?? crypto.randomUUID() })
+    const lost = file?.path && !file.lost ? await lostWorkOn(file) : null
+    const opened = lost ? lostFile(lost) : file
+    setShown(opened && { file: opened, n: Date.now(), workId: opened.lost?.id ?? crypto.randomUUID() })
   }, [])
 
   useEffect(() => {

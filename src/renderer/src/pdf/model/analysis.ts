@@ -22,6 +22,7 @@ import { drawnText, groupLines, type Line } from './lines'
 import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
+import { writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
   id: string
@@ -65,6 +66,7 @@ export interface PageContent {
   fields: FormField[] // to be filled in, in the form's own order
   rules: readonly Rule[] // of its tables and boxes, as are the next ones
   levels: readonly Level[]
+  writingLines: readonly Level[] // where text stands on dots or strokes that were typed
   hasNotes: boolean // remarks of others, which are not shown
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
 }
@@ -221,6 +223,7 @@ export async function analyzePage(
     hidden,
     rules,
     levels,
+    writingLines: writingLines(clusters),
     fields: fieldsOf(page, annotations),
     hasNotes: annotations.some(isNote),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,

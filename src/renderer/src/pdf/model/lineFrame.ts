@@ -16,6 +16,7 @@ export interface LineFrame {
   height?: number
   /** Of a form's field: the text stands at the side at which its language begins. */
   isField?: boolean
+  isAtRight?: boolean // begun at the right end of a writing line
 }
 
 export interface FramedLine extends Box {

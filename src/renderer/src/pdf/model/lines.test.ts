@@ -133,3 +133,20 @@ test('raised and lowered letters are of the line that they stand in', () => {
   const initial = { ...glyphs[0]!, size: 30, baseline: 120, x: -4 }
   expect(read([initial, ...draw([...'nce'])])).toEqual(['nce', '1'])
 })
+
+test('what was written on the dots, strokes and boxes of a form is text of its own', () => {
+  const writtenOn = (form: string, text: string, at: number, rise = 0) => {
+    const pen = draw([...text]).map(glyph => ({
+      ...glyph,
+      x: glyph.x + at,
+      baseline: glyph.baseline - rise,
+      object: 9,
+    }))
+    return read([...draw([...form]), ...pen])
+  }
+  expect(writtenOn('Date: ................', '30.12.2026', 30)).toEqual(['Date:', '30.12.2026'])
+  expect(writtenOn('________________', 'Amman', 10, 2)).toEqual(['Amman'])
+  expect(writtenOn('................ :مسا', 'يماس', 20, 5)).toEqual(['سامي', 'اسم:'])
+  expect(writtenOn('☐ rent', 'x', 0)).toEqual(['x', 'rent'])
+  expect(writtenOn('Prices ........', '12', 60)).toEqual(['Prices ........12'])
+})

@@ -4,6 +4,7 @@ import { RTL_LETTER } from './arabic'
 import { type Cluster, endOf, isBlank } from './clusters'
 import type { Rule } from './operations'
 import { raisedOver } from './parts'
+import { partedFromGround } from './writtenOn'
 
 /** Clusters that are drawn one after the other from the left, without a gap. */
 interface TextPiece {
@@ -45,13 +46,19 @@ export const drawnText = ({ clusters }: Line) => clusters.map(cluster => cluster
 
 /** From the top of the page down, each row from left to right. */
 export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] = []): Line[] {
+  const { letters, written } = partedFromGround(clusters)
+  const isWritten = (piece: TextPiece) => written.has(piece.clusters[0]!.object)
   const rows: TextPiece[][] = []
   const drawsBlanks = clusters.some(isBlank)
-  const pieces = piecesOf(clusters, rules).sort((a, b) => a.baseline - b.baseline || a.x - b.x)
+  const pieces = piecesOf(letters, rules).sort((a, b) => a.baseline - b.baseline || a.x - b.x)
   const raised = raisedPieces(pieces, rules)
   for (const piece of pieces) {
     if (raised.has(piece)) continue
-    const row = rows.find(([first]) => Math.abs(first!.baseline - piece.baseline) < SAME_LINE * first!.size)
+    const row = rows.find(
+      ([first]) =>
+        Math.abs(first!.baseline - piece.baseline) < SAME_LINE * first!.size &&
+        isWritten(first!) === isWritten(piece),
+    )
     if (row) row.push(piece)
     else rows.push([piece])
   }

@@ -1,11 +1,12 @@
 // Where a new text begins: at a point of the page, or in a field of its form.
 
-import { type FormField, LINE_HEIGHT, type TextBlock } from './analysis'
+import { ASCENT, type FormField, LINE_HEIGHT, type TextBlock } from './analysis'
 import { leaning, RTL_LETTER } from './arabic'
 import { endOf } from './clusters'
 import { newKey, type TextEdit } from './edits'
 import { type Box, holds } from './geometry'
 import type { LineFrame } from './lineFrame'
+import type { Level } from './operations'
 
 const SIZE = 12
 const MARGIN = 2 // between a field's edge and its text
@@ -31,12 +32,25 @@ function newText(page: number, place: Pick<TextEdit, 'x' | 'y' | 'w' | 'size'>, 
   }
 }
 
-/** Inside `around`: the ruled box of a printed form, or what is printed on of the page. */
-export function newTextAt(page: number, x: number, y: number, around: Box): TextEdit {
+const MEANT = 8 // from where the letters of a writing line stand, up or down
+
+/** On the writing line that was clicked, or at the point itself. `around`: the ruled box, or what is printed on. */
+export function newTextAt(
+  page: number,
+  x: number,
+  y: number,
+  around: Box,
+  writingLines: readonly Level[] = [],
+): TextEdit {
+  const line = writingLines.find(
+    ({ left, right, y: foot }) => left < x && x < right && Math.abs(y - foot) < MEANT,
+  )
   const [from, to] = [Math.min(x, around.x + MARGIN), Math.max(x, around.x + around.w - MARGIN)]
-  const top = y - SIZE / 2
+  const top = line ? line.y - ASCENT * SIZE : y - SIZE / 2
   const height = Math.max(1, around.y + around.h - top)
-  return newText(page, { x, y: top, w: 1, size: SIZE }, { from, to, at: x, share: 0, size: SIZE, height })
+  const frame = { from, to, at: x, share: 0, size: SIZE, height }
+  const isAtRight = !!line && x - line.left > line.right - x
+  return newText(page, { x, y: top, w: 1, size: SIZE }, isAtRight ? { ...frame, isAtRight } : frame)
 }
 
 /** As wide as the field: from its left or its right edge, as the letters run. */
@@ -72,14 +86,14 @@ export function isRtlBeside(place: Box, lines: readonly TextBlock[]): boolean | 
 
 /**
  * A new text as it grows while it is typed. On a form that is written from the right, a number or a date goes to the
- * left as words do: its label stands to the right. In a field everything does.
+ * left as words do: its label stands to the right. In a field everything does, and at the right end of a writing line.
  */
 export function grownInFrame(before: TextEdit, text: string, isRtlAround: boolean): TextEdit {
   const rtl = wayOf(text) ?? true
   const { frame } = before
   if (!frame) return { ...before, text, rtl }
-  const { from, to, isField } = frame
-  const isLeftward = rtl || (isRtlAround && (!!isField || !/\p{L}/u.test(text)))
+  const { from, to, isField, isAtRight } = frame
+  const isLeftward = rtl || (isRtlAround && (!!isField || !!isAtRight || !/\p{L}/u.test(text)))
   const share = isField && to - from < 2 * frame.size ? 0.5 : isLeftward ? 1 : 0
   const at = isField ? from + share * (to - from) : frame.at
   return { ...before, text, rtl, frame: { ...frame, share, at } }

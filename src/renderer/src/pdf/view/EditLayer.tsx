@@ -108,7 +108,9 @@ export function EditLayer(props: EditLayerProps) {
     const known = clicked && text.writtenIn(clicked)
     text.open(
       known ??
-        (field || clicked ? newTextIn(index, (field || clicked)!) : newTextAt(index, x, y, boxAround(point))),
+        (field || clicked
+          ? newTextIn(index, (field || clicked)!)
+          : newTextAt(index, x, y, boxAround(point), content?.writingLines)),
     )
     props.onAddedText()
   }

@@ -97,6 +97,20 @@ export function PdfThumbs(props: PdfThumbsProps) {
     if (moving && mark) onMove(moving, dropPlace(moving, mark))
   }, [onDragEnd])
 
+  // Between two pages, where the mark itself stands, their column takes the drop; outside it nobody does.
+  const onColumnOver = (event: DragEvent) => {
+    if (moving) event.preventDefault()
+  }
+  const onColumnLeave = ({ currentTarget, relatedTarget }: DragEvent) => {
+    if (relatedTarget instanceof Node && currentTarget.contains(relatedTarget)) return
+    latest.current.mark = null
+    setMark(null)
+  }
+  const onColumnDrop = (event: DragEvent) => {
+    event.preventDefault()
+    finishDrop()
+  }
+
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Delete' || event.key === 'Backspace') {
       if (!canChange) return
@@ -121,6 +135,9 @@ export function PdfThumbs(props: PdfThumbsProps) {
       data-region="pane"
       tabIndex={-1}
       onKeyDown={onKeyDown}
+      onDragOver={onColumnOver}
+      onDragLeave={onColumnLeave}
+      onDrop={onColumnDrop}
     >
       {sizes.map((size, index) => (
         <PdfThumb
@@ -137,7 +154,6 @@ export function PdfThumbs(props: PdfThumbsProps) {
           onPick={onPick}
           onDragStart={onDragStart}
           onDragOver={onDragOver}
-          onDrop={finishDrop}
           onDragEnd={onDragEnd}
         />
       ))}
@@ -158,7 +174,6 @@ interface PdfThumbProps {
   onPick: (index: number, event: MouseEvent) => void
   onDragStart: (index: number) => void
   onDragOver: (index: number, after: boolean) => void
-  onDrop: () => void
   onDragEnd: () => void
 }
 
@@ -224,10 +239,6 @@ const PdfThumb = memo(function PdfThumb(props: PdfThumbProps) {
       onClick={event => props.onPick(index, event)}
       onDragStart={onDragStart}
       onDragOver={onDragOver}
-      onDrop={event => {
-        event.preventDefault()
-        props.onDrop()
-      }}
       onDragEnd={props.onDragEnd}
     >
       <span style={{ width: THUMB_WIDTH, height: Math.round((THUMB_WIDTH * height) / width) }}>

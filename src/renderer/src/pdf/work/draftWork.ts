@@ -186,8 +186,8 @@ export async function workLeftUnder(id: string): Promise<LostWork | null> {
   return record && !isGivenUp(record) ? readWork(record) : null
 }
 
-/** Unsaved work that no window holds; what was given up is cleared away. */
-export async function findLostWork(): Promise<LostWork | null> {
+/** Unsaved work that no window holds, of any file or on the given one as it still is; what was given up is cleared away. */
+export async function findLostWork(on?: Omit<KeptFile, 'name'>): Promise<LostWork | null> {
   if (!navigator.locks) return null
   const { held = [] } = await navigator.locks.query()
   const isHeld = (id: string) => held.some(lock => lock.name === lockName(id))
@@ -199,7 +199,8 @@ export async function findLostWork(): Promise<LostWork | null> {
   let found: LostWork | null = null
   for (const record of free) {
     if (isGivenUp(record)) await remove(record.id)
-    else found ??= await readWork({ ...record, comesBack: undefined })
+    else if (!on || (record.path === on.path && record.modified === on.modified))
+      found ??= await readWork({ ...record, comesBack: undefined })
   }
   await removeLoose(isHeld)
   return found

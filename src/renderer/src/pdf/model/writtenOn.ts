@@ -1,0 +1,80 @@
+// What a printed form has for writing on: rows of dots or strokes, and boxes to tick. Once something stands there they are
+// ground like a ruled line, and no text of their line.
+
+import { type Cluster, endOf, isBlank } from './clusters'
+import type { Level } from './operations'
+
+/** Signs beside each other. */
+interface Ground {
+  signs: Cluster[]
+  x: number
+  end: number
+}
+
+const DOTS = /^[._…‥․·]+$/
+const BOX = /^[☐□▢○◯❏❑]$/
+const FEWEST_DOTS = 4
+// In font sizes.
+const BESIDE = 0.6
+const REACH = 0.8 // up or down, of what is written on it
+const EDGE = 0.2 // where a word may end or begin
+const CLEARANCE = 0.4
+
+function groundsIn(clusters: readonly Cluster[]): Ground[] {
+  const grounds: Ground[] = []
+  let last: Cluster | undefined
+  for (const sign of clusters) {
+    const isDot = DOTS.test(sign.text)
+    if (isDot || BOX.test(sign.text)) {
+      const goesOn =
+        isDot &&
+        !!last &&
+        DOTS.test(last.text) &&
+        last.object === sign.object &&
+        last.baseline === sign.baseline &&
+        Math.abs(sign.x - endOf(last)) < BESIDE * sign.size
+      if (goesOn) grounds.at(-1)!.signs.push(sign)
+      else grounds.push({ signs: [sign], x: sign.x, end: endOf(sign) })
+      grounds.at(-1)!.end = endOf(sign)
+    }
+    last = sign
+  }
+  const countOf = ({ signs }: Ground) => signs.reduce((sum, { text }) => sum + text.length, 0)
+  return grounds.filter(ground => BOX.test(ground.signs[0]!.text) || countOf(ground) >= FEWEST_DOTS)
+}
+
+/** The text of a page without the grounds that were written on, and the text objects that stand on them. */
+export function partedFromGround(clusters: readonly Cluster[]): {
+  letters: readonly Cluster[]
+  written: ReadonlySet<number>
+} {
+  const written = new Set<number>()
+  const used = new Set<Cluster>()
+  const grounds = groundsIn(clusters)
+  const signs = new Set(grounds.flatMap(ground => ground.signs))
+  const letters = grounds.length ? clusters.filter(one => !isBlank(one) && !signs.has(one)) : []
+  for (const { signs, x, end } of grounds) {
+    const { text, baseline, size, object } = signs[0]!
+    const edge = BOX.test(text) ? 0 : EDGE * size
+    const standing = letters.filter(letter => {
+      const middle = letter.x + letter.w / 2
+      return (
+        letter.object !== object &&
+        Math.abs(letter.baseline - baseline) < REACH * size &&
+        middle > x + edge &&
+        middle < end - edge
+      )
+    })
+    for (const letter of standing) written.add(letter.object)
+    if (standing.length) for (const sign of signs) used.add(sign)
+  }
+  return { letters: used.size ? clusters.filter(cluster => !used.has(cluster)) : clusters, written }
+}
+
+/** Where text stands on the rows of dots and strokes. Arabic letters keep clear of dots, which would be read as theirs. */
+export const writingLines = (clusters: readonly Cluster[]): Level[] =>
+  groundsIn(clusters).flatMap(({ signs, x, end }) => {
+    const { text, baseline, size } = signs[0]!
+    if (BOX.test(text)) return []
+    return [{ y: baseline - (text.startsWith('_') ? 0 : CLEARANCE * size), left: x, right: end }]
+  })
