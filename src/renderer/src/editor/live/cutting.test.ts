@@ -218,7 +218,13 @@ function openThree() {
   const close = () => {
     for (const { close } of clients) close()
   }
-  return { clients, settle, text, cutLine, take, close }
+  const wait = (ticks: number) => {
+    for (let i = 0; i < ticks; i++) {
+      line.tick()
+      vi.runOnlyPendingTimers()
+    }
+  }
+  return { clients, settle, wait, text, cutLine, take, close }
 }
 
 test('a line that one moves and another moves on stands once, with all words, whoever takes that back', () => {
@@ -349,6 +355,69 @@ test('a line stands once when its writer brings it back with what he has typed o
   expect(text()).toBe('ONE|TW+O|THREE|FOUR|FIVE|SIX')
   writer.stop()
   close()
+})
+
+test('a line stands once when one cuts it again while another puts it back, and takes that back at any moment', () => {
+  for (let ticks = 0; ticks < 10; ticks++) {
+    const { clients, settle, wait, text, cutLine, close } = openThree()
+    const [second, first] = clients
+    const writer = new Writer(second)
+    select(second.editor, behind(second, 'TWO'))
+    const paste = cutLine(first, 'TWO', 'THREE')
+    settle()
+    paste('FIVE')
+    writer.putBack()
+    wait(1)
+    cutLine(first, 'TWO', 'FIVE')
+    wait(ticks)
+    first.editor.commands.undo()
+    settle()
+    expect([ticks, text().match(/TWO/g)]).toEqual([ticks, ['TWO']])
+    writer.stop()
+    close()
+  }
+})
+
+test('words that their writer takes back come back whole in a line that another has moved with some of them', () => {
+  const { clients, settle, text, cutLine, take, close } = openThree()
+  const [first, second] = clients
+  first.undoManager.captureTimeout = Number.POSITIVE_INFINITY
+  select(first.editor, behind(first, 'TWO'))
+  type(first.editor, ' AND')
+  settle()
+  type(first.editor, ' A HALF')
+  first.editor.commands.undo()
+  cutLine(second, 'TWO', 'THREE')('FIVE')
+  settle()
+  take(first, 'redo')
+  expect(text()).toBe('ONE|THREE|FOUR|TWO AND A HALF|FIVE|SIX')
+  close()
+})
+
+test('a sentence that another begins behind a half one, in a line that he has moved, stands behind all of it', () => {
+  for (const ticks of [0, 2, 4]) {
+    const { clients, settle, wait, text, cutLine, close } = openThree()
+    const [second, first] = clients
+    const writer = new Writer(first)
+    select(first.editor, behind(first, 'TWO'))
+    writer.type(' AND')
+    settle()
+    const paste = cutLine(second, 'TWO', 'THREE')
+    writer.type(' A')
+    wait(1)
+    paste('FIVE')
+    wait(ticks)
+    select(second.editor, behind(second, 'AND'))
+    for (const letter of ' HALF') {
+      writer.type(letter)
+      type(second.editor, '+')
+      wait(1)
+    }
+    settle()
+    expect([ticks, text()]).toEqual([ticks, 'ONE|THREE|FOUR|TWO AND A HALF+++++|FIVE|SIX'])
+    writer.stop()
+    close()
+  }
 })
 
 const remake = (client: Client, word: string, settle: () => void) => {
