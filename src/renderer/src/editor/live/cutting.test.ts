@@ -319,6 +319,25 @@ test('an undo on a line that another has cut takes back nothing else in its plac
   close()
 })
 
+test('an undo on a heading that another has cut and pasted elsewhere says that it stays, and takes back nothing else', () => {
+  const { clients, settle, text, cutLine, take, close } = openThree()
+  const [first, second] = clients
+  const told: boolean[] = []
+  first.undo.onSkipped = isFilled => told.push(isFilled)
+  type(first.editor, 'EARLY ')
+  endStep(first.undoManager)
+  select(first.editor, behind(first, 'TWO'))
+  first.editor.commands.toggleHeading({ level: 1 })
+  settle()
+  cutLine(second, 'TWO', 'THREE')('FIVE')
+  settle()
+  take(first, 'undo')
+  expect([text(), told]).toEqual(['EARLY ONE|THREE|FOUR|TWO|FIVE|SIX', [false]])
+  take(first, 'undo')
+  expect([text(), told]).toEqual(['ONE|THREE|FOUR|TWO|FIVE|SIX', [false]])
+  close()
+})
+
 test.each([
   ['once more copies it', 'ONE|THREE|FOUR|TWO|FIVE|TWO|SIX'],
   ['after an undo of the cut copies it', 'ONE|TWO|THREE|FOUR|FIVE|TWO|SIX'],

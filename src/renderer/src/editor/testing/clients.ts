@@ -5,11 +5,13 @@ import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
 import { documentExtensions, editorExtensions, openUndo } from '../live/extensions'
 import type { DocumentJson } from '../schema'
+import type { DocumentUndo } from '../undo/history'
 
 export interface Client {
   name: string
   editor: Editor
   ydoc: Y.Doc
+  undo: DocumentUndo
   undoManager: Y.UndoManager
   awareness: Awareness
   close: () => void
@@ -35,7 +37,8 @@ export function openClient(
   if (clientId) ydoc.clientID = clientId
   if (update) Y.applyUpdate(ydoc, update)
   const awareness = new Awareness(ydoc)
-  const { manager, close } = openUndo(ydoc)
+  const undo = openUndo(ydoc)
+  const { manager, close } = undo
   const editor = new Editor({
     element: document.createElement('div'),
     extensions: editorExtensions({
@@ -50,6 +53,7 @@ export function openClient(
     name,
     editor,
     ydoc,
+    undo,
     undoManager: manager,
     awareness,
     close: () => {

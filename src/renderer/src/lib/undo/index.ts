@@ -10,6 +10,9 @@ import { type Past, TakingBack } from './takingBack'
 
 export { claim, disclaim, joined, rangesOf, type Step } from './steps'
 
+/** What all apps say where others have left nothing of a step. */
+export const CHANGED_SINCE = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'
+
 type Way = 'undo' | 'redo'
 type Scope = ConstructorParameters<typeof Y.UndoManager>[0]
 type Recording = Pick<
@@ -30,6 +33,8 @@ export interface UndoRules extends Recording {
   isIdle?(step: Step): boolean
   /** Told when others have left nothing of a step. Without it, the one before is taken back in its place. */
   onSkipped?(): void
+  /** Tells what others have taken out of sight: a step that has changed nothing else stays as it is. */
+  away?(): (item: Y.Item) => boolean
   /** What stays deleted of all that the step has deleted. `hasDeleted` tells of the user's other steps. */
   gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
   /** Tells what has become of letters whose lines others have written anew. */
@@ -70,10 +75,10 @@ export class UndoManager extends Y.UndoManager {
 
   constructor(
     scope: Scope,
-    { before, isIdle, onSkipped, gone, lineage, livesOn, fits, staying, ...recording }: UndoRules = {},
+    { before, isIdle, onSkipped, away, gone, lineage, livesOn, fits, staying, ...recording }: UndoRules = {},
   ) {
     super(scope, recording)
-    this.#rules = { before, isIdle, onSkipped, gone, lineage, livesOn, fits, staying }
+    this.#rules = { before, isIdle, onSkipped, away, gone, lineage, livesOn, fits, staying }
     // Common items are no one's, and no undo takes them away.
     const letGo = ({ stackItem }: { stackItem: Step }) => {
       const { clients } = stackItem.insertions
@@ -201,6 +206,8 @@ export class UndoManager extends Y.UndoManager {
     }
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
+    const isAway = this.#rules.away?.()
+    const isOpen = (item: Y.Item) => isInScope(item) && !isAway?.(item)
     const taken: Step[] = []
     this.taken = taken
     this.#isSkipped = false
@@ -213,10 +220,13 @@ export class UndoManager extends Y.UndoManager {
       }
       const gone = this.#rules.gone?.(step, this.#hasDeleted)
       const rest = gone ? without(step, change, gone) : step
-      const isDone = new TakingBack(change, rest, past, isInScope).run(mayGo)
+      const taking = new TakingBack(change, rest, past, isOpen)
+      const isDone = taking.run(mayGo)
+      // What is out of sight goes with what is seen of the step.
+      if (isDone && isAway) new TakingBack(change, rest, past, isInScope).run(mayGo)
       this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
       if (isDone || this.#rules.livesOn?.(step)) this.currStackItem = step
-      else if (this.#isEmptied(step, change, isInScope)) this.#isSkipped = true
+      else if (taking.isBack || this.#isEmptied(step, change, isInScope)) this.#isSkipped = true
       else continue
       break
     }

@@ -53,10 +53,7 @@ export class TakingBack {
     private readonly isInScope: (item: Y.Item) => boolean,
   ) {}
 
-  /**
-   * `mayGo` is asked when all has come back that does. False when nothing was left to take back: what others have brought back
-   * already is taken back with this step, and not the one before it in its place.
-   */
+  /** `mayGo` is asked when all has come back that does. False when nothing was left to take back. */
   run(mayGo: (item: Y.Item) => boolean): boolean {
     const { transaction, step } = this
     // Yjs joins items that follow each other: this parts what the step added from what was there.
@@ -74,7 +71,12 @@ export class TakingBack {
       item.delete(transaction)
       isChanged = true
     }
-    return isChanged || [...this.#back.values()].some(Boolean)
+    return isChanged
+  }
+
+  /** Whether somebody else has brought back already what the step had deleted. */
+  get isBack(): boolean {
+    return [...this.#back.values()].some(Boolean)
   }
 
   #added(): Y.Item[] {
@@ -318,8 +320,10 @@ export class TakingBack {
   #stoodBefore(item: Y.Item, holder: Holder): boolean {
     // A holder that came back began with what counted in the old one.
     const first = holderOf(item) === holder ? null : this.#lastOfStep(item)
-    const latest = holder._map.get(item.parentSub!)?.lastId ?? first
+    const last = holder._map.get(item.parentSub!)
+    const latest = last?.lastId ?? first
     if (latest && Y.compareIDs(latest, item.id)) return true
+    if (last?.deleted && !this.#hasDeleted(last.lastId)) return false // others have deleted it
     const known = new Set<string>()
     const open = [latest]
     while (open.length) {
@@ -334,6 +338,10 @@ export class TakingBack {
         open.push(...versions.map(version => this.#replacedBy(version) ?? first))
     }
     return false
+  }
+
+  #hasDeleted(id: Y.ID): boolean {
+    return Y.isDeleted(this.step.deletions, id) || this.past.hasDeleted(id)
   }
 
   /** The last of the values of a key that the step wrote or deleted: what others wrote after that never counted. */

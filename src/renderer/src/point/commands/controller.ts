@@ -4,6 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
 import type { DocStore } from '../../lib/docStore'
+import { CHANGED_SINCE } from '../../lib/undo'
 import type { Dialogs } from '../../ui'
 import type { DocumentFile } from '../../ui/documentFile'
 import { fillingOf, inked } from '../designs'
@@ -81,6 +82,7 @@ export class Controller {
     readonly lists: Lists,
   ) {
     this.deck = new Deck(ydoc)
+    this.deck.onSkipped = () => host.toast(CHANGED_SINCE)
     this.#marksKey = marksKey(host.session.user.id, host.docId)
     this.#state = firstState(this.deck.ids()[0] ?? '', windowDir, readMarks(this.#marksKey))
     this.#unobserve = this.deck.observe(this.#onDeckChange)

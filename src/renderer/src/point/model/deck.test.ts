@@ -140,10 +140,82 @@ test.each(['new', 'restored'])('undo leaves a %s slide on which another device h
   const other = secondDevice(one)
   other.updateEl('new', 'text', { text: textOf(['other']) })
   exchange(one, other)
-  one.undo.undo()
+  let told = 0
+  one.onSkipped = () => told++
+  for (let steps = 2; steps; steps--) one.undo.undo()
   expect(plainText(one.element('new', 'text')?.text)).toBe('other')
-  expect(one.theme).toBe('plain')
+  expect([one.theme, told]).toEqual(['forest', 2])
+  one.undo.undo()
+  expect([one.theme, told, one.undo.canUndo()]).toEqual(['plain', 2, false])
 })
+
+const typed = (...lines: string[]) => ({ text: textOf(lines) })
+
+// What one does and another does to it; `redo` where the first has taken it back before that.
+test.each<[string, (one: Deck) => unknown, (other: Deck) => unknown, 'redo'?]>([
+  ['a deleted slide that is brought back', one => one.remove(['b']), other => other.bringBack('b', 1)],
+  ['a moved slide that is moved on', one => one.move('b', 0), other => other.move('b', 3)],
+  ['a moved slide that is deleted', one => one.move('b', 0), other => other.remove(['b'])],
+  [
+    'a pasted slide that is changed',
+    one => one.put(slideOf('new', [el('r')])),
+    other => other.updateEl('new', 'r', { x: 5 }),
+  ],
+  [
+    'a moved box that is moved on',
+    one => one.updateEl('a', 'p', { x: 1 }),
+    other => other.updateEl('a', 'p', { x: 5 }),
+  ],
+  ['a new box that is deleted', one => one.addEl('a', el('s')), other => other.removeEls('a', ['s'])],
+  ['a moved box that is cut', one => one.updateEl('a', 'p', { x: 1 }), other => other.cutEls('a', ['p'])],
+  [
+    'words that are deleted',
+    one => one.updateEl('a', 'p', typed('one')),
+    other => other.updateEl('a', 'p', typed('')),
+  ],
+  [
+    'words in a box that is deleted',
+    one => one.updateEl('a', 'p', typed('one')),
+    other => other.removeEls('a', ['p']),
+  ],
+  [
+    'words on a slide that is deleted',
+    one => one.updateEl('a', 'p', typed('one')),
+    other => other.remove(['a']),
+  ],
+  ['a moved slide that is moved elsewhere', one => one.move('b', 0), other => other.move('b', 3), 'redo'],
+  ['a deleted slide that is moved', one => one.remove(['b']), other => other.move('b', 3), 'redo'],
+  [
+    'a moved box that is moved elsewhere',
+    one => one.updateEl('a', 'p', { x: 1 }),
+    other => other.updateEl('a', 'p', { x: 5 }),
+    'redo',
+  ],
+  [
+    'words in a box that is deleted',
+    one => one.updateEl('a', 'p', typed('one')),
+    other => other.removeEls('a', ['p']),
+    'redo',
+  ],
+])(
+  '%s by another device stays so, which is told, and no other step goes in its place',
+  (_what, act, then, redo) => {
+    const one = four()
+    one.setTheme('forest')
+    act(one)
+    if (redo) one.undo.undo()
+    const other = secondDevice(one)
+    then(other)
+    exchange(one, other)
+    let told = 0
+    one.onSkipped = () => told++
+    const left = one.toData()
+    one.undo[redo ?? 'undo']()
+    expect([told, one.toData()]).toEqual([1, left])
+    one.undo.undo()
+    expect([told, one.theme]).toEqual([1, 'plain'])
+  },
+)
 
 test.each([
   ['one by one', true],
@@ -180,15 +252,6 @@ test.each([
     }
   },
 )
-
-test('a step that has nothing left to take away is none', () => {
-  const one = four()
-  one.put(slideOf('new', [el('text')]))
-  const other = secondDevice(one)
-  other.updateEl('new', 'text', { x: 5 })
-  exchange(one, other)
-  expect(one.undo.canUndo()).toBe(false)
-})
 
 test('undo takes away those of several added slides on which nobody else has worked', () => {
   const one = four()

@@ -55,7 +55,7 @@ import { stacked } from './stacking'
 import { stageWidth } from './stage'
 import { type DeckTheme, resolveTheme } from './themes'
 import { limitUndo } from './undoLimit'
-import { keepOthersWork } from './undoOthers'
+import { isKeptForOthers, keepOthersWork, takenByOthers } from './undoOthers'
 import { tellSeen } from './unseenWork'
 import { elementMap, isFree, keeperOf, keeperOfCut, longCut, makeRoom, putOn, takeOff } from './whereabouts'
 
@@ -116,6 +116,8 @@ export class Deck {
   readonly slides: Y.Map<SlideMap>
   readonly props: Y.Map<unknown>
   readonly undo: UndoManager
+  /** Told when a step stays as it is, since others have changed all that it did. */
+  onSkipped: (() => void) | null = null
   readonly #properties = new Map<string, { stored: unknown; value: unknown }>()
   #all: SlideData[] = []
   #inTransaction = false
@@ -136,13 +138,18 @@ export class Deck {
       captureTimeout: CAPTURE_MS,
       trackedOrigins: new Set([null, TYPING]),
       before: () => this.writeTyped(),
+      isIdle: step => {
+        const isKept = isKeptForOthers(step)
+        if (isKept) this.onSkipped?.()
+        return isKept
+      },
+      onSkipped: () => this.onSkipped?.(),
+      away: () => takenByOthers(this.slides, this.order),
       gone: step =>
-        this.undo.undoing
-          ? Y.mergeDeleteSets([
-              leftPlaces(this.slides, this.order, step.deletions),
-              droppedLetters(this.ydoc, step),
-            ])
-          : Y.createDeleteSet(),
+        Y.mergeDeleteSets([
+          leftPlaces(this.slides, this.order, step.deletions),
+          ...(this.undo.undoing ? [droppedLetters(this.ydoc, step)] : []),
+        ]),
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),

@@ -125,7 +125,7 @@ test('three people who make one deck keep all that each of them wrote', () => {
     ).toEqual([])
     // What one takes back is his own: the words of the others stay.
     const [mine, ...others] = LETTERS
-    while (first.undo.undo());
+    while (first.undo.canUndo()) first.undo.undo()
     line.settle()
     const left = wordsOf(decks[1])
     const begun = wordsOf(decks[1], [decks[1].slide('a')!, decks[1].slide('b')!]) // others may have copied a slide
@@ -135,6 +135,35 @@ test('three people who make one deck keep all that each of them wrote', () => {
         written.filter(word => word.startsWith(letters[0]) && !left.includes(word)),
         `seed ${seed}\n${left}`,
       ).toEqual([])
+    for (const deck of decks) deck.destroy()
+  }
+})
+
+test('undo and redo never say that others have changed something where they have only worked elsewhere', () => {
+  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+    const next = random(seed)
+    const table = { rows: [['Well', 'Litres']] }
+    const first = deckWith([
+      slideOf('a', [el('p', { text: textOf(['First', 'Second'], true) }), el('t', { kind: 'table', table })]),
+      slideOf('b', [el('q', { text: textOf(['Thanks']) })]),
+    ])
+    const decks = [first, secondDevice(first)]
+    const line = new Line(decks, () => next(6))
+    const acts: string[] = []
+    first.onSkipped = () => acts.push('skipped')
+    const start = { ...first.toData(), guides: null }
+    for (let i = 0; i < 12; i++) {
+      const act = next(ACTS.length)
+      acts.push(`${act}`)
+      ACTS[act](first, next, i)
+      decks[1].setGuides({ x: [i], y: [] })
+      if (next(2)) line.tick()
+    }
+    line.settle()
+    for (const way of ['undo', 'redo', 'undo'] as const)
+      for (let steps = first.undo[`${way}Stack`].length; steps; steps--) first.undo[way]()
+    expect(acts, `seed ${seed}`).not.toContain('skipped')
+    expect({ ...first.toData(), guides: null }, `seed ${seed}`).toEqual(start)
     for (const deck of decks) deck.destroy()
   }
 })

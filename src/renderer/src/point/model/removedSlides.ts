@@ -59,16 +59,30 @@ function entriesOf(order: Order): Entry[] {
   return entries
 }
 
-/** Places that a step has taken from slides, and that undo leaves free: others have moved or removed these slides since. */
-export function leftPlaces(slides: Slides, order: Order, deletions: Step['deletions']): Step['deletions'] {
+/** What others have done to the places of slides: moved them elsewhere, or removed them. */
+export function othersPlaces(slides: Slides, order: Order) {
   const own = order.doc?.clientID
   const entries = entriesOf(order)
-  const isMovedOn = (slideId: string) =>
-    entries.some(entry => entry.slideId === slideId && entry.isStanding && entry.id.client !== own)
+  const standing = entries.filter(({ isStanding }) => isStanding)
+  const movedOn = new Set(standing.flatMap(({ id, slideId }) => (id.client === own ? [] : slideId)))
+  const first = new Map(standing.toReversed().map(entry => [entry.slideId, entry]))
+  const idle = rangesOf(standing.filter(entry => first.get(entry.slideId) !== entry))
   const isRemoved = (slideId: string) => {
     const removal = slides.get(slideId)?._map.get(REMOVED)
     return !!removal && !removal.deleted && removal.id.client !== own
   }
+  return {
+    entries,
+    isMovedOn: (slideId: string) => movedOn.has(slideId),
+    isRemoved,
+    /** Of a slide that two have moved at once, the place that does not count. */
+    isIdle: (entry: Y.ID) => Y.isDeleted(idle, entry),
+  }
+}
+
+/** Places that a step has taken from slides, and that undo leaves free: others have moved or removed these slides since. */
+export function leftPlaces(slides: Slides, order: Order, deletions: Step['deletions']): Step['deletions'] {
+  const { entries, isMovedOn, isRemoved } = othersPlaces(slides, order)
   return rangesOf(
     entries.filter(
       ({ id, slideId, isStanding }) =>

@@ -1,15 +1,21 @@
-// Undo beside others. It passes over the steps whose values others have replaced, so a single Ctrl+Z could reach far back:
-// to the adding of a slide on which someone else has worked since, which undo never takes away.
+// Undo beside others: it never takes away an added slide on which someone else has worked since.
 
 import * as Y from 'yjs'
 import { disclaim, type Step } from '../../lib/undo'
+import { othersPlaces, REMOVED } from './removedSlides'
+import type { SlideMap } from './slideReader'
+import { elementOfEntry, isCutByOthers, slideOfElement } from './whereabouts'
 
+const kept = new WeakSet<Step>()
 const isEmpty = ({ insertions, deletions }: Step) => !insertions.clients.size && !deletions.clients.size
+
+/** All that the step has done is to stay. */
+export const isKeptForOthers = (step: Step): boolean => kept.has(step) && isEmpty(step)
 
 /** Answers the function that stops it: the document outlives the manager. */
 export function keepOthersWork(
   undo: Y.UndoManager,
-  slides: Y.Map<Y.Map<unknown>>,
+  slides: Y.Map<SlideMap>,
   order: Y.Array<string>,
 ): () => void {
   const isOf = (id: string) => (item: Y.Item) => {
@@ -24,14 +30,35 @@ export function keepOthersWork(
       // Before it stands the same slide as it was until someone deleted it here, and undo brought it back.
       for (let item = slides._map.get(id) ?? null; item; item = item.left) {
         for (const steps of [undo.undoStack, undo.redoStack]) {
-          const at = steps.findIndex(({ insertions }) => Y.isDeleted(insertions, item.id))
-          if (at < 0) continue
-          disclaim(steps[at], transaction, isOf(id))
-          if (isEmpty(steps[at])) steps.splice(at, 1)
+          const step = steps.find(({ insertions }) => Y.isDeleted(insertions, item.id))
+          if (!step) continue
+          disclaim(step, transaction, isOf(id))
+          kept.add(step)
         }
       }
     }
   }
   slides.observeDeep(keep)
   return () => slides.unobserveDeep(keep)
+}
+
+/** Tells what is on slides that others have removed, and of elements that they have cut. */
+export function takenByOthers(slides: Y.Map<SlideMap>, order: Y.Array<string>): (item: Y.Item) => boolean {
+  const { isMovedOn, isRemoved, isIdle } = othersPlaces(slides, order)
+  return item => {
+    if (item.parent === order) return isIdle(item.id)
+    const keys: string[] = []
+    let top: Y.Item | null = item
+    for (; top && top.parent !== slides; top = (top.parent as Y.AbstractType<unknown>)._item)
+      keys.unshift(top.parentSub ?? '')
+    const [key, inner] = keys
+    const map = top && slides.get(top.parentSub!)
+    if (!(map instanceof Y.Map) || !key) return false
+    // A removal means nothing where they have put the slide elsewhere.
+    if (key === REMOVED) return isMovedOn(top!.parentSub!)
+    const id = elementOfEntry(map, key, inner)
+    if (id && isCutByOthers(map, id)) return true
+    const slideId = id ? slideOfElement(map, id) : top!.parentSub!
+    return isRemoved(slideId) && !isMovedOn(slideId)
+  }
 }

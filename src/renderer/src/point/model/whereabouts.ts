@@ -86,6 +86,19 @@ export function cutElementOf(map: SlideMap, key: string): string | undefined {
   return key.startsWith(AWAY) && awayOf(map, id)?.cut && keeps(map, id) ? id : undefined
 }
 
+/** Whether somebody other than this user has cut the element. */
+export function isCutByOthers(map: SlideMap, id: string): boolean {
+  const by = map._map.get(awayKey(id))?.id.client
+  return by !== map.doc?.clientID && !!awayOf(map, id)?.cut
+}
+
+/** The element to which the entry of a slide's map belongs; `key` is that of the map, `inner` the one within it. */
+export function elementOfEntry(map: SlideMap, key: string, inner?: string): string | undefined {
+  if (key.startsWith(AWAY) || key.startsWith(GUEST)) return undefined
+  const id = key === 'els' ? inner : key.split(':')[1]
+  return id && keeps(map, id) ? id : undefined
+}
+
 /** Whether the slide has room for an element of that name. */
 export const isFree = (map: SlideMap, id: string, keeper: SlideMap): boolean =>
   map === keeper || (!keeps(map, id) && !hostOf(map, id))

@@ -8,12 +8,12 @@ import { changed } from '../../editor/actions'
 import { openUndo } from '../../editor/live/extensions'
 import { type EditorRequest, openEditor, pickCursorColor } from '../../editor/live/openEditor'
 import { type DocLayout, setCarriedBands } from '../../editor/pageLayout'
+import { CHANGED_SINCE } from '../../lib/undo'
 import { carriedIn } from '../../office'
 import { type ShowToast, useDialogs } from '../../ui'
 import type { OpenedDocument } from '../document'
 
 const FILLED = 'كتب جهاز آخر في ما أضفته، فبقي كما هو.'
-const CHANGED = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'
 
 export interface TextEditor {
   editor: Editor | null
@@ -95,7 +95,7 @@ export function useTextEditor(
     [openOn, ydoc, editor],
   )
   useEffect(() => {
-    undo.onSkipped = isFilled => toast(isFilled ? FILLED : CHANGED)
+    undo.onSkipped = isFilled => toast(isFilled ? FILLED : CHANGED_SINCE)
   }, [undo, toast])
   useEffect(() => () => undo.close(), [undo])
 

@@ -1,6 +1,7 @@
 // Undo and redo on screen: they go to the sheet that they change, and show the cells.
 
 import type * as Y from 'yjs'
+import { CHANGED_SINCE } from '../../../lib/undo'
 import type { SheetController } from '../../commands'
 import { cellCount, inRange, unkey } from '../../model/address'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
@@ -9,7 +10,6 @@ import type { ReplayPlan } from '../../model/undo/history'
 import type { Sheet } from '../../model/workbook'
 
 const FILLED = 'كتب جهاز آخر في الصفوف أو الأعمدة التي أدرجتها، فبقيت كما هي.'
-const CHANGED = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'
 
 interface Changed {
   sheet: Sheet
@@ -100,7 +100,7 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
     if (on) moved.unshift({ sheet: on, range: movedRange(move) })
   })
   book.ydoc.on('afterTransaction', onTransaction)
-  book.undo.onSkipped = isFilled => ctl.toast(isFilled ? FILLED : CHANGED)
+  book.undo.onSkipped = isFilled => ctl.toast(isFilled ? FILLED : CHANGED_SINCE)
   try {
     book.undo[way](plan)
   } finally {
