@@ -22,7 +22,7 @@ import { drawnText, groupLines, type Line } from './lines'
 import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
-import { writingLines } from './writtenOn'
+import { groundSigns, writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
   id: string
@@ -40,6 +40,8 @@ export interface TextBlock extends Box {
   isUnseen: boolean // what a scan was read as
   /** The middles of its glyphs that stand outside its box: dots, vowel marks, letters that climb. */
   outliers: Point[]
+  /** The middles of dots and strokes in its box that it was written on, and that stay when it goes. */
+  ground?: Point[]
   words: Word[] // in reading order
   wordsAfterArabic?: Word[] // where they read otherwise in a paragraph that goes on
   drawn: number // its place in drawing order
@@ -200,7 +202,8 @@ export async function analyzePage(
   const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const samples = samplesIn(clusters)
-  const blocks = [...lines, ...values.keys()].flatMap(line => {
+  const signs = groundSigns(clusters)
+  const blocks = [...lines, ...values.keys()].flatMap((line): Omit<TextBlock, 'id'>[] => {
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
     const block = isMisnamed(line.clusters) ? undefined : blockOf(line, isRtl, { isMadeBold, samples })
     const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
@@ -215,7 +218,8 @@ export async function analyzePage(
       return [{ ...block, ...own, drawn: Infinity, cell, pitch: letters && cell.w / letters }]
     }
     const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
-    return [{ ...block, drawn, cell: cellAround(block, rules, levels) }]
+    const ground = groundUnder(line, block, signs)
+    return [{ ...block, ground, drawn, cell: cellAround(block, rules, levels) }]
   })
   const texts = withFilledLines(blocks).map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
   return {
@@ -231,6 +235,20 @@ export async function analyzePage(
       .filter(({ w, h }) => w >= MIN_IMAGE_SIZE && h >= MIN_IMAGE_SIZE)
       .map((box, i) => ({ id: `p${pageIndex}i${i}`, ...box })),
   }
+}
+
+const OTHER_LINE = 0.35 // of the font size
+
+function groundUnder(
+  { baseline }: Line,
+  { x, y, w, h, size }: Box & { size: number },
+  signs: readonly Cluster[],
+) {
+  const under = signs
+    .filter(sign => Math.abs(sign.baseline - baseline) > OTHER_LINE * size)
+    .map((sign): Point => [sign.x + sign.w / 2, sign.baseline - CENTRE_HEIGHT * sign.size])
+    .filter(middle => holds([x - 1, y - 1, x + w + 1, y + h + 1], ...middle))
+  return under.length ? under : undefined
 }
 
 function shownRect(page: PDFPageProxy, rect: PdfRect): Box {
@@ -307,7 +325,7 @@ function blockOf(
   line: Line,
   isRtlAround: boolean,
   { isMadeBold, samples }: PageFonts,
-): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'pitch' | 'field'> | undefined {
+): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'pitch' | 'field' | 'ground'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
   const reading = readLine(clusters, isRtlAround)

@@ -26,6 +26,7 @@ export interface TextEdit extends EditBase {
   ink?: Box // `cover` with the marks and tails that reach out of it; the words of a scan under a new text
   mask?: Mask // where rules or other letters stand in `ink` too
   outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
+  ground?: readonly Point[] // the middles of what the old line was written on
   size: number
   family: string
   families?: Families

@@ -80,6 +80,12 @@ test('a mark that stands in the box of another line goes with its own', () => {
   expect(draw(steps, [mark])).toEqual({ texts: ['old'], gone: ['line 2'] })
 })
 
+test('the dots that a line was written on stay', () => {
+  const steps = [at(20, 96), show('....'), at(20, 100), show('old')]
+  const written = { ...FIRST!, ground: [22.5, 27.5, 32.5, 37.5].map(x => [x, 101] as const) }
+  expect(draw(steps, [written])).toEqual({ texts: ['....'], gone: ['line 1'] })
+})
+
 test('a picture goes without the words and lines on it, and is drawn apart from them for its new place', () => {
   const all: Step[] = [
     ['constructPath', 22, [null]],

@@ -11,6 +11,7 @@ export interface OldLine {
   key: string // of its edit
   cover: Box
   outliers?: readonly Point[]
+  ground?: readonly Point[]
   isValue: boolean // of a form's field, which is drawn after the page
 }
 
@@ -18,8 +19,8 @@ export interface OldLine {
 export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
   edits.flatMap(edit => {
     if (edit.kind !== 'text' || !edit.cover || !edit.pdfRect) return []
-    const { key, cover, outliers, field } = edit
-    return { key, cover, outliers, isValue: field !== undefined }
+    const { key, cover, outliers, ground, field } = edit
+    return { key, cover, outliers, ground, isValue: field !== undefined }
   })
 
 export interface OldPicture {
@@ -157,8 +158,9 @@ export class LeavingOut {
     const middle: Point = [x + w / 2, baseline - CENTRE_HEIGHT * size]
     const isAt = (rect: PdfRect) => holds(grown(rect, ERASE_PADDING), ...middle)
     return this.lines.find(
-      ({ cover, outliers = [], isValue }) =>
+      ({ cover, outliers = [], ground = [], isValue }) =>
         isValue === !!this.ofField &&
+        !ground.some(([x, y]) => isAt([x, y, x, y])) &&
         (isAt([cover.x, cover.y, cover.x + cover.w, cover.y + cover.h]) ||
           outliers.some(([x, y]) => isAt([x, y, x, y]))),
     )

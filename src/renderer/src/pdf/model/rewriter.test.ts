@@ -68,6 +68,11 @@ test.each([
   expect(edit({ eraseText: B }).text).toBe(expected)
 })
 
+test('erases nothing that is to be kept', async () => {
+  const { edit } = await pageOf('BT /F 10 Tf (abc) Tj ET')
+  expect(edit({ eraseText: [[0, 0, 18, 10]], keepText: B }).text).toBe('BT /F 10 Tf [-600 <62> -600] TJ\n ET')
+})
+
 test('text in a form goes from a copy of the form, also when the form draws itself', async () => {
   const { doc, edit } = await pageOf('/X Do', { X: 'BT /F 10 Tf (abc) Tj ET /X Do' })
   const { report, text } = edit({ eraseText: [[0, 0, 20, 10]] })

@@ -41,6 +41,8 @@ export interface ImageRequest {
 export interface ContentRequest {
   /** Every glyph whose centre falls in one of these boxes goes. */
   eraseText: readonly PdfRect[]
+  /** Save in these. */
+  keepText?: readonly PdfRect[]
   images: readonly ImageRequest[]
 }
 
@@ -428,7 +430,7 @@ class Walk {
   private show(operand: Value | undefined): string | undefined {
     const { size, tc, tw, th, ts } = this.state
     const font = this.state.font ?? NO_FONT
-    const { eraseText } = this.scope.request
+    const { eraseText, keepText = [] } = this.scope.request
     const { textRemoved, invisible } = this.scope.report
     const items = Array.isArray(operand) ? operand : [operand]
     const toPage = multiply(this.tm, this.state.ctm)
@@ -457,7 +459,8 @@ class Walk {
         const spacing = tc + (font.bytes === 1 && code === 32 ? tw : 0)
         const advance = (width + spacing) * th
         const [x, y] = apply(toPage, offset + advance / 2, centre)
-        const box = canErase ? eraseText.findIndex(rect => holds(rect, x, y)) : -1
+        const isAt = (rect: PdfRect) => holds(rect, x, y)
+        const box = canErase && !keepText.some(isAt) ? eraseText.findIndex(isAt) : -1
         if (box < 0) for (let n = 0; n < font.bytes; n++) run.push(str[i + n]!)
         else {
           closeRun()

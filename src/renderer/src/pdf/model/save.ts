@@ -18,6 +18,7 @@ import {
   multiply,
   type PageBox,
   type PdfRect,
+  type Point,
   toPdfRect,
   uprightOver,
 } from './geometry'
@@ -89,15 +90,17 @@ export async function savePdf(
     const erasing = texts.filter(edit => edit.pdfRect !== null) as EditedPage['erasing']
     const images = own.filter(edit => edit.kind === 'image').filter(takesPicture)
     const box = boxOf(context, leaf.dict)
-    const outliers = erasing
-      .flatMap(edit => edit.outliers ?? [])
-      .map(([x, y]) => toPdfRect(box, { x, y, w: 0, h: 0 }))
+    const placesOf = (points: readonly Point[]) =>
+      points.map(([x, y]) => toPdfRect(box, { x, y, w: 0, h: 0 }))
+    const outliers = placesOf(erasing.flatMap(edit => edit.outliers ?? []))
+    const ground = placesOf(erasing.flatMap(edit => edit.ground ?? []))
     // What a scan was read as goes with the words that a new text hides.
     const hidden = texts.flatMap(edit => (edit.cover || !edit.ink ? [] : [toPdfRect(box, edit.ink)]))
     const report = editPageContent(doc, leaf, {
       eraseText: [...erasing.map(edit => edit.pdfRect), ...outliers, ...hidden].map(rect =>
         grown(rect, ERASE_PADDING),
       ),
+      keepText: ground.map(rect => grown(rect, ERASE_PADDING)),
       images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({
         rect: pdfRect,
         target: src || deleted ? null : pdfTarget,

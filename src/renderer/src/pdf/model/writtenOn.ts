@@ -18,7 +18,8 @@ const FEWEST_DOTS = 4
 const BESIDE = 0.6
 const REACH = 0.8 // up or down, of what is written on it
 const EDGE = 0.2 // where a word may end or begin
-const CLEARANCE = 0.4
+
+const CLEARANCE = 4.8 // points
 
 function groundsIn(clusters: readonly Cluster[]): Ground[] {
   const grounds: Ground[] = []
@@ -71,10 +72,14 @@ export function partedFromGround(clusters: readonly Cluster[]): {
   return { letters: used.size ? clusters.filter(cluster => !used.has(cluster)) : clusters, written }
 }
 
+/** The dots, strokes and boxes themselves. */
+export const groundSigns = (clusters: readonly Cluster[]): Cluster[] =>
+  groundsIn(clusters).flatMap(({ signs }) => signs)
+
 /** Where text stands on the rows of dots and strokes. Arabic letters keep clear of dots, which would be read as theirs. */
 export const writingLines = (clusters: readonly Cluster[]): Level[] =>
   groundsIn(clusters).flatMap(({ signs, x, end }) => {
-    const { text, baseline, size } = signs[0]!
+    const { text, baseline } = signs[0]!
     if (BOX.test(text)) return []
-    return [{ y: baseline - (text.startsWith('_') ? 0 : CLEARANCE * size), left: x, right: end }]
+    return [{ y: baseline - (text.startsWith('_') ? 0 : CLEARANCE), left: x, right: end }]
   })
