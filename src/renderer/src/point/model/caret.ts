@@ -2,6 +2,7 @@
 
 import * as Y from 'yjs'
 import { CELL_END } from './letters'
+import { followedLetter } from './movedLetters'
 
 export interface CaretPlace {
   /** What the caret stands behind, or before where a cell begins. */
@@ -10,6 +11,8 @@ export interface CaretPlace {
   next?: Y.RelativePosition
 }
 
+const letterBefore = (letters: Y.Text, at: number) => Y.createRelativePositionFromTypeIndex(letters, at, -1)
+
 const ENDS = new RegExp(`[\n${CELL_END}]`)
 
 /**
@@ -17,14 +20,21 @@ const ENDS = new RegExp(`[\n${CELL_END}]`)
  * along to the end of his line, and what is typed next parts none of his words.
  */
 export function caretPlace(letters: Y.Text, at: number): CaretPlace {
-  const letter = Y.createRelativePositionFromTypeIndex(letters, at, -1)
+  const letter = letterBefore(letters, at)
   const isOwn = letter.item?.client === letters.doc?.clientID
   if (!at || isOwn || ENDS.test(letters.toString()[at - 1] ?? '')) return { letter }
   return { letter, next: Y.createRelativePositionFromTypeIndex(letters, at) }
 }
 
+/** Selected letters stay selected, and no others. */
+export const selectionPlaces = (letters: Y.Text, anchor: number, head: number): CaretPlace[] =>
+  [anchor, head].map(at =>
+    anchor === head ? caretPlace(letters, at) : { letter: letterBefore(letters, at) },
+  )
+
 /** How many letters stand before the caret now. Null where they are gone. */
 export function caretNow(letters: Y.Text, { letter, next }: CaretPlace): number | null {
+  if (letter.item) letter.item = followedLetter(letters.doc!, letter.item)
   const indexOf = (place: Y.RelativePosition) => {
     const found = Y.createAbsolutePositionFromRelativePosition(place, letters.doc!)
     return found && Object.is(found.type, letters) ? found.index : null

@@ -3,6 +3,7 @@
 // the old ones follows: each device moves what its own user wrote. When the move is undone, it goes back in the same way.
 
 import * as Y from 'yjs'
+import { partedIn } from '../../lib/partedLetters'
 import { unconfirmedOf } from '../../lib/unconfirmed'
 import { claim, rangesOf, type Step } from '../../lib/undo'
 import { APART, cutRuns, type Run } from './runs'
@@ -241,6 +242,46 @@ function goWith(undo: Y.UndoManager, letter: Y.ID, written: Y.ID, length = 1): v
   if (step) claim(step, [{ id: written, length }])
 }
 
+/** Writes this user's letters elsewhere, where undo and his caret find them. */
+function carry(
+  undo: Y.UndoManager,
+  text: Y.Text,
+  letters: readonly Y.ID[],
+  runs: readonly Run[],
+  there: { text: Y.Text; index: number },
+): void {
+  there.text.applyDelta([...(there.index ? [{ retain: there.index }] : []), ...runs])
+  const ids = standing(there.text).slice(there.index, there.index + letters.length)
+  remove(text, letters)
+  const known = followed.get(undo.doc) ?? new Map<string, Y.ID>()
+  followed.set(undo.doc, known)
+  for (const [i, id] of letters.entries()) {
+    known.set(nameOf(id), ids[i])
+    goWith(undo, id, ids[i])
+  }
+}
+
+/** Where somebody has begun to write within this user's sentence, the rest of its line goes back to it. */
+function joinParted(undo: Y.UndoManager, change: Y.Transaction, text: Y.Text): void {
+  for (const { last, items } of partedIn(change, text)) {
+    const [line] = items
+      .map(({ content }) => (content as Y.ContentString).str)
+      .join('')
+      .split('\n')
+    const letters = items
+      .flatMap(({ id, length }) => Array.from({ length }, (_, i) => shifted(id, i)))
+      .slice(0, line.length)
+    if (!letters.length) continue
+    const ids = standing(text).map(nameOf)
+    const runs = text.toDelta() as Run[]
+    const own = letters.map(id => ids.indexOf(nameOf(id))).flatMap(at => cutRuns(runs, at, at + 1))
+    undo.doc.transact(
+      () => carry(undo, text, letters, own, { text, index: ids.indexOf(nameOf(last)) + 1 }),
+      FOLLOWS,
+    )
+  }
+}
+
 function follow(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean): void {
   const { doc: ydoc } = undo
   const text = textOf(ydoc, move)
@@ -251,15 +292,7 @@ function follow(undo: Y.UndoManager, move: Move, isMeant: (id: Y.ID) => boolean)
       const there = placeBeside(stray, ydoc)
       if (!there) continue
       const runs = cutRuns(before, stray.index, stray.index + stray.length)
-      there.text.applyDelta([...(there.index ? [{ retain: there.index }] : []), ...runs])
-      const ids = standing(there.text).slice(there.index, there.index + stray.length)
-      remove(text, stray.ids)
-      const known = followed.get(ydoc) ?? new Map<string, Y.ID>()
-      followed.set(ydoc, known)
-      for (const [i, id] of stray.ids.entries()) {
-        known.set(nameOf(id), ids[i])
-        goWith(undo, id, ids[i])
-      }
+      carry(undo, text, stray.ids, runs, there)
     }
     joinEmpty(text)
   }, FOLLOWS)
@@ -456,7 +489,7 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
   const records = ydoc.getMap<Move>(RECORDS)
   const isOwn = (id: Y.ID) => id.client === ydoc.clientID || unconfirmedOf(ydoc).has(id)
   const onArrival = (change: Y.Transaction) => {
-    const names = change.local ? [] : (change.changed.get(records as Y.AbstractType<any>) ?? [])
+    const names = change.local ? [] : [...(change.changed.get(records as Y.AbstractType<any>) ?? [])]
     for (const name of names) {
       const move = records.get(name!)
       if (!move?.spans?.length) continue
@@ -470,6 +503,8 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
       follow(undo, move, isOwn)
       giveWay(undo, move)
     }
+    if (!change.local && !names.length)
+      for (const type of change.changed.keys()) if (type instanceof Y.Text) joinParted(undo, change, type)
   }
   /** The letters stand where they were before the move, or before that was undone. */
   const onUndo = () => {

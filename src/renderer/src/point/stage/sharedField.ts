@@ -2,7 +2,7 @@
 
 import { type RefObject, useLayoutEffect } from 'react'
 import type * as Y from 'yjs'
-import { type CaretPlace, caretNow, caretPlace, type Deck, endOfChange, type SlideData } from '../model'
+import { type CaretPlace, caretNow, type Deck, endOfChange, type SlideData, selectionPlaces } from '../model'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
@@ -49,10 +49,9 @@ export function useSharedField(
       const box = field.current
       if (!box || box !== document.activeElement) return
       const letters = deck.letters(slideId, shown()?.id)
-      carets = [box.selectionStart ?? 0, box.selectionEnd ?? 0].map(at => ({
-        at,
-        place: letters && caretPlace(letters, at),
-      }))
+      const [from, to] = [box.selectionStart ?? 0, box.selectionEnd ?? 0]
+      const places = letters && selectionPlaces(letters, from, to)
+      carets = [from, to].map((at, end) => ({ at, place: places?.[end] ?? null }))
     }
     const onChange = () => {
       const text = shown()?.text

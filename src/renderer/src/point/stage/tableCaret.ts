@@ -63,8 +63,13 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
       return { row, col, at: caretIn(cell) }
     }
     let before: (CellPlace & { text: string; place: CaretPlace | null }) | null = null
-    const onBefore = ({ local }: Y.Transaction) => {
-      const now = local ? null : caret()
+    /** What follows from a change is one with it. */
+    let last: Y.Transaction | null = null
+    const onBefore = (change: Y.Transaction) => {
+      const isFollowing = !!last
+      last = change
+      if (isFollowing) return
+      const now = change.local ? null : caret()
       before = now && { ...now, text: rows()[now.row]?.[now.col] ?? '', place: null }
       const letters = before && deck.letters(slideId, id)
       if (!before || !letters) return
@@ -81,7 +86,9 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
       const now = rows()[row]?.[col] ?? '' // nobody had written there yet
       return { row, col, at: now.startsWith(text.slice(0, at)) ? at : at + now.length - text.length }
     }
-    const onAfter = () => {
+    const onAfter = (change: Y.Transaction) => {
+      if (change !== last) return
+      last = null
       if (!before) return
       const { row, col, at } = placeNow(before)
       before = null

@@ -6,15 +6,7 @@ import { TextSelection } from '@tiptap/pm/state'
 import type * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync/delivery'
 import { takeCaret } from '../../lib/browserCaret'
-import {
-  type CaretPlace,
-  caretNow,
-  caretPlace,
-  type Deck,
-  emptyText,
-  endOfChange,
-  followedLetter,
-} from '../model'
+import { type CaretPlace, caretNow, type Deck, emptyText, endOfChange, selectionPlaces } from '../model'
 import { takeOver } from './takeOver'
 
 /** How many letters and line ends stand before a place. */
@@ -62,7 +54,8 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
     retraces = change.origin === deck.undo
     const letters = deck.letters(slideId, id)
     const { anchor, head } = editor.state.selection
-    ends = letters ? [anchor, head].map(pos => caretPlace(letters, lettersBefore(editor.state.doc, pos))) : []
+    const [from, to] = [anchor, head].map(pos => lettersBefore(editor.state.doc, pos))
+    ends = letters ? selectionPlaces(letters, from, to) : []
   }
   const onShow = (change: Y.Transaction) => {
     if (change === pending) pending = null
@@ -84,8 +77,6 @@ export function followLetters(editor: Editor, deck: Deck, slideId: string, id: s
     }
     const letters = deck.letters(slideId, id)
     const [anchor, head] = ends.map(end => {
-      const { letter } = end
-      if (letter.item) letter.item = followedLetter(ydoc, letter.item)
       const place = letters && caretNow(letters, end)
       return place === null ? null : doc.resolve(placeBehind(doc, place))
     })

@@ -132,3 +132,46 @@ test('who clicks behind a word that is being typed parts none of it, and stays i
     }
   }
 })
+
+test('a sentence stays whole when somebody begins behind it who has not heard of its next letters', () => {
+  const deck = deckWith([slideOf('a', [el('p', { text: textOf(['First point', 'Second'], true) })])])
+  const state = Y.encodeStateAsUpdate(deck.ydoc)
+  for (let seed = 1; seed <= 4 * RUNS; seed++) {
+    const boxes = [1, 2].map(id => openBox(state, 10 + ((id + seed) % 2)))
+    const [first, second] = boxes
+    let next = seed
+    const line = new Line(boxes, () => (next = (next * 7 + 3) % 11) % 4)
+    goBehind(first, 'First point')
+    for (let i = 0; i < 40; i++) {
+      if (SENTENCES[0][i]) type(first, SENTENCES[0][i])
+      if (i === 10) goBehind(second, wordsOf(second).split('\n')[0])
+      if (i >= 10 && SENTENCES[1][i - 10]) type(second, SENTENCES[1][i - 10])
+      line.tick()
+    }
+    line.settle()
+    for (const box of boxes) expect(wordsOf(box)).toBe(`First point${SENTENCES.join('')}\nSecond`)
+    while (first.deck.undo.undo());
+    line.settle()
+    for (const box of boxes) expect(wordsOf(box)).toBe(`First point${SENTENCES[1]}\nSecond`)
+    for (const box of boxes) box.close()
+  }
+})
+
+test('selected letters stay selected, and none that somebody types behind them', () => {
+  const deck = deckWith([slideOf('a', [el('p', { text: textOf(['First point', 'Second'], true) })])])
+  const boxes = [1, 2].map(id => openBox(Y.encodeStateAsUpdate(deck.ydoc), id))
+  const [here, there] = boxes
+  const line = new Line(boxes, () => 0)
+  goBehind(here, 'First point')
+  for (const letter of ' more words') {
+    type(here, letter)
+    line.settle()
+    if (letter !== 'm') continue
+    goBehind(there, ' m')
+    const { $head } = there.editor.state.selection
+    there.editor.commands.setTextSelection({ from: $head.start(), to: $head.pos })
+  }
+  const { state } = there.editor
+  expect(state.doc.textBetween(state.selection.from, state.selection.to)).toBe('First point m')
+  for (const box of boxes) box.close()
+})

@@ -1,0 +1,58 @@
+// Parted sentences: somebody begins to write behind what this user has typed so far, and has not heard of his next letters. The
+// shared text may have these behind all that the other one writes; they belong to their own.
+import * as Y from 'yjs'
+
+export interface PartedLetters {
+  /** This user's letter that they belong behind. */
+  last: Y.ID
+  items: Y.Item[]
+}
+
+/** What its writer knew to stand behind an item. What he has taken back and written again goes before what it was. */
+function knownBehind({ id: { client }, rightOrigin }: Y.Item, { store }: Y.Doc): Y.ID | null {
+  let behind = rightOrigin
+  while (behind?.client === client) {
+    const item = Y.getItem(store, behind)
+    if (!(item instanceof Y.Item) || !item.deleted) break
+    behind = item.rightOrigin
+  }
+  return behind
+}
+
+/**
+ * The letters of this user that new ones of others have parted from those before them. `rootOf` tells what a letter is a
+ * copy of.
+ */
+export function partedIn(
+  { doc, beforeState }: Y.Transaction,
+  text: Y.Text,
+  rootOf = (id: Y.ID) => id,
+): PartedLetters[] {
+  const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
+  const isOwn = ({ id }: Y.Item) => id.client === doc.clientID
+  /** Others may have copied what he had typed so far, with its line. */
+  const isByOwn = (item: Y.Item) => isOwn(item) || rootOf(item.lastId).client === doc.clientID
+  const parted: PartedLetters[] = []
+  let last: Y.Item | null = null
+  let first: Y.Item | null = null // of the new ones behind it
+  let known: Y.ID | null = null
+  let isBehind = false
+  for (let item = text._start; item; item = item.right) {
+    if (first && Y.compareIDs(known, item.id)) isBehind = false
+    if (item.deleted || !(item.content instanceof Y.ContentString)) continue
+    if (!isOwn(item) && isNew(item)) {
+      if (!first) {
+        first = item
+        known = knownBehind(item, doc)
+        isBehind = !!last
+        if (last) parted.push({ last: last.lastId, items: [] })
+      }
+      continue
+    }
+    isBehind &&= isOwn(item) && isByOwn(last!)
+    if (isBehind) parted.at(-1)!.items.push(item)
+    else first = null
+    last = item
+  }
+  return parted.filter(({ items }) => items.length)
+}
