@@ -225,9 +225,10 @@ export class UndoManager extends Y.UndoManager {
       // What is out of sight goes with what is seen of the step.
       if (isDone && isAway) new TakingBack(change, rest, past, isInScope).run(mayGo)
       this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
-      if (isDone || this.#rules.livesOn?.(step)) this.currStackItem = step
-      else if (taking.isBack || this.#isEmptied(step, change, isInScope)) this.#isSkipped = true
-      else continue
+      const isTaken = isDone || this.#rules.livesOn?.(step)
+      if (isTaken || taking.isBack) this.currStackItem = step
+      if (!isTaken && (taking.isBack || this.#isEmptied(step, change, isInScope))) this.#isSkipped = true
+      else if (!isTaken) continue
       break
     }
     // Yjs remembers where letters stood that were asked for last.
