@@ -23,11 +23,17 @@ const namesOf = (family: string) =>
     .map(([, name]) => name)
 
 test.each(
-  ['Amiri', 'Aref Ruqaa', 'Markazi Text', 'Noto Naskh Arabic', 'Scheherazade New', 'Vazirmatn'].map(
-    family => ({
-      family,
-    }),
-  ),
+  [
+    'Amiri',
+    'Aref Ruqaa',
+    'DejaVu Sans',
+    'Markazi Text',
+    'Noto Naskh Arabic',
+    'Scheherazade New',
+    'Vazirmatn',
+  ].map(family => ({
+    family,
+  })),
 )('Arabic lines in $family are as high as its file says, by whatever name it is asked for', ({ family }) => {
   const file = readdirSync(FOLDER).find(name => name === `${family.replaceAll(' ', '')}-Regular.ttf`)!
   const line = lineOf(file)

@@ -9,6 +9,7 @@ const LATIN: Bases = [
   [1.22, ['calibri', 'calibri light', 'carlito', 'candara', 'corbel', 'aptos', 'aptos display', 'impact']],
   [1.21, ['verdana', 'tahoma']],
   [1.17, ['cambria', 'consolas', 'constantia']],
+  [1.16, ['dejavu sans']],
   [1.13, ['courier new', 'cousine', 'georgia', 'garamond']],
   [1.27, ['gelasio']],
   [1.33, ['segoe ui']],
@@ -25,6 +26,10 @@ const USUAL_LATIN = 1.15
 
 /** Of faces with Arabic letters, by their names and those that they stand in for. */
 const ARABIC_FACES: Bases = [
+  [1.16, ['dejavu sans', 'verdana', 'lucida sans', 'lucida sans unicode', 'lucida grande']],
+  // Their own Arabic letters ask for no more, and other programs give no more where some stand in.
+  [1.15, ['times new roman', 'arial']],
+  [1.13, ['courier new']],
   [1.56, ['vazirmatn', 'segoe ui', 'tahoma', 'dubai', 'aref ruqaa', 'aldhabi']],
   [1.2, ['markazi text', 'sakkal majalla']],
   [1.7, ['noto naskh arabic', 'simplified arabic', 'arabic transparent']],

@@ -14,7 +14,7 @@ import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from 
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
 import { layoutOf } from '../references/context'
-import { NOT_SPLIT } from '../schema'
+import { NOT_SPLIT, type NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
 import { kindOfLevel, lookOf, turnedInto, withoutNumber, withoutRoom } from '../styles'
@@ -326,6 +326,16 @@ function keepClose(tr: Transaction): void {
 const isRunningText = ({ type, attrs }: PmNode): boolean =>
   type.name === 'paragraph' && !attrs.caption && attrs.textAlign !== 'center'
 
+/** What stands below a break or a table of contents goes on like the text at the caret, or else as the file sets its text. */
+export function lineBelow(editor: Editor): NodeJson {
+  const { state, extensionManager } = editor
+  const { type, attrs } = state.selection.$from.parent
+  if (!isRunningText(state.selection.$from.parent))
+    return { type: 'paragraph', attrs: lookOf(editor, 'text').line }
+  const kept = getSplittedAttributes(extensionManager.attributes, type.name, attrs)
+  return { type: 'paragraph', attrs: { ...kept, trackBlock: null } }
+}
+
 /**
  * The text under a heading is neither centred nor numbered with it, begins where a number in front of it did, and its
  * letters look like those of the text that stands there, or else like text in the font of the heading's. Its distances are
@@ -467,13 +477,13 @@ export const ParagraphFormat = Extension.create({
           const isBeforeText = state.selection instanceof TextSelection && $to.pos < $to.end()
           if ($from.depth > 1 || (isBeforeText && divides))
             return commands.command(({ tr, dispatch }) => !dispatch || breakInside(tr, breaks, divides))
-          const content = [...breaks.map(node => node.toJSON()), { type: 'paragraph' }]
+          const content = [...breaks.map(node => node.toJSON()), lineBelow(editor)]
           return commands.insertContent(content) && commands.scrollIntoView()
         },
       insertTableOfContents:
         () =>
-        ({ commands }) =>
-          commands.insertContent([{ type: 'tableOfContents' }, { type: 'paragraph' }]),
+        ({ commands, editor }) =>
+          commands.insertContent([{ type: 'tableOfContents' }, lineBelow(editor)]),
     }
   },
   addKeyboardShortcuts() {

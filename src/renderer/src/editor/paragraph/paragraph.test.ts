@@ -609,6 +609,18 @@ test.each<[string, NodeJson, string, string[]]>([
   expect(numbers).toEqual(numbers.length ? [1, 3] : [])
 })
 
+test('text below a page break goes on like the paragraph above it, but for a title', () => {
+  const below = (attrs: object) => {
+    const editor = open({ ...p('above'), attrs })
+    select(editor, 6)
+    editor.commands.insertPageBreak()
+    return editor.state.doc.lastChild!.attrs
+  }
+  const text = { textAlign: 'justify', dir: 'rtl', spaceAfter: 8 }
+  expect(below({ ...text, dropCap: 'in' })).toMatchObject({ ...text, dropCap: null })
+  expect(below({ ...text, textAlign: 'center' })).toMatchObject({ textAlign: null, spaceAfter: null })
+})
+
 test('in an English table, Arabic raises only the lines of its row', () => {
   const rows = [
     ['Name', 'Amina'],

@@ -14,7 +14,7 @@ import {
   SETS_COLUMNS,
   topLevelBreaks,
 } from '../../pageLayout'
-import { breakInside } from '../../paragraph'
+import { breakInside, lineBelow } from '../../paragraph'
 import type { Place } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
@@ -129,7 +129,7 @@ export function breakAtCursor(editor: Editor, content: NodeJson): void {
     const node = schema.nodeFromJSON(content)
     const next = tr.doc.nodeAt(place)
     const isFollowed = next?.isTextblock || next?.type.name.endsWith('List')
-    tr.insert(place, isFollowed ? node : [node, schema.nodes.paragraph.create()])
+    tr.insert(place, isFollowed ? node : [node, schema.nodeFromJSON(lineBelow(editor))])
     editor.view.dispatch(
       tr.setSelection(Selection.near(tr.doc.resolve(place + node.nodeSize + 1))).scrollIntoView(),
     )

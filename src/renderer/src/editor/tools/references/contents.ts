@@ -5,6 +5,7 @@ import type { MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { edit, insert } from '../../actions/edit'
 import { withPages } from '../../actions/withPages'
+import { lineBelow } from '../../paragraph'
 import { placesOf } from '../../positions/objectPositions'
 import { newTableId } from '../../references'
 import { mainSide, type OwnWord, ownWord } from '../../references/model/ownWords'
@@ -31,7 +32,7 @@ export const tocHere = ({ state }: Editor) =>
 export function placeToc(editor: Editor, attrs: TocAttrs): void {
   if (editor.isDestroyed) return
   const toc = tocHere(editor)
-  if (!toc) insert(editor, [{ type: 'tableOfContents', attrs }, { type: 'paragraph' }])
+  if (!toc) insert(editor, [{ type: 'tableOfContents', attrs }, lineBelow(editor)])
   else
     edit(editor, () =>
       editor.view.dispatch(

@@ -35,6 +35,7 @@ import { withFigures } from '../write/properties'
 import { withOwnTargets, withoutLostTargets, withoutStruckTwins } from '../write/references'
 import { withUsualMain } from './archives'
 import { BlockPatch } from './blocks'
+import { withRoomInColumns } from './columnPictures'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, ListInWay, Unpatchable } from './compare'
 import { holds } from './content'
@@ -116,7 +117,9 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const isRestyled = citationStyle !== stored.layout.citationStyle
   const shown = withWordsOfFile(today.doc, opened.content, isRestyled)
   const given = { ...today, doc: withOwnTargets(withoutLostTargets(shown, opened.content), opened.content) }
-  const input = hasSameColumns(opened, given) ? given : { ...given, doc: withNarrowTables(given.doc) }
+  const areOfFile = hasSameColumns(opened, given)
+  const narrowed = areOfFile ? given.doc : withNarrowTables(given.doc)
+  const input = { ...given, doc: withRoomInColumns(narrowed, given.layout, areOfFile) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(
     [...DESIGN_FIELDS, 'hyphenation' as const].map(field => input.layout[field]),

@@ -4,7 +4,7 @@ import { openArchive } from '../../../../office'
 import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
 import type { DocumentJson } from '../../../schema'
 import { textOf } from '../../cssTerms'
-import { CLAUSE, cell, changed, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
+import { CLAUSE, cell, changed, PLAN, p, replace, TABLE, wordFile, words } from '../../testing/wordFile'
 import { readDocx } from '../read'
 import { savedDocx } from '.'
 
@@ -90,6 +90,35 @@ test('a table is as narrow as it stands in columns that are new, and as the file
     [true, 3000, 3000],
     [true, 1500, 1350],
   ])
+})
+
+test('a picture is as narrow as its column where one of the two is new, and as the file has it in its own', async () => {
+  const wide = PLAN.replaceAll('900000', String(500 * 9525))
+  const DOT = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs='
+  const drawn = async (before: number, after: number, isAdded = false) => {
+    const end = p(words('Site'), `<w:sectPr><w:cols w:num="${before}"/></w:sectPr>`)
+    const { content, ...parsed } = await readDocx(wordFile(isAdded ? CLAUSE : wide, end, CLAUSE))
+    const image = { type: 'image', attrs: { src: DOT, width: 500, height: 500 } }
+    if (isAdded) content.content.splice(1, 0, { type: 'paragraph', content: [image] })
+    const columns = JSON.stringify({ ...ONE_COLUMN, count: after })
+    const section = content.content.find(({ type }) => type === 'sectionBreak')!
+    if (after !== before) section.attrs = { ...section.attrs, columns }
+    const layout = { ...DEFAULT_LAYOUT, ...parsed.layout }
+    const { bytes, isOriginal } = await savedDocx({ ...parsed, doc: content, layout, title: '', toc: [] })
+    const xml = openArchive(bytes).text('word/document.xml')!
+    return [isOriginal, Math.round(Number(/extent cx="(\d+)"/.exec(xml)?.[1]) / 9525)]
+  }
+  const [, inColumn] = await drawn(1, 2)
+  expect(inColumn).toBeGreaterThan(200)
+  expect(inColumn).toBeLessThan(310)
+  const widths = await Promise.all([
+    drawn(1, 1),
+    drawn(1, 2),
+    drawn(2, 2),
+    drawn(2, 2, true),
+    drawn(1, 1, true),
+  ])
+  expect(widths).toEqual([500, inColumn, 500, inColumn, 500].map(width => [true, width]))
 })
 
 test('a turned table has its first column at the other side, and all else as it was', async () => {
