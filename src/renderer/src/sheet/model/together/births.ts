@@ -258,12 +258,20 @@ export function writeCut(doc: Y.Doc, sheetId: string, list: BirthList, first: nu
   list.write(doc, cutsOf(sheetId), first)
 }
 
-/** Tells what the cells of a sheet were before they were cut, however often; the same for all others. */
-export function beforeCuts(doc: Y.Doc, sheetId: string): (birth: Birth) => Birth {
+/**
+ * Tells what the cells of a sheet were before they were cut, however often; the same for all others. To a side that has heard of
+ * some of the cuts, a cell is what the last of these made of it.
+ */
+export function beforeCuts(
+  doc: Y.Doc,
+  sheetId: string,
+  hasHeard: (write: Birth) => boolean = () => false,
+): (birth: Birth) => Birth {
   const cuts = new Births(doc, cutsOf(sheetId))
   return birth => {
     let now = birth
     for (;;) {
+      if (hasHeard(now)) return now
       const { client, clock } = cuts.find(now)
       if (client === now.client && clock === now.clock) return now
       now = { client, clock }

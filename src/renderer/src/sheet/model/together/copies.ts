@@ -21,6 +21,8 @@ export interface Copy {
   /** The entry with the map of cells. */
   map: Y.Item
   moves: readonly LoggedMove[]
+  /** Whether this side had heard of a write. */
+  hasHeard(write: Birth): boolean
   /** Whether this side has dropped a cell that it lacks: it had heard of that, and nothing else took its place by chance. */
   hasDropped(write: Birth): boolean
   /** Whether a cell that this side had heard of gave way in it by chance. */
@@ -196,6 +198,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     return {
       map,
       moves,
+      hasHeard: isHere,
       hasDropped: write => isHere(write) && !fell(write),
       hasLost: write => isHere(write) && fell(write),
       lacks: move => !isHere(toldBy(move)),

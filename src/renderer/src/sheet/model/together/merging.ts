@@ -167,17 +167,12 @@ function nameReturned(own: ReadonlyMap<CellKey, Cell>, server: ReadonlyMap<CellK
 }
 
 /**
- * In the copy that stands, cells that were cut and pasted bear the names that they had: the other side wrote in them under these.
- * Where that one's copy stands, they are new, and come in where they were pasted.
+ * In the copy that stands, cells that were cut and pasted bear the names by which the other side knows them: it wrote in them
+ * under these. Where that one's copy stands, they are new, and come in where they were pasted.
  */
-function nameBeforeCuts(
-  doc: Y.Doc,
-  sheetId: string,
-  cells: ReadonlyMap<CellKey, Cell>,
-  others: ReadonlyMap<CellKey, Cell>,
-): void {
-  const former = beforeCuts(doc, sheetId)
-  const [known, shared] = [bornIn(cells), bornIn(others)]
+function nameBeforeCuts(doc: Y.Doc, sheetId: string, cells: ReadonlyMap<CellKey, Cell>, other: Copy): void {
+  const former = beforeCuts(doc, sheetId, other.hasHeard)
+  const [known, shared] = [bornIn(cells), bornIn(other.cells())]
   for (const cell of cells.values()) {
     const was = former(cell)
     if (was === cell || known.has(was) || shared.has(cell)) continue
@@ -304,8 +299,7 @@ class Merge {
     const [standing, emptied] = isMoved ? [own, server] : [server, own]
     if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
-    const [cellsThatStand, others] = isMoved ? [ownCells, serverCells] : [serverCells, ownCells]
-    nameBeforeCuts(ydoc, sheet.id, cellsThatStand, others)
+    nameBeforeCuts(ydoc, sheet.id, standing.cells(), emptied)
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)

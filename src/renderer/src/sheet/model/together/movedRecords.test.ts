@@ -217,6 +217,43 @@ test.each([0, 1])(
   },
 )
 
+test.each([2, 3])(
+  'a record that was moved is moved again without a connection (steps heard of: %i)',
+  heard => {
+    const steps = MOVES['cuts its row into a new one']
+    for (const client of [1, 9])
+      for (const isSorted of [false, true]) {
+        const devices = openTwo(client)
+        const [{ book: mover }, { book: other }] = devices
+        const line = new Line(devices, () => 0)
+        for (const each of steps.slice(0, heard)) step(mover, each)
+        line.disconnect(devices[1])
+        for (const each of steps.slice(heard)) step(mover, each)
+        if (isSorted) MOVES.sorts.forEach(each => void step(mover, each))
+        const { sheet, r, c } = cellOf(mover, 'cost')
+        mover.setCell(sheet, r, c, { v: 444 })
+        const from = cellOf(other, 'code').r
+        const again = [insert(1), cut(row(from + 1), row(1)), remove(from + 1)]
+        for (const each of again) step(other, each)
+        line.reconnect(devices[1])
+        const look = () => {
+          line.settle()
+          for (const { book } of devices) {
+            const articles = typedIn(book.sheets()[0]).filter(cells => cells.includes('X'))
+            expect(articles.map(cells => cells.slice(0, 3))).toEqual([['X', 'name 5', 444]])
+          }
+        }
+        look()
+        if (heard === steps.length) expect(emptyRows(mover)).toEqual([])
+        for (const way of ['undo', 'redo'] as const)
+          for (const _ of again) {
+            other.undo[way]()
+            look()
+          }
+      }
+  },
+)
+
 test.each([null, 0, 1])('a comment made while its record is moved goes along (away: %s)', away => {
   const steps = MOVES['cuts its row into a new one']
   for (const count of [2, 3]) {
