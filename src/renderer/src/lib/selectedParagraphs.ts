@@ -32,7 +32,8 @@ const isWordless = (line: PmNode, from: number, to: number): boolean => {
   return isBare
 }
 
-const above = ($line: ResolvedPos) => Selection.findFrom($line.doc.resolve($line.before()), -1, true)?.$to
+export const above = ($line: ResolvedPos) =>
+  Selection.findFrom($line.doc.resolve($line.before()), -1, true)?.$to
 const below = ($line: ResolvedPos) => Selection.findFrom($line.doc.resolve($line.after()), 1, true)?.$from
 
 /** The selection without the paragraphs at its ends of which nothing is highlighted. */

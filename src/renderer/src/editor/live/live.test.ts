@@ -115,6 +115,30 @@ test('selected cells stay selected while someone else writes, also in one of the
   expect(selected).toEqual(['c', 'new d', 'e', 'f'])
 })
 
+test.each([
+  ['behind it', ['a b', 'new', 'c'], 'new c'],
+  ['and in its place', ['a b more', 'new', 'c'], 'new c'],
+])('a line selected with its end takes no new line of someone else along: %s', (_name, lines, left) => {
+  const [here, there] = openTwo(p(text('a b')), p(text('c')))
+  const linesOf = ({ editor }: Client) =>
+    editor.getJSON().content!.map(line => editor.schema.nodeFromJSON(line).textContent)
+  here.editor.commands.setTextSelection({ from: 1, to: 6 })
+  if (lines[0].length > 3) there.editor.commands.insertContentAt(4, lines[0].slice(3))
+  merge([here, there])
+  there.editor
+    .chain()
+    .setTextSelection(1 + lines[0].length)
+    .splitBlock()
+    .run()
+  merge([here, there])
+  there.editor.commands.insertContent('new')
+  merge([here, there])
+  expect(linesOf(here)).toEqual(lines)
+  here.editor.commands.deleteSelection()
+  merge([here, there])
+  expect(linesOf(there).join(' ')).toBe(left)
+})
+
 test('what others write never cuts a sentence into several steps of undo', () => {
   const [here, there] = openTwo(p(text('one')), p(text('two')))
   here.editor.commands.setTextSelection(4)

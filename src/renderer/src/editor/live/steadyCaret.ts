@@ -19,6 +19,7 @@ import {
 import * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync'
 import { takeCaret } from '../../lib/browserCaret'
+import { above, lineWithEnd } from '../../lib/selectedParagraphs'
 import { isComposing } from '../input/editContext'
 import { mappingOf } from '../positions'
 
@@ -50,6 +51,20 @@ function wholeLines({ $from, $to }: Selection, now: TextSelection): TextSelectio
   return TextSelection.create(now.$from.doc, ends[0], ends[1])
 }
 
+/** A selection with the end of its last line ends in front of the next one, also where that is a new one of somebody else. */
+function withoutNewLines({ $from, $to }: Selection, now: TextSelection, change: Transaction): TextSelection {
+  const $last = $to.parentOffset || $from.sameParent($to) ? undefined : above($to)
+  if (!$last || now.empty) return now
+  const $end = now.$from.doc.resolve(mappingOf(change).map($last.pos, -1))
+  const { to } = $end.parent.isTextblock ? lineWithEnd($end) : now
+  if (to <= now.from || to >= now.to) return now
+  return TextSelection.create(
+    $end.doc,
+    now.anchor < now.head ? now.from : to,
+    now.anchor < now.head ? to : now.from,
+  )
+}
+
 /** The selection of `before` after a change from elsewhere, where the binding does not know it. */
 function followed(before: Selection, change: Transaction, state: EditorState): Selection {
   const { selection, doc } = state
@@ -61,7 +76,7 @@ function followed(before: Selection, change: Transaction, state: EditorState): S
     doc.resolve(anchor ?? selection.anchor),
     doc.resolve(head ?? selection.head),
   )
-  return now instanceof TextSelection ? wholeLines(before, now) : now
+  return now instanceof TextSelection ? withoutNewLines(before, wholeLines(before, now), change) : now
 }
 
 /** Before the page draws the caret where it was. */
