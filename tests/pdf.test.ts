@@ -167,6 +167,45 @@ test.each(['Amiri', 'Noto Naskh Arabic', 'Vazirmatn', 'Arimo', 'DejaVu Sans', 'A
   },
 )
 
+test('lines under words, colours behind them and links go where their words go', async () => {
+  const path = join(bench.folder, 'marked.pdf')
+  const lines = [
+    'Read the <a href="https://example.org/terms">general terms</a> first.',
+    'It costs <s>1,200</s> <u>1,150 JOD</u> a year.',
+    'A <mark>marked phrase</mark> stands here.',
+    'Write to <a href="https://example.org/us">our office</a>.',
+  ]
+  await bench.print(lines.map(line => `<p style="font: 14px Arimo">${line}</p>`).join(''), path)
+  const marked = async () =>
+    (await textsOf()).map(({ text, parts }) =>
+      parts.map(({ from, to, under, isStruck, ground, link }) => {
+        const kinds = { under: under !== undefined, isStruck, ground, link: link !== undefined }
+        return [text.slice(from, to), ...Object.entries(kinds).flatMap(([kind, has]) => (has ? kind : []))]
+      }),
+    )
+  await bench.open(path)
+  const before = await marked()
+  expect(before).toEqual([
+    [['general terms', 'under', 'link']],
+    [
+      ['1,200', 'isStruck'],
+      ['1,150 JOD', 'under'],
+    ],
+    [['marked phrase', 'ground']],
+    [['our office', 'under', 'link']],
+  ])
+  await bench.call('editWords', {
+    'Read the': 'Before you sign, read the',
+    'It costs': 'From the first of May on, it costs',
+    'A marked': 'One more marked',
+    'our office': '',
+  })
+  const saved = await bench.save('marked-saved.pdf')
+  await bench.open(saved.path)
+  expect(await marked()).toEqual([...before.slice(0, 3), []])
+  expect(holds(saved.path, 'example.org/us')).toBe(false) // a link without words
+})
+
 test('white words that grow stay on the dark box that they stand on', async () => {
   const doc = await PDFDocument.create()
   const page = doc.addPage([400, 300])

@@ -19,6 +19,7 @@ import {
 } from './geometry'
 import { withFilledLines } from './lineFrame'
 import { drawnText, groupLines, type Line } from './lines'
+import { type LineMarks, marksOf } from './marks'
 import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
@@ -40,6 +41,9 @@ export interface TextBlock extends Box {
   isUnseen: boolean // what a scan was read as
   /** The middles of its glyphs that stand outside its box: dots, vowel marks, letters that climb. */
   outliers: Point[]
+  /** What is drawn for its words, and goes with them. */
+  marks: readonly Box[]
+  links: readonly Box[] // over it
   /** The middles of dots and strokes in its box that it was written on, and that stay when it goes. */
   ground?: Point[]
   words: Word[] // in reading order
@@ -203,9 +207,17 @@ export async function analyzePage(
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const samples = samplesIn(clusters)
   const signs = groundSigns(clusters)
+  const links = annotations
+    .filter(({ subtype }) => subtype === 'Link')
+    .map(({ rect }) => shownRect(page, rect))
+  const marks = isTable ? drawing.marks : []
+  const marked = (line: Line, size: number) =>
+    marksOf(line.clusters, { baseline: line.baseline, size }, { ...drawing, marks }, links)
   const blocks = [...lines, ...values.keys()].flatMap((line): Omit<TextBlock, 'id'>[] => {
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
-    const block = isMisnamed(line.clusters) ? undefined : blockOf(line, isRtl, { isMadeBold, samples })
+    const block = isMisnamed(line.clusters)
+      ? undefined
+      : blockOf(line, isRtl, { isMadeBold, samples, marked })
     const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
     if (!block) return []
     const value = values.get(line)
@@ -307,6 +319,7 @@ const isNote = ({ subtype, contentsObj, hidden }: Record<string, any>) =>
 interface PageFonts {
   isMadeBold: (font: PageFont) => boolean
   samples: ReadonlyMap<PageFont, LetterSample>
+  marked: (line: Line, size: number) => LineMarks
 }
 
 const LEVEL = /^[A-Z0-9]$/ // letters as high as each other
@@ -324,7 +337,7 @@ export function samplesIn(letters: readonly Cluster[]): Map<PageFont, LetterSamp
 function blockOf(
   line: Line,
   isRtlAround: boolean,
-  { isMadeBold, samples }: PageFonts,
+  { isMadeBold, samples, marked }: PageFonts,
 ): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'pitch' | 'field' | 'ground'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
@@ -358,6 +371,7 @@ function blockOf(
     look.family,
   )
   const { text, rtl } = reading
+  const { marks, links, lookOf: markOf } = marked(line, size)
   const parts = partsIn(
     reading.order.map((place, i) => {
       const letter = clusters[place]!
@@ -371,6 +385,7 @@ function blockOf(
           ...(own.italic !== look.italic && { italic: own.italic }),
           ...(color && letter.color !== color && { color: letter.color }),
           ...(isOther && /\p{L}/u.test(letter.text) && { family: own.family }),
+          ...markOf(letter),
         },
       }
     }),
@@ -390,6 +405,8 @@ function blockOf(
     size,
     sample: samples.get(first.font),
     outliers,
+    marks,
+    links,
     families,
     parts,
     color,

@@ -26,6 +26,8 @@ export interface TextEdit extends EditBase {
   ink?: Box // `cover` with the marks and tails that reach out of it; the words of a scan under a new text
   mask?: Mask // where rules or other letters stand in `ink` too
   outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
+  marks?: readonly Box[] // that go with the old line; its parts say which words have them
+  links?: readonly Box[] // where they stood over the old line
   ground?: readonly Point[] // the middles of what the old line was written on
   size: number
   family: string

@@ -5,6 +5,7 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import { CENTRE_HEIGHT } from './analysis'
 import { type PdfEdit, takesPicture } from './edits'
 import { type Box, boxOnly, grown, holds, overlap, type PdfRect, type Point } from './geometry'
+import { isSameMark } from './marks'
 import { type Glyph, type Layers, OPERATIONS, paints, Walk, walkOfAnnotation } from './operations'
 
 export interface OldLine {
@@ -12,6 +13,7 @@ export interface OldLine {
   cover: Box
   outliers?: readonly Point[]
   ground?: readonly Point[]
+  marks?: readonly Box[]
   isValue: boolean // of a form's field, which is drawn after the page
 }
 
@@ -19,8 +21,8 @@ export interface OldLine {
 export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
   edits.flatMap(edit => {
     if (edit.kind !== 'text' || !edit.cover || !edit.pdfRect) return []
-    const { key, cover, outliers, ground, field } = edit
-    return { key, cover, outliers, ground, isValue: field !== undefined }
+    const { key, cover, outliers, ground, marks, field } = edit
+    return { key, cover, outliers, ground, marks, isValue: field !== undefined }
   })
 
 export interface OldPicture {
@@ -52,6 +54,9 @@ const PLACING: readonly number[] = [
   OPERATIONS.setLeadingMoveText,
   OPERATIONS.nextLine,
 ]
+
+/** The path after these cuts what follows it. */
+const CLIPS = [29, 30]
 
 interface Operations {
   fnArray: readonly number[]
@@ -107,6 +112,10 @@ export class LeavingOut {
     } else if (typeof name === 'string') this.paintOver(name, place)
   }
 
+  private isOldMark(mark: Box): boolean {
+    return this.lines.some(({ marks = [] }) => marks.some(old => isSameMark(rectOf(old), rectOf(mark))))
+  }
+
   private paintOver(name: string, place: Box): void {
     const { x, y, w, h } = place
     for (const { key, cover } of this.lines)
@@ -131,11 +140,14 @@ export class LeavingOut {
       }
       if (PLACING.includes(code)) close()
       const walk = this.ofField ?? this.ofPage
-      const { glyphs, pictures } = walk.drawing
-      const [before, drawn] = [glyphs.length, pictures.length]
+      const { glyphs, pictures, marks } = walk.drawing
+      const [before, drawn, marked] = [glyphs.length, pictures.length, marks.length]
       walk.step(code, operands)
       const [picture] = pictures.slice(drawn)
       if (picture && !this.ofField) this.paint(operands[0], picture)
+      const [mark] = marks.slice(marked)
+      const isClip = CLIPS.includes(fnArray[this.known - 1]!)
+      if (mark && !this.ofField && !isClip && this.isOldMark(mark)) this.dropped.add(this.known)
       if (code !== OPERATIONS.showText) continue
       const shown = (operands[0] ?? []).filter((item: unknown) => item && typeof item === 'object')
       stretch.operations.push(this.known)

@@ -5,6 +5,7 @@ import { highest, lowest } from '../../../../common/longLists'
 import { drawnOrder } from './arabic'
 import { emOf } from './drawnFonts'
 import { apply, type Box, IDENTITY, type Matrix, multiply, type Point, unitSquareBox } from './geometry'
+import type { Mark } from './marks'
 
 /** The renderer's operation codes; a test compares them with its own table. */
 export const OPERATIONS = {
@@ -26,7 +27,9 @@ export const OPERATIONS = {
   setTextMatrix: 42,
   nextLine: 43,
   showText: 44,
+  setStrokeColorN: 53,
   setFillColorN: 55,
+  setStrokeRGBColor: 58,
   setFillRGBColor: 59,
   setFillTransparent: 93,
   beginMarkedContent: 69,
@@ -95,6 +98,8 @@ export interface PageDrawing {
   levels: Level[]
   /** Filled areas, by the box around each, that are no lines. */
   fills: Box[]
+  /** Paths of one stroke or one box, which may belong to words. */
+  marks: Mark[]
   /** Where the letters of hidden layers stand. */
   hidden: Point[]
   /** The tag of each marked content with properties, optional content aside. */
@@ -107,6 +112,7 @@ interface State {
   ctm: Matrix
   font: PageFont
   color?: string
+  strokeColor?: string
   alpha: number
   mode: number // 0: letters are filled
   size: number
@@ -148,6 +154,7 @@ const LINE_TO = 1
 const CLOSE = 4
 /** Text, shadings and pictures. */
 const PAINTING = [44, 45, 46, 47, 62, 83, 84, 85, 86, 87, 88, 89, 90, 94]
+const BLACK = '#000000'
 const NAMES = new Map<number, string>(Object.entries(OPERATIONS).map(([name, code]) => [code, name]))
 
 /** Whether letters are painted so that nobody sees them, as over the scan that they were read from. */
@@ -237,6 +244,7 @@ export class Walk {
     rules: [],
     levels: [],
     fills: [],
+    marks: [],
     hidden: [],
     spans: [],
     annotations: new Map(),
@@ -256,7 +264,7 @@ export class Walk {
   ) {
     const ctm = matrixOf(page.getViewport({ scale: 1 }).transform)
     const spacing = { charSpacing: 0, wordSpacing: 0, stretch: 1, leading: 0, rise: 0 }
-    this.state = { ctm, font: {}, color: '#000000', alpha: 1, mode: 0, size: 0, ...spacing }
+    this.state = { ctm, font: {}, color: BLACK, strokeColor: BLACK, alpha: 1, mode: 0, size: 0, ...spacing }
   }
 
   /** What is drawn now only tells how much is seen of something else. */
@@ -291,7 +299,9 @@ export class Walk {
     setFont: ([name, size]) => this.setFont(name, size),
     setTextRenderingMode: ([mode]) => this.set({ mode }),
     setFillRGBColor: ([color]) => this.set({ color }),
-    setFillColorN: () => this.set({ color: undefined }), // a pattern
+    setStrokeRGBColor: ([strokeColor]) => this.set({ strokeColor }),
+    setStrokeColorN: () => this.set({ strokeColor: undefined }), // a pattern, as is the next one
+    setFillColorN: () => this.set({ color: undefined }),
     setFillTransparent: () => this.set({ color: undefined }),
     setCharSpacing: ([charSpacing]) => this.set({ charSpacing }),
     setWordSpacing: ([wordSpacing]) => this.set({ wordSpacing }),
@@ -319,6 +329,9 @@ export class Walk {
       for (const rule of rules) this.drawing.rules.push(rule)
       for (const level of levels) this.drawing.levels.push(level)
       for (const fill of fills) this.drawing.fills.push(fill)
+      const strokes = levels.map(({ y, left, right }) => ({ x: left, y, w: right - left, h: 0 }))
+      const [mark, ...more] = [...strokes, ...fills]
+      if (mark && !more.length && !rules.length) this.mark(mark, isFilled)
     },
 
     beginMarkedContent: () => this.marks.push({ ...this.marks.at(-1) }),
@@ -347,6 +360,13 @@ export class Walk {
     if (this.isHidden()) return
     const [x0, y0, x1, y1] = unitSquareBox(this.state.ctm)
     this.drawing.pictures.push({ x: x0, y: y0, w: x1 - x0, h: y1 - y0 })
+  }
+
+  private mark(box: Box, isFilled: boolean): void {
+    const { alpha, color, strokeColor } = this.state
+    const { glyphs, pictures, marks } = this.drawing
+    const own = alpha === 1 ? (isFilled ? color : strokeColor) : undefined
+    marks.push({ ...box, color: own, glyphs: glyphs.length, pictures: pictures.length })
   }
 
   private setFont(name: string, size: number): void {

@@ -28,12 +28,22 @@ export const runStyle = ({ family, part, pitch }: TextRun, size: number) => ({
   ...lookStyle(part ?? {}, size),
 })
 
+const LINE_THICKNESS = 0.06 // font sizes
+
 const lookStyle = (part: Look, size: number) => ({
   ...(part.scale && { fontSize: `${part.scale * size}px` }),
   ...(part.rise && { position: 'relative' as const, top: `${-part.rise * size}px` }),
   ...(part.bold !== undefined && { fontWeight: part.bold ? '700' : '400' }),
   ...(part.italic !== undefined && { fontStyle: part.italic ? 'italic' : 'normal' }),
   ...(part.color && { color: part.color }),
+  ...((part.under !== undefined || part.isStruck) && {
+    textDecorationLine: `${part.under === undefined ? '' : 'underline'} ${part.isStruck ? 'line-through' : ''}`,
+    textDecorationThickness: `${LINE_THICKNESS}em`,
+    textDecorationSkipInk: 'none' as const,
+    textUnderlineOffset: `${(part.under ?? 0) - LINE_THICKNESS / 2}em`,
+    ...(part.lineColor && { textDecorationColor: part.lineColor }),
+  }),
+  ...(part.ground && { background: part.ground }),
 })
 
 export const NARROWEST_BLANKS = 0.08 // font sizes less than usual
@@ -90,6 +100,9 @@ export const escapeHtml = (text: string) =>
 
 const boxCss = ({ x, y, w, h }: Box) => `left:${x}px;top:${y}px;width:${w}px;height:${h}px`
 
+/** Tells in the printed page where the words of a line's link stand now. Nothing ever goes there. */
+export const printedLink = (key: string, link: number) => `https://link.invalid/${key}/${link}`
+
 function partHtml(part: OverlayPart, width: number): string {
   if (part.kind === 'cover')
     return `<div style="${boxCss(part.box)};background:${escapeHtml(part.background)}"></div>`
@@ -108,9 +121,11 @@ function partHtml(part: OverlayPart, width: number): string {
     `font-style:${edit.italic ? 'italic' : 'normal'}`,
     ...(edit.isFilled ? [cssText(filledStyle(edit.w))] : []),
   ]
-  const runs = textRuns(edit).map(
-    run => `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`,
-  )
+  const runs = textRuns(edit).map(run => {
+    const { link } = run.part ?? {}
+    const text = `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`
+    return link === undefined ? text : `<a href="${escapeHtml(printedLink(edit.key, link))}">${text}</a>`
+  })
   return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${escapeHtml(style.join(';'))}">${runs.join('')}</p>`
 }
 
@@ -127,6 +142,7 @@ html, body { margin: 0; padding: 0; background: transparent }
 main { position: relative; width: ${width}px; height: ${height - 1}px; overflow: hidden; zoom: ${1 / 0.75} }
 main > * { position: absolute; margin: 0 }
 img { object-fit: contain }
+a { color: inherit; text-decoration: none }
 p { top: 0; white-space: pre; line-height: 0 }
 p::before { content: ''; display: inline-block; height: var(--strut) }
 </style></head><body><main>${parts.map(part => partHtml(part, width)).join('')}</main></body></html>`

@@ -10,6 +10,12 @@ export interface Look {
   italic?: boolean
   color?: string
   family?: string
+  // What is drawn for its words:
+  under?: number // a line, so far under the baseline
+  isStruck?: boolean
+  lineColor?: string // where it is not that of the letters
+  ground?: string // the colour behind them
+  link?: number // which of the line's links
 }
 
 export interface Part extends Look {
@@ -38,8 +44,24 @@ export function standingIn(letter: Standing, line: Standing): Look {
   return raisedOver(letter, line) ?? (scale < SAME_SIZE ? { scale } : {})
 }
 
-const isSame = (a: Look, b: Look) =>
-  (['scale', 'rise', 'bold', 'italic', 'color', 'family'] as const).every(name => a[name] === b[name])
+const LOOKS = [
+  'scale',
+  'rise',
+  'bold',
+  'italic',
+  'color',
+  'family',
+  'under',
+  'isStruck',
+  'lineColor',
+  'ground',
+  'link',
+] as const satisfies readonly (keyof Look)[]
+const isSame = (a: Look, b: Look) => LOOKS.every(name => a[name] === b[name])
+
+/** What two looks have in common. */
+const shared = (a: Look, b: Look): Look =>
+  Object.fromEntries(Object.entries(a).filter(([name, value]) => b[name as keyof Look] === value))
 
 function joined(parts: readonly Part[]): Part[] {
   const found: Part[] = []
@@ -52,13 +74,16 @@ function joined(parts: readonly Part[]): Part[] {
   return found
 }
 
-/** `letters` in reading order. A blank looks like what it follows, but stands on the line. */
+/**
+ * `letters` in reading order. A blank looks as the words on both sides do, so that what is typed behind a bold word and a
+ * blank is not bold, and stands on the line.
+ */
 export function partsIn(letters: readonly { text: string; look: Look }[]): Part[] {
   const parts: Part[] = []
   let at = 0
   let last: Look = {}
-  for (const { text, look } of letters) {
-    const own = text !== ' ' ? look : last.rise ? {} : last
+  for (const [i, { text, look }] of letters.entries()) {
+    const own = text !== ' ' ? look : last.rise ? {} : shared(last, letters[i + 1]?.look ?? {})
     if (Object.keys(own).length) parts.push({ ...own, from: at, to: at + text.length })
     at += text.length
     last = own

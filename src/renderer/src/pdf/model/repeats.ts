@@ -98,7 +98,7 @@ const addressesIn = (text: string) =>
 const meet = ([ax, ay, bx, by]: PdfRect, [cx, cy, dx, dy]: PdfRect) =>
   ax < dx && cx < bx && Math.min(by, dy) - Math.max(ay, cy) > (by - ay) / 2
 
-function linksOf(context: PDFContext, page: PDFDict): PDFDict[] {
+export function linksOf(context: PDFContext, page: PDFDict): PDFDict[] {
   return (arrayIn(context, page, 'Annots')?.asArray() ?? [])
     .map((entry: PDFObject) => asDict(context, entry))
     .filter(link => link !== undefined)

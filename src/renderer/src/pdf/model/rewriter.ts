@@ -16,6 +16,7 @@ import {
   type Point,
   unitSquareBox,
 } from './geometry'
+import { isSameMark } from './marks'
 import {
   asDict,
   decodeStream,
@@ -44,6 +45,8 @@ export interface ContentRequest {
   /** Save in these. */
   keepText?: readonly PdfRect[]
   images: readonly ImageRequest[]
+  /** Paths with nothing else are not painted. */
+  marks?: readonly PdfRect[]
 }
 
 /** One entry for each entry of the request. */
@@ -266,7 +269,7 @@ class Walk {
       this.clips = 'W*'
     },
     ...Object.fromEntries(
-      ['n', 'S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*'].map(word => [word, () => this.endPath()]),
+      ['n', 'S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*'].map(word => [word, () => this.endPath(word)]),
     ),
 
     BT: () => this.setLine(IDENTITY),
@@ -357,7 +360,10 @@ class Walk {
     this.segments.push({ word, points })
   }
 
-  private endPath(): void {
+  private endPath(word: string): void {
+    const { path } = this
+    if (word !== 'n' && path && this.scope.request.marks?.some(mark => isSameMark(mark, path)))
+      this.replace('n')
     if (this.clips) {
       this.state.clip = cutTo(this.state.clip, this.path ?? [0, 0, 0, 0])
       if (this.path && !isBox(this.segments, this.path))

@@ -26,6 +26,7 @@ import { ERASE_PADDING } from './leavingOut'
 import { dictIn, key } from './objects'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { copyOfPages, textOfPages } from './pages'
+import { placeLinks, printedLinks } from './placedLinks'
 import { followProperties } from './properties'
 import { followLinks, hideRepeats } from './repeats'
 import { type ContentReport, compressed } from './rewriter'
@@ -101,6 +102,7 @@ export async function savePdf(
         grown(rect, ERASE_PADDING),
       ),
       keepText: ground.map(rect => grown(rect, ERASE_PADDING)),
+      marks: erasing.flatMap(edit => edit.marks ?? []).map(mark => toPdfRect(box, mark)),
       images: images.map(({ pdfRect, pdfTarget, src, deleted }) => ({
         rect: pdfRect,
         target: src || deleted ? null : pdfTarget,
@@ -136,14 +138,18 @@ export async function savePdf(
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     covered.push(...new Array<number>(await countLaidOver(doc, page, help)).fill(page.index))
-    if (!parts.length) continue
+    if (!parts.length) {
+      placeLinks(context, page.leaf.dict, page.box, page.erasing, new Map())
+      continue
+    }
     lowerGrounds(
       context,
       page.leaf,
       parts.map(part => toPdfRect(page.box, part.kind === 'text' ? part.edit : part.box)),
     )
     const printed = await help.print(overlayHtml(parts, width, height), width, height)
-    const { ref, place } = await printedForm(context, page.box, printed)
+    const { ref, place, links } = await printedForm(context, page.box, printed)
+    placeLinks(context, page.leaf.dict, page.box, page.erasing, links)
     drawOver(context, page.leaf.dict, resources => {
       const name = resources.add('XObject', 'QV', 'O', ref)
       return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
@@ -264,14 +270,23 @@ async function partsOf(
   return parts
 }
 
-async function printedForm(context: PDFContext, box: PageBox, printed: Uint8Array): Promise<PrintedText> {
+async function printedForm(
+  context: PDFContext,
+  box: PageBox,
+  printed: Uint8Array,
+): Promise<PrintedText & { links: ReadonlyMap<string, Box> }> {
   const overlay = await openDocument(printed)
   const [page] = pagesOf(overlay)
-  const { rect } = boxOf(overlay.context, page!.dict)
+  const shown = boxOf(overlay.context, page!.dict)
+  const { rect } = shown
   const form = context.obj({ Type: 'XObject', Subtype: 'Form', BBox: [...rect] }) as PDFDict
   const resources = inherited(overlay.context, page!.dict, 'Resources')
   const copied = resources && new Copier(overlay.context, context).copy(resources)
   if (copied) form.set(key('Resources'), copied)
   const ref = compressed(context, withActualTextOnly(contentText(overlay.context, page!.dict)), form)
-  return { ref, place: multiply([1, 0, 0, 1, -rect[0], -rect[1]], uprightOver(box)) }
+  return {
+    ref,
+    place: multiply([1, 0, 0, 1, -rect[0], -rect[1]], uprightOver(box)),
+    links: printedLinks(overlay.context, page!.dict, shown),
+  }
 }
