@@ -197,6 +197,11 @@ test('a web font is fetched once for all windows and drawn in both', async () =>
   const status = (path: string) => page.evaluate(async p => (await fetch(p)).status, `/quorvel-font/${path}`)
   for (const path of ['Open_Sans/400.ttf?a', 'Open_Sans/500.ttf', 'secret.ttf', '..%2Ffonts/400.ttf'])
     expect(await status(path)).toBe(404)
+  // Files take along what is listed here: the program's own fonts, and what was downloaded.
+  const listed = await page.evaluate(async () => (await fetch('/quorvel-font/faces.json')).json())
+  const families = listed.map((font: { family: string }) => font.family)
+  expect(families).toEqual(expect.arrayContaining(['Noto Naskh Arabic', 'Open Sans']))
+  expect(await status('Noto_Naskh_Arabic/700.ttf')).toBe(200)
 })
 
 test('previews hold the letters of the name; installed fonts have their own names', async () => {

@@ -241,6 +241,17 @@ export class PackageWriter {
     return this.parts.some(({ name }) => name === part)
   }
 
+  /** Of a part that was added. */
+  text(part: string): string | undefined {
+    const content = this.parts.find(({ name }) => name === part)?.content
+    return content instanceof Uint8Array ? new TextDecoder().decode(content) : content
+  }
+
+  /** Puts another text into a part that was added. */
+  rewrite(part: string, text: string): void {
+    for (const one of this.parts) if (one.name === part) one.content = text
+  }
+
   /**
    * Other names for parts in their folders; all that leads to them follows. From the same folder it leads there by the
    * name alone.

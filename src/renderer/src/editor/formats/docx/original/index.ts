@@ -28,8 +28,9 @@ import { withStyleAlignment } from '../../../styles/model'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
+import { embedFonts } from '../fonts'
 import { type FileWithSources, headingLists, readAgain, readWithSources } from '../read'
-import { addSourcesPart, docxBytes, newContext } from '../write'
+import { addSourcesPart, docxPackage, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
 import { withOwnTargets, withoutLostTargets, withoutStruckTwins } from '../write/references'
@@ -77,7 +78,9 @@ export async function savedDocx(given: SaveInput, kind: Kind = 'document'): Prom
       else console.info('[docx] written anew:', error.message)
     }
   }
-  return { bytes: docxBytes({ ...input, doc: withNarrowTables(input.doc) }, kind) }
+  const pack = docxPackage({ ...input, doc: withNarrowTables(input.doc) }, kind)
+  await embedFonts(pack)
+  return { bytes: pack.finish() }
 }
 
 async function patchedFile(
@@ -164,6 +167,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const figures = xml === source ? [] : figuresPart(file, input)
   const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml, noteIds), ...figures]
   putBack(pack, archive, xml, new Map(parts))
+  if (xml !== source || parts.length) await embedFonts(pack)
   return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
 }
 

@@ -84,7 +84,9 @@ export function newContext(input: SaveInput, pack: PackageWriter, other?: OtherF
 }
 
 /** For a document whose pictures are embedded. */
-export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'document'): Uint8Array {
+export const docxBytes = (input: SaveInput): Uint8Array => docxPackage(input).finish()
+
+export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'document'): PackageWriter {
   const { layout, title } = input
   const pack = new PackageWriter()
   const context = newContext(input, pack)
@@ -138,7 +140,7 @@ export function docxBytes(input: SaveInput, kind: 'document' | 'template' = 'doc
   addSourcesPart(pack, layout)
   addCoreProperties(pack, layout, title)
   addFigures(pack, input.figures)
-  return pack.finish()
+  return pack
 }
 
 /** Told by the same paragraphs as when the file is read: the sides of its styles go by it. */
