@@ -1,12 +1,15 @@
-// The font catalogue: makes src/renderer/src/fonts/catalog.data.json anew from the package google-font-metadata.
-//   npm install --prefix /tmp/fonts --ignore-scripts google-font-metadata@6.0.8
-//   node scripts/font-catalog.mjs /tmp/fonts/node_modules/google-font-metadata/data
+// The font catalogue: makes src/renderer/src/fonts/catalog.data.json anew from two packages.
+//   npm install --prefix /tmp/fonts --ignore-scripts google-font-metadata@6.0.8 @capsizecss/metrics@4.3.0
+//   node scripts/font-catalog.mjs /tmp/fonts/node_modules
 import { readFileSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { join, resolve } from 'node:path'
 
 const [folder] = process.argv.slice(2)
-if (!folder) throw new Error('name the folder that holds api-response.json')
-const read = name => JSON.parse(readFileSync(join(folder, name), 'utf8'))
+if (!folder) throw new Error('name the folder that holds the packages')
+const read = name => JSON.parse(readFileSync(join(folder, 'google-font-metadata/data', name), 'utf8'))
+const require = createRequire(join(resolve(folder), 'package.json'))
+const { entireMetricsCollection } = require('@capsizecss/metrics/entireMetricsCollection')
 
 // Shown first, as the families asked for most; all others follow by name.
 const FIRST = `Inter|Roboto|Open Sans|Google Sans|Google Sans Flex|Noto Sans JP|Montserrat|Poppins|Lato
@@ -53,6 +56,14 @@ function shared(kind, text) {
   return at < 0 ? lists[kind].push(text) - 1 : at
 }
 
+const measures = new Map(Object.values(entireMetricsCollection).map(font => [font.familyName, font]))
+
+/** How high its lines are, times the size; 0 where nobody has measured it. */
+function lineOf(family) {
+  const font = measures.get(family)
+  return font ? Number(((font.ascent - font.descent + font.lineGap) / font.unitsPerEm).toFixed(2)) : 0
+}
+
 const rows = read('api-response.json')
   // The host downloads no family of another name.
   .filter(({ family }) => /^[A-Za-z0-9][A-Za-z0-9 ]{0,79}$/.test(family))
@@ -62,10 +73,11 @@ const rows = read('api-response.json')
     CATEGORIES[font.category],
     shared('subsets', [...font.subsets].sort().join(' ')),
     shared('variants', variantsOf(font)),
+    lineOf(font.family),
   ])
 
 const data = {
-  about: 'Made by scripts/font-catalog.mjs, which says how. Rows: family, category, subsets, variants.',
+  about: 'Made by scripts/font-catalog.mjs, which says how. Rows: family, category, subsets, variants, line.',
   made: new Date().toISOString().slice(0, 10),
   ...lists,
   rows,

@@ -48,3 +48,12 @@ test.each(['Calibri', 'Georgia', "'Open Sans', sans-serif"])(
     expect(arabicLineBase(font)).toBe(arabicLineBase('Vazirmatn'))
   },
 )
+
+test.each([
+  ['Cairo', 1.87, 1.87],
+  ["Tajawal, 'Open Sans'", 1.2, 1.2],
+  ['Open Sans', 1.36, 1.56], // its Arabic letters are those of another face
+])('lines in the downloaded font %s are as high as in other programs', (font, latin, arabic) => {
+  expect([latinLineBase(font), arabicLineBase(font)]).toEqual([latin, arabic])
+  expect(arabicLineBase(font, true)).toBe(1.45)
+})

@@ -1,5 +1,6 @@
 // How high a single line is: line spacing counts from the height that a font gives its lines.
 
+import { catalogFont } from './catalog'
 import { arabicFace, firstFamily } from './families'
 
 type Bases = readonly (readonly [base: number, names: readonly string[]])[]
@@ -49,14 +50,17 @@ const USUAL_ARABIC = 1.45
 const byName = (bases: Bases) => new Map(bases.flatMap(([base, names]) => names.map(name => [name, base])))
 const [latin, arabicFaces, arabic] = [LATIN, ARABIC_FACES, ARABIC].map(byName)
 
+/** Fonts that can be downloaded say it themselves. */
+const ownBase = (family: string, bases: ReadonlyMap<string, number>, usual: number) =>
+  bases.get(family.toLowerCase()) ?? (catalogFont(family)?.line || usual)
+
 /** For a font's name, or a list of fonts in CSS. */
-export const latinLineBase = (font: string): number =>
-  latin.get(firstFamily(font).toLowerCase()) ?? USUAL_LATIN
+export const latinLineBase = (font: string): number => ownBase(firstFamily(font), latin, USUAL_LATIN)
 
 /** That of the face which draws the font's Arabic letters; `isOlder` for documents without `arabicFontLines`. */
 export function arabicLineBase(font: string, isOlder = false): number {
-  const bases = isOlder ? arabic : arabicFaces
-  return bases.get((isOlder ? firstFamily(font) : arabicFace(font)).toLowerCase()) ?? USUAL_ARABIC
+  if (isOlder) return arabic.get(firstFamily(font).toLowerCase()) ?? USUAL_ARABIC
+  return ownBase(arabicFace(font), arabicFaces, USUAL_ARABIC)
 }
 
 /** Blanks are those of the font itself; where its Arabic letters come from the face that stands in, they have too little room. */
