@@ -1,5 +1,6 @@
 // Headings, and titles of contents, that begin a page: there they stand without the space above them that their style
-// gives. Other word processors know no such rule, so files say it of each.
+// gives, but in documents of other word processors. These know no such rule, so files say it of each.
+import type { DocLayout } from '../pageLayout/model'
 import type { NodeJson } from '../schema/json'
 
 const beginsPage = ({ attrs }: NodeJson, before: NodeJson | undefined): boolean =>
@@ -18,7 +19,8 @@ const headingsAtTops = ({ content = [] }: NodeJson, space: number | null): NodeJ
   )
 
 /** For a file. */
-export function withClosedTops<Doc extends NodeJson>(doc: Doc): Doc {
+export function withClosedTops<Doc extends NodeJson>(doc: Doc, { spaceAtTops }: Partial<DocLayout>): Doc {
+  if (spaceAtTops) return doc
   const tops = new Set(headingsAtTops(doc, null))
   const isTop = (node: NodeJson, i: number) =>
     tops.has(node) || (node.type === 'tableOfContents' && beginsPage(node, doc.content?.[i - 1]))

@@ -64,7 +64,7 @@ const OF_OFFICE: readonly Step[] = [
   ...plainly(RICH_KEEPS),
   ...STANDING,
   doc => withShownMarks(doc),
-  withClosedTops,
+  (doc, { layout }) => withClosedTops(doc, layout),
 ]
 
 interface FileWriter {

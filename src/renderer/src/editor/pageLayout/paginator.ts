@@ -264,6 +264,7 @@ export class Paginator {
         marginTop: box.top,
         marginLeft: box.left,
         firstTop: letterhead()?.firstTop(layout, box.top),
+        spaceAtTops: layout.spaceAtTops,
         pictures: {
           boxes: placedBoxes(view, box),
           lay: start => around.lay(start),

@@ -2,11 +2,11 @@
 // One that is opened above a line, or left behind a pasted text, looks as that does; so does one that has lost its text, as
 // where a typed "- " begins a list.
 import { Extension } from '@tiptap/core'
-import type { Mark, Node as PmNode } from '@tiptap/pm/model'
+import { Mark, type Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, Selection, type Transaction } from '@tiptap/pm/state'
 import { isFromSync, mappingOf } from '../positions'
 import { FORMAT_MARKS } from '../schema'
-import { LEAVES_LOOK, typedLookOf } from '../schema/emptyLook'
+import { LEAVES_LOOK, typedMarksOf } from '../schema/emptyLook'
 
 interface Look {
   marks: readonly Mark[]
@@ -105,7 +105,7 @@ export const EmptyLines = Extension.create({
         const look = key.getState(state)!.get(selection.from)
         if (look) return state.tr.setStoredMarks(look.marks)
         return emptyLook
-          ? state.tr.setStoredMarks([schema.marks.textStyle.create(typedLookOf(emptyLook))])
+          ? state.tr.setStoredMarks(typedMarksOf(emptyLook).map(mark => Mark.fromJSON(schema, mark)))
           : null
       },
     }),

@@ -4,6 +4,7 @@ import { Selection } from '@tiptap/pm/state'
 import { expect, test } from 'vitest'
 import { makeDecorations } from '../positions'
 import { reviewExtensions } from '../review'
+import { emptyLookText } from '../schema/emptyLook'
 import { openEditor, placeOf } from '../testing/plainEditor'
 import {
   type CaseMode,
@@ -151,6 +152,15 @@ test.each(['6pt|Georgia', '11pt||6pt|Georgia'])(
     expect(line.firstChild!.marks[0].attrs).toMatchObject({ fontSize: '6pt', fontFamily: 'Georgia' })
   },
 )
+
+test('and so do its weight, lines and colours', () => {
+  const look = '||||#c00000 bold on#ffff00 underline-double upright'
+  const editor = openEditor(`<p>a</p><p data-empty-look="${look}"></p>`, textExtensions)
+  editor.commands.setTextSelection(4)
+  editor.view.dispatch(editor.state.tr.insertText('x'))
+  const { marks } = editor.state.doc.child(1).firstChild!
+  expect(emptyLookText(marks.map(mark => mark.toJSON()))).toBe(look)
+})
 
 test('a line opened above another looks as that does', () => {
   const editor = openEditor('<p><span style="font-size: 18pt"><em>letter</em></span></p>', textExtensions)

@@ -78,5 +78,5 @@ export const NO_AUTHOR = OWN_PROGRAM
 /** Where the layers of pictures begin: there is room below it for those behind the text. */
 export const BASE_LAYER = 1000
 
-/** The file's own name for `fullPages` of the layout. Other programs pass over it. */
-export const FULL_PAGES = 'fullPages'
+/** What only a file itself says of how its pages are laid out, by its own names. Other programs pass over them. */
+export const PAGE_WAYS = ['fullPages', 'spaceAtTops'] as const

@@ -1,9 +1,8 @@
 // The browser lays the text out by itself, in one long column. This tells what has to stand between and inside blocks so
 // that each comes to stand where its page has it. A function of finished pages: it decides nothing.
 
-import type { FlowOptions } from '../model/flow'
+import type { FlowItem, FlowOptions } from '../model/flow'
 import type { ColumnRule, Correction, PageEnd, PageFlow } from '../model/pageFlow'
-import { gapAtStart } from '../pages/cuts'
 import { layEnd } from '../pages/endnotes'
 import type { Story } from '../pages/story'
 import { firstOf, type Page, ROUNDING } from '../pages/values'
@@ -25,7 +24,8 @@ import {
 import { joined, joinedParts } from './widths'
 
 export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
-  const { options } = story
+  const { options, blocks } = story
+  const first: FlowItem | undefined = blocks[0]
   const moved = movedPages(pages, options)
   const standing = standingOn(pages, moved)
   const parts = joinedParts(standing)
@@ -38,7 +38,7 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
     corrections: [...between, ...looksOf(standing, options, parts)],
     ...layEnd(story, pages),
     endFill: isOver ? last.fill - last.margin : last.fill,
-    firstMargin: firstMargin(story),
+    firstMargin: first && !first.floating ? first.mt - pages[0].gapAtTop : 0,
     lastMargin: isOver ? 0 : last.margin + dropUnder(standing.at(-1)!),
     pageByPos: pageByPos(standing),
     columnsFrom: columnsFrom(story, standing),
@@ -50,10 +50,6 @@ export function correctionsOf(story: Story, pages: readonly Page[]): PageFlow {
     coveredTo: new Map(pages.flatMap(({ start, cover }) => (cover ? [[start.page, cover]] : []))),
   }
 }
-
-/** Of the first block, what the page does not give it. */
-const firstMargin = ({ blocks: [first], options }: Story): number =>
-  !first || first.floating ? 0 : first.mt - gapAtStart(first, options.contentH)
 
 /** What stands between a piece and the one above it. */
 function correct(one: Standing, options: FlowOptions, parts?: readonly Standing[]): Correction | undefined {
@@ -100,7 +96,7 @@ function endAbove(
     pos: place,
     fill,
     prevMargin: split ? 0 : margin + dropUnder(above),
-    nextMargin: split || piece.item.floating ? 0 : piece.item.mt,
+    nextMargin: split || piece.item.floating ? 0 : piece.item.mt - page.gapAtTop,
     ...(split && { split: splitIn(split, one, options, parts && joined(parts, options).x) }),
     ...(split &&
       (above.page.room || above.column.turn) &&

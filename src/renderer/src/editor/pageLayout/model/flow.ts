@@ -66,6 +66,8 @@ export interface FlowOptions {
   marginLeft: number
   /** Taken above the first page's text, by a header that is higher than those of the others. */
   firstTop?: number
+  /** Where the text or a break begins a page, the space above its first block counts, whoever gave it. */
+  spaceAtTops?: boolean
   /** How far a whole page stands to the side: margins that face each other. */
   shift: (page: number) => number
   endnotes: readonly MeasuredNote[]

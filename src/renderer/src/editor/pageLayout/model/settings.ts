@@ -101,6 +101,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
    * and with facing margins all blocks.
    */
   fullPages?: boolean
+  /** Where the text or a break begins a page, the space above a line counts, as in other word processors. */
+  spaceAtTops?: boolean
   namedStyles?: NamedStyle[]
   headingNumbers?: HeadingNumber[]
   fileLooks?: FileLook[]
@@ -239,6 +241,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   fontLines: flag,
   arabicFontLines: flag,
   fullPages: flag,
+  spaceAtTops: flag,
   headingNumbers: cleanHeadingNumbers,
   fileLooks: cleanFileLooks,
   namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),

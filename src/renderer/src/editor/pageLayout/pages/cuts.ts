@@ -18,10 +18,6 @@ export function pageCuts(item: FlowItem, contentH: number): CutInfo | null {
   return keepsNext(item) ? null : item.cuts()
 }
 
-/** At the document's start only a paragraph's own space counts, not its style's: a cover's title stands that far down. */
-export const gapAtStart = ({ node, mt, height }: FlowItem, contentH: number): number =>
-  node.attrs.spaceBefore && mt + height <= contentH ? mt : 0
-
 /** The footnotes of a block between two heights of it. */
 export const notesWithin = (info: CutInfo | null, from: number, to: number): readonly MeasuredNote[] =>
   (info?.notes ?? []).filter(({ at }) => at >= from && at < to)

@@ -3,7 +3,6 @@
 import type { MeasuredNote } from '../model/flow'
 import { type PageRoom, type Stretch, stretchesAbove, stretchesEnd, takenAbove } from '../model/rooms'
 import { layBand } from './band'
-import { gapAtStart } from './cuts'
 import { footOf, noteRoom, owedBy } from './notes'
 import { boxesOf, lowestEnd, settingOf, standOnRest, type Wish } from './pictures'
 import type { Story } from './story'
@@ -109,6 +108,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   const { contentH } = options
   const setting = settingOf(story, start, wish)
   const isFirst = start.page === 1
+  const gapAtTop = start.place.at < blocks.length ? story.gapAtTop(start.place) : 0
   const mostNotes = contentH - lowestEnd(story, wish)
   const bands: Band[] = []
   let { place, room: standing } = setting
@@ -138,7 +138,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
       mostNotes,
       keepsNotes: wish.keepsNotes,
       owed: owedBy(start.debts),
-      firstGap: isFirst && isOpener ? gapAtStart(first, contentH) : 0,
+      firstGap: isOpener ? gapAtTop : 0,
       rest: setting.rest,
       whole: [],
       placed: standing && {
@@ -182,6 +182,7 @@ function tryPage(story: Story, start: PageStart, wish: Wish): Page {
   const isEnd = place.at >= blocks.length && !foot.debts.length
   return {
     start,
+    gapAtTop,
     bands,
     blocksBefore: 0,
     tried: place.at,

@@ -138,6 +138,15 @@ describe('pages', () => {
     expect(flow([block, { h: 100 }], options).firstMargin).toBe(margin)
   })
 
+  test('in the file of another program, the space above a heading counts where a break begins its page, not where text does', () => {
+    const heading = { h: 100, mt: 60 }
+    const blocks = [heading, { type: 'pageBreak' }, heading, { h: 780 }, heading]
+    const result = flow(blocks, { spaceAtTops: true })
+    expect(result.firstMargin).toBe(0)
+    expect(result.breaks.map(({ nextMargin }) => nextMargin)).toEqual([0, 60])
+    expect(flow(blocks).breaks.map(({ nextMargin }) => nextMargin)).toEqual([60, 60])
+  })
+
   test('text, empty height and footnotes make up every page', () => {
     const { breaks, noteHeights, pageNotes } = flow([
       { h: 300, notes: [40, 50] },

@@ -6,7 +6,7 @@ import type { FlowItem, FlowOptions } from '../model/flow'
 import { cutTo64ths } from '../model/lengths'
 import { isTall, keepsNext, notesWithin, pageCuts } from './cuts'
 import { noteRoom } from './notes'
-import { ROUNDING, type Turn } from './values'
+import { type Place, ROUNDING, type Turn } from './values'
 
 export interface Run {
   from: number
@@ -96,6 +96,18 @@ export class Story {
     if (type.name !== 'columnBreak' || above.hidden) return
     const run = this.runAt(at)
     return run.boxes.length > 1 && run === this.runAt(at - 1) ? 'column' : 'page'
+  }
+
+  /**
+   * The space above a page's first block. In documents made here only a paragraph's own counts, at their start: a cover's
+   * title stands that far down.
+   */
+  gapAtTop({ at, cut, from }: Place): number {
+    const { contentH, spaceAtTops } = this.options
+    const block = this.blocks[this.blockAt(at)] ?? this.blocks[at]
+    const { node, mt, height } = block
+    const counts = spaceAtTops ? !at || this.turnBefore(at) : !at && node.attrs.spaceBefore
+    return counts && !cut && from === undefined && mt + height <= contentH ? mt : 0
   }
 
   /** The first block of those that stay together down to this one: a page ends above it, not among them. */

@@ -95,6 +95,7 @@ export interface PageStart {
 
 export interface Page {
   start: PageStart
+  gapAtTop: number // above its first block
   bands: readonly Band[]
   /** How many have come to stand above since it was laid: the places in its bands do not count them. */
   blocksBefore: number

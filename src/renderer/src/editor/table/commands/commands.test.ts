@@ -338,9 +338,13 @@ test('what is typed in an added row looks like the letters of the row beside it'
   caretAt(editor, 'b')
   const at = editor.state.selection.$from
   editor.commands.setTextSelection({ from: at.start(), to: at.end() })
-  editor.commands.setMark('textStyle', { fontSize: '14pt', fontFamily: 'Amiri' })
+  editor.commands.setMark('textStyle', { fontSize: '14pt', fontFamily: 'Amiri', color: '#c00000' })
+  editor.commands.setMark('underline', { variant: 'double' })
+  editor.commands.setMark('bold')
   table.addRow(editor, 'below')
-  expect(first(editor).lastChild!.firstChild!.firstChild!.attrs.emptyLook).toBe('14pt|Amiri')
+  expect(first(editor).lastChild!.firstChild!.firstChild!.attrs.emptyLook).toBe(
+    '14pt|Amiri|||#c00000 bold underline-double',
+  )
 })
 
 test.each([

@@ -33,11 +33,14 @@ export function continueCells(
 /** An empty cell in the looks of another, down to those of its first paragraph and its letters. */
 export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: Attrs): PmNode {
   const { paragraph } = type.schema.nodes
-  const letters = firstChild?.children.find(({ isText }) => isText)?.marks ?? []
-  const style = letters.find(mark => mark.type.name === 'textStyle')
+  const letters = firstChild?.children.find(({ isText }) => isText)?.marks
   const look: Record<string, unknown> =
     firstChild?.type === paragraph
-      ? { ...firstChild.attrs, trackBlock: null, ...(style && { emptyLook: emptyLookText(style.attrs) }) }
+      ? {
+          ...firstChild.attrs,
+          trackBlock: null,
+          ...(letters && { emptyLook: emptyLookText(letters.map(mark => mark.toJSON())) }),
+        }
       : {}
   for (const name of NOT_SPLIT) if (name in look) look[name] = null
   return type.create(

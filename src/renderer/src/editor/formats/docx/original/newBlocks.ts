@@ -16,7 +16,7 @@ import { withFittedTables } from '../../tableLooks'
 import { PARAGRAPH_STYLES } from '../names'
 import type { FileWithSources } from '../read'
 import { allNamed, child, valueIn } from '../read/elements'
-import { layOver } from '../read/properties'
+import { layOver, readRunProps } from '../read/properties'
 import { blocksXml, needsSpacer } from '../write/blocks'
 import {
   type DocxWriteContext,
@@ -112,10 +112,11 @@ export class OwnBlocks {
     return this.file.reading.styles.styles.get(id)?.name
   }
 
-  /** How letters of that side look in its paragraphs where nothing is said of them. */
-  lookOf(id: string, rtl: boolean): GivenLook {
-    const { styles } = this.file.reading
-    const run = layOver({ ...styles.docRun }, styles.resolve(id || styles.defaultPara).run)
+  /** How letters of that side look in its paragraphs where no more is said of them than the properties. */
+  lookOf(id: string, rtl: boolean, properties?: XmlElement): GivenLook {
+    const { styles, theme } = this.file.reading
+    const ofStyle = layOver({ ...styles.docRun }, styles.resolve(id || styles.defaultPara).run)
+    const run = layOver(ofStyle, readRunProps(properties, theme))
     const { b, i, font, size, bCs, iCs, fontCs, sizeCs } = run
     const look = rtl
       ? { bold: bCs, italic: iCs, font: fontCs, size: sizeCs }

@@ -3,12 +3,14 @@
 
 import { matches } from '../../../../../../common/matches'
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
+import type { EmptyLook } from '../../../schema/emptyLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
-import { hasRtlLetters, isRtl } from '../../cssTerms'
+import { firstFont, hasRtlLetters, isRtl } from '../../cssTerms'
 import { runSides } from '../../runSides'
 import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { marksLike } from '../read/revisions'
 import type { Sources, Unit } from '../read/sources'
+import type { BaseLook } from '../read/styles'
 import type { Scope } from '../write/context'
 import { textRun } from '../write/fields'
 import { inlineRuns, marksOf } from '../write/inline'
@@ -37,8 +39,9 @@ interface WrittenText {
   unit: Unit
   /** The paragraph says that it runs from the right. */
   runsRtl: boolean
-  /** Of the paragraph, where it alone says how text looks. */
+  /** Of the paragraph, where that is the one that it was. */
   style?: string
+  isInner?: boolean
 }
 
 export interface TextSource {
@@ -77,8 +80,8 @@ export class TextPatch {
       commentsOf: node => this.comparison.commentsOf(node),
       edge: (before, after) => this.edge(before, after),
     })
-    const style = styleAlone(source, after)
-    const text = { leaves, was, unit, runsRtl: isStatedRtl(nodes), style }
+    const style = stayingStyle(source, after)
+    const text = { leaves, was, unit, runsRtl: isStatedRtl(nodes), style, isInner: source.isInner }
     return withWordsInBookmarks(unbound(this.written(plan, text), paragraph), after.find(isLine))
   }
 
@@ -178,14 +181,16 @@ export class TextPatch {
     out: Output,
     { node: piece, rtl }: TypedPiece,
     model: Model | null,
-    { unit: { base }, runsRtl, style }: Pick<WrittenText, 'unit' | 'runsRtl' | 'style'>,
+    { unit: { base }, runsRtl, style, isInner }: Omit<WrittenText, 'leaves' | 'was'>,
   ): void {
     const marks = marksOf(piece)
     const wrapping = (all: readonly MarkJson[]) =>
       this.comparison.marksKey(all.filter(({ type }) => WRAPPING.includes(type)))
     const isInside = model !== null && wrapping(marks) === wrapping(model.marks)
     const run = model?.leaf.chain.at(-1)
-    const given = (side: boolean) => (style === undefined ? undefined : this.own.lookOf(style, side))
+    // What a table's style says of its letters shows in those beside.
+    const given = (side: boolean) =>
+      style === undefined || isInner ? undefined : this.own.lookOf(style, side)
     const look = (own: XmlElement) => {
       const text = elementsIn(own).map(textIn).join('')
       // Arabic and Latin letters have looks of their own: what the one has set says nothing of the other.
@@ -198,7 +203,9 @@ export class TextPatch {
       const properties =
         isLike && !isBesideDigits
           ? this.withStyle(changedLook(propertiesOf(run), model.marks, marks, base), model.marks, marks)
-          : this.withStyle(ownLook(marks, base, given(side)), [], marks)
+          : model && run && isInner && style !== undefined
+            ? this.withStyle(this.inOtherLetters(model, marks, base, { style, side }), model.marks, marks)
+            : this.withStyle(ownLook(marks, base, given(side)), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       return withProperties(own, withSide(properties, side, former))
     }
@@ -220,6 +227,24 @@ export class TextPatch {
       out.add(chain, styled(element))
   }
 
+  /** Like the text beside it, but for font and size: letters of that side have their own. */
+  private inOtherLetters(
+    { leaf, marks: before }: Model,
+    marks: readonly MarkJson[],
+    base: BaseLook,
+    { style, side }: { style: string; side: boolean },
+  ): XmlElement | undefined {
+    const [was, is] = [before, marks].map(withoutFonts)
+    const properties = changedLook(propertiesOf(leaf.chain.at(-1)!), was, is, base)
+    const { fontFamily = base.font, fontSize = `${base.size}pt` } = fontsIn(marks)
+    const shown = this.own.lookOf(style, side, properties)
+    const own = {
+      ...(firstFont(fontFamily) !== (shown.font ?? base.font) && { fontFamily }),
+      ...(Number.parseFloat(fontSize) !== shown.size && { fontSize }),
+    }
+    return changedLook(properties, [], [{ type: 'textStyle', attrs: own }], base)
+  }
+
   /** What begins the paragraph only here, apart from the letters as the file has them. */
   private inFile(nodes: readonly NodeJson[]): { first: Letter[]; was: Letter[] } {
     const letters = lettersOf(nodes)
@@ -237,7 +262,8 @@ export class TextPatch {
       .map(({ leaf, marks }) => ({ marks, leaf: { ...leaf, chain: leaf.chain.slice(-1) } }))
     const nodes = after.content ?? []
     const letters = lettersOf([after])
-    const text = { unit, runsRtl: isStatedRtl(before), style: styleAlone(source, [after]) }
+    const style = stayingStyle(source, [after])
+    const text = { unit, runsRtl: isStatedRtl(before), style, isInner: source.isInner }
     nodes.forEach((node, i) => {
       for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
       for (const piece of piecesOf(letters.filter(letter => letter.node === node)))
@@ -419,9 +445,21 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
 
 const styleOf = (paragraph: XmlElement) => valueIn(child(paragraph, 'pPr'), 'pStyle')
 
-/** The style of the paragraph, where nothing else says how its text looks. */
-const styleAlone = ({ isInner, nodes, paragraph }: TextSource, after: readonly NodeJson[]) =>
-  isInner || !haveSameStyle(nodes, after) ? undefined : styleOf(paragraph)
+const stayingStyle = ({ nodes, paragraph }: TextSource, after: readonly NodeJson[]) =>
+  haveSameStyle(nodes, after) ? styleOf(paragraph) : undefined
+
+/** Those that are set, and not left to the style. */
+const fontsIn = (marks: readonly MarkJson[]): EmptyLook => {
+  const { fontFamily, fontSize } = marks.find(({ type }) => type === 'textStyle')?.attrs ?? {}
+  return { ...(fontFamily && { fontFamily }), ...(fontSize && { fontSize }) }
+}
+
+const withoutFonts = (marks: readonly MarkJson[]): MarkJson[] =>
+  marks.map(mark =>
+    mark.type === 'textStyle'
+      ? { ...mark, attrs: { ...mark.attrs, fontFamily: null, fontSize: null } }
+      : mark,
+  )
 
 function haveSameStyle(some: readonly NodeJson[], others: readonly NodeJson[]): boolean {
   const [was, is] = [some, others].map(nodes => nodes.find(isLine))

@@ -87,7 +87,7 @@ export class ParagraphPatch {
 /** Of the mark: an empty line that is made like another looks as the letters there do. */
 function lookOf({ attrs, content = [] }: NodeJson): string | null {
   const marks = content.find(({ text }) => text !== undefined)?.marks ?? []
-  return attrs?.emptyLook ?? emptyLookText(marks.find(({ type }) => type === 'textStyle')?.attrs ?? {})
+  return attrs?.emptyLook ?? emptyLookText(marks)
 }
 
 /**

@@ -62,7 +62,15 @@ const KNOWN = new Set<string>([
 ])
 /** They travel in parts of their own, or not at all. */
 const ELSEWHERE: readonly string[] = [
-  ...['sensitivity', 'importedSources', 'citationStyle', 'fontLines', 'arabicFontLines', 'fullPages'],
+  ...[
+    'sensitivity',
+    'importedSources',
+    'citationStyle',
+    'fontLines',
+    'arabicFontLines',
+    'fullPages',
+    'spaceAtTops',
+  ],
   ...DESIGN_FIELDS,
 ]
 

@@ -76,6 +76,27 @@ test('a shaded cell, a new row and a new column change the table alone', async (
   ])
 })
 
+test('a new row is written like the one that it looks like, also where its letters are others', async () => {
+  const line = (look: string, ...texts: string[]) =>
+    `<w:tr>${texts.map(text => `<w:tc>${p(words(text, look))}</w:tc>`).join('')}</w:tr>`
+  const [head, plain] = ['<w:b/><w:bCs/><w:kern w:val="28"/>', '<w:i/><w:iCs/><w:spacing w:val="20"/>']
+  const table = `<w:tbl><w:tblPr/><w:tblGrid/>${line(head, 'Item', 'Name')}${line(plain, 'Pens', 'Blue')}</w:tbl>`
+  const { xml } = await changed(
+    wordFile(table, p(words('Signed'))),
+    ({ content: [{ content: rows = [] }] }) => {
+      const added = structuredClone(rows[0])
+      for (const [i, text] of ['أقلام', 'Rulers'].entries())
+        added.content![i].content![0].content![0].text = text
+      rows.splice(1, 0, added)
+    },
+  )
+  const [, row] = xml.match(/<w:tr>.*?<\/w:tr>/g)!
+  expect([...row.matchAll(/<w:r><w:rPr>(.*?)<\/w:rPr>/g)].map(([, look]) => look)).toEqual([
+    `${head}<w:rtl/>`,
+    head,
+  ])
+})
+
 test('a table is as narrow as it stands in columns that are new, and as the file has it in its own', async () => {
   const { content, ...parsed } = await readDocx(wordFile(CLAUSE, TABLE, CLAUSE))
   content.content[1].seen = { narrowed: [100, 90] }

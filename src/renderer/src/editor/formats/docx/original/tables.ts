@@ -2,6 +2,7 @@
 
 import { pairing } from '../../../../../../common/pairing'
 import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
+import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import type { CellBorders } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../cssTerms'
@@ -182,8 +183,14 @@ export class TablePatch {
   private added(rows: readonly NodeJson[], at: number, row: NodeJson, rtl: boolean): XmlElement {
     const { holders } = this.sources
     const shells = (node: NodeJson) => (node.content ?? []).map(cell => this.comparison.shellOf(cell)).join()
+    const looks = (node: NodeJson) => (node.content ?? []).map(({ content }) => this.lookOf(content?.[0]))
+    const own = looks(row)
+    const farness = (node: NodeJson, i: number) =>
+      Math.abs(i - at) +
+      1000 * looks(node).filter((look, column) => look !== own[column]).length +
+      (shells(node) === shells(row) ? 0 : 1_000_000)
     const [model] = rows
-      .map((node, i) => ({ node, distance: Math.abs(i - at) + (shells(node) === shells(row) ? 0 : 1000) }))
+      .map((node, i) => ({ node, distance: farness(node, i) }))
       .filter(({ node }) => this.isLike(node, row) && node.content?.every(cell => holders.has(cell)))
       .sort((a, b) => a.distance - b.distance)
       .map(({ node }) => node)
@@ -200,6 +207,13 @@ export class TablePatch {
     })
     const element = rebuilt(holders.get(model)!, places)
     return { ...withRowProperties(element, model, row), attributes: {} }
+  }
+
+  /** Of a cell's first line and its letters. */
+  private lookOf({ type, attrs = {}, content }: NodeJson = { type: '' }): string {
+    const marks = content?.find(({ text }) => text !== undefined)?.marks
+    const emptyLook = marks ? emptyLookText(marks) : attrs.emptyLook
+    return this.comparison.shellOf({ type, attrs: { ...attrs, emptyLook, dir: null } })
   }
 
   private row(row: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {

@@ -67,6 +67,7 @@ import {
   isForm,
   noteSettings,
   pageSettings,
+  pageWays,
   readColumns,
 } from './sections'
 import { Sources } from './sources'
@@ -109,7 +110,7 @@ export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<
 const signsOf = ({ archive, pictures }: Reading) =>
   new Map([...pictures.known].flatMap(([part, { src }]) => (src ? [[src, `#${archive.signOf(part)}`]] : [])))
 
-async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJson> {
+async function readText({ body, part }: WordFile, reading: Reading): Promise<DocumentJson> {
   const content = readBlocks(body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
   await drawEquations(reading.equations)
@@ -117,7 +118,7 @@ async function readText({ body }: WordFile, reading: Reading): Promise<DocumentJ
   settleReferences(doc)
   if (reading.dialect.paragraphsHaveSides) keepListSides(doc)
   keepLeftToRight(doc)
-  if (reading.dialect.closesTops) openTops(doc)
+  if (reading.dialect.closesTops && !pageWays(part('settings')).spaceAtTops) openTops(doc)
   return doc
 }
 
@@ -276,6 +277,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const layout: Partial<DocLayout> = {
     ...NEW_LAYOUT,
     ...(dialect.fillsPages && { fullPages: true }),
+    ...(!dialect.closesTops && { spaceAtTops: true }),
     ...designSettings(partText(archive, nameOf('theme')) ?? '', reading),
   }
   const numbers = headingNumbers(reading)

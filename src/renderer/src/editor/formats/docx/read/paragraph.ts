@@ -253,8 +253,7 @@ function lookOfEmpty(pPr: Element, para: ParaProps, base: RunProps, reading: Rea
   const { bidi } = para
   const run = layOver({ ...base }, readRunProps(child(pPr, 'rPr'), reading.theme))
   const marks = marksFor(withAutomaticColor(run, para, reading), !!bidi, reading.place.base)
-  const look = marks.find(({ type }) => type === 'textStyle')?.attrs ?? {}
-  return bidi && run.size !== complexScript(run).size ? emptyLookText({}, look) : emptyLookText(look)
+  return emptyLookText(marks, bidi && run.size !== complexScript(run).size ? {} : undefined)
 }
 
 const tellsLook = (mark: Element) => ['b', 'i', 'sz', 'color'].some(name => child(mark, name))

@@ -752,6 +752,14 @@ test('an empty line is as high as its file says, and goes back so', async () => 
   expect(openArchive(file).text('word/document.xml')).toContain(size)
 })
 
+test('what is typed in an empty line looks as its mark, as in its cell in other programs', async () => {
+  const look = '<w:rPr><w:b/><w:bCs/><w:color w:val="C00000"/><w:u w:val="single"/></w:rPr>'
+  const { content } = await read(p(r('Dear Sir')) + p('', look))
+  expect(content.content[1].attrs?.emptyLook).toBe('||||#C00000 bold underline')
+  const file = docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(openArchive(file).text('word/document.xml')).toContain(look)
+})
+
 test('what is typed in an empty Arabic line has the look of Arabic letters, also where Latin ones are smaller', async () => {
   const look = '<w:rPr><w:rFonts w:cs="Amiri"/><w:szCs w:val="28"/></w:rPr>'
   const { content } = await read(p(r('Dear Sir')) + p('', `<w:bidi/>${look}`))

@@ -16,7 +16,7 @@ import {
 } from '../../../pageLayout/model'
 import { cleanNotes, NUMBER_FORMATS } from '../../../references/model/notes'
 import { cleanProtection } from '../../../review/protection'
-import { FULL_PAGES, NO_AUTHOR } from '../names'
+import { NO_AUTHOR, PAGE_WAYS } from '../names'
 import {
   allNamed,
   child,
@@ -147,6 +147,11 @@ export const isForMerge = (settings: Element, body: Element): boolean =>
   allNamed(body, 'instrText').some(code => /^\s*MERGEFIELD\b/i.test(textIn(code))) ||
   allNamed(body, 'fldSimple').some(field => /^\s*MERGEFIELD\b/i.test(attribute(field, 'instr')))
 
+export function pageWays(settings: Element | undefined): Patch {
+  const ways = childrenNamed(child(settings, 'compat'), 'compatSetting').map(way => attribute(way, 'name'))
+  return Object.fromEntries(PAGE_WAYS.filter(way => ways.includes(way)).map(way => [way, true]))
+}
+
 /** From the part that holds for the whole file. */
 export function fileSettings(root: Element, isUnhyphenated: boolean, isForm: boolean): Patch {
   const patch: Patch = {}
@@ -155,8 +160,7 @@ export function fileSettings(root: Element, isUnhyphenated: boolean, isForm: boo
   if (has('mirrorMargins')) patch.mirrorMargins = true
   if (has('gutterAtTop')) patch.gutterPos = 'top'
   if (isNotFalse('trackRevisions')) patch.trackChanges = true
-  const ways = childrenNamed(child(root, 'compat'), 'compatSetting')
-  if (ways.some(way => attribute(way, 'name') === FULL_PAGES)) patch.fullPages = true
+  Object.assign(patch, pageWays(root))
   const merge = valueIn(child(root, 'mailMerge'), 'mainDocumentType')
   const mergeType = MERGE_TYPES.find(type => WORD_MERGE_TYPES[type] === merge)
   if (mergeType) patch.mergeType = mergeType

@@ -2,8 +2,8 @@
 import { escapeXml } from '../../../../office'
 import { controlPropsXml } from '../../../developer/model/wordControls'
 import { tableSpecOf } from '../../../references/model/tables'
-import { emptyLookOf, typedLookOf } from '../../../schema/emptyLook'
-import type { NodeJson } from '../../../schema/json'
+import { emptyLookOf, typedLookOf, typedMarksOf } from '../../../schema/emptyLook'
+import type { MarkJson, NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
 import { contentsSide } from '../../../schema/sides'
@@ -197,12 +197,11 @@ function blockXml(node: NodeJson, scope: Scope, extra: Extra): string {
 /** Arabic letters have a font of their own; the other one tells how high the empty line is. */
 function emptyLookXml(attrs: Attrs = {}): string {
   if (!attrs.emptyLook) return ''
-  const [line, typed] = [emptyLookOf(attrs.emptyLook), typedLookOf(attrs.emptyLook)]
-  const [look, { szCs }] = [line, typed].map(style =>
-    runOptions([{ type: 'textStyle', attrs: { ...style } }]),
-  )
-  const font = attrs.dir === 'rtl' && typed.fontFamily
-  return runProps({ ...look, ...(szCs && { szCs }), ...(font && { rFonts: `w:cs="${escapeXml(font)}"` }) })
+  const line: MarkJson = { type: 'textStyle', attrs: { ...emptyLookOf(attrs.emptyLook) } }
+  const { sz: _, rFonts: _font, ...typed } = runOptions(typedMarksOf(attrs.emptyLook))
+  const { fontFamily } = typedLookOf(attrs.emptyLook)
+  const font = attrs.dir === 'rtl' && fontFamily
+  return runProps({ ...runOptions([line]), ...typed, ...(font && { rFonts: `w:cs="${escapeXml(font)}"` }) })
 }
 
 /** What the paragraph's mark says: the node's revision and, without text, how high the line is. */

@@ -96,7 +96,7 @@ export function docxPackage(input: SaveInput, kind: 'document' | 'template' = 'd
 
   const design = designOf(layout)
   const sided = withItemSides(withDirections(withOwnTargets(withoutLostTargets(input.doc)), input.home))
-  const closed = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []))
+  const closed = withClosedTops(withStyleAlignment(sided, layout.namedStyles ?? []), layout)
   const doc = layout.fullPages ? closed : withWholeBlocks(closed, layout)
   const background = backgroundXml(context, part)
   const body = bodyXml(context, part, doc)

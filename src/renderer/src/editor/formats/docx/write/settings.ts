@@ -3,7 +3,7 @@ import { escapeXml } from '../../../../office'
 import { WORD_MERGE_TYPES } from '../../../mailings/model/mergeNodes'
 import { cleanHyphenation, type DocLayout } from '../../../pageLayout/model'
 import { cleanProtection, isProtected, type ProtectionSettings } from '../../../review/protection'
-import { FULL_PAGES } from '../names'
+import { PAGE_WAYS } from '../names'
 import { ROOT_ATTRIBUTES } from './context'
 
 const PROTECTION_WORD = {
@@ -49,7 +49,9 @@ export function settingsXml(layout: DocLayout, { notes, hasBackground, hasEven }
     notes,
     '<w:compat>',
     '<w:compatSetting w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>',
-    layout.fullPages && `<w:compatSetting w:name="${FULL_PAGES}" w:uri="urn:quorvel:pages" w:val="1"/>`,
+    ...PAGE_WAYS.map(
+      way => layout[way] && `<w:compatSetting w:name="${way}" w:uri="urn:quorvel:pages" w:val="1"/>`,
+    ),
     '</w:compat>',
     '</w:settings>',
   ]
