@@ -31,7 +31,7 @@ export class CachedLists {
   private readonly sums = new Map<string, { stamp: number; sums: RunningSum | null }>()
   private readonly workedOut = new Map<string, { stamps: string; value: CellValue | Rows }>()
   private readonly listOfRows = new WeakMap<Rows, List>()
-  private readonly hidden = new Map<string, { rows: ReadonlySet<number>; stamp: number }>()
+  private readonly hidden = new Map<string, { rows: ReadonlySet<number>; stamp: string }>()
 
   constructor(engine: Engine) {
     this.engine = engine
@@ -173,15 +173,22 @@ export class CachedLists {
   filteredRows(sheet: Sheet): ReadonlySet<number> {
     const { engine } = this
     engine.noteTopic('looks')
-    const filter = sheet.field('filter')?.range ?? sheet.field('advFilter')?.range
-    if (!filter) return NO_ROWS
-    const cells = engine.cellsOf(sheet)
-    engine.note(cells, filter.top, filter.left, filter.bottom, filter.right)
-    const known = this.hidden.get(sheet.id)
-    if (known?.stamp === cells.stamp(filter.left, filter.right)) return known.rows
     const calc = engine.evaluator!
+    const advanced = sheet.field('advFilter')
+    const criteria = advanced?.criteria ? engine.unnoted(() => calc.resolve(advanced.criteria, sheet)) : null
+    const read = [sheet.field('filter')?.range, advanced?.range].flatMap(range =>
+      range ? { sheet, range } : [],
+    )
+    if (!read.length) return NO_ROWS
+    if (criteria && 'range' in criteria) read.push(criteria)
+    for (const { sheet: on, range } of read)
+      engine.note(engine.cellsOf(on), range.top, range.left, range.bottom, range.right)
+    const stampNow = () =>
+      read.map(({ sheet: on, range }) => engine.cellsOf(on).stamp(range.left, range.right)).join()
+    const known = this.hidden.get(sheet.id)
+    if (known?.stamp === stampNow()) return known.rows
     const rows = engine.unnoted(() => stillHidden(sheet, calc, finish(filterSteps(sheet, calc))))
-    this.hidden.set(sheet.id, { rows, stamp: cells.stamp(filter.left, filter.right) })
+    this.hidden.set(sheet.id, { rows, stamp: stampNow() })
     return rows
   }
 }

@@ -2,7 +2,9 @@
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { Calc } from '../calc'
 import { parseRange, rangeName } from '../model/address'
+import { filteredRows } from '../model/lists/filteredRows'
 import { shiftCells } from '../model/positions'
 import { type Shift, scattered, shiftIndex, shiftSpan } from '../model/shift'
 import { WorkbookChanges } from '../model/undo/ownChanges'
@@ -160,6 +162,69 @@ test('rows that SUBTOTAL only numbers are data', () => {
   const { book, sheet } = bookOf(rows)
   removeSubtotals(book, sheet, at('A1:B4'))
   expect(typedIn(sheet)).toEqual(rows)
+})
+
+test.each<[string, (book: Workbook, sheet: Sheet, city: string) => void]>([
+  [
+    'filter',
+    (book, sheet, city) => {
+      const range = sheet.field('filter')?.range ?? at('A1:B7')
+      book.setSheet(sheet.id, { filter: { range, criteria: { 0: [city] } } })
+    },
+  ],
+  [
+    'advanced filter',
+    (book, sheet, city) => {
+      put(book, sheet, [['city'], [city]], 0, 5)
+      const range = sheet.field('advFilter')?.range ?? at('A1:B7')
+      book.setSheet(sheet.id, { advFilter: { range, criteria: 'F1:F2', unique: false } })
+    },
+  ],
+])('a %s shows and hides the total of a group with its records', (_kind, choose) => {
+  const { book, sheet } = bookOf(SALES)
+  const calc = new Calc(book)
+  const shown = () => {
+    const hidden = filteredRows(sheet, calc)
+    const rows = typedIn(sheet).flatMap((_, r) => (hidden.has(r) ? [] : [r]))
+    return rows.slice(1).map(r => calc.value(sheet, r, 1))
+  }
+  choose(book, sheet, 'West')
+  expect(shown()).toEqual([3, 4, 5])
+  book.undo.stopCapturing()
+  const list = addSubtotals(book, sheet, calc, at('A1:B7'), BY_CITY)!
+  expect(shown()).toEqual([3, 4, 5, 12, 12])
+  book.undo.stopCapturing()
+  choose(book, sheet, 'North')
+  expect(shown()).toEqual([6, 6, 6])
+  book.undo.undo()
+  expect(shown()).toEqual([3, 4, 5, 12, 12])
+  removeSubtotals(book, sheet, list)
+  expect(shown()).toEqual([3, 4, 5])
+  book.undo.undo()
+  book.setSheet(sheet.id, { filter: undefined, advFilter: undefined })
+  expect(shown()).toEqual([1, 2, 3, 3, 4, 5, 12, 6, 6, 21])
+})
+
+test('subtotals of parts go into those of the groups, and all go together', () => {
+  const rows = [
+    ['region', 'city', 'sum'],
+    ['N', 'a', 1],
+    ['N', 'b', 2],
+    ['S', 'b', 3],
+    ['S', 'b', 4],
+  ]
+  const { book, sheet } = bookOf(rows)
+  const totals = { fn: 9, cols: [2], replace: false }
+  const list = addSubtotals(book, sheet, CALC, at('A1:C5'), { ...totals, at: 0 })!
+  const whole = addSubtotals(book, sheet, CALC, list, { ...totals, at: 1 })!
+  expect(typedIn(sheet).map((_, r) => CALC.value(sheet, r, 2))).toEqual([
+    'sum',
+    ...[1, 1, 2, 2, 3],
+    ...[3, 4, 7, 7, 10],
+  ])
+  expect(levels(sheet)).toBe('03232133210')
+  removeSubtotals(book, sheet, whole)
+  expect([typedIn(sheet), sheet.rows.size]).toEqual([rows, 0])
 })
 
 /** The other one receives before it sends, as a device does that comes back online. */

@@ -1,14 +1,14 @@
 // Subtotals: a row of SUBTOTAL formulas after each run of equal keys in a list, a grand total, and an outline over them.
 
 import { tr } from '../../i18n'
-import { cellName, overlaps, parseRange, unkey } from '../model/address'
+import { cellName, overlaps, unkey } from '../model/address'
 import { SUBTOTALS } from '../model/autoSum'
 import type { Evaluator } from '../model/evaluator'
+import { groupTotals, isGroupTotal } from '../model/lists/groupTotals'
 import { structuredRange } from '../model/lists/tables'
 import { findName } from '../model/names'
 import { shiftLines } from '../model/positions'
 import { type CellRange, type CellRecord, MAX_ROWS } from '../model/records'
-import { isFilled } from '../model/regions'
 import { scattered } from '../model/shift'
 import { shownText } from '../model/text/cellText'
 import { textKey } from '../model/text/sameText'
@@ -37,34 +37,14 @@ export interface SubtotalOptions {
   replace: boolean
 }
 
-function totalsCellsAbove(formula: string, r: number, c: number): boolean {
-  const call = /^=\s*SUBTOTAL\s*\(\s*\d+\s*[,;،؛]([^()]+)\)\s*$/i.exec(formula)
-  const ranges = call?.[1].split(/[,;،؛]/).map(parseRange)
-  return !!ranges?.every(range => range?.left === c && range.right === c && range.bottom < r)
-}
+/** Whether a grand total stands under the list, which does not hold it: it ends the outermost group. */
+const isGrandTotal = (sheet: Sheet, list: CellRange, r: number): boolean =>
+  !!sheet.rows.get(String(r - 1))?.lvl && isGroupTotal(sheet, list, r)
 
-/** Nothing but a label and totals. SUBTOTAL also numbers the rows of lists, and those are data. */
-function isSubtotalRow(sheet: Sheet, { left, right }: CellRange, r: number): boolean {
-  let labels = 0
-  let totals = 0
-  for (let c = left; c <= right; c++) {
-    const cell = sheet.cell(r, c)
-    if (!cell || !(isFilled(cell) || cell.pic)) continue
-    if (cell.f && totalsCellsAbove(cell.f, r, c)) totals++
-    else if (cell.f || typeof cell.v !== 'string' || ++labels > 1) return false
-  }
-  return totals > 0
-}
-
-/**
- * Also clears the outline of the sheet's rows. The last total stands under the list, which does not hold it: it ends the
- * outermost group. Gives the list's new bottom row.
- */
+/** Also clears the outline of the sheet's rows. Gives the list's new bottom row. */
 export function removeSubtotals(book: Workbook, sheet: Sheet, list: CellRange): number {
-  const rows: number[] = []
-  const endsGroup = (r: number) => !!sheet.rows.get(String(r - 1))?.lvl && isSubtotalRow(sheet, list, r)
-  for (let r = list.top + 1; r <= list.bottom || endsGroup(r); r++)
-    if (isSubtotalRow(sheet, list, r)) rows.push(r)
+  const rows = [...groupTotals(sheet, list).keys()]
+  for (let r = list.bottom + 1; isGrandTotal(sheet, list, r); r++) rows.push(r)
   book.transact(() => {
     shiftLines(book, sheet, scattered('rows', rows, -1))
     clearOutline(book, sheet, 'rows')
@@ -78,18 +58,32 @@ interface Run {
   last: number
 }
 
-/** Their rows are counted as they will stand, with a row after each run. */
-function runsOf(sheet: Sheet, calc: Evaluator, top: number, bottom: number, col: number): Run[] {
+/**
+ * Their rows are counted as they will stand, with a row after each run. Totals that are there already are no records: a run
+ * ends before them.
+ */
+function runsOf(sheet: Sheet, calc: Evaluator, list: CellRange, col: number): Run[] {
   const runs: Run[] = []
+  const totals = groupTotals(sheet, list)
   let before: string | undefined
-  for (let r = top; r <= bottom; r++) {
-    const text = textKey(toText(calc.value(sheet, r, col)))
+  for (let r = list.top + 1; r <= list.bottom; r++) {
+    const isRecord = !totals.has(r)
+    const text = isRecord ? textKey(toText(calc.value(sheet, r, col))) : undefined
     const first = r + runs.length
-    if (text === before) runs.at(-1)!.last++
-    else runs.push({ label: shownText(sheet, calc, r, col), first, last: first })
+    if (isRecord && text === before) runs.at(-1)!.last++
+    else if (isRecord) runs.push({ label: shownText(sheet, calc, r, col), first, last: first })
     before = text
   }
   return runs
+}
+
+/** Groups the rows of the list down to its last grand total, and in it what each total stands under. */
+function outlineTotals(book: Workbook, sheet: Sheet, list: CellRange, last: number): void {
+  clearOutline(book, sheet, 'rows')
+  groupLines(book, sheet, 'rows', list.top + 1, last - 1, 1)
+  for (const [r, totalled] of groupTotals(sheet, list))
+    if (r < list.bottom)
+      groupLines(book, sheet, 'rows', Math.min(...totalled.map(({ top }) => top)), r - 1, 1)
 }
 
 const ARGUMENT_END = /[,;،؛]/
@@ -133,6 +127,19 @@ function spareSubtotals(
   }
 }
 
+/** The total of the last group belongs to its records, as those between them do: tables and filters that end there have it, too. */
+function holdLastTotal(book: Workbook, sheet: Sheet, list: CellRange, last: number): void {
+  const isMeant = (range: CellRange) => range.bottom === last && overlaps(range, list)
+  const grown = (range: CellRange): CellRange => ({ ...range, bottom: last + 1 })
+  for (const [id, def] of [...sheet.tables.entries()])
+    if (isMeant(def.range)) sheet.tables.set(id, { ...def, range: grown(def.range) })
+  const [filter, advFilter] = [sheet.field('filter'), sheet.field('advFilter')]
+  if (filter && isMeant(filter.range))
+    book.setSheet(sheet.id, { filter: { ...filter, range: grown(filter.range) } })
+  if (advFilter && isMeant(advFilter.range))
+    book.setSheet(sheet.id, { advFilter: { ...advFilter, range: grown(advFilter.range) } })
+}
+
 /** Gives the list down to its grand total; null when the sheet has no room for the rows. */
 export function addSubtotals(
   book: Workbook,
@@ -141,11 +148,18 @@ export function addSubtotals(
   list: CellRange,
   { at, fn, cols, replace }: SubtotalOptions,
 ): CellRange | null {
-  const bottom = replace ? removeSubtotals(book, sheet, list) : list.bottom
-  const runs = runsOf(sheet, calc, list.top + 1, bottom, at)
+  let bottom = replace ? removeSubtotals(book, sheet, list) : list.bottom
+  // A list that was selected may hold its grand total.
+  while (bottom > list.top && !sheet.rows.get(String(bottom))?.lvl && isGrandTotal(sheet, list, bottom))
+    bottom--
+  const runs = runsOf(sheet, calc, { ...list, bottom }, at)
   if (!runs.length) return { ...list, bottom }
   const all: Run = { label: tr('الإجمالي الكلي'), first: list.top + 1, last: bottom + runs.length }
-  const rows = [...runs, all].map(({ last }) => last + 1)
+  const before: number[] = []
+  while (isGrandTotal(sheet, list, bottom + 1 + before.length)) before.push(bottom + 1 + before.length)
+  const isSame = (r: number) => cols.every(c => sheet.cell(r, c)?.f?.startsWith(`=SUBTOTAL(${fn},`))
+  const written = before.some(isSame) ? runs : [...runs, all]
+  const rows = written.map(({ last }) => last + 1)
   const writeTotals = (label: string, { first, last }: Run) => {
     book.setCell(sheet, last + 1, at, { v: label, s: { b: true } })
     for (const c of cols) {
@@ -157,13 +171,14 @@ export function addSubtotals(
   }
   if (all.last + 1 >= MAX_ROWS || !book.transact(() => shiftLines(book, sheet, scattered('rows', rows, 1))))
     return null
+  const totalled = { ...list, bottom: all.last + 1 }
   // Apart from the rows that moved, so that columns grow for the totals.
   return book.transact(() => {
-    spareSubtotals(book, sheet, calc, { ...list, bottom: all.last + 1 }, rows)
+    holdLastTotal(book, sheet, list, runs.at(-1)!.last)
+    spareSubtotals(book, sheet, calc, totalled, rows)
     for (const run of runs) writeTotals(`${run.label} ${tr('الإجمالي')}`, run)
-    writeTotals(all.label, all)
-    clearOutline(book, sheet, 'rows')
-    for (const { first, last } of [all, ...runs]) groupLines(book, sheet, 'rows', first, last, 1)
-    return { ...list, bottom: all.last + 1 }
+    if (written.includes(all)) writeTotals(all.label, all)
+    outlineTotals(book, sheet, totalled, bottom + written.length + before.length)
+    return totalled
   })
 }

@@ -20,6 +20,7 @@ import {
   moveRows,
 } from './filterConditions'
 import { filterSteps, keepsRow, lastRow } from './filtering'
+import { withTotals } from './groupTotals'
 
 const NONE: ReadonlySet<number> = new Set()
 
@@ -325,7 +326,7 @@ function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
 export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number> {
   const known = followed(sheet, calc)
   known.finishNow()
-  return known.unseen
+  return withTotals(sheet, known.unseen)
 }
 
 /** The same for drawing. While a long list is being read it gives the former rows, and calls `onReady` afterwards. */
@@ -333,12 +334,12 @@ export function filteredRowsSoon(sheet: Sheet, calc: Evaluator, onReady: () => v
   const known = followed(sheet, calc)
   known.waiting.add(onReady)
   known.goOnInSlices()
-  return known.unseen
+  return withTotals(sheet, known.unseen)
 }
 
 /** The same for formulas, which read the list by themselves: `found` are the rows that do not fit. */
 export const stillHidden = (sheet: Sheet, calc: Evaluator, found: ReadonlySet<number>) =>
-  knownOf(sheet, calc)?.stillHidden(found) ?? found
+  withTotals(sheet, knownOf(sheet, calc)?.stillHidden(found) ?? found)
 
 /** Tells in which row the user stands, null when he has left the sheet; `isMoved`: the row itself has moved. */
 export const standIn = (sheet: Sheet, calc: Evaluator, r: number | null, isMoved = false): void =>

@@ -19,6 +19,7 @@ import type { DateOrder } from '../text/typedDates'
 import { compareNear, toText } from '../values'
 import type { Sheet, Workbook } from '../workbook'
 import { criteriaTest } from './criteria'
+import { groupTotals } from './groupTotals'
 import { withoutSums } from './sumsBeside'
 
 /** A pattern that matches a whole text: "*" for any run, "?" (the Arabic one too) for one character, "~" before a literal one. */
@@ -46,16 +47,17 @@ export function filteredList(book: Workbook, sheet: Sheet, filter: CellRange): C
   return withoutSums(book, sheet, block, right)
 }
 
-/** The rows under the titles. */
+/** The records under the titles, without the totals of their groups. */
 function* forRows(sheet: Sheet, range: CellRange, visit: (r: number) => unknown): Steps<void> {
   const last = lastRow(sheet, range)
+  const totals = groupTotals(sheet, range)
   for (let r = range.top + 1; r <= last; r++) {
-    visit(r)
+    if (!totals.has(r)) visit(r)
     if (r % FORMULA_STEP === 0) yield
   }
 }
 
-/** Reads the whole list for the rows that its filters hide; `filteredRows` keeps the answer. */
+/** Reads the whole list for the records that its filters hide; `filteredRows` keeps the answer. */
 export function* filterSteps(sheet: Sheet, calc: Evaluator): Steps<Set<number>> {
   const hidden = new Set<number>()
   yield* filterAdvanced(sheet, calc, hidden)

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react'
 import { tr, trAs, trWith } from '../../../i18n'
 import { isError } from '../../calc'
 import { clippedRange, type SheetController, useController, useWatch } from '../../commands'
+import { groupTotals } from '../../model/lists/groupTotals'
 import { inSlices } from '../../model/slices'
 import { fmtStat, type SelectionStats, selectionStats, worthCounting } from './statistics'
 
@@ -30,8 +31,10 @@ export function EditMode() {
 function filterCounts({ sheet, filtered }: SheetController): [shown: number, all: number] | null {
   const list = (sheet.field('filter') ?? sheet.field('advFilter'))?.range
   if (!list || !filtered.size) return null
-  const rows = list.bottom - list.top
-  return [Math.max(0, rows - filtered.size), rows]
+  const totals = [...groupTotals(sheet, list).keys()]
+  const records = list.bottom - list.top - totals.length
+  const hidden = filtered.size - totals.filter(r => filtered.has(r)).length
+  return [Math.max(0, records - hidden), records]
 }
 
 export function FilteredCount() {
