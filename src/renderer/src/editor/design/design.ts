@@ -34,7 +34,8 @@ export function designOf(settings: object): Design {
     effect: chosen.effect ?? 'none',
     bodySize: chosen.bodySize ?? DEFAULT_DESIGN.bodySize,
   }
-  return withModifiedStyles(design, (settings as { namedStyles?: unknown }).namedStyles)
+  const { namedStyles } = settings as { namedStyles?: unknown }
+  return withModifiedStyles(design, namedStyles, chosen.themeId === 'file')
 }
 
 export const drawingThemeOf = ({ colors, fonts, effect }: Design): DrawingTheme => ({
@@ -56,23 +57,36 @@ const HEADING_FIELDS = [
   'after',
 ] as const
 
-/** The design under the document's own changes to the Normal style and to the headings. */
-export function withModifiedStyles(design: Design, namedStyles: unknown): Design {
+/**
+ * The design under the document's own changes to the Normal style and to the headings. Those of another program's file are
+ * based on Normal: where they have its font, they take over the new one.
+ */
+export function withModifiedStyles(design: Design, namedStyles: unknown, areBased = false): Design {
   const styles = cleanNamedStyles(namedStyles)
   if (!styles.length) return design
   const styleOf = (id: string): Partial<NamedStyle> => styles.find(style => style.id === id) ?? {}
 
+  const body = styleOf('p')
+  const fontOfHeading = (font: string) =>
+    areBased && font === design.fonts.body ? (body.font ?? font) : font
   const headings = design.set.headings.map((look, i): HeadingLook => {
     const style = styleOf(`h${i + 1}`)
     const changed = HEADING_FIELDS.filter(field => style[field] !== undefined)
-    return { ...look, ...Object.fromEntries(changed.map(field => [field, style[field]])) }
+    return {
+      ...look,
+      ...(look.font && { font: fontOfHeading(look.font) }),
+      ...Object.fromEntries(changed.map(field => [field, style[field]])),
+    }
   })
-  const body = styleOf('p')
   const { before, after, line } = design.spacing
   return {
     ...design,
     set: { ...design.set, headings },
-    fonts: { ...design.fonts, body: body.font ?? design.fonts.body },
+    fonts: {
+      ...design.fonts,
+      heading: fontOfHeading(design.fonts.heading),
+      body: body.font ?? design.fonts.body,
+    },
     align: body.align ?? design.align,
     bodySize: body.size ?? design.bodySize,
     spacing: { before: body.before ?? before, after: body.after ?? after, line: body.line ?? line },

@@ -9,6 +9,7 @@ import { type DesignTheme, designOf, drawingThemeOf, type StyleSet } from '../..
 import { type DocLayout, readLayout } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { asOneStep } from '../../undo/steps'
+import { reachOtherLetters } from '../formatting/otherLetters'
 
 export type Patch = Partial<DocLayout>
 
@@ -51,15 +52,15 @@ function redrawDrawings({ doc, tr }: EditorState): Transaction {
 /** Settings and drawings change as one step of the history. */
 export function applyDesign(
   editor: Editor,
-  { ydoc, setLayout }: Pick<EditorActions, 'ydoc' | 'setLayout'>,
+  actions: Pick<EditorActions, 'ydoc' | 'setLayout'>,
   patch: Patch,
 ): void {
   if (editor.isDestroyed) return
   asOneStep(editor, () => {
-    setLayout(patch)
+    reachOtherLetters(editor, actions, () => actions.setLayout(patch))
     if (!THEME_FIELDS.some(field => field in patch)) return
     // The screen hears of the choice only later, and may still hold the theme of a preview.
-    setDrawingTheme(drawingThemeOf(designOf(readLayout(ydoc))))
+    setDrawingTheme(drawingThemeOf(designOf(readLayout(actions.ydoc))))
     const tr = redrawDrawings(editor.state)
     if (tr.docChanged) editor.view.dispatch(tr)
   })

@@ -13,6 +13,7 @@ import {
 } from '../../styles/apply'
 import { BUILT_IN, isBuiltIn, type NamedStyle, type StyleLook, userStyles } from '../../styles/model/named'
 import { asOneStep, splitHistory } from '../../undo/steps'
+import { reachOtherLetters } from '../formatting/otherLetters'
 import { entryOf, styleFromSelection, styleLook } from '../formatting/selectionLook'
 import { clearFormatting } from '../formatting/text'
 import { createStyle, layoutOf, putStyle, saveStyles, storedStyles } from './createStyle'
@@ -38,10 +39,15 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
   const current = useFollow(editor, currentStyleId)
   const locked = !useEditable(editor)
 
+  const put = (style: NamedStyle) => reachOtherLetters(editor, actions, () => putStyle(actions, style))
   const update = (row: Row) => {
     const look = styleFromSelection(editor.state, layoutOf(actions), row.id)
-    if (!putStyle(actions, { ...look, id: row.id, name: nameOf(row) })) return
-    leaveSelectionToStyle(editor, row.id, look)
+    const isPut = asOneStep(editor, () => {
+      const isNew = put({ ...look, id: row.id, name: nameOf(row) })
+      if (isNew) leaveSelectionToStyle(editor, row.id, look)
+      return isNew
+    })
+    if (!isPut) return
     toast(trWith('تم تحديث {0} ليطابق التحديد', row.name))
   }
   const modify = async (row: Row) => {
@@ -52,7 +58,7 @@ export function StylesPane({ editor, actions, onClose }: PaneProps) {
     const { name, changes } = answer
     const known = entryOf(row.id, layoutOf(actions))
     asOneStep(editor, () => {
-      if (putStyle(actions, { ...known, ...changes, id: row.id, name: name || nameOf(row) }))
+      if (put({ ...known, ...changes, id: row.id, name: name || nameOf(row) }))
         reachParagraphs(editor, row.id, Object.keys(changes) as (keyof StyleLook)[])
     })
   }

@@ -36,8 +36,10 @@ const FIELDS: readonly Field[] = [
   { name: 'line', label: 'تباعد الأسطر', type: 'number', not: 'heading' },
 ]
 
-const written = (field: Field, value: unknown) =>
-  field.options === YES_NO ? (value ? 'yes' : 'no') : String(value ?? '')
+function written(field: Field, value: unknown): string {
+  if (field.options === YES_NO) return value ? 'yes' : 'no'
+  return typeof value === 'number' ? String(Math.round(value * 100) / 100) : String(value ?? '')
+}
 
 /** An empty field says nothing: the style has there what the document's design gives it. */
 function read({ type, options }: Field, answer: string): unknown {
