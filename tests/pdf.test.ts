@@ -413,6 +413,26 @@ test('words under a black picture are still in the file, which is counted', asyn
   expect([await coveredAt(88), await coveredAt(150)]).toEqual([[0], []])
 })
 
+test('what is put on a page lies over what was put there before', async () => {
+  const path = join(bench.folder, 'stack.pdf')
+  await bench.print('<p>Page', path)
+  await bench.open(path)
+  const place = { x: 100, y: 100, w: 100, h: 60 }
+  const put = [
+    () => bench.call('stamp', 0, place, `data:image/png;base64,${BLACK_DOT}`),
+    () => bench.call('write', 0, place, 'MMM'),
+  ]
+  const lightest = async (steps: typeof put) => {
+    await bench.call('clear')
+    for (const step of steps) await step()
+    const [{ gray, width }] = (await drawPages((await bench.save('stack-saved.pdf')).path)) as [Drawing]
+    const shown = Array.from({ length: 20 * 30 }, (_none, i) => [140 + (i % 20), 115 + Math.floor(i / 20)])
+    return Math.max(...shown.map(([x, y]) => gray[y! * width + x!]!))
+  }
+  expect(await lightest(put)).toBeGreaterThan(200)
+  expect(await lightest(put.toReversed())).toBeLessThan(50)
+})
+
 /** Left, top, right and bottom of what is dark. */
 function darkBox({ width, gray }: Drawing): number[] {
   let [left, top, right, bottom] = [width, gray.length, 0, 0]

@@ -133,6 +133,31 @@ test('all that is selected is copied, also from pages that are not drawn', async
   await leavePdf(page)
 })
 
+test('a corrected line of a paragraph is copied with the blank before the next line', async () => {
+  const text =
+    'This agreement is made between Harlow Trading Ltd, a company registered in London, and Nadia Rahman.'
+  const bytes = await page.evaluate(
+    async html => [...(await globalThis.quorvel!.renderPdfOverlay(html, 300, 200))],
+    `<p style="width: 220px; font: 12px Arimo; text-align: justify">${text}</p>`,
+  )
+  const path = join(program.folder, 'paragraph.pdf')
+  writeFileSync(path, Uint8Array.from(bytes))
+  await openPdf(program, page, path)
+  await page.getByLabel(/^تعديل: This/).click()
+  const field = page.getByLabel('نص الصفحة')
+  await field.fill((await field.inputValue()).replace('This', 'The'))
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'قراءة', exact: true }).click()
+  await page.locator('.pdf-read-layer > p').first().waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Control+c')
+  await expect
+    .poll(() => page.evaluate(() => navigator.clipboard.readText()))
+    .toBe(text.replace('This', 'The'))
+  await leavePdf(page)
+  await page.getByRole('button', { name: 'خروج بدون حفظ' }).click()
+})
+
 async function makePdf(name: string, fill: (doc: PDFDocument) => Promise<void> | void): Promise<string> {
   const doc = await PDFDocument.create()
   await fill(doc)

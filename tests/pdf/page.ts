@@ -116,6 +116,20 @@ export function stamp(index: number, box: Box, src: string): void {
   edits = [...edits, { kind: 'stamp', key: newKey('stamp'), page: index, ...box, src, what: 'picture' }]
 }
 
+/** White, so that it shows only on something dark. */
+export function write(index: number, place: Box, text: string): void {
+  const look = {
+    size: place.h,
+    family: 'Arimo',
+    bold: true,
+    italic: false,
+    color: '#ffffff',
+    bg: 'transparent',
+  }
+  const edit = { kind: 'text', key: newKey('text'), page: index, ...place, text, cover: null } as const
+  edits = [...edits, { ...edit, ...look, pdfRect: null, rtl: false }]
+}
+
 export const clear = () => {
   edits = []
 }

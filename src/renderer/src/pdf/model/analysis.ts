@@ -233,7 +233,11 @@ export async function analyzePage(
     const ground = groundUnder(line, block, signs)
     return [{ ...block, ground, drawn, cell: cellAround(block, rules, levels) }]
   })
-  const texts = withFilledLines(blocks).map((block, i) => ({ id: `p${pageIndex}t${i}`, ...block }))
+  const drawsBlanks = clusters.some(letter => isBlank(letter) && letter.glyphs.length > 0)
+  const texts = withFilledLines(blocks, drawsBlanks).map((block, i) => ({
+    id: `p${pageIndex}t${i}`,
+    ...block,
+  }))
   return {
     texts,
     hidden,
@@ -359,9 +363,9 @@ function blockOf(
     }),
   )
   const first = (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) || letters[0]!
-  const lookOf = ({ font, isSlanted }: Cluster) => {
+  const lookOf = ({ font, isSlanted, isThickened }: Cluster) => {
     const own = looks.get(font)
-    return own && isSlanted ? { ...own, italic: true } : own
+    return own && { ...own, italic: own.italic || !!isSlanted, bold: own.bold || !!isThickened }
   }
   const look = lookOf(first)!
   const color = letters.every(letter => letter.color) ? first.color : undefined

@@ -10,6 +10,7 @@ export interface Cluster extends Glyph {
   /** Where its text comes from; `none` when its letters cannot be told. */
   source: 'font' | 'actualText' | 'none'
   isStretched?: boolean // by strokes, as far as its line asked for
+  isThickened?: boolean // drawn twice, a little aside, to look bold
 }
 
 const MIN_SPACE_WIDTH = 0.12 // of the font size, as are the next ones
@@ -18,8 +19,11 @@ const MARK_INK = 0.1 // an Arabic mark's middle, right of its origin
 const MARK_REACH = 1.5
 const CLEAR_LEAD = 0.4
 const STROKE_PLAY = 0.2
+const COPY_REACH = 0.15
+const COPY_ASIDE = 0.005
 
 const INK_BAND = 16 // points of a page's height whose letters are looked through together
+const bandOf = (baseline: number) => Math.floor(baseline / INK_BAND)
 
 const MAX_STROKES = 100 // in a row
 const JOINED_LETTER = /[\u0620-\u064a\u066e-\u06d3]/
@@ -97,7 +101,39 @@ export function clustersOf(drawn: readonly Glyph[], actualTexts: ActualTexts): C
           clusters.push(text === '' && !hasWidth(glyph) ? textless(glyph) : byFont(glyph))
     }
   }
-  return withInk(withMarksPlaced(withStrokesJoined(clusters.filter(isSeen))), drawn.filter(isInk))
+  const letters = withMarksPlaced(withStrokesJoined(clusters.filter(isSeen)))
+  return withInk(withCopiesJoined(letters), drawn.filter(isInk))
+}
+
+/** Text that is drawn over itself, to look bold or to have a shadow, is there once: as its uppermost letters. */
+function withCopiesJoined(letters: Cluster[]): Cluster[] {
+  const known = new Map<string, Cluster[]>()
+  const under = new Set<Cluster>()
+  for (const [i, letter] of letters.entries()) {
+    const { text, x, w, baseline, size, color, object } = letter
+    const last = letters[i - 1]
+    const band = bandOf(baseline)
+    const reach = COPY_REACH * size
+    const copy = [band - 1, band, band + 1]
+      .flatMap(near => known.get(`${near} ${text}`) ?? [])
+      .find(
+        other =>
+          !under.has(other) &&
+          !(other === last && other.object === object) && // letters that stand close
+          Math.abs(other.x - x) < Math.min(reach, w / 2) &&
+          Math.abs(other.baseline - baseline) < reach &&
+          Math.abs(other.size - size) < reach,
+      )
+    if (copy) {
+      under.add(copy)
+      letter.glyphs = [...copy.glyphs, ...letter.glyphs]
+      letter.isThickened = copy.color === color && Math.abs(copy.x - x) > COPY_ASIDE * size
+    }
+    const others = known.get(`${band} ${text}`)
+    if (others) others.push(letter)
+    else known.set(`${band} ${text}`, [letter])
+  }
+  return under.size ? letters.filter(letter => !under.has(letter)) : letters
 }
 
 /** What is drawn for a word whose letters stand over it in blanks, as this program prints Arabic. */
@@ -107,7 +143,6 @@ const isInk = ({ text }: Glyph) => text !== '' && text.replace(UNSEEN, '') === '
 function withInk(letters: Cluster[], ink: readonly Glyph[]): Cluster[] {
   if (!ink.length) return letters
   const bands = new Map<number, Cluster[]>()
-  const bandOf = (baseline: number) => Math.floor(baseline / INK_BAND)
   for (const letter of letters) {
     if (isBlank(letter)) continue
     const band = bandOf(letter.baseline)

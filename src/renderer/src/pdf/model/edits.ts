@@ -73,6 +73,10 @@ export const takesPicture = ({ src, deleted, x, y, w, h, origin }: ImageEdit): b
 
 export const isNewText = (edit: PdfEdit): edit is TextEdit => edit.kind === 'text' && !edit.cover
 
+/** What was put on the page lies on it in the order in which it was put there. */
+export const isAdded = (edit: PdfEdit): edit is TextEdit | StampEdit =>
+  edit.kind === 'stamp' || isNewText(edit)
+
 /** A picture or signature that waits to be put on a page; its size in points. */
 export interface StampPicture {
   src: string

@@ -118,6 +118,7 @@ test.each([
     }),
   )
   expect(withFilledLines(lines).map(line => !!line.isJustified)).toEqual(wanted)
+  expect(withFilledLines(lines, true)).toEqual(lines) // drawn blanks would be widened
 })
 
 test('lines of an address at the right margin fill no column', () => {

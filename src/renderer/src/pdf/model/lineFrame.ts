@@ -97,8 +97,14 @@ function sizeAround(line: FramedLine, others: readonly FramedLine[]): number | u
   return isAlone && size * (1 - SAME_SIZE) > line.size ? size : undefined
 }
 
-/** Where a program draws no blanks, lines tell by their ends that they fill their column: most of it ends where they do. */
-export function withFilledLines<Line extends FramedLine>(lines: readonly Line[]): Line[] {
+/**
+ * Where a program draws no blanks, lines tell by their ends that they fill their column: most of it ends where they do.
+ * Where it draws them, one of these lines has widened ones.
+ */
+export function withFilledLines<Line extends FramedLine>(
+  lines: readonly Line[],
+  drawsBlanks = false,
+): Line[] {
   const running = lines.filter(({ text }) => text.split(' ').length > FEWEST_WORDS)
   const startOf = (line: Line) => (line.rtl ? -endOf(line) : line.x)
   const stopOf = (line: Line) => (line.rtl ? -line.x : endOf(line))
@@ -112,7 +118,10 @@ export function withFilledLines<Line extends FramedLine>(lines: readonly Line[])
     const isEven = full.some(one =>
       full.some(other => other.text.length !== one.text.length && isFlush(startOf(other), startOf(one))),
     )
-    return isSet && isEven && full.length >= MOSTLY * column.length ? { ...line, isJustified: true } : line
+    const isFilled = !drawsBlanks || full.some(other => other.isJustified)
+    return isSet && isEven && isFilled && full.length >= MOSTLY * column.length
+      ? { ...line, isJustified: true }
+      : line
   })
 }
 

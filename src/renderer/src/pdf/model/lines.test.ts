@@ -40,6 +40,7 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ],
   ['columns have gaps of their own', ['a', ' ', ['b', 4, 16], ' ', ['c', 4, 22]], ['a', 'b', 'c']],
   ['cells are text objects that no blank joins', [...'a b|', ['c', 4, 5]], ['a b', 'c']],
+  ['amounts are cells, though no blank is drawn at all', [...'1.5|', ['2', 4, 5]], ['1.5', '2']],
   ['a word of its own text object stays in its line', [...'a b|', ['c', 4, 3]], ['a b c']],
   ['a blank under the next letter parts nothing', ['a', ' ', ['b', 4, -4]], ['ab']],
   ['a mark is drawn before its letter', ['ا', '\u064b', 'ر', 'ك'], ['كرًا']],
@@ -73,6 +74,17 @@ test('a blank of what a scan was read as parts its words, however wide they are 
     isUnseen: true,
   }))
   expect(read(unseen)).toEqual(['a bc d'])
+})
+
+test('text that is drawn over itself is there once, and looks bold where the copy stands aside', () => {
+  const over = (aside: number) => {
+    const glyphs = draw([...'all in'])
+    const copy = glyphs.map(glyph => ({ ...glyph, x: glyph.x + aside, object: 1 }))
+    const [line, ...others] = groupLines(clustersOf([...glyphs, ...copy], []))
+    expect([drawnText(line!), others]).toEqual(['all in', []])
+    return line!.clusters.some(({ isThickened }) => isThickened)
+  }
+  expect([0, 0.3].map(over)).toEqual([false, true])
 })
 
 test('letters that are set apart are words, whether their blanks are drawn or not', () => {

@@ -42,7 +42,8 @@ const isRtl = (cluster: Cluster) => RTL_LETTER.test(cluster.text)
 const middleOf = ({ x, w }: Cluster | TextPiece) => x + w / 2
 const isEmpty = (piece: TextPiece) => piece.clusters.every(isBlank)
 
-export const drawnText = ({ clusters }: Line) => clusters.map(cluster => cluster.text).join('')
+export const drawnText = ({ clusters }: Pick<Line, 'clusters'>) =>
+  clusters.map(cluster => cluster.text).join('')
 
 /** From the top of the page down, each row from left to right. */
 export function groupLines(clusters: readonly Cluster[], rules: readonly Rule[] = []): Line[] {
@@ -176,9 +177,11 @@ function widenedObjects(words: readonly TextPiece[]): Set<number> {
   return new Set([...new Set(words.map(objectOf))].filter(isWidened))
 }
 
+const isAmount = ({ clusters }: TextPiece) => /^[^\p{L}]*\p{N}[^\p{L}]*$/u.test(drawnText({ clusters }))
+
 /**
  * Where a program draws its blanks, an empty gap between two text objects parts the cells of a table. Elsewhere words
- * are parted like that too.
+ * are parted like that too, but hardly two amounts.
  */
 function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boolean): TextPiece[][] {
   const columns: TextPiece[][] = []
@@ -197,7 +200,11 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
     const gap = last ? (piece.x - endOf(last)) / Math.max(last.size, piece.size) : Infinity
     const [before, next] = [columns.at(-1)?.at(-1)?.clusters.at(-1), piece.clusters[0]!]
     const isCell =
-      drawsBlanks && before && before.object !== next.object && !isBlank(before) && !isBlank(next)
+      (drawsBlanks || (!!last && isAmount(last) && isAmount(piece))) &&
+      before &&
+      before.object !== next.object &&
+      !isBlank(before) &&
+      !isBlank(next)
     const isOneLine = before?.object === next.object && widened.has(next.object)
     const isApart = gap > (isCell ? CELL_GAP : COLUMN_GAP) && !isOneLine
     if (!last || isApart || (gap > WORD_GAP && isRuled(last, piece, rules))) columns.push([])

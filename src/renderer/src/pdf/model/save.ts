@@ -7,7 +7,15 @@ import { plain, retitleBookmarks } from './bookmarks'
 import { contentText, drawOver, editPageContent } from './content'
 import { Copier } from './copying'
 import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
-import { type ImageEdit, isNewText, type PdfEdit, type StampEdit, type TextEdit, takesPicture } from './edits'
+import {
+  type ImageEdit,
+  isAdded,
+  isNewText,
+  type PdfEdit,
+  type StampEdit,
+  type TextEdit,
+  takesPicture,
+} from './edits'
 import { lowerGrounds } from './fieldGrounds'
 import { askedValues, RARE_LETTERS, type ValueEdit } from './fieldLooks'
 import { correctField, type PrintedText } from './fieldValues'
@@ -65,7 +73,7 @@ interface EditedPage {
   erasing: (TextEdit & { pdfRect: PdfRect })[]
   images: ImageEdit[]
   texts: TextEdit[]
-  stamps: StampEdit[]
+  added: (TextEdit | StampEdit)[] // the last one lies on top
   values: ValueEdit[] // of form fields
   report: ContentReport
 }
@@ -108,8 +116,8 @@ export async function savePdf(
         target: src || deleted ? null : pdfTarget,
       })),
     })
-    const stamps = own.filter(edit => edit.kind === 'stamp')
-    pages.push({ index, leaf, box, erasing, images, texts, stamps, values, report })
+    const added = own.filter(isAdded)
+    pages.push({ index, leaf, box, erasing, images, texts, added, values, report })
   }
 
   const changed = pages.flatMap(({ leaf, erasing }) =>
@@ -222,12 +230,12 @@ const BAR = /[\u2580-\u259f■▬▮]{2}/u
 /** Whoever lays a black picture or black signs over words may believe that they are gone. */
 async function countLaidOver(
   doc: PDFDocument,
-  { index, images, texts, stamps }: EditedPage,
+  { index, images, texts, added }: EditedPage,
   help: SaveHelp,
 ): Promise<number> {
   const bars = texts.filter(edit => isNewText(edit) && BAR.test(edit.text) && !coverOf(edit))
   const things: LaidOver[] = [
-    ...stamps.filter(({ what }) => what === 'picture'),
+    ...added.filter(edit => edit.kind === 'stamp').filter(({ what }) => what === 'picture'),
     ...images.filter(({ src, deleted }) => src && !deleted),
     ...bars.map(edit => ({ ...edit, src: null })),
   ].map(({ src, ...edit }) => ({ box: boxOnly(edit), src }))
@@ -243,7 +251,7 @@ async function countLaidOver(
 
 /** Later parts paint over earlier ones. */
 async function partsOf(
-  { erasing, images, texts, stamps, report }: EditedPage,
+  { erasing, images, added, report }: EditedPage,
   left: TextBox[] | null | undefined,
   help: SaveHelp,
 ): Promise<OverlayPart[]> {
@@ -260,13 +268,14 @@ async function partsOf(
     const src = edit.deleted ? null : (edit.src ?? (isFound ? null : await help.drawPicture(edit)))
     if (src) parts.push({ kind: 'picture', box: edit, src })
   }
-  for (const stamp of stamps) parts.push({ kind: 'picture', box: stamp, src: stamp.src })
-  const written = texts.filter(edit => edit.text.trim())
-  for (const edit of written) {
-    const cover = edit.cover ? null : coverOf(edit)
-    if (cover) parts.push({ kind: 'cover', ...cover })
+  for (const edit of [...erasing, ...added]) {
+    if (edit.kind === 'stamp') parts.push({ kind: 'picture', box: edit, src: edit.src })
+    else if (edit.text.trim()) {
+      const cover = edit.cover ? null : coverOf(edit)
+      if (cover) parts.push({ kind: 'cover', ...cover })
+      for (const row of rowsOf(edit)) parts.push({ kind: 'text', edit: row })
+    }
   }
-  for (const edit of written.flatMap(rowsOf)) parts.push({ kind: 'text', edit })
   return parts
 }
 

@@ -41,7 +41,7 @@ export function ReadableText({ page, box, content, edits, zoom }: ReadableTextPr
           >
             {mark}
             {words ? <Words line={line} words={words} /> : line.text}
-            {after}
+            <span style={{ whiteSpace: 'pre' }}>{after}</span>
           </p>
         ))}
       </div>

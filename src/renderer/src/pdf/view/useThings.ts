@@ -2,14 +2,7 @@
 
 import { useMemo } from 'react'
 import type { FormField, ImageBlock, TextBlock } from '../model/analysis'
-import {
-  editOf,
-  type ImageEdit,
-  isNewText,
-  type StampEdit,
-  type TextEdit,
-  takesPicture,
-} from '../model/edits'
+import { editOf, type ImageEdit, isAdded, type StampEdit, type TextEdit, takesPicture } from '../model/edits'
 import { type Box, type PageBox, type PdfRect, toPdfRect } from '../model/geometry'
 import { clampBox } from '../model/placing'
 import { inReadingOrder } from '../model/readingOrder'
@@ -130,32 +123,30 @@ export function useThings(options: ThingsOptions): (TextArea | PictureArea)[] {
     if (block.field !== undefined) thing.put = undefined // it stays in its field
     return [{ thing, line: edit ?? block }]
   })
-  const newTexts = edits
-    .filter(isNewText)
-    .filter(({ key }) => key !== editing?.key)
-    .map((edit): TextArea => ({ thing: textThing(edit.key, edit, () => edit), line: edit }))
   const images = blocks.images.flatMap((placed): PictureArea[] => {
     const edit = editOf(edits, 'image', index, placed.rect)
     const isShown = edit && !edit.deleted && takesPicture(edit)
     const src = isShown ? (edit.src ?? moved.get(edit.key) ?? edit.preview) : null
     return interactive || src ? [{ thing: imageThing(placed, edit), label: 'صورة', src }] : []
   })
-  const stamps = edits.flatMap((edit): PictureArea[] => {
-    if (edit.kind !== 'stamp') return []
-    const label = edit.what === 'signature' ? 'توقيع' : 'صورة مضافة'
-    return [{ thing: stampThing(edit), label, src: edit.src }]
-  })
+  const added = edits
+    .filter(isAdded)
+    .filter(({ key }) => key !== editing?.key)
+    .map((edit): TextArea | PictureArea => {
+      if (edit.kind === 'text') return { thing: textThing(edit.key, edit, () => edit), line: edit }
+      const label = edit.what === 'signature' ? 'توقيع' : 'صورة مضافة'
+      return { thing: stampThing(edit), label, src: edit.src }
+    })
   const order = useMemo(() => {
     const late = { drawn: Number.POSITIVE_INFINITY, rtl: false }
-    const added = edits.filter(edit => edit.kind === 'stamp' || isNewText(edit))
     const all = [
       ...blocks.texts.map(({ block }) => block),
       ...blocks.images.map(({ block }) => ({ ...late, ...block })),
-      ...added.map(edit => ({ ...late, ...edit, id: edit.key })),
+      ...edits.filter(isAdded).map(edit => ({ ...late, ...edit, id: edit.key })),
     ]
     return new Map(inReadingOrder(all).map(({ id }, place) => [id, place]))
   }, [blocks, edits])
-  const stack: (TextArea | PictureArea)[] = [...images, ...texts, ...newTexts, ...stamps]
+  const stack: (TextArea | PictureArea)[] = [...images, ...texts, ...added]
   for (const [z, { thing }] of stack.entries()) thing.z = z
   return stack.sort((a, b) => (order.get(a.thing.key) ?? 0) - (order.get(b.thing.key) ?? 0))
 }
