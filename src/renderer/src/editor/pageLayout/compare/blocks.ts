@@ -24,6 +24,7 @@ export interface Block {
   isWhole?: boolean
   /** No other column takes what is left of it. */
   isAlone?: boolean
+  isEmpty?: boolean
 }
 
 export function linesOf(count: number, height: number, least = 2): CutInfo {
@@ -60,6 +61,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
         lines,
         isWhole,
         isAlone,
+        isEmpty,
       },
       i,
     ): FlowItem => {
@@ -77,7 +79,7 @@ export function flow(blocks: Block[], options: Partial<FlowOptions> = {}) {
           type: { name: type },
           attrs,
           nodeSize: 100,
-          content: { size: 98 },
+          content: { size: isEmpty ? 0 : 98 },
           forEach,
         } as unknown as PmNode,
         height: h,

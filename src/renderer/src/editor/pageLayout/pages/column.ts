@@ -139,7 +139,7 @@ function endAtLastLines(space: Space, step: Step): Step | undefined {
   return fits(space, step, last) ? last : undefined
 }
 
-/** The empty paragraph that ends a document after a picture, list or table has no page to itself until it is written in. */
+/** The empty paragraph that ends a document after a picture, list, table or bibliography has no page to itself until it is written in. */
 function mayEndOver({ story, notes, owed, height, columns, placed }: Space, step: Step, next: Step): boolean {
   const { blocks, options } = story
   const { at } = step.place
@@ -147,7 +147,7 @@ function mayEndOver({ story, notes, owed, height, columns, placed }: Space, step
   const [above, { node }] = [step.piece?.item.node, blocks[at]]
   if (!above || node.type.name !== 'paragraph' || node.content.size) return false
   const isPicture = above.lastChild?.type.name === 'image' && !above.textContent.trim()
-  if (!isPicture && !isList(above) && above.type.name !== 'table') return false
+  if (!isPicture && !isList(above) && above.type.name !== 'table' && !above.attrs.gen) return false
   const isAlone = !owed && !placed && !noteRoom([...notes, ...next.notes])
   return isAlone && next.y < height + MOST_OVER
 }

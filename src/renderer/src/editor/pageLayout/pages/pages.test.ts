@@ -99,6 +99,14 @@ describe('pages', () => {
       [{ h: 10 }, { type: 'sectionBreak', attrs: { kind: 'oddPage' } }, { h: 10 }],
       [1, 1, 3],
     ],
+    [
+      'gain none from the empty line after a bibliography',
+      [
+        { h: 990, attrs: { gen: '{}' } },
+        { h: 20, isEmpty: true },
+      ],
+      [1, 1],
+    ],
     ['gain none from a section break at the end', [{ h: 10 }, { type: 'sectionBreak' }], [1, 1]],
     [
       'gain none from a section break at the foot of a full one',

@@ -43,7 +43,11 @@ export function describeFormat(doc: PmNode, { from, before }: Revision): string 
   return words.join(COMMA) || tr('تغيّر الشكل')
 }
 
-export const revisionText = (doc: PmNode, revision: Revision): string =>
-  revision.kind === 'format'
-    ? describeFormat(doc, revision)
-    : revision.text.trim().slice(0, LONGEST_TEXT) || '¶'
+export function revisionText(doc: PmNode, revision: Revision): string {
+  const { kind, text, block } = revision
+  if (kind === 'format') return describeFormat(doc, revision)
+  const words = text.trim().slice(0, LONGEST_TEXT)
+  if (words) return words
+  if (block === 'row') return tr('صف في جدول')
+  return text.includes('\n') ? '¶' : tr('(مسافة)')
+}
