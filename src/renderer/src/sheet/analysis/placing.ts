@@ -1,5 +1,6 @@
 // Placing a tool's table on a sheet, as plain values.
 
+import { rowsInView } from '../model/clipboard'
 import { actionAllowed } from '../model/protection'
 import { type CellPosition, type CellRecord, MAX_COLS, MAX_ROWS } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -29,21 +30,25 @@ function widen(book: Workbook, sheet: Sheet, table: ToolTable, left: number): vo
   }
 }
 
-/** An empty entry leaves its cell as it is. Below its title, the column `percents` is shown as percentages. */
+/**
+ * Past `hidden` rows. An empty entry leaves its cell as it is. Below its title, the column `percents` is shown as percentages.
+ */
 export function placeTable(
   book: Workbook,
   sheet: Sheet,
   table: ToolTable,
   at: CellPosition,
   percents?: number,
+  hidden: ReadonlySet<number> = new Set(),
 ): void {
+  const places = rowsInView(at.r, table.length, hidden)
   book.transact(() => {
-    table.forEach((row, i) => {
+    table.slice(0, places.length).forEach((row, i) => {
       row.forEach((v, j) => {
         if (v === null || v === '') return
         book.setCell(
           sheet,
-          at.r + i,
+          places[i],
           at.c + j,
           i && j === percents ? { v, s: { fmt: '0.00%' } } : recordOf(v),
         )

@@ -16,6 +16,7 @@ import { sortRange } from '../testing/lists'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
 import { chartHere, dataRange } from '../tools/objects'
+import { insertTranslation } from '../tools/proofing/cellTexts'
 
 const LIST: Typed[][] = [
   ['item', 'price'],
@@ -320,6 +321,15 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
     },
     [3, 1, 3],
   ],
+  [
+    'a translation',
+    ({ book, sheet, ctl }) => {
+      put(book, sheet, [['pen'], ['ink'], ['nib']], 1, 1)
+      insertTranslation(ctl, 'stylo\nplume')
+    },
+    ['stylo', 'ink', 'plume'],
+  ],
+  ['Insert Rows', ({ cmd }) => cmd.insert('rows'), [null, null, 3, 1, 2]],
 ])('%s leaves the rows that a filter hides', async (_name, act, prices) => {
   const screen = open()
   screen.book.setSheet(screen.sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
@@ -335,6 +345,7 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown, unknown[]]>([
 test.each<[string, (screen: ReturnType<typeof open>) => unknown]>([
   ['a colour', ({ cmd }) => cmd.setStyle({ fill: '#ff0000' })],
   ['borders', ({ cmd }) => cmd.borders('all')],
+  ['unlocking', ({ cmd }) => cmd.review.lockCell()],
   [
     'the format painter',
     ({ book, sheet, cmd, select }) => {
@@ -352,6 +363,13 @@ test.each<[string, (screen: ReturnType<typeof open>) => unknown]>([
   select('B2:B4')
   act(screen)
   expect([1, 2, 3].map(r => !!sheet.cell(r, 1)?.s)).toEqual([true, false, true])
+})
+
+test('a height that is drawn for several rows leaves those that a filter hides', () => {
+  const { book, sheet, cmd } = open()
+  book.setSheet(sheet.id, { filter: { range: range('A1:B4'), criteria: { 0: ['pen'] } } })
+  cmd.resize('rows', [1, 2, 3], 50)
+  expect([1, 2, 3].map(r => sheet.rowHeight(r))).toEqual([50, 22, 50])
 })
 
 test('a list without its titles has no filter, and all its records', () => {

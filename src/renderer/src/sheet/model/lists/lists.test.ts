@@ -23,6 +23,13 @@ const range = (text: string) => parseRange(text)!
 const column = (values: Typed[]) => values.map(value => [value])
 
 describe('sorting', () => {
+  test('rows that are hidden by hand stay where they are, and no others are hidden in their place', () => {
+    const { book, sheet } = bookOf([['n'], [1], [2], [3], [4], [5]])
+    book.setHidden(sheet, 'rows', [2, 5], true)
+    sortRange(book, sheet, new Calc(book), range('A1:A6'), [{ col: 0, desc: true }], true)
+    expect(typedIn(sheet).flat()).toEqual(['n', 4, 2, 3, 1, 5])
+  })
+
   test.each([
     [false, [1, 3, 'A', 'b', true, null]],
     [true, [true, 'b', 'A', 3, 1, null]],

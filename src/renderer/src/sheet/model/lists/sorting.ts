@@ -74,8 +74,26 @@ export function* planSort(
     return a - b
   })
   const firstInTime = timeOrder(block, keys[0])
-  const order = withOpening(block, yield* part(inOrder, 0.5, 0.7), firstInTime)
+  const sorted = withOpening(block, yield* part(inOrder, 0.5, 0.7), firstInTime)
+  const order = aroundHidden(sheet, rows, filled, sorted)
   return yield* part(writesOf(whole, order, firstInTime, { ...closed, block }), 0.7, 1)
+}
+
+/**
+ * Rows that are hidden by hand, or with their group, stay where they are: others would be hidden in their place. What a
+ * filter hides follows its record.
+ */
+function aroundHidden(
+  sheet: Sheet,
+  { top }: CellRange,
+  filled: readonly number[],
+  sorted: readonly number[],
+): readonly number[] {
+  if (!sheet.rows._map.size) return sorted
+  const stays = (i: number) => filled[i] === i && !!sheet.rows.get(String(top + i))?.hidden
+  const others = sorted.filter(i => !stays(i))
+  let next = 0
+  return sorted.map((_, i) => (stays(i) ? i : others[next++]))
 }
 
 /** Undefined where the records are not sorted by days. */

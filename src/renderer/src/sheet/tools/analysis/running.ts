@@ -19,7 +19,7 @@ export function runTool(ctl: SheetController, tool: Tool, values: ToolValues): s
   void ctl.applyLarge(output ? 'cells' : 'structure', size, () => {
     book.needRoom(size)
     const target = output ? sheet : addResultSheet(book, 'after', sheet, nameOf)
-    const place = () => placeTable(book, target, table, at, tool.percents)
+    const place = () => placeTable(book, target, table, at, tool.percents, ctl.filteredOf(target))
     tellingLosses(ctl, target, output ?? cellRange(at), place)
     if (!output) ctl.goTo(target.id, 0, 0)
   })

@@ -181,9 +181,17 @@ function afterPlanning(ctl: SheetController, shift: Shift, change: (plan: ShiftP
   return ctl.applyPlanned('cells', read, write, sheet)
 }
 
+/** As many rows as can be seen of the selected ones. */
+function shownRows(ctl: SheetController): CellRange {
+  const { range } = ctl.sel
+  const { top, bottom } = range
+  const hidden = [...ctl.filteredOf()].filter(r => r >= top && r <= bottom).length
+  return { ...range, bottom: Math.max(top, bottom - hidden) }
+}
+
 export function insert(ctl: SheetController, kind: InsertKind): unknown {
   const axis = AXES[kind]
-  const { range } = ctl.sel
+  const range = kind === 'rows' ? shownRows(ctl) : ctl.sel.range
   const change = (plan?: ShiftPlan) => {
     if (insertAt(ctl, range, kind, plan)) ctl.recordStep({ kind: 'insert', what: kind }, range)
   }

@@ -60,8 +60,9 @@ async function askSize(ctl: SheetController, what: Axis): Promise<void> {
   ctl.apply(needs(what), () => setSize(ctl, sheet, what, lines, size), sheet)
 }
 
-function resize(ctl: SheetController, what: Axis, indexes: readonly number[], size: number | 'auto') {
+function resize(ctl: SheetController, what: Axis, lines: readonly number[], size: number | 'auto') {
   const { book, sheet } = ctl
+  const indexes = shownLines(ctl, what, [lines])
   if (size !== 'auto') return setSize(ctl, sheet, what, indexes, size)
   const fitted = () => (what === 'rows' ? fittedHeights : fittedWidths)(ctl, sheet, indexes)
   return ctl.afterReading(fitted, sizes => {
@@ -78,7 +79,7 @@ function autoFit(ctl: SheetController, what: Axis) {
     const used = what === 'rows' ? row : Math.max(first, col)
     return span(first, Math.min(last, used, first + AXES[what].mostFitted))
   })
-  return resize(ctl, what, shownLines(ctl, what, lines), 'auto')
+  return resize(ctl, what, lines.flat(), 'auto')
 }
 
 /** Showing reaches one line past each end: hidden lines beside the selection cannot be selected. */

@@ -13,7 +13,10 @@ export function insertField(ctl: SheetController, key: string): void {
   const { book, sheet, calc } = ctl
   const { c } = ctl.sel.active
   const { top, bottom, right } = clippedRange(ctl)
-  const rows = span(top, Math.min(bottom, top + MOST_ROWS)).filter(r => sheet.cell(r, c)?.dt)
+  const hidden = ctl.filteredOf()
+  const rows = span(top, Math.min(bottom, top + MOST_ROWS)).filter(
+    r => sheet.cell(r, c)?.dt && !hidden.has(r),
+  )
   if (!rows.length) return
   const to = span(Math.max(right, c) + 1, MAX_COLS - 1).find(col => rows.every(r => !sheet.cell(r, col)))
   if (to === undefined) return

@@ -80,11 +80,12 @@ export async function linkType(ctl: SheetController, type: LinkedRecord['type'])
     bottom: Math.min(bottom, top + MOST_ROWS),
     right: Math.min(right, left + MOST_COLS),
   }
+  const hidden = ctl.filteredOf()
   const cells = storedIn(sheet, range).flatMap(([r, c, before]): Wanted[] => {
     const text = String(before.dt?.key ?? toText(before.v ?? null)).trim()
     const linked: Wanted['linked'] = (cell, dt) =>
       sameValue(contentsOf(cell), contentsOf(before)) ? { ...cell, v: dt.name, dt } : null
-    return text && !before.f ? [{ sheet, r, c, type, text, linked }] : []
+    return text && !before.f && !hidden.has(r) ? [{ sheet, r, c, type, text, linked }] : []
   })
   if (!cells.length) return void dialogs.info(words.title, words.none)
   ctl.toast('جارٍ جلب البيانات…')

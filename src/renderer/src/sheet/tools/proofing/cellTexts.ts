@@ -25,8 +25,10 @@ export function insertSynonym(ctl: SheetController, synonym: string): void {
 
 export function selectedTexts(ctl: SheetController): TextCell[] {
   const { top, left, bottom, right } = clippedRange(ctl)
+  const hidden = ctl.filteredOf()
   const cells: TextCell[] = []
   for (let r = top; r <= Math.min(bottom, top + MORE_ROWS); r++) {
+    if (hidden.has(r)) continue
     for (let c = left; c <= Math.min(right, left + MORE_COLS); c++) {
       const text = storedText(ctl.sheet.cell(r, c))
       if (text.trim()) cells.push({ r, c, text })

@@ -1,6 +1,6 @@
 // The commands of protection.
 
-import { commandGroup, rangesOf, type SheetController, selectedSize } from '../../commands'
+import { commandGroup, rangesOf, type SheetController, selectedSize, shownParts } from '../../commands'
 import { EDIT_RANGES_DIALOG } from './EditRangesDialog'
 import { PROTECT_DIALOG } from './ProtectSheetDialog'
 import { protectBook, unprotectBook, unprotectSheet } from './protecting'
@@ -31,7 +31,8 @@ function lockCell(ctl: SheetController): void {
   const unlocked = ctl.cmd.review.cellLocked
   const { book, sheet, sel } = ctl
   book.transact(() => {
-    for (const range of rangesOf(sel)) book.styleCells(sheet, range, { unlocked })
+    for (const part of rangesOf(sel).flatMap(range => shownParts(ctl, range)))
+      book.styleCells(sheet, part, { unlocked })
   })
   ctl.toast(unlocked ? 'أُلغي تأمين الخلايا: تبقى قابلة للتعديل بعد حماية الورقة' : 'الخلايا مؤمّنة')
 }

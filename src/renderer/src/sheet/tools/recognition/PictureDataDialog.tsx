@@ -5,7 +5,8 @@ import { isolate, tr } from '../../../i18n'
 import { Modal } from '../../../ui'
 import { type Hosted, type HostedProps, type SheetController, span, useController } from '../../commands'
 import { cellName } from '../../model/address'
-import { MAX_COLS, MAX_ROWS } from '../../model/records'
+import { rowsInView } from '../../model/clipboard'
+import { MAX_COLS } from '../../model/records'
 import { typedAt } from '../../model/text/entry'
 import { Waiting } from '../parts'
 
@@ -18,13 +19,14 @@ const widthOf = (rows: Rows) => Math.max(1, ...rows.map(row => row.length))
 function insertRows(ctl: SheetController, rows: Rows): boolean {
   const { book, sheet } = ctl
   const { r: top, c: left } = ctl.sel.active
-  const range = { top, left, bottom: top + rows.length - 1, right: left + widthOf(rows) - 1 }
-  if (range.bottom >= MAX_ROWS || range.right >= MAX_COLS) return false
+  const places = rowsInView(top, rows.length, ctl.filteredOf())
+  const range = { top, left, bottom: places.at(-1) ?? top, right: left + widthOf(rows) - 1 }
+  if (places.length < rows.length || range.right >= MAX_COLS) return false
   ctl.apply('cells', () =>
     book.transact(() => {
       for (const [r, row] of rows.entries()) {
         for (const [c, text] of row.entries()) {
-          book.setCell(sheet, top + r, left + c, typedAt(sheet, top + r, left + c, text))
+          book.setCell(sheet, places[r], left + c, typedAt(sheet, places[r], left + c, text))
         }
       }
     }),
