@@ -148,6 +148,46 @@ test('a picture in the place of another, also where the whole file is written an
   expect(shown(await opened(again.bytes))).toEqual(now.slice(1))
 })
 
+test.each([
+  ['no slide has it', 'ppt/layout.xml', '2026'],
+  ['a slide still shows it', 'ppt/spare.xml', '2025'],
+])('what another layout repeats changes with it where %s', async (_when, layoutOfSecond, year) => {
+  const file = openArchive(FILE)
+  const toLayout = (target: string) => relations(['l', 'slideLayout', target])
+  const parts = new Map<string, string | Uint8Array>([
+    ...file.names.map((name): [string, Uint8Array] => [name, file.bytes(name)!]),
+    [
+      'ppt/presentation.xml',
+      file
+        .text('ppt/presentation.xml')!
+        .replace('</p:sldIdLst>', '<p:sldId r:id="s2" id="300"/></p:sldIdLst>'),
+    ],
+    [
+      'ppt/_rels/presentation.xml.rels',
+      relations(
+        ['s1', 'slide', 'slide.xml'],
+        ['s2', 'slide', 'second.xml'],
+        ['m', 'slideMaster', 'master.xml'],
+      ),
+    ],
+    ['ppt/second.xml', file.bytes('ppt/slide.xml')!],
+    ['ppt/_rels/second.xml.rels', toLayout(`/${layoutOfSecond}`)],
+    ['ppt/spare.xml', part('sldLayout', YEAR + SEAL, '')],
+    ['ppt/_rels/spare.xml.rels', relations(['m', 'slideMaster', 'master.xml'])],
+    [
+      'ppt/_rels/master.xml.rels',
+      file
+        .text('ppt/_rels/master.xml.rels')!
+        .replace('</Relationships>', '<Relationship Id="l2" Type="types/slideLayout" Target="spare.xml"/>$&'),
+    ],
+  ])
+  const bytes = writeArchive([...parts].map(([name, content]) => ({ name, content })))
+  const { archive, gone } = await changed(bytes, update('Year', { text: textOf(['2026']) }))
+  expect(gone).toEqual([])
+  expect(archive.text('ppt/layout.xml')).toBe(LAYOUT.replace('2025', '2026'))
+  expect(archive.text('ppt/spare.xml')).toBe(part('sldLayout', YEAR.replace('2025', year) + SEAL, ''))
+})
+
 test('a master in another dialect stays as it came, and that is said', async () => {
   const other = MASTER.replace(NAMES, NAMES.replace('presentationml/2006', 'presentationml/other'))
   const file = openArchive(FILE)

@@ -10,6 +10,7 @@ import {
   withWritten,
 } from '../../../../office'
 import {
+  backingsOf,
   type FileBacking,
   holdsDesign,
   isArtworkChanged,
@@ -40,26 +41,30 @@ interface Layer {
   drawn: SlideElement[]
 }
 
+type Signed = (address: string) => string
 type Design = { masters: FileBacking[]; layouts: FileBacking[] }
 
 const asSlide = (els: SlideElement[]): SlideData => ({ id: '', layout: 'blank', els })
 
+function partOf(archive: Archive, { layouts }: CarriedDeck, layout = ''): string {
+  const part = Object.hasOwn(layouts, layout) ? layouts[layout].part : ''
+  return archive.has(`carried/${part}`) ? `carried/${part}` : part
+}
+
+const related = (archive: Archive, part: string, kind: string): string[] =>
+  [...readRelationships(archive, part).values()].flatMap(one => (one.kind === kind ? one.target : []))
+
 function changedLayers(
   archive: Archive,
-  { layouts }: CarriedDeck,
+  anchors: CarriedDeck,
   { deck, plain = deck }: FileContext,
-  signed: (address: string) => string,
+  signed: Signed,
 ): Layer[] {
   const { design, look } = plain
   if (!design || !isArtworkChanged(design) || !holdsDesign(plain)) return []
   const came = sizedDesign({ masters: design.masters, layouts: design.layouts }, look)
   const [now, drawn] = [sizedDesign(design, look), sizedDesign(deck.design!, look)]
-  const partOf = (layout: string) => {
-    const part = Object.hasOwn(layouts, layout) ? layouts[layout].part : ''
-    return archive.has(`carried/${part}`) ? `carried/${part}` : part
-  }
-  const masterOf = (part: string) =>
-    [...readRelationships(archive, part).values()].find(({ kind }) => kind === 'slideMaster')?.target ?? ''
+  const masterOf = (part: string) => related(archive, part, 'slideMaster')[0] ?? ''
   const isSame = (one: SlideElement[], other: SlideElement[]) =>
     isSameRecord(homed(asSlide(one), signed), homed(asSlide(other), signed))
   return (['masters', 'layouts'] as const).flatMap(kind =>
@@ -68,7 +73,7 @@ function changedLayers(
       if (isSame(layer.els, els(now))) return []
       const fileLayout =
         kind === 'layouts' ? layer.id : (came.layouts.find(({ master }) => master === layer.id)?.id ?? '')
-      const layout = partOf(fileLayout)
+      const layout = partOf(archive, anchors, fileLayout)
       const part = kind === 'layouts' ? layout : masterOf(layout)
       return archive.has(part)
         ? [{ part, fileLayout, layout, came: layer.els, now: els(now), drawn: els(drawn) }]
@@ -77,10 +82,61 @@ function changedLayers(
   )
 }
 
+/** An element by itself, whatever it is called in its layer. */
+function lookOf(el: SlideElement, signed: Signed): Partial<SlideElement> {
+  const [{ id: _id, name: _name, carried: _carried, ...look }] = homed(asSlide([el]), signed).els
+  return look
+}
+
+/**
+ * Layouts that no slide has are out of reach in the Slide Master. Where they repeat artwork that was changed, such as a logo,
+ * it changes there too, unless some slide still shows it as it was.
+ */
+function unseenLayers(
+  archive: Archive,
+  anchors: CarriedDeck,
+  { deck, plain = deck }: FileContext,
+  changed: readonly Layer[],
+  signed: Signed,
+): Layer[] {
+  const shown = new Set(plain.slides.map(({ fileLayout }) => partOf(archive, anchors, fileLayout)))
+  const standing = [...backingsOf(plain)].flatMap(([layout, { els }]) =>
+    shown.has(partOf(archive, anchors, layout)) ? els.map(el => lookOf(el, signed)) : [],
+  )
+  const changes = changed.flatMap(({ came, now, drawn }) =>
+    came.flatMap(el => {
+      const was = lookOf(el, signed)
+      const at = now.findIndex(({ id }) => id === el.id)
+      return standing.some(look => isSameRecord(look, was)) ? [] : { was, now: now[at], drawn: drawn[at] }
+    }),
+  )
+  if (!changes.length) return []
+  const known = new Set([...shown, ...changed.map(({ part }) => part)])
+  const masters = new Set(changed.flatMap(({ layout }) => related(archive, layout, 'slideMaster')))
+  const parts = [...masters].flatMap(master =>
+    related(archive, master, 'slideLayout').filter(part => archive.has(part) && !known.has(part)),
+  )
+  const read = readArtwork(withMain(archive, anchors), new Map(parts.map(part => [part, part])))
+  return parts.flatMap((part): Layer[] => {
+    const came = read.get(part)!.els
+    const found = came.map(el => {
+      const look = lookOf(el, signed)
+      return changes.find(({ was }) => isSameRecord(was, look))
+    })
+    if (!found.some(Boolean)) return []
+    const changedAs = (as: 'now' | 'drawn') =>
+      came.flatMap((el, i): SlideElement[] => {
+        const change = found[i]
+        if (!change) return [el]
+        return change[as] ? [{ ...change[as], id: el.id, name: el.name, carried: el.carried }] : []
+      })
+    const [{ fileLayout }] = changed
+    return [{ part, fileLayout, layout: part, came, now: changedAs('now'), drawn: changedAs('drawn') }]
+  })
+}
+
 /** Of a part that cannot be changed at all. */
 const CHANGES = 'تعديلات الشريحة الرئيسية'
-
-type Signed = (address: string) => string
 
 /** The layer as it was read, and as it is to be. `isAnew`: objects on it that hold anything changed are written anew. */
 function recordsOf({ part, came, now }: Layer, read: ReadArtwork, signed: Signed, isAnew: boolean) {
@@ -134,8 +190,9 @@ export function withArtwork(
   file: FileContext,
   signed: Signed,
 ): WithArtwork {
-  const layers = changedLayers(archive, anchors, file, signed)
-  if (!layers.length) return { archive, lost: [] }
+  const changed = changedLayers(archive, anchors, file, signed)
+  if (!changed.length) return { archive, lost: [] }
+  const layers = [...changed, ...unseenLayers(archive, anchors, file, changed, signed)]
   const asked = new Map(layers.map(({ part, layout }) => [part, layout]))
   const read = readArtwork(withMain(archive, anchors), asked)
   let time = 1
@@ -152,14 +209,14 @@ export function withArtwork(
     for (const layer of layers) {
       const { part, fileLayout, drawn } = layer
       const source = archive.text(part)!
-      const related = readRelationships(archive, part)
+      const relationships = readRelationships(archive, part)
       const { known, record } = recordsOf(layer, read.get(part)!, signed, anew.has(part))
       const slide = { ...asSlide(drawn.map((el, i) => ({ ...el, id: record[i].id }))), fileLayout }
       records.set(part, record)
       try {
         const now = { slide, record: asSlide(record), number: 1, part }
         const patch = new SlidePatch(context, source, known, now, {
-          ...{ related, isGone: () => false, originOf: () => undefined },
+          ...{ related: relationships, isGone: () => false, originOf: () => undefined },
           relatedTo: one => readRelationships(archive, one),
           textOf: one => texts.get(one) ?? archive.text(one),
           bytesOf: one => archive.bytes(one),

@@ -10,7 +10,7 @@ const ROOM = 20 // px, and a fifth of the width
 
 /** A box without words that nobody sees is no matter: some programs leave many behind. */
 const isSeen = (el: SlideElement) =>
-  el.kind !== 'text' || el.ph || el.fill || el.line || plainText(el.text).trim()
+  el.kind !== 'text' || el.ph || el.field || el.fill || el.line || plainText(el.text).trim()
 
 const wordsOf = ({ field, text, table }: SlideElement) =>
   field ? '' : (table?.rows.flat().join('\n') ?? plainText(text)).replace(/\s+/g, ' ').trim()
@@ -57,7 +57,7 @@ export async function misread(
   const asked = slides.filter(({ id }) => changed.has(id) && !anew.has(id))
   if (!asked.length) return new Set()
   const partsOf = (list: readonly SlideData[]) => new Set(list.map(({ id }) => changed.get(id)!))
-  const now = await readChosenSlides(bytes, partsOf(asked))
+  const { slides: now } = await readChosenSlides(bytes, partsOf(asked))
   const known = new Set(Object.values(read.slides).flatMap(({ slide }) => slide.els.map(({ id }) => id)))
   const isNew = ({ id, from = '' }: SlideElement) => !known.has(id) && !known.has(from)
   const other = asked.filter(({ id, ...slide }) => {
@@ -67,7 +67,10 @@ export async function misread(
   if (!other.length) return new Set()
   // A reader that has learned since reads the slide that came otherwise, too: that is no fault of this saving.
   const homes = new Map(other.map(({ id, from = '' }) => [id, read.slides[id] ?? read.slides[from]]))
-  const before = await readChosenSlides(file, new Set([...homes.values()].map(({ part }) => part)))
+  const { slides: before } = await readChosenSlides(
+    file,
+    new Set([...homes.values()].map(({ part }) => part)),
+  )
   const isReadAsThen = ({ part, slide }: ReadSlide) => {
     const again = before.get(part)
     return !!again && isAlike(again, slide)

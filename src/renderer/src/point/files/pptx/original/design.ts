@@ -29,10 +29,11 @@ export interface Designed {
   hasTheme: boolean
 }
 
-const mapped = (read: ReadFile, change: (slide: ReadSlide) => ReadSlide): ReadFile => ({
-  ...read,
-  slides: Object.fromEntries(Object.entries(read.slides).map(([id, slide]) => [id, change(slide)])),
-})
+function mapped(read: ReadFile, change: (slide: ReadSlide) => ReadSlide): ReadFile {
+  const changed = (slides: Record<string, ReadSlide> = {}) =>
+    Object.fromEntries(Object.entries(slides).map(([id, slide]) => [id, change(slide)]))
+  return { ...read, slides: changed(read.slides), relaid: changed(read.relaid) }
+}
 
 const withEls = (one: ReadSlide, change: (el: SlideElement) => SlideElement): ReadSlide => ({
   ...one,

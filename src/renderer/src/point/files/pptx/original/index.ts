@@ -6,6 +6,7 @@ import { misread } from './check'
 import { lostSlides } from './losses'
 import { PackagePatch } from './package'
 import { openRecord } from './record'
+import { relaid } from './relaid'
 import { Unpatchable } from './unpatchable'
 
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
@@ -41,8 +42,9 @@ export async function patchedPptx(
   asRead: Uint8Array,
   signed = signedAddress,
 ): Promise<PptxFile> {
-  const read = openRecord(asRead)
-  if (!read) throw new Unpatchable('no record')
+  const record = openRecord(asRead)
+  if (!record) throw new Unpatchable('no record')
+  const read = await relaid(record, file, input)
   const write = (anew?: ReadonlySet<string>) => new PackagePatch(input, file, read, signed, anew).written()
   const written = write()
   const wrong = await misread(written, input.plain ?? input.deck, file, read)

@@ -116,7 +116,7 @@ export class PackagePatch {
     const carried = CarriedParts.within(anchors, archive)
     const lookUp = (id = '') => (Object.hasOwn(read.slides, id) ? read.slides[id] : undefined)
     this.records = plain.slides.map(slide => homed(slide, signed))
-    this.known = deck.slides.map(({ id, from }) => lookUp(id) ?? lookUp(from))
+    this.known = deck.slides.map(({ id, from }) => read.relaid?.[id] ?? lookUp(id) ?? lookUp(from))
     this.gone = new Set(Object.values(read.slides).map(({ part }) => part))
     for (const { id } of deck.slides) this.gone.delete(lookUp(id)?.part ?? '')
     const highest = Math.max(0, ...archive.names.map(name => Number(/lide(\d+)\.xml$/.exec(name)?.[1] ?? 0)))

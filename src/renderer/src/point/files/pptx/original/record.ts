@@ -22,6 +22,8 @@ export interface ReadSlide {
 
 export interface ReadFile {
   slides: Record<string, ReadSlide>
+  /** By slide, as it would be with the layout that it has by now. Only while saving. */
+  relaid?: Record<string, ReadSlide>
   order: string[]
   /** What is set for all slides. */
   deck: DeckSettings

@@ -138,11 +138,18 @@ function begin(data: Uint8Array | Archive) {
   return { ...{ source, presentation, entries, names, size, isMade, scope }, ...choices }
 }
 
-/** These slides alone, by their parts, with whole pictures: to see what was written. */
+export interface ChosenSlides {
+  /** By their parts. */
+  slides: ReadonlyMap<string, SlideData>
+  places: ReadonlyMap<string, string>
+  frames: ReadonlyMap<string, Box>
+}
+
+/** These slides alone, with whole pictures: to see what was written. */
 export async function readChosenSlides(
   data: Uint8Array | Archive,
   parts: ReadonlySet<string>,
-): Promise<Map<string, SlideData>> {
+): Promise<ChosenSlides> {
   const { source, scope, names } = begin(data)
   const designs = new Designs(scope, scope.carrying)
   const slides = new Map<string, SlideData>()
@@ -153,7 +160,8 @@ export async function readChosenSlides(
   }
   await cutPictures([...slides.values()], scope, async src => src)
   const cleaned = cleanDeck({ theme: 'plain', slides: [...slides.values()] })?.slides ?? []
-  return new Map([...slides.keys()].map((name, i) => [name, cleaned[i]]))
+  const { places, frames } = scope
+  return { slides: new Map([...slides.keys()].map((name, i) => [name, cleaned[i]])), places, frames }
 }
 
 export interface ReadArtwork {
