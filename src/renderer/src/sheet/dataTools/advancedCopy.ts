@@ -1,8 +1,9 @@
-// The advanced filter's copy: the rows of a list that meet a criteria range, written elsewhere as values.
+// The advanced filter's copy: the records of a list that meet a criteria range, written elsewhere as values.
 
 import { type Calc, isError, Ref, toText } from '../calc'
 import { rowsInView } from '../model/clipboard'
 import { type Block, criteriaTest } from '../model/lists/criteria'
+import { groupTotals } from '../model/lists/groupTotals'
 import { type CellPosition, type CellRecord, MAX_COLS } from '../model/records'
 import { formatOf } from '../model/text/cellText'
 import { textKey } from '../model/text/sameText'
@@ -27,10 +28,14 @@ export function advancedCopy(
   const { top, left } = list.range
   const [titles = [], ...data] = calc.read(new Ref(list.sheet, list.range))
   const meets = criteria ? criteriaTest(calc, list, criteria) : () => true
+  const totals = groupTotals(list.sheet, list.range)
   const seen = new Set<string>()
   const isNew = (text: string) => !seen.has(text) && !!seen.add(text)
   const kept = data.filter(
-    (row, i) => meets(top + 1 + i) && (!unique || isNew(row.map(value => textKey(toText(value))).join('\0'))),
+    (row, i) =>
+      !totals.has(top + 1 + i) &&
+      meets(top + 1 + i) &&
+      (!unique || isNew(row.map(value => textKey(toText(value))).join('\0'))),
   )
   const places = rowsInView(target.r, kept.length + 1, hidden)
   const rows = [titles, ...kept].slice(0, places.length)

@@ -61,7 +61,11 @@ test('a column has ticks or a rule, never both', async () => {
   ])
   select('F3')
   cmd.filterByValue()
-  expect([hidden(), told]).toEqual([[1, 3], ['تصفية']])
+  for (const at of ['A1', 'B5']) {
+    select(at)
+    cmd.filterByValue()
+  }
+  expect([hidden(), told]).toEqual([[1, 3], Array(3).fill('تصفية')])
   cmd.setFilterRule(1, { kind: 'custom', a: { op: 'ge', v: '2' } })
   expect(hidden()).toEqual([2])
   cmd.setFilterRule(0, { kind: 'custom', a: { op: 'eq', v: 'p؟n' } })

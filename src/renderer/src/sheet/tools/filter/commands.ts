@@ -12,6 +12,7 @@ import {
 } from '../../commands'
 import { reapplyFilters } from '../../model/lists/filteredRows'
 import { filterRange } from '../../model/lists/filterStart'
+import { groupTotals } from '../../model/lists/groupTotals'
 import { listAt, wholeList } from '../../model/lists/lists'
 import type { FilterRule, SheetFilter } from '../../model/records'
 import { shownText } from '../../model/text/cellText'
@@ -81,7 +82,12 @@ function filterByValue(ctl: SheetController): void {
     )
     return
   }
-  write(ctl, withCondition(filter, c, [shownText(sheet, calc, r, c)]))
+  const { range } = filter
+  const isTitle = !!sheet.field('filter') && r <= range.top
+  // By the text of a title or a total no record would be left.
+  if (isTitle || r > range.bottom || groupTotals(sheet, range).has(r))
+    void ctl.dialogs.info('تصفية', 'اختر خلية في أحد سجلات القائمة.')
+  else write(ctl, withCondition(filter, c, [shownText(sheet, calc, r, c)]))
 }
 
 async function askTopFilter(ctl: SheetController, col: number): Promise<void> {
