@@ -188,6 +188,28 @@ test.each([
   expect(archive.text('ppt/spare.xml')).toBe(part('sldLayout', YEAR.replace('2025', year) + SEAL, ''))
 })
 
+test('an embedded object takes along the old picture that stands in for it', async () => {
+  const frame = xfrm(900, 300, 100, 100).replaceAll('a:xfrm', 'p:xfrm')
+  const embedded = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="7" name="Sheet"/></p:nvGraphicFramePr>${frame}<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/presentationml/2006/ole"><p:oleObj spid="_s7" progId="Any"><p:embed/>${LOGO}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`
+  const shapes = ['_s7', '_s8'].map(id => `<v:shape type="#t" id="${id}"><v:imagedata/></v:shape>`)
+  const file = openArchive(FILE)
+  const parts = new Map<string, string | Uint8Array>([
+    ...file.names.map((name): [string, Uint8Array] => [name, file.bytes(name)!]),
+    ['ppt/master.xml', MASTER.replace(SEAL, SEAL + embedded)],
+    ['ppt/old.vml', `<xml>${shapes.join('')}</xml>`],
+    [
+      'ppt/_rels/master.xml.rels',
+      file
+        .text('ppt/_rels/master.xml.rels')!
+        .replace('</Relationships>', '<Relationship Id="v" Type="types/vmlDrawing" Target="old.vml"/>$&'),
+    ],
+  ])
+  const bytes = writeArchive([...parts].map(([name, content]) => ({ name, content })))
+  const { archive } = await changed(bytes, remove('Sheet'))
+  expect(archive.text('ppt/master.xml')).toBe(MASTER)
+  expect(archive.text('ppt/old.vml')).toBe(`<xml>${shapes[1]}</xml>`)
+})
+
 test('a master in another dialect stays as it came, and that is said', async () => {
   const other = MASTER.replace(NAMES, NAMES.replace('presentationml/2006', 'presentationml/other'))
   const file = openArchive(FILE)

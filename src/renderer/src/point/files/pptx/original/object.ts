@@ -23,6 +23,8 @@ export interface Scene {
   /** In the file, of elements that got more room here. */
   frames: Readonly<Record<string, Box>>
   parts: PartsOfSlide
+  /** By which the file has the letters of the object drawn smaller than it says. */
+  shrink?: number
 }
 
 /** An element as the file had it, as its record is now, and as it goes to the writer. */
@@ -47,9 +49,20 @@ const PAINT = ['fill', 'line', 'lineW']
 const NAMES: Record<string, string> = { name: 'name', alt: 'descr', hide: 'hidden' }
 const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
 
+const WHOLE = 100_000 // per cent, as files count them
+
+function shrinkOf(object: XmlElement): number {
+  return (num(child(object, 'txBody', 'bodyPr', 'normAutofit'), 'fontScale') || WHOLE) / WHOLE
+}
+
 /** Undefined where the object is to be written anew. `path` leads to it from the slide's tree. */
-export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: Changed): Edit[] | undefined {
+export function objectEdits(
+  around: Scene,
+  path: readonly XmlElement[],
+  changed: Changed,
+): Edit[] | undefined {
   const object = path.at(-1)!
+  const scene = { ...around, shrink: shrinkOf(object) }
   const { fields } = changed
   const left = new Set(fields)
   const take = (names: readonly string[]) => names.filter(name => left.delete(name)).length > 0
@@ -98,11 +111,17 @@ export function objectEdits(scene: Scene, path: readonly XmlElement[], changed: 
   return left.size || edits.some(each => !each) ? undefined : edits.flatMap(each => each!)
 }
 
-const wordsPart = ({ context, source, spans }: Scene, el: SlideElement) => ({
-  ...{ source, spans, scale: context.file.fit?.scale },
-  write: (one: RichText) =>
-    fitted(paragraphsXml(context, el, { type: 'doc', content: [one] }), context.file.fit),
-})
+const scaleOf = ({ context, shrink = 1 }: Scene): number => (context.file.fit?.scale ?? 1) * shrink
+
+function wordsPart(scene: Scene, el: SlideElement) {
+  const { context, source, spans, shrink = 1 } = scene
+  const write = (one: RichText) =>
+    fitted(paragraphsXml(context, el, { type: 'doc', content: [one] }), context.file.fit).replace(
+      / sz="(\d+)"/g,
+      (_all, size) => ` sz="${Math.round(size / shrink)}"`,
+    )
+  return { source, spans, scale: scaleOf(scene), write }
+}
 
 function tableEdits(scene: Scene, object: XmlElement, { was, is, el }: Changed): CellEdits | undefined {
   return was.table && is.table && cellEdits(object, was.table, is.table, wordsPart(scene, el))
@@ -141,7 +160,7 @@ function lettersEdits(body: XmlElement, was: Letters, is: Letters, { source, spa
 function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
   if (!was.text || !is.text) throw new Unpatchable('no words')
   const { file, colorNames } = scene.context
-  const scale = file.fit?.scale ?? 1
+  const scale = scaleOf(scene)
   const named = (color: string) => colorNames[color] ?? color
   const boxOf = ({ text, size, bold, align, ...el }: SlideElement): BoxWords => {
     const isTitle = el.ph === 'title'

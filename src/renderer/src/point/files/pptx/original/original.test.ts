@@ -721,3 +721,28 @@ test.each([
     chart.replace(categories, added(categories, 2026)).replace(values, added(values, 930)),
   )
 })
+
+test('letters that the file has shrunk to their box are as large there as they were made here', async () => {
+  const [word, other] = ['First', 'Second'].map(text => run(text, '<a:rPr sz="4000"/>'))
+  const shrunk = body(word + other).replace(
+    '<a:bodyPr/>',
+    '<a:bodyPr><a:normAutofit fontScale="50000"/></a:bodyPr>',
+  )
+  const objects = slideXml(named(7, shape(FRAME, shrunk, '<p:ph type="body"/>')))
+  const file = writeArchive(
+    before.names.map(name => ({ name, content: name === 'ppt/slide.xml' ? objects : before.bytes(name)! })),
+  )
+  const { archive, isOriginal } = await changed(file, deck => {
+    const [{ id, els }] = deck.all()
+    const look = (type: string, attrs: object) => [{ type, attrs }]
+    const content = [
+      { type: 'text', text: 'First', marks: look('textStyle', { fontSize: '30pt' }) },
+      { type: 'text', text: 'Second', marks: look('highlight', { color: '#ffff00' }) },
+    ]
+    deck.updateEl(id, els[0].id, { text: { type: 'doc', content: [{ type: 'paragraph', content }] } })
+  })
+  const sizes = [...archive.text('ppt/slide.xml')!.matchAll(/<a:rPr[^>]*\ssz="(\d+)"/g)].map(
+    ([, size]) => size,
+  )
+  expect([isOriginal, sizes]).toEqual([true, ['6000', '4000']])
+})

@@ -24,7 +24,7 @@ import { withArtwork } from './artwork'
 import type { Origin } from './copies'
 import { designed } from './design'
 import { lostIn } from './losses'
-import { isNoLongerNamed, kindOf } from './named'
+import { isNoLongerNamed, kindOf, withoutStandIns } from './named'
 import { notesWith } from './notes'
 import { listsOfSlides, MAIN, withNotesMaster } from './presentation'
 import { deckRecord, homed, type ReadFile, type ReadSlide } from './record'
@@ -94,7 +94,7 @@ export class PackagePatch {
 
   constructor(
     input: PptxInput,
-    came: Archive,
+    private readonly came: Archive,
     before: ReadFile,
     signed: (address: string) => string,
     private readonly toWriteAnew: ReadonlySet<string> = new Set(),
@@ -395,7 +395,13 @@ export class PackagePatch {
         const name = partNamed(part, target)
         if (LEFT_OUT.test(kind) || (kind === 'thumbnail' && !hasSameCover)) continue
         if (!external && (this.gone.has(name) || !archive.has(name))) continue
-        if (xml && isNoLongerNamed({ id, type }, archive.text(part), xml)) continue
+        const [before, now] = [this.came.text(part), xml ?? archive.text(part)]
+        if (now && isNoLongerNamed({ id, type }, before, now)) continue
+        if (kind === 'vmlDrawing' && now) {
+          const drawn = archive.text(name) ?? ''
+          const left = withoutStandIns(drawn, before, now)
+          if (left !== drawn) parts.set(name, left)
+        }
         const layout = kind === 'slideLayout' ? this.layouts.get(part) : undefined
         writer.relate(part, type, layout ?? target, { id, external })
         if (!external) found.add(layout ? partNamed(part, layout) : name) // the loop comes to it as well
