@@ -246,6 +246,17 @@ test.each<[string, ...Round[]]>([
     [[undo], [undo]],
   ],
   [
+    'a cell whose row one has brought back while the other deleted its column',
+    [[], [remove(2)]],
+    [[removeColumn], [undo]],
+    [[undo], []],
+  ],
+  [
+    'a cell whose row both had deleted, and its column one of them',
+    [[remove(5), removeColumn], [remove(5)]],
+    [[undo], [undo]],
+  ],
+  [
     'a row that one deletes again by redo when it is gone with another’s deletion',
     [[], [remove(5), undo]],
     [[remove(5, 6)], []],

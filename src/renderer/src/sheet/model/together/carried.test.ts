@@ -150,12 +150,12 @@ test.each<[string, Step, Typed[][]]>([
     ['there', moveRows(1, 2, 6, 2)],
     [
       PRICES[0],
-      [null, null, 2, null],
-      [null, null, 3, null],
+      [null, null, null, null],
+      [null, null, null, null],
       ...PRICES.slice(3),
       [null, null, null, null],
-      ['tea', 5, null, '=B7*C2'],
-      ['coffee', 7, null, '=B8*C3'],
+      ['tea', 5, 2, '=B7*C7'],
+      ['coffee', 7, 3, '=B8*C8'],
     ],
   ],
   [

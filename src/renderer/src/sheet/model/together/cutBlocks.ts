@@ -4,16 +4,24 @@
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { inRange, key, unkey } from '../address'
-import type { CellKey, CellPosition, CellRange, CellRecord } from '../records'
+import {
+  type CellKey,
+  type CellPosition,
+  type CellRange,
+  type CellRecord,
+  MAX_COLS,
+  MAX_ROWS,
+} from '../records'
 import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
-import { type MovedBlock, movedRange } from '../undo/movedBlocks'
+import { blocksAfter, type MovedBlock, movedRange } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births, beforeCuts } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
-import { followAll, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
+import { followAll, type LoggedMove, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
 import { withMessages } from './threadMerging'
+import { shortened } from './transpose'
 
 /** A sheet as it was before the moves that come behind the one of this name. */
 interface SheetThen {
@@ -198,6 +206,72 @@ export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[]): void 
     ]
   })
   if (first) blocksIn(ydoc).set(String(ydoc.clientID), { ...first, ...(rest.length && { rest }) })
+}
+
+/** A block that held all that its rows have goes with what this window had deleted in these. */
+function wholeRange(sheet: Sheet, range: CellRange): CellRange {
+  const end = sheet.usedEnd()
+  const { top, left, bottom, right } = range
+  if (!left && right >= end.col) return { ...range, right: MAX_COLS - 1 }
+  return !top && bottom >= end.row ? { ...range, bottom: MAX_ROWS - 1 } : range
+}
+
+/** What others have just told of blocks that they moved. */
+function arrivedBlocks({ ydoc }: Workbook, { changed }: Y.Transaction): CutBlock[] {
+  const blocks = blocksIn(ydoc)
+  const clients = [...(changed.get(blocks as Y.AbstractType<any>) ?? [])]
+  return clients.flatMap(client => (client && client !== String(ydoc.clientID) && blocks.get(client)) || [])
+}
+
+/** The sheets in the order in which `followOthers` takes them: those to which others have cut cells come before the rest. */
+export function targetsFirst(book: Workbook, sheets: readonly Sheet[], change: Y.Transaction): Sheet[] {
+  const targets = new Set(
+    arrivedBlocks(book, change).flatMap(({ from, to }) => (from.id === to.id ? [] : to.id)),
+  )
+  const isTarget = ({ id }: Sheet) => targets.has(id)
+  return targets.size
+    ? [...sheets.filter(isTarget), ...sheets.filter(sheet => !isTarget(sheet))]
+    : [...sheets]
+}
+
+/**
+ * The steps of this window go along with what others have moved on a sheet: rows and columns, and between these the blocks of which
+ * it hears with them.
+ */
+export function followOthers(
+  book: Workbook,
+  sheet: Sheet,
+  moves: readonly LoggedMove[],
+  change: Y.Transaction,
+): void {
+  const { undo } = book
+  let done = 0
+  const followTo = (end: number) => {
+    undo.follow(sheet.id, shortened(moves.slice(done, end)))
+    done = end
+  }
+  for (const block of arrivedBlocks(book, change)) {
+    const since = block.from.id === sheet.id ? movesSince(book, block.from) : null
+    const at = moves.length - (since?.length ?? moves.length + 1)
+    if (at < done) continue
+    followTo(at)
+    const moved = [block, ...(block.rest ?? [])].flatMap(({ from, to, range, rows, cols, isAside }) => {
+      const whole: MovedBlock = {
+        ...{ from: from.id, to: to.id, range: wholeRange(sheet, range), rows, cols },
+        ...(isAside && { aside: {} }),
+      }
+      const later = from.id === to.id ? [] : (movesSince(book, to) ?? [])
+      return later.length
+        ? blocksAfter(
+            book,
+            [whole],
+            later.map(move => ({ sheetId: to.id, move })),
+          )
+        : whole
+    })
+    undo.followAll([{ blocks: moved }])
+  }
+  followTo(moves.length)
 }
 
 /** Null for a cell that stays, and "gone" for one that was deleted. */

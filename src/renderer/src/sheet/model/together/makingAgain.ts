@@ -1,15 +1,27 @@
 // Making again: what others moved, made behind the moves of this device. So both stand, whoever came first.
 
 import * as Y from 'yjs'
+import { key } from '../address'
 import { followOrder } from '../lists/recordOrder'
 import { shiftLines } from '../positions'
-import type { CellKey, CellRecord } from '../records'
+import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
+import { storedIn } from '../regions'
 import { type Axis, moveEntries, placeAfter } from '../shift'
 import { afterMoves } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import { carried, withNames } from './carried'
 import { linesOf, partOf, placed } from './lines'
-import { forward, inverse, isIdle, MERGE, type Move, touches } from './moves'
+import {
+  forward,
+  inverse,
+  isIdle,
+  MERGE,
+  type Move,
+  type Owed,
+  type ShiftMove,
+  touches,
+  traced,
+} from './moves'
 import { renamed, type SharedLines } from './oneDeletion'
 import { putMoved } from './renewal'
 import { crossAll, emptyApart } from './sameGap'
@@ -42,6 +54,7 @@ export function makeAgain(
   const again: Move[] = []
   const shared: SharedLines = new Map()
   const met = new Map<string, Move[]>()
+  const crossing: Crossing[] = []
   const others = withPlaces(shortened(theirs), earlier)
   for (const [i, move] of others.entries()) {
     const behind = crossAll(sheet, path, move, others.slice(i + 1), shared)
@@ -50,6 +63,7 @@ export function makeAgain(
       path = shortened([inverse(move), ...path])
       continue
     }
+    const before = path
     path = behind.ours.flatMap(own => renamed(own, shared))
     for (const [name, theirs] of behind.met) met.set(name, [...(met.get(name) ?? []), theirs])
     const { next } = behind
@@ -74,10 +88,13 @@ export function makeAgain(
       )
     }
     if (kept.size === lines.length) continue
+    if (count < 0) crossing.push(...returnedIn(sheet, before, shift, again.length))
     again.push(shift)
     book.ydoc.transact(() => shiftLines(book, sheet, shift), MERGE)
   }
   putOwed(book, sheet, others, path)
+  putOwed(book, sheet, ours, again)
+  path = leavingCrossing(book, sheet, path, again, crossing)
   if (shared.size) {
     book.undo.rename(sheet.id, shared)
     const rename = () => moveEntries(sheet.cells, (k, record) => [k, withNames(record, sheet, shared)])
@@ -86,10 +103,68 @@ export function makeAgain(
   return { path, again, shared, met }
 }
 
-/** What others have left to a deletion of this device, which it has taken back as well. */
-function putOwed(book: Workbook, sheet: Sheet, theirs: readonly Move[], ours: readonly Move[]): void {
-  const back = theirs.flatMap((move, i) => {
-    const since = [...theirs.slice(i + 1), ...ours].map(move => ({ sheetId: sheet.id, move }))
+/** A cell that came back here with a row or column, and goes with what others have deleted meanwhile. */
+interface Crossing {
+  k: CellKey
+  value: unknown
+  /** The deletion that had taken it. */
+  returned: string
+  /** How many moves had been made again before it went. */
+  since: number
+}
+
+function returnedIn(sheet: Sheet, path: readonly Move[], deletion: ShiftMove, since: number): Crossing[] {
+  const { axis } = deletion
+  if (!path.some(move => move.kind === 'shift' && move.count > 0 && move.deletion && move.axis !== axis))
+    return []
+  return linesOf(deletion).flatMap(line => {
+    const range =
+      axis === 'rows'
+        ? { top: line, bottom: line, left: 0, right: MAX_COLS - 1 }
+        : { top: 0, bottom: MAX_ROWS - 1, left: line, right: line }
+    return storedIn(sheet, range).flatMap(([r, c, value]): Crossing[] => {
+      const came = traced(path, key(r, c))
+      const by = 'by' in came && came.by.kind === 'shift' ? came.by : null
+      return by?.deletion && by.axis !== axis ? [{ k: key(r, c), value, returned: by.deletion, since }] : []
+    })
+  })
+}
+
+/**
+ * The moves of this device, with what came back in them and is gone again: those who deleted that never had it in their notes, and
+ * bring it back with the rest.
+ */
+function leavingCrossing(
+  book: Workbook,
+  sheet: Sheet,
+  path: readonly Move[],
+  again: readonly Move[],
+  crossing: readonly Crossing[],
+): Move[] {
+  const on = (moves: readonly Move[]) => moves.map(move => ({ sheetId: sheet.id, move }))
+  const part = 'cells'
+  return path.map((move, i) => {
+    if (move.kind !== 'shift' || move.count < 0 || !move.deletion) return move
+    const back = on(
+      path
+        .slice(i + 1)
+        .toReversed()
+        .map(inverse),
+    )
+    const left = crossing.flatMap(({ k, value, returned, since }): Owed[] => {
+      const moves = [...on(again.slice(since)), ...back]
+      const entry =
+        returned === move.deletion ? afterMoves(book, [sheet.id, part], { k, value }, moves) : null
+      return entry?.gone ? [{ part, ...entry, gone: entry.gone }] : []
+    })
+    return left.length ? { ...move, owed: [...(move.owed ?? []), ...left] } : move
+  })
+}
+
+/** What one side has left to a deletion of the other, which that has taken back as well. */
+function putOwed(book: Workbook, sheet: Sheet, left: readonly Move[], others: readonly Move[]): void {
+  const back = left.flatMap((move, i) => {
+    const since = [...left.slice(i + 1), ...others].map(move => ({ sheetId: sheet.id, move }))
     const owed = (move.kind === 'shift' && move.owed) || []
     return owed.flatMap(({ part, ...entry }) => {
       const now = afterMoves(book, [sheet.id, part], entry, since)

@@ -18,9 +18,10 @@ import * as Y from 'yjs'
 import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../common/sync/delivery'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
-import type { CellKey, CellRecord } from '../records'
-import { isFilled } from '../regions'
-import type { Axis } from '../shift'
+import { shiftLines } from '../positions'
+import { type CellKey, type CellRecord, MAX_COLS } from '../records'
+import { filledIn, isFilled } from '../regions'
+import { type Axis, scattered } from '../shift'
 import type { Sheet, Workbook } from '../workbook'
 import { keepChanges, takeBackRecords } from './aroundCells'
 import { Arrival } from './arrival'
@@ -29,9 +30,11 @@ import { type Birth, BirthSet, beforeCuts } from './births'
 import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
 import { showCovered } from './coveredCells'
+import { followOthers, targetsFirst } from './cutBlocks'
 import { Earlier } from './earlier'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
+  followAll,
   isFromStart,
   isIdle,
   type LoggedMove,
@@ -45,6 +48,7 @@ import {
   ownClock,
   tellMoves,
   traceAll,
+  traced,
   writeMoves,
 } from './moves'
 import { OtherSheets } from './otherSheets'
@@ -69,8 +73,10 @@ export function watchMoves(book: Workbook): void {
     if (delivery?.stateVector)
       unconfirmedOf(ydoc).join(Y.decodeStateVector(delivery.stateVector), change.beforeState)
     const merges = delivery?.stateVector && delivery.updates.length ? mergesIn(book, change, delivery) : []
-    const others = book.sheets().filter(sheet => !merges.some(merge => merge.sheet === sheet))
+    const isMerged = (sheet: Sheet) => merges.some(merge => merge.sheet === sheet)
+    const others = targetsFirst(book, book.sheets(), change).filter(sheet => !isMerged(sheet))
     const formerNames = new FormerNames(book, change)
+    if (formerNames.arrived.length) book.undo.followAll([{ names: formerNames.arrived }])
     const arrival = new Arrival(change, formerNames)
     const still = others.filter(sheet => !followMoves(book, sheet, arrival))
     // Whoever moved cells knew all that stood in the workbook, unless there is something to merge.
@@ -87,13 +93,7 @@ export function watchMoves(book: Workbook): void {
     }
     formerNames.replace()
     partNames(book, change)
-    for (const sheet of book.sheets())
-      showCovered(
-        book,
-        sheet,
-        change,
-        merges.some(merge => merge.sheet === sheet),
-      )
+    for (const sheet of book.sheets()) showCovered(book, sheet, change, isMerged(sheet))
   })
 }
 
@@ -112,7 +112,7 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
   const map = arrival.before(sheet.map._map.get('cells'))
   const last = map && logEntries(ydoc, sheet.id, map).flatMap(entry => arrival.before(entry) ?? [])[0]
   const moves = map ? movedSince(arrival.content<LoggedMove[]>(last) ?? [], movesOf(ydoc, sheet.id)) : []
-  if (moves) undo.follow(sheet.id, shortened(moves))
+  if (moves) followOthers(book, sheet, moves, arrival.change)
   else undo.clear()
   return !moves || moves.length > 0
 }
@@ -285,7 +285,7 @@ class Merge {
     if (!isMoved) {
       if (!isNews) return
       this.seen.push(...shortened(theirs ?? []))
-      if (theirs) book.undo.follow(sheet.id, this.seen)
+      if (theirs) followOthers(book, sheet, theirs, this.change)
       else book.undo.clear()
       if (theirs) keepChanges(book, sheet, { isMoved, ours: [], theirs, path: this.seen }, arrival)
       if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival, cutTo)(this.seen)
@@ -338,6 +338,7 @@ class Merge {
         },
         ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
       })
+      if (ours) this.dropLeftRows(ours)
       if (orphaned.length) this.tellGone(orphaned, ownCells)
     } else {
       this.log([], start)
@@ -355,6 +356,35 @@ class Merge {
     const { seen, overruled } = placeNews(book, sheet, { ...news, emptied })
     this.seen.push(...seen)
     this.overruled = overruled
+  }
+
+  /** Rows that this device had put in for records which others have cut and pasted elsewhere at the same time: they stand there. */
+  private dropLeftRows(ours: readonly Move[]): void {
+    const { book, sheet, server, emptied, seen } = this
+    const isNew = (k: CellKey) => {
+      const came = traced(ours, k)
+      return 'by' in came && came.by.kind === 'shift' && came.by.axis === 'rows' && !came.by.deletion
+    }
+    const left = [...emptied].filter(([, k]) => isNew(k))
+    if (!left.length) return
+    const former = beforeCuts(book.ydoc, sheet.id)
+    const cut = new Set<string>()
+    for (const { own, ...cell } of server.cells().values()) {
+      const was = former(own ?? cell)
+      if (was !== (own ?? cell)) cut.add(nameOf(was))
+    }
+    const rows = new Set<number>()
+    for (const [name, k] of left) {
+      const at = cut.has(name) ? followAll(seen, k) : null
+      if (at !== null) rows.add(unkey(at)[0])
+    }
+    const isEmpty = (r: number) =>
+      !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length
+    const lines = [...rows].filter(isEmpty).sort((a, b) => a - b)
+    if (!lines.length) return
+    const deletion = scattered('rows', lines, -1)
+    book.ydoc.transact(() => shiftLines(book, sheet, deletion), MERGE)
+    seen.push({ kind: 'shift', ...deletion })
   }
 
   /** What this device wrote in rows or columns that went with all that others knew of them. */

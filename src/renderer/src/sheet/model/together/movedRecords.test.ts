@@ -8,7 +8,7 @@ import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { cellName, key } from '../address'
 import { copyRange, moveBlock, pasteClip } from '../clipboard'
-import { shiftCells } from '../positions'
+import { renameSheet, shiftCells } from '../positions'
 import type { CellRange } from '../records'
 import { type Sheet, Workbook } from '../workbook'
 
@@ -307,4 +307,71 @@ test('a comment made in a moved record goes back with it', () => {
   for (const _ of steps) mover.undo.undo()
   line.settle()
   for (const { book } of devices) expect([...book.sheets()[0].comments.keys()]).toEqual([key(2, 2)])
+})
+
+const REPLACED: Record<string, (cost: Place) => boolean> = {
+  'types its cost': ({ sheet, r, c }) => sheet.cell(r, c)?.v === 12,
+  'empties its cost': ({ sheet, r, c }) => sheet.cell(r, c)?.v === 12,
+  'colours its cost': ({ sheet, r, c }) => !sheet.cell(r, c)?.s?.fill,
+  'works out its stock': ({ sheet, r, c }) => !sheet.cell(r, c + 1),
+}
+
+test.each(Object.keys(MOVES).flatMap(move => Object.keys(REPLACED).map(work => [work, move] as const)))(
+  'who %s takes that back wherever another has moved the record meanwhile: he %s',
+  (work, move) => {
+    // Across sheets, steps go along only with a move of which their user has heard by itself.
+    for (const isAtOnce of move.includes('another sheet') ? [false] : [false, true]) {
+      const devices = openTwo(1)
+      const [{ book: mover }, { book: other }] = devices
+      const line = new Line(devices, () => 0)
+      step(other, book => WORK[work][0](book, cellOf(book, 'cost')))
+      if (!isAtOnce) line.settle()
+      for (const each of MOVES[move]) {
+        step(mover, each)
+        if (!isAtOnce) line.settle()
+      }
+      line.settle()
+      const look = (isThere: (cost: Place) => boolean) => {
+        line.settle()
+        for (const { book } of devices)
+          expect([isAtOnce, isThere(cellOf(book, 'cost'))]).toEqual([isAtOnce, true])
+      }
+      other.undo.undo()
+      look(REPLACED[work])
+      other.undo.redo()
+      look(WORK[work][1])
+    }
+  },
+)
+
+test.each([null, 0, 1])(
+  'an article that two move at once stands once, and no row stays empty (away: %s)',
+  away => {
+    const devices = openTwo(1)
+    const line = new Line(devices, () => 0)
+    if (away !== null) line.disconnect(devices[away])
+    for (const each of MOVES['cuts its row into a new one']) step(devices[0].book, each)
+    for (const each of [insert(1), cut(row(3), row(1)), remove(3)]) step(devices[1].book, each)
+    if (away !== null) line.reconnect(devices[away])
+    line.settle()
+    for (const { book } of devices) {
+      expect(typedIn(book.sheets()[0]).filter(cells => cells.includes('X'))).toHaveLength(1)
+      expect(emptyRows(book)).toEqual([])
+    }
+  },
+)
+
+test('a move that is taken back after another has renamed the sheet leaves formulas naming the article', () => {
+  const devices = openTwo(1)
+  const [{ book: mover }, { book: other }] = devices
+  const line = new Line(devices, () => 0)
+  mover.ydoc.transact(() => put(mover, mover.sheets()[1], [['=Prices!C3']], 9), 'seed')
+  const steps = MOVES['cuts its row into a new one']
+  for (const each of steps) step(mover, each)
+  line.settle()
+  renameSheet(other, other.sheets()[0], 'Goods')
+  line.settle()
+  for (const _ of steps) mover.undo.undo()
+  line.settle()
+  for (const { book } of devices) expect(book.sheets()[1].cell(9, 0)?.f).toBe('=Goods!C3')
 })

@@ -85,6 +85,17 @@ export function traceAll(moves: readonly Move[], k: CellKey): CellKey | null {
   return at
 }
 
+/** Where a cell stood before the moves; otherwise the one that brought its row or column. */
+export function traced(moves: readonly Move[], k: CellKey): { at: CellKey } | { by: Move } {
+  let at = k
+  for (const move of moves.toReversed()) {
+    const from = backward(move, at)
+    if (from === null) return { by: move }
+    at = from
+  }
+  return { at }
+}
+
 /** A move that moves nothing: it only marks writes, by its entry in the log. */
 export const NO_MOVE = { kind: 'shift', axis: 'rows', at: MAX_ROWS, count: 0 } satisfies Move
 

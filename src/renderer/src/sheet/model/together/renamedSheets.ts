@@ -32,7 +32,8 @@ export function watchRenamed(book: Workbook): void {
 /** The names that sheets have had lately, or have now on one of the devices, each with the one that stands. */
 export class FormerNames {
   private readonly names = new Map<string, string>()
-  private readonly hasArrived: boolean = false
+  /** Those that others have just changed. */
+  readonly arrived: [former: string, now: string][] = []
 
   constructor(
     private readonly book: Workbook,
@@ -48,8 +49,10 @@ export class FormerNames {
       if (isNote(note)) add(note.formerName, book.sheet(note.sheetId)?.name)
     for (const { map, name } of book.sheets()) {
       if (!change.changed.get(map as Y.AbstractType<any>)?.has('name')) continue
-      for (let item = map._map.get('name') ?? null; item; item = item.left)
-        if (item.content instanceof Y.ContentAny && add(item.content.arr.at(-1), name)) this.hasArrived = true
+      for (let item = map._map.get('name') ?? null; item; item = item.left) {
+        const former = item.content instanceof Y.ContentAny ? item.content.arr.at(-1) : undefined
+        if (add(former, name)) this.arrived.push([former, name])
+      }
     }
   }
 
@@ -72,6 +75,6 @@ export class FormerNames {
     const hasCome = () =>
       change.changed.has(book.props as Y.AbstractType<any>) ||
       book.sheets().some(({ cells }) => changedIn(change, cells).some(k => isMeant(cells.get(k))))
-    if (this.hasArrived || hasCome()) book.ydoc.transact(() => rewriteFormulas(book, this.formula), MERGE)
+    if (this.arrived.length || hasCome()) book.ydoc.transact(() => rewriteFormulas(book, this.formula), MERGE)
   }
 }

@@ -8,6 +8,7 @@ import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
 import { type Edit, movesOn } from '../undo/edits'
+import { withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { type Birth, Births } from './births'
 import { carried } from './carried'
@@ -82,7 +83,7 @@ export function watchReplaced(book: Workbook): void {
 }
 
 /** What stood in free cells is not noted: there was nothing. */
-function noteReplaced(book: Workbook, { maps, moves }: Edit, change: Y.Transaction): void {
+function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change: Y.Transaction): void {
   const { doc, beforeState, afterState } = change
   const client = doc.clientID
   const [start, end] = [beforeState.get(client) ?? 0, afterState.get(client) ?? 0]
@@ -91,6 +92,12 @@ function noteReplaced(book: Workbook, { maps, moves }: Edit, change: Y.Transacti
     let item = cells._map.get(k) ?? null
     while (item && item.id.client === client && item.id.clock >= clock) item = item.left
     return item?.lastId ?? null
+  }
+  /** A formula that has only gone along with cells that it names is nobody's entry. */
+  const hasFollowed = (id: string, k: CellKey, before: CellRecord, after: CellRecord): boolean => {
+    if (!before.f || !after.f) return false
+    if (blocks.length) return withBlocks(book, blocks, id, k, before)?.f === after.f
+    return moves.length > 0 && moves.every(({ sheetId }) => sheetId !== id)
   }
   const notes = emptyNotes(client)
   for (const { path, writes } of maps) {
@@ -116,9 +123,10 @@ function noteReplaced(book: Workbook, { maps, moves }: Edit, change: Y.Transacti
       // What was only moved is still what it was.
       if (!write || !births.isBorn(write)) continue
       const by = births.find(old)
+      const [was, now] = [before, after] as CellRecord[]
       notes.clocks.push(write.clock)
-      notes.before.push(before as CellRecord)
-      notes.isLook.push(!isOwnContent(before as CellRecord, after as CellRecord))
+      notes.before.push(was)
+      notes.isLook.push(!isOwnContent(was, now) || hasFollowed(path[0], to, was, now))
       notes.clients.push(by.client)
       notes.since.push(by.clock)
     }

@@ -21,7 +21,7 @@ import {
   valueBefore,
   type Write,
 } from './edits'
-import { rebase } from './rebasing'
+import { isMove, rebase } from './rebasing'
 import { takeBack } from './takingBack'
 
 const lineOf = (axis: Axis, { r, c }: CellPosition): number => (axis === 'rows' ? r : c)
@@ -91,7 +91,7 @@ export class DeletedLine {
     })
     book.undo.stopCapturing()
     const k = key(cell.r, cell.c)
-    return positionOf(followAll(movesOn(later, sheetId), k) ?? k)
+    return positionOf(followAll(movesOn(later.filter(isMove), sheetId), k) ?? k)
   }
 }
 

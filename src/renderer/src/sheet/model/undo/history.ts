@@ -13,6 +13,7 @@ import type { MovedCells, Sheet, Workbook } from '../workbook'
 import { type Edit, editOf, isEmpty, type SheetMove, type SideChange } from './edits'
 import { OutOfMemory, SMALL_STEP } from './memory'
 import { followBack, isPlaceTaken, type MovedBlock, reversed, withOthersWork } from './movedBlocks'
+import type { Change } from './rebasing'
 import { isHeld, planBack, takeBack } from './takingBack'
 import { type Step, Timeline } from './timeline'
 import { isWantedBack, noteWanted } from './wantedBack'
@@ -199,8 +200,12 @@ export class History {
 
   /** Others have moved rows or columns. */
   follow(sheetId: string, moves: readonly Move[]): void {
-    const theirs: SheetMove[] = moves.map(move => ({ sheetId, move }))
-    for (const timeline of [...Object.values(this.timelines), ...this.watching]) timeline.follow(theirs)
+    this.followAll(moves.map(move => ({ sheetId, move })))
+  }
+
+  /** The same where they have moved cells on their own, or renamed sheets. */
+  followAll(changes: readonly Change[]): void {
+    for (const timeline of [...Object.values(this.timelines), ...this.watching]) timeline.followAll(changes)
     this.stopCapturing()
   }
 

@@ -6,11 +6,12 @@ import { sameValue } from '../plain'
 import type { CellKey, CellRange, CellRecord } from '../records'
 import type { BlockMove } from '../references'
 import { isFilled, storedIn } from '../regions'
+import { shiftSpan } from '../shift'
 import { Births } from '../together/births'
 import { blockMoved } from '../together/carried'
 import { together } from '../together/contested'
 import { formulaBirth } from '../together/copies'
-import { allMoves, followAll } from '../together/moves'
+import { allMoves, followAll, inverse } from '../together/moves'
 import { isOwnContent } from '../together/replaced'
 import type { Sheet, Workbook } from '../workbook'
 import { type Edit, type MapWrites, mapAt, movesOn, type SheetMove, type Write } from './edits'
@@ -110,6 +111,59 @@ function partsAfter(book: Workbook, block: MovedBlock, later: readonly SheetMove
     }
   }
   return parts
+}
+
+/** The blocks as if some moves before them had not been: over all that then stood between their cells. */
+export const blocksBefore = (
+  book: Workbook,
+  blocks: readonly MovedBlock[],
+  moves: readonly SheetMove[],
+): MovedBlock[] =>
+  moves.toReversed().reduce<MovedBlock[]>(
+    (all, { sheetId, move }) => {
+      const back = inverse(move)
+      return all.flatMap(block => {
+        const { from, to, range, rows, cols } = block
+        const isAlong = from === sheetId && to === sheetId && back.kind === 'shift'
+        if (!isAlong || (back.axis === 'rows' ? rows : cols))
+          return blocksAfter(book, [block], [{ sheetId, move: back }])
+        const [first, last] =
+          back.axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
+        const span = shiftSpan(range[first], range[last], back)
+        return span ? [{ ...block, range: { ...range, [first]: span[0], [last]: span[1] } }] : []
+      })
+    },
+    [...blocks],
+  )
+
+/** Where the blocks took a cell; null for one that stayed. */
+export function placeIn(
+  blocks: readonly MovedBlock[],
+  id: string,
+  k: CellKey | null,
+): { id: string; k: CellKey } | null {
+  const [r, c] = k === null ? [-1, -1] : unkey(k)
+  const block = blocks.find(({ from, range, lacks }) => from === id && !lacks && inRange(range, r, c))
+  return block ? { id: block.to, k: key(r + block.rows, c + block.cols) } : null
+}
+
+/** What a cell says once the blocks have moved, whether it went along or names some of their cells. */
+export function withBlocks(
+  book: Workbook,
+  blocks: readonly MovedBlock[],
+  id: string,
+  k: CellKey | null,
+  record: CellRecord | null,
+): CellRecord | null {
+  const on = book.sheet(id)
+  if (!record?.f || !on) return record
+  const goes = placeIn(blocks, id, k)
+  return blocks.reduce((now, { from, to, range: block, rows, cols, lacks }) => {
+    const [source, sheet] = [book.sheet(from), book.sheet(to)]
+    if (!source || !sheet || lacks) return now
+    const move = { from: source.name, to: sheet.name, block, rows, cols }
+    return blockMoved(now, [source, sheet], move, on, (goes && book.sheet(goes.id)) ?? on)
+  }, record)
 }
 
 interface Place {

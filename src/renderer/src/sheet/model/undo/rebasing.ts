@@ -3,6 +3,7 @@
 import { isRecord } from '../../../../../common/cleaning'
 import { PlaceIndex } from '../../../lib/yjs'
 import { sameValue } from '../plain'
+import type { CellRecord } from '../records'
 import { renameSheetIn } from '../references'
 import { isIdle, type Move, type Owed } from '../together/moves'
 import { GoneLines, joined, transpose } from '../together/transpose'
@@ -12,18 +13,24 @@ import {
   type Edit,
   followKey,
   MAP,
+  MapCopy,
   type MapWrites,
   movesOn,
   type SheetMove,
   traceKey,
   type Write,
 } from './edits'
-import { blocksAfter } from './movedBlocks'
+import { blocksAfter, blocksBefore, type MovedBlock, placeIn, withBlocks } from './movedBlocks'
+
+/** Cells that others have cut and pasted elsewhere, or the name that they gave a sheet in place of a former one. */
+export type Change = SheetMove | { blocks: readonly MovedBlock[] } | { names: Renamed }
+
+export const isMove = (change: Change): change is SheetMove => 'move' in change
 
 export interface Rebased {
   edit: Edit
-  /** The moves after it as if it had never been. */
-  later: SheetMove[]
+  /** The changes after it as if it had never been. */
+  later: Change[]
 }
 
 /** What others have left to a deletion of the edit, and how many of their moves it has followed. */
@@ -89,14 +96,87 @@ function amongGone(edit: Edit, earlier: readonly SheetMove[]): Edit {
 }
 
 /**
- * Brings an edit behind the moves that came after it; null when others have ordered the same rows since. `earlier` tells what
+ * Brings an edit behind what others have changed after it; null when they have ordered the same rows since. `earlier` tells what
  * was moved before it.
  */
 export function rebase(
   book: Workbook,
   edit: Edit,
-  later: readonly SheetMove[],
+  later: readonly Change[],
   earlier: () => readonly SheetMove[] = () => [],
+  isFirst = true,
+): Rebased | null {
+  const end = later.findIndex(change => !isMove(change))
+  const moves = (end < 0 ? later : later.slice(0, end)) as readonly SheetMove[]
+  const first = behindMoves(book, edit, moves, earlier, isFirst)
+  if (!first || end < 0) return first
+  const change = later[end] as Exclude<Change, SheetMove>
+  const next =
+    'blocks' in change ? behindBlocks(book, first.edit, change.blocks) : behindNames(first.edit, change.names)
+  const before = [...first.later, ...next.later]
+  const gone = () => [...earlier(), ...before.filter(isMove)]
+  const rest = rebase(book, next.edit, later.slice(end + 1), gone, false)
+  return rest && { edit: rest.edit, later: [...before, ...rest.later] }
+}
+
+function behindNames(edit: Edit, names: Renamed): Rebased {
+  const renamed = ({ path, writes }: MapWrites): MapWrites => ({
+    path,
+    writes: writes.map(write =>
+      write.to === 'name'
+        ? write
+        : { ...write, before: underNames(write.before, names), after: underNames(write.after, names) },
+    ),
+  })
+  return { edit: { ...edit, maps: edit.maps.map(renamed) }, later: [{ names }] }
+}
+
+/** What the edit wrote in cells that others have cut since is where these are now. An edit that has moved cells itself left them there. */
+function behindBlocks(book: Workbook, edit: Edit, blocks: readonly MovedBlock[]): Rebased {
+  const earlier = blocksBefore(book, blocks, edit.moves)
+  if (edit.blocks?.length) return { edit, later: [{ blocks: earlier }] }
+  const maps = new Map<string, { path: readonly string[]; writes: Write[] }>()
+  const put = (path: readonly string[], write: Write) => {
+    const known = maps.get(path.join('\n')) ?? { path, writes: [] }
+    known.writes.push(write)
+    maps.set(path.join('\n'), known)
+  }
+  const taken = new Set<string>()
+  const apart: [readonly string[], Write][] = []
+  for (const { path, writes } of edit.maps) {
+    const [id, part] = path
+    for (const write of writes) {
+      const from = part === 'cells' || part === 'comments' ? placeIn(earlier, id, write.from) : null
+      const to = part === 'cells' || part === 'comments' ? placeIn(blocks, id, write.to) : null
+      const place = to ?? from
+      const value = (record: unknown, all: readonly MovedBlock[], k: string | null) =>
+        part === 'cells' ? withBlocks(book, all, id, k, record as CellRecord | null) : record
+      const next = {
+        ...write,
+        ...{ from: from?.k ?? write.from, to: to?.k ?? write.to },
+        ...{ before: value(write.before, earlier, write.from), after: value(write.after, blocks, write.to) },
+      }
+      if (!place) apart.push([path, next])
+      else {
+        taken.add(`${place.id} ${part} ${place.k}`)
+        put([place.id, part], next)
+      }
+    }
+  }
+  // Others have pasted over the rest.
+  for (const [path, write] of apart) {
+    const k = write.to ?? write.from
+    if (!taken.has(`${path[0]} ${path[1]} ${k}`)) put(path, write)
+  }
+  return { edit: { ...edit, maps: [...maps.values()] }, later: [{ blocks: earlier }] }
+}
+
+function behindMoves(
+  book: Workbook,
+  edit: Edit,
+  later: readonly SheetMove[],
+  earlier: () => readonly SheetMove[],
+  isFirst: boolean,
 ): Rebased | null {
   const hasDeleted = edit.moves.some(({ move }) => move.kind === 'shift' && move.count < 0)
   if (!later.length) return { edit: hasDeleted ? amongGone(edit, earlier()) : edit, later: [] }
@@ -113,6 +193,13 @@ export function rebase(
     if (entry?.gone) owed.push({ sheetId, one: { part, ...entry, gone: entry.gone } })
     return entry && !entry.gone ? [{ from: entry.k, to: null, before: entry.value, after: null, born }] : []
   }
+  // What earlier moves of others have left to those of others stays so.
+  for (const { sheetId, move } of isFirst ? [] : edit.moves)
+    for (const { part, ...one } of (move.kind === 'shift' && move.count < 0 && move.owed) || []) {
+      const entry = afterMoves(book, [sheetId, part], one, before)
+      if (entry?.gone) owed.push({ sheetId, one: { part, ...entry, gone: entry.gone } })
+      else if (entry) left.push({ part, k: entry.k, value: entry.value, sheetId, since: before.length })
+    }
   const names = renamedBy(edit)
   const isLess = linesIn(moves) < linesIn(edit.moves)
   const maps = edit.maps.map(({ path, writes }) => ({
@@ -180,6 +267,8 @@ function underNames(value: unknown, names: Renamed): unknown {
     return renamed === formula ? value : renamed.slice(formula.length - value.length)
   }
   if (Array.isArray(value)) return value.map(each => underNames(each, names))
+  if (value instanceof MapCopy)
+    return new MapCopy(value.entries.map(([k, each]) => [k, k === 'name' ? each : underNames(each, names)]))
   if (!isRecord(value)) return value
   const isText = (field: string) => field === 'v' || field === 'note'
   return Object.fromEntries(

@@ -3,7 +3,7 @@
 
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
-import { backward, followAll, type Move } from '../together/moves'
+import { followAll, type Move, traced } from '../together/moves'
 import type { Workbook } from '../workbook'
 import { type Edit, mapAt, movesOn, type SheetMove, type Write } from './edits'
 
@@ -24,17 +24,6 @@ const writesIn = ({ maps }: Edit, sheetId: string): readonly Write[] =>
 /** What a formula says changes with the places that it names. */
 const isPlain = (value: unknown): boolean => !(value as CellRecord | null)?.f
 
-/** Where a cell stood before the moves; otherwise the one that brought its row or column. */
-function trace(moves: readonly Move[], k: CellKey): { at: CellKey } | { by: Move } {
-  let at = k
-  for (const move of moves.toReversed()) {
-    const from = backward(move, at)
-    if (from === null) return { by: move }
-    at = from
-  }
-  return { at }
-}
-
 function isStanding(changes: readonly Change[], sheetId: string, k: CellKey, now: unknown): boolean {
   let at = k
   let value = now
@@ -49,7 +38,7 @@ function isStanding(changes: readonly Change[], sheetId: string, k: CellKey, now
       isOwn = true
       value = write.before
     }
-    const from = trace(movesIn(change, sheetId), at)
+    const from = traced(movesIn(change, sheetId), at)
     // A row that was deleted and came back may be as it was.
     if ('by' in from) return isChanged() && from.by.kind === 'shift' && !from.by.deletion
     at = from.at

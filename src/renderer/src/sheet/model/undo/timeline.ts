@@ -1,12 +1,14 @@
-// A timeline: the steps of one window, and between them how others moved rows and columns. Nothing that others do changes
-// a step; the last one is brought behind their moves when it is taken out.
+// A timeline: the steps of one window, and between them how others moved rows, columns and cut cells, and what they renamed.
+// Nothing that others do changes a step; the last one is brought behind their changes when it is taken out.
 
+import { sameValue } from '../plain'
 import { isIdle, type Move } from '../together/moves'
 import { renamed, type SharedLines } from '../together/oneDeletion'
 import { joined, transpose, withReturned } from '../together/transpose'
 import type { Workbook } from '../workbook'
 import { type Edit, type SheetMove, weightOf } from './edits'
-import { join, type Rebased, rebase } from './rebasing'
+import { blocksBefore, reversed } from './movedBlocks'
+import { type Change, isMove, join, type Rebased, rebase } from './rebasing'
 import { hasStandingEntry } from './standing'
 
 /** The edits of one command, or of what was typed without a pause. */
@@ -14,12 +16,14 @@ export interface Step {
   edits: Edit[]
 }
 
-type Entry = Step | SheetMove
+type Entry = Step | Change
 
 const isStep = (entry: Entry): entry is Step => 'edits' in entry
 
 const movesIn = (entries: readonly Entry[]): SheetMove[] =>
-  entries.flatMap(entry => (isStep(entry) ? entry.edits.flatMap(({ moves }) => moves) : [entry]))
+  entries.flatMap(entry =>
+    isStep(entry) ? entry.edits.flatMap(({ moves }) => moves) : isMove(entry) ? entry : [],
+  )
 
 const weigh = ({ edits }: Step): number => edits.reduce((sum, edit) => sum + weightOf(edit), 0)
 
@@ -59,9 +63,26 @@ export class Timeline {
     for (const next of moves.flatMap(move => this.withGone(move))) {
       const last = this.entries.at(-1)
       if (!last || this.followReturn(next)) continue
-      const both = !isStep(last) && last.sheetId === next.sheetId ? joined(last.move, next.move) : null
+      const isSame = !isStep(last) && isMove(last) && last.sheetId === next.sheetId
+      const both = isSame ? joined(last.move, next.move) : null
       if (both) this.entries.pop()
       if (!(both && isIdle(both))) this.entries.push(both ? { ...(last as SheetMove), move: both } : next)
+    }
+  }
+
+  /** Others have changed something along which the cells of the steps go. */
+  followAll(changes: readonly Change[]): void {
+    for (const change of changes) {
+      const last = this.entries.at(-1)
+      if (isMove(change)) this.follow([change])
+      else if (
+        last &&
+        'blocks' in change &&
+        'blocks' in last &&
+        sameValue(reversed(last.blocks), change.blocks)
+      )
+        this.entries.pop()
+      else if (last) this.entries.push(change)
     }
   }
 
@@ -82,8 +103,12 @@ export class Timeline {
       }
       return later
     }
-    const others: SheetMove[] = []
-    for (const each of this.entries.slice(start) as SheetMove[]) {
+    const others: Change[] = []
+    for (const each of this.entries.slice(start) as Change[]) {
+      if (!isMove(each)) {
+        others.push(this.without(deletions, sheetId, each))
+        continue
+      }
       const isGone = each.move.kind === 'shift' && each.move.count < 0 && names.has(each.move.deletion)
       if (each.sheetId === sheetId && isGone) {
         deletions.push(each.move)
@@ -102,15 +127,19 @@ export class Timeline {
   /** Where it brings back what others have deleted since the last step, nothing is left of either. */
   private followReturn({ sheetId, move }: SheetMove): boolean {
     const start = this.entries.findLastIndex(isStep) + 1
-    const since = this.entries.slice(start) as SheetMove[]
+    const since = this.entries.slice(start) as Change[]
     const name = move.kind === 'shift' && move.deletion
-    const isIts = (each: SheetMove) =>
-      each.sheetId === sheetId && each.move.kind === 'shift' && each.move.deletion === name
+    const isIts = (each: Change): each is SheetMove =>
+      isMove(each) && each.sheetId === sheetId && each.move.kind === 'shift' && each.move.deletion === name
     const at = name ? since.findLastIndex(isIts) : -1
     if (at < 0) return false
-    let deletion = since[at].move
-    const later: SheetMove[] = []
+    let deletion = (since[at] as SheetMove).move
+    const later: Change[] = []
     for (const each of since.slice(at + 1)) {
+      if (!isMove(each)) {
+        later.push(this.without([deletion], sheetId, each))
+        continue
+      }
       const turned = each.sheetId === sheetId ? transpose(deletion, each.move) : null
       if (!turned && each.sheetId === sheetId) return false
       deletion = turned?.earlier ?? deletion
@@ -123,6 +152,18 @@ export class Timeline {
     return true
   }
 
+  /** A change as it is made before these moves. */
+  private without(moves: readonly Move[], sheetId: string, change: Exclude<Change, SheetMove>): Change {
+    if (!('blocks' in change)) return change
+    return {
+      blocks: blocksBefore(
+        this.book,
+        change.blocks,
+        moves.map(move => ({ sheetId, move })),
+      ),
+    }
+  }
+
   /** Rows and columns that this window deleted bear other names from now on. */
   rename(sheetId: string, shared: SharedLines): void {
     const rename = (each: SheetMove): SheetMove[] =>
@@ -130,7 +171,9 @@ export class Timeline {
     this.entries = this.entries.flatMap((entry): Entry[] =>
       isStep(entry)
         ? [{ edits: entry.edits.map(edit => ({ ...edit, moves: edit.moves.flatMap(rename) })) }]
-        : rename(entry),
+        : isMove(entry)
+          ? rename(entry)
+          : [entry],
     )
   }
 
@@ -150,20 +193,20 @@ export class Timeline {
   takeLast(take: (edit: Edit) => boolean): void {
     const at = this.entries.findLastIndex(isStep)
     if (at < 0) return
-    const [step, ...moves] = this.entries.splice(at) as [Step, ...SheetMove[]]
-    let later = moves
+    const [step, ...changes] = this.entries.splice(at) as [Step, ...Change[]]
+    let later = changes
     for (const [i, edit] of [...step.edits.entries()].toReversed()) {
       const earlier = () => movesIn([...this.entries, { edits: step.edits.slice(0, i) }])
       const rebased = rebase(this.book, edit, later, earlier)
       later = rebased && take(rebased.edit) ? rebased.later : [...edit.moves, ...later]
     }
-    this.follow(later)
+    this.followAll(later)
   }
 
   /** Whether something that was typed in its steps certainly stands; false says nothing. */
   hasStandingEntry(): boolean {
     const changes = this.entries.flatMap((entry): (Edit | SheetMove)[] =>
-      isStep(entry) ? entry.edits : [entry],
+      isStep(entry) ? entry.edits : isMove(entry) ? [entry] : [],
     )
     return hasStandingEntry(this.book, changes)
   }
@@ -180,7 +223,7 @@ export class Timeline {
 
   private asOne(entries: readonly Entry[]): Edit | null {
     let all: Edit | null = null
-    let later: SheetMove[] = []
+    let later: Change[] = []
     for (const entry of entries.toReversed()) {
       if (!isStep(entry)) {
         later.unshift(entry)
