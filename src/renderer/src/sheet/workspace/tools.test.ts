@@ -250,6 +250,21 @@ test('subtotals of a list around one cell go all together, and a total of its ow
   expect(typedIn(sheet)).toHaveLength(8)
 })
 
+test('undo of what a filter hides selects no hidden row', () => {
+  const { book, sheet, ctl, cmd, select } = open()
+  select('A4')
+  cmd.toggleFilter()
+  cmd.setFilterValues(0, ['pen pen'])
+  book.undo.stopCapturing()
+  ctl.apply('never', () =>
+    addSubtotals(book, sheet, ctl.calc, range('A1:B4'), { at: 0, fn: 9, cols: [1], replace: true }),
+  )
+  for (const step of [cmd.undo, cmd.redo]) {
+    step()
+    expect(ctl.filteredOf().has(ctl.sel.active.r)).toBe(false)
+  }
+})
+
 test('a list whose rows are merged differently is not sorted', async () => {
   const { book, sheet, cmd, told, select } = open()
   book.merge(sheet, range('A3:B3'))

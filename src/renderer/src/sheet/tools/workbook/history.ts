@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { CHANGED_SINCE } from '../../../lib/undo'
-import type { SheetController } from '../../commands'
+import { nearestInSight, type SheetController } from '../../commands'
 import { cellCount, inRange, unkey } from '../../model/address'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { type Move, onMove } from '../../model/together/moves'
@@ -62,8 +62,11 @@ function show(ctl: SheetController, { sheet, range }: Changed): void {
   const { top, left, bottom, right } = range
   const { sel } = ctl
   const isSelected = inRange(sel.range, top, left) && inRange(sel.range, bottom, right)
-  if (isSelected) ctl.reveal(Math.max(top, 0), Math.max(left, 0))
-  else if (cellCount(range) === 1) ctl.selectCell(top, left)
+  const first = { r: Math.max(top, 0), c: Math.max(left, 0) }
+  const seen = nearestInSight(ctl, first)
+  if (isSelected) ctl.reveal(first.r, first.c)
+  // Of what a filter hides, as totals of its groups, the place is shown.
+  else if (cellCount(range) === 1 || !inRange(range, seen.r, seen.c)) ctl.selectCell(seen.r, seen.c)
   else ctl.selectRange(range)
 }
 
