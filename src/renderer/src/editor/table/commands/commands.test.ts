@@ -362,6 +362,26 @@ test.each([
   ).toEqual(cells)
 })
 
+test('beside a header or a total that looks otherwise, a new row is like the others', () => {
+  const editor = open(tableOf([['head'], ['a'], ['b'], ['sum']]))
+  for (const text of ['head', 'sum']) {
+    caretAt(editor, text)
+    const { $from } = editor.state.selection
+    editor.commands.setTextSelection({ from: $from.start(), to: $from.end() })
+    editor.commands.setMark('bold')
+  }
+  const looks = () => first(editor).children.map(row => row.firstChild!.firstChild!.attrs.emptyLook)
+  caretAt(editor, 'head')
+  table.addRow(editor, 'below')
+  caretAt(editor, 'sum')
+  table.addRow(editor, 'above')
+  table.addRow(editor, 'below')
+  expect(looks()).toEqual(Array(7).fill(null))
+  caretAt(editor, 'sum')
+  table.addRow(editor, 'below')
+  expect(looks().at(-1)).toBe('||||bold')
+})
+
 test('the key of a sort is the cell that covers its column', () => {
   const editor = open(
     tableOf([

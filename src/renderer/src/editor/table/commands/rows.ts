@@ -49,6 +49,29 @@ export function cellLike({ attrs, firstChild }: PmNode, type: NodeType, own?: At
   )
 }
 
+/** In how many columns letters or their sides look otherwise. */
+function differing(grid: TableRect, one: number, other: number): number {
+  const { map, table } = grid
+  const lookAt = (row: number, col: number) => {
+    const cell = table.nodeAt(map.map[row * map.width + col])!
+    const { emptyLook, textAlign } = cellLike(cell, cell.type).firstChild!.attrs
+    return `${emptyLook} ${textAlign}`
+  }
+  return Array.from({ length: map.width }, (_, col) => lookAt(one, col) !== lookAt(other, col)).filter(
+    Boolean,
+  ).length
+}
+
+/** A first or last row with words unlike those of the others is a header or total: what is put between is like the others. */
+function likeOthers(grid: TableRect, line: number, beside: number): number {
+  const { height } = grid.map
+  const step = beside === 0 && line === 1 ? 1 : beside === height - 1 && line === beside ? -1 : 0
+  const [next, third] = [beside + step, beside + 2 * step]
+  if (!step || next < 0 || next >= height || (step < 0 && third < 0)) return beside
+  const usual = third < height ? differing(grid, next, third) : 0
+  return differing(grid, beside, next) > usual ? next : beside
+}
+
 /**
  * An empty row above the one of that number, in the looks of its neighbour `beside`. Cells of a header column go on in
  * it; a header row is not doubled. Above a heading that repeats on every page it repeats too: only the first rows can.
@@ -58,7 +81,9 @@ export function insertRow(tr: Transaction, grid: TableRect, line: number, beside
   const { tableRow, tableCell } = table.type.schema.nodes
   const isHeader = (row: number) => rowIsHeader(map, table, row)
   const model =
-    [beside, line, line - 1, line + 1].find(row => table.maybeChild(row) && !isHeader(row)) ?? beside
+    [likeOthers(grid, line, beside), line, line - 1, line + 1].find(
+      row => table.maybeChild(row) && !isHeader(row),
+    ) ?? beside
   const across = cellsAcross(grid, line)
   const spanned = new Set(across.map(({ pos }) => pos))
   const cells = columnWidths(grid).flatMap((width, col) => {

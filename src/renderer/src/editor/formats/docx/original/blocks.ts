@@ -46,7 +46,7 @@ export class BlockPatch {
       const place = { near: this.blocksOf(model), isInner: true }
       return byTop(comparison.linesOf(content)).flatMap(lines => this.added.elements(lines, true, place))
     }
-    const tables = new TablePatch(sources, comparison, { holder, like }, reading)
+    const tables = new TablePatch(sources, comparison, { holder, like }, reading, scope.context)
     this.added = new AddedLines(given, paragraphs)
     this.tools = { ...given, text, paragraphs, tables, holder }
   }

@@ -1,6 +1,6 @@
 // Another program's file, in which one of its tables is changed: all else is to be as it was.
 import { expect, test } from 'vitest'
-import { openArchive } from '../../../../office'
+import { openArchive, writeArchive } from '../../../../office'
 import { DEFAULT_LAYOUT, ONE_COLUMN } from '../../../pageLayout/model'
 import type { DocumentJson } from '../../../schema'
 import { textOf } from '../../cssTerms'
@@ -95,6 +95,34 @@ test('a new row is written like the one that it looks like, also where its lette
     `${head}<w:rtl/>`,
     head,
   ])
+})
+
+test('a tracked row leaves all others as they were, and so does the turn of colours in a striped table', async () => {
+  const style = `<w:style w:type="table" w:styleId="Striped"><w:name w:val="Striped"/>
+    <w:tblStylePr w:type="band1Horz"><w:tcPr><w:shd w:val="clear" w:fill="DDEEFF"/></w:tcPr></w:tblStylePr></w:style>`
+  const row = (text: string) => `<w:tr><w:tc><w:tcPr/>${p(words(text, '<w:kern w:val="28"/>'))}</w:tc></w:tr>`
+  const rows = ['One', 'Two', 'Three', 'Four'].map(row)
+  const table = `<w:tbl><w:tblPr><w:tblStyle w:val="Striped"/><w:tblLook w:noHBand="0" w:noVBand="1"/></w:tblPr><w:tblGrid/>${rows.join('')}</w:tbl>`
+  const archive = openArchive(wordFile(table, p(words('Signed'))))
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name.endsWith('styles.xml')
+        ? archive.text(name)!.replace('</w:styles>', `${style}$&`)
+        : (archive.bytes(name) as Uint8Array<ArrayBuffer>),
+    })),
+  )
+  const trackBlock = JSON.stringify({ kind: 'ins', author: 'Mona', date: '2026-01-02T03:04:05Z' })
+  const { xml } = await changed(file, ({ content: [{ content = [] }] }) => {
+    const added = { ...structuredClone(content[1]), attrs: { ...content[1].attrs, trackBlock } }
+    replace(added, 'Two', 'New')
+    content.splice(1, 0, added)
+    content.forEach(({ content: [cell] = [] }, i) => {
+      cell.attrs = { ...cell.attrs, backgroundColor: i % 2 ? null : '#DDEEFF' }
+    })
+  })
+  for (const one of rows) expect(xml).toContain(one)
+  expect(xml).toMatch(/<w:tr><w:trPr><w:ins [^>]*w:author="Mona"/)
 })
 
 test('a table is as narrow as it stands in columns that are new, and as the file has it in its own', async () => {

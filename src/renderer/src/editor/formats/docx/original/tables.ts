@@ -1,9 +1,10 @@
 // A table of the file in which cells, rows or their looks were changed: the others stay as they were.
 
 import { pairing } from '../../../../../../common/pairing'
-import { attribute, childrenNamed, elementsIn, type XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementsIn, isSameRecord, type XmlElement } from '../../../../office'
 import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
+import { readBlockRevision } from '../../../schema/revisions'
 import type { CellBorders } from '../../../schema/tables'
 import { runsRtl, textOf } from '../../cssTerms'
 import { child, isOn, valueIn } from '../read/elements'
@@ -11,6 +12,8 @@ import type { Reading } from '../read/reading'
 import type { Sources } from '../read/sources'
 import { hasLook, TableStyle } from '../read/tableStyles'
 import { groundOf } from '../read/tables'
+import type { DocxWriteContext } from '../write/context'
+import { blockRevisionXml } from '../write/revisions'
 import { cellElements, rowElements, tableSide } from '../write/tables'
 import { CELL_ORDER, elementsFrom, ROW_ORDER, withElements, without } from './changedLooks'
 import { type Comparison, Unpatchable } from './compare'
@@ -41,6 +44,7 @@ export class TablePatch {
     private readonly comparison: Comparison,
     private readonly contents: CellContents,
     private readonly reading: Reading,
+    private readonly context: DocxWriteContext,
   ) {}
 
   changed(table: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
@@ -114,6 +118,7 @@ export class TablePatch {
     const size = { rows: rows.length, columns: columnsOf(now).length }
     const style = new TableStyle(properties, size, this.reading)
     const isTurned = isOn(child(properties, 'bidiVisual'))
+    const ofFile = new Set(this.sources.holders.values())
     const places = new Map<XmlElement, XmlElement>()
     rows.forEach((row, r) => {
       const cells = childrenNamed(row, 'tc').filter(cell => !isCovered(cell))
@@ -125,9 +130,13 @@ export class TablePatch {
         const [columns, height] = [attrs.colspan ?? 1, attrs.rowspan ?? 1]
         const look = style.cell({ row: r, rows: height, column, columns }, row)
         column += columns
-        const given = { ...shown[i], attrs: { ...attrs, ...groundOf(cell, look, isTurned) } }
-        const settled = cellProperties(cell, given, shown[i], rtl)
         const before = child(cell, 'tcPr')
+        // A colour that the place has by itself goes on taking turns in other programs.
+        const free = before && !ofFile.has(cell) ? { ...cell, children: [without(before, 'shd')] } : cell
+        const isFree = groundOf(free, look, isTurned).backgroundColor === (attrs.backgroundColor ?? undefined)
+        const own = isFree ? free : cell
+        const given = { ...shown[i], attrs: { ...attrs, ...groundOf(own, look, isTurned) } }
+        const settled = cellProperties(own, given, shown[i], rtl)
         if (settled === before) return
         const content = elementsIn(cell).filter(one => one !== before)
         places.set(cell, { ...cell, children: [...(settled ? [settled] : []), ...content] })
@@ -138,8 +147,6 @@ export class TablePatch {
 
   /** A row with other columns: the cells that were there keep what they have. */
   private regridded(row: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
-    if (JSON.stringify(before.attrs?.trackBlock ?? null) !== JSON.stringify(after.attrs?.trackBlock ?? null))
-      throw new Unpatchable('another row')
     const cells = (node: NodeJson) =>
       (node.content ?? []).map(cell => ({
         key: this.comparison.keyOf({ ...cell, attrs: { ...cell.attrs, colwidth: null } }),
@@ -162,7 +169,7 @@ export class TablePatch {
       if (at >= 0) next = at + 1
     })
     addUpTo(is.length, was.at(-1)!)
-    return withRowProperties(places.fill(row), before, after)
+    return this.withProperties(places.fill(row), before, after)
   }
 
   private cellLike(model: NodeJson, cell: NodeJson, rtl: boolean): XmlElement {
@@ -206,7 +213,7 @@ export class TablePatch {
       ])
     })
     const element = rebuilt(holders.get(model)!, places)
-    return { ...withRowProperties(element, model, row), attributes: {} }
+    return { ...this.withProperties(element, model, row), attributes: {} }
   }
 
   /** Of a cell's first line and its letters. */
@@ -227,17 +234,31 @@ export class TablePatch {
       if (!element) throw new Unpatchable('a cell from nowhere')
       places.set(element, [this.cell(element, cell, now, rtl)])
     })
-    return withRowProperties(rebuilt(row, places), before, after)
+    return this.withProperties(rebuilt(row, places), before, after)
   }
 
-  /** Whether their cells stand in the same columns. Whose row is tracked is not written into a row that is there. */
+  /** Whether their cells stand in the same columns. */
   private isLike(one: NodeJson, other: NodeJson): boolean {
-    const shapeOf = ({ attrs, content = [] }: NodeJson) =>
-      [
-        JSON.stringify(attrs?.trackBlock ?? null),
-        ...content.map(cell => this.comparison.shellOf({ ...cell, attrs: withoutLooks(cell.attrs) })),
-      ].join()
+    const shapeOf = ({ content = [] }: NodeJson) =>
+      content.map(cell => this.comparison.shellOf({ ...cell, attrs: withoutLooks(cell.attrs) })).join()
     return shapeOf(one) === shapeOf(other)
+  }
+
+  private withProperties(row: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
+    const [was, is] = [before, after].map(rowElements)
+    const changes = Object.fromEntries(Object.entries(is).filter(([name, xml]) => xml !== was[name]))
+    const [old, revision] = [before, after].map(({ attrs }) => readBlockRevision(attrs?.trackBlock))
+    if (!isSameRecord(old, revision)) {
+      Object.assign(changes, { ins: '', del: '' })
+      if (revision) changes[revision.kind] = blockRevisionXml(this.context, after.attrs?.trackBlock)
+    }
+    if (!Object.keys(changes).length) return row
+    const given = child(row, 'trPr')
+    const empty: XmlElement = { name: 'w:trPr', local: 'trPr', attributes: {}, children: [] }
+    const properties = withElements(given ?? empty, changes, ROW_ORDER)
+    if (given) return { ...row, children: row.children.map(one => (one === given ? properties : one)) }
+    const at = row.children.findIndex(one => typeof one !== 'string' && one.local !== 'tblPrEx')
+    return { ...row, children: row.children.toSpliced(at, 0, properties) }
   }
 }
 
@@ -350,16 +371,4 @@ function cellProperties(cell: XmlElement, before: NodeJson, after: NodeJson, rtl
   const empty: XmlElement = { name: 'w:tcPr', local: 'tcPr', attributes: {}, children: [] }
   const changes = { ...span, ...Object.fromEntries(names.map(name => [name, is[name] || USUAL[name]])) }
   return withElements(given ?? empty, changes, CELL_ORDER)
-}
-
-function withRowProperties(row: XmlElement, before: NodeJson, after: NodeJson): XmlElement {
-  const [was, is] = [before, after].map(rowElements)
-  const changes = Object.fromEntries(Object.entries(is).filter(([name, xml]) => xml !== was[name]))
-  if (!Object.keys(changes).length) return row
-  const given = child(row, 'trPr')
-  const empty: XmlElement = { name: 'w:trPr', local: 'trPr', attributes: {}, children: [] }
-  const properties = withElements(given ?? empty, changes, ROW_ORDER)
-  if (given) return { ...row, children: row.children.map(one => (one === given ? properties : one)) }
-  const at = row.children.findIndex(one => typeof one !== 'string' && one.local !== 'tblPrEx')
-  return { ...row, children: row.children.toSpliced(at, 0, properties) }
 }
