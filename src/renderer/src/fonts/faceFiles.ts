@@ -18,6 +18,27 @@ export async function facesAtHand(): Promise<ReadonlyMap<string, DownloadedFont>
   }
 }
 
+/** What text asks for. */
+export interface UsedFace {
+  family: string
+  bold: boolean
+  italic: boolean
+}
+
+/** What draws it: a family without an italic or a bold face has its other ones slanted or thickened, here and elsewhere. */
+export interface DrawingFace extends UsedFace {
+  face: FontFace
+}
+
+export function drawingFace({ family, faces }: DownloadedFont, used: UsedFace): DrawingFace | undefined {
+  const italic = used.italic && faces.some(({ style }) => style === 'italic')
+  const ofStyle = faces.filter(({ style }) => (style === 'italic') === italic)
+  const [first, ...others] = (ofStyle.length ? ofStyle : faces).toSorted((a, b) => a.weight - b.weight)
+  if (!first) return undefined
+  const heavy = used.bold ? others.at(-1) : undefined
+  return { family, bold: heavy !== undefined, italic, face: heavy ?? first }
+}
+
 /** Read once: whoever saves often is not to wait for them each time. */
 const files = new Map<string, Promise<Uint8Array>>()
 

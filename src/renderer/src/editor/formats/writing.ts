@@ -1,7 +1,7 @@
 // The writers that need no page: for a worker, a test, or the page itself when the document is short.
 import { savedDocx } from './docx/original'
 import { dodoBytes } from './native'
-import { odtBytes } from './odt'
+import { savedOdt } from './odt'
 import type { SaveInput, Written } from './records'
 import { rtfBytes } from './rtf'
 
@@ -10,7 +10,7 @@ export const WRITERS = {
   dodo: dodoBytes,
   docx: (input: SaveInput) => savedDocx(input),
   dotx: (input: SaveInput) => savedDocx(input, 'template'),
-  odt: odtBytes,
+  odt: savedOdt,
   rtf: rtfBytes,
 } satisfies Record<string, (input: SaveInput) => Uint8Array | Promise<Written>>
 

@@ -9,6 +9,7 @@ import { LastParagraph } from './lastParagraph'
 import { PastedTables } from './pasted'
 import { RightToLeftTables } from './rightToLeft'
 import { RowByRow } from './rowByRow'
+import { SelectedAgain } from './selectedAgain'
 import { TripleClick } from './tripleClick'
 import { RichTableView } from './view'
 
@@ -36,5 +37,6 @@ export const tableExtensions: Extensions = [
   DroppedInCell,
   RightToLeftTables,
   RowByRow,
+  SelectedAgain,
   TripleClick,
 ]

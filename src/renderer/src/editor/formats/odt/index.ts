@@ -6,9 +6,10 @@ import { withDirections } from '../../schema/sides'
 import { mostlyRtl } from '../cssTerms'
 import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
-import type { SaveInput } from '../records'
+import type { SaveInput, Written } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
 import { CAP_STYLE, NOTE_STYLE, OdtBody } from './body'
+import { withFonts } from './fonts'
 import { BOX_STYLE } from './frames'
 import { MARK_STYLE } from './lists'
 import { countingXml, NOTE_NUMBERS, type PageSide, pagesXml } from './pages'
@@ -30,7 +31,13 @@ const NAMESPACES = [
 ].join(' ')
 
 /** For a document in its plain form with embedded pictures. */
-export function odtBytes(input: SaveInput): Uint8Array {
+export const savedOdt = async (input: SaveInput): Promise<Written> => ({
+  bytes: writeArchive(await withFonts(odtEntries(input))),
+})
+
+export const odtBytes = (input: SaveInput): Uint8Array => writeArchive(odtEntries(input))
+
+function odtEntries(input: SaveInput): ArchiveEntry[] {
   const { doc, layout, title, toc, home, comments, carried } = input
   const ready = expandToc(withDirections(doc, home), toc, true)
   const rtl = mostlyRtl(ready.content)
@@ -81,12 +88,12 @@ export function odtBytes(input: SaveInput): Uint8Array {
     ),
     '</manifest:manifest>',
   ].join('')
-  return writeArchive([
+  return [
     { name: 'mimetype', content: TYPE, stored: true },
     ...body.pictures.map(({ name, mime, bytes }) => ({ name, content: bytes, stored: mime !== 'image/bmp' })),
     ...Object.entries(xmlParts).map(([name, xml]): ArchiveEntry => ({ name, content: xml })),
     { name: 'META-INF/manifest.xml', content: manifest },
-  ])
+  ]
 }
 
 const STARTS: Record<string, PageSide | ''> = { evenPage: 'Left', oddPage: 'Right', continuous: '' }

@@ -1,7 +1,16 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { attribute, childrenNamed, elementsIn, openArchive, parseXml, writeArchive } from '../../../../office'
+import {
+  attribute,
+  childrenNamed,
+  descendants,
+  elementsIn,
+  openArchive,
+  parseXml,
+  writeArchive,
+} from '../../../../office'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { savedOdt } from '../../odt'
 import { mark, node, p, text } from '../../testing/everything'
 import { asItIs, changed, p as paragraph, replace, withPart, wordFile, words } from '../../testing/wordFile'
 import { savedDocx } from '../original'
@@ -91,4 +100,20 @@ test('a received file keeps its own faces, and gets what it lacks once it is cha
   expect(embeddedIn(asItWas.bytes)).toEqual(['Amiri embedBold own'])
   const { bytes } = await changed(received(), (doc: DocumentJson) => replace(doc, 'قديم', 'جديد'))
   expect(embeddedIn(bytes)).toEqual(['Amiri embedBold own', 'Vazirmatn embedRegular 400.ttf'])
+})
+
+test('an OpenDocument file takes them along too', async () => {
+  const doc = { type: 'doc', content: [p('نص ', text('غامق', mark('bold')))] } as DocumentJson
+  const { bytes } = await savedOdt({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  const archive = openArchive(bytes)
+  const styles = parseXml(archive.text('styles.xml')!)
+  const addresses = descendants(styles, 'font-face-uri').map(one => attribute(one, 'href'))
+  expect(addresses).toEqual(['Fonts/Vazirmatn-400.ttf', 'Fonts/Vazirmatn-700.ttf'])
+  for (const address of addresses) {
+    expect(archive.text(address)).toContain(address.slice(-7))
+    expect(archive.text('META-INF/manifest.xml')).toContain(`"${address}"`)
+  }
+  const latin = { type: 'doc', content: [p('English only')] } as DocumentJson
+  const plain = await savedOdt({ doc: latin, layout: DEFAULT_LAYOUT, title: '', toc: [] })
+  expect(openArchive(plain.bytes).names.join()).not.toContain('Fonts')
 })

@@ -1,7 +1,12 @@
 // Fonts that go along in a Word file: other computers lack those that come with this program, and would put others in
 // their place, with other lines and pages. Whole faces, so that the text can be edited there.
-import type { DownloadedFont, FontFace } from '../../../../../../bridge'
-import { faceFile, facesAtHand } from '../../../../fonts/faceFiles'
+import {
+  type DrawingFace,
+  drawingFace,
+  faceFile,
+  facesAtHand,
+  type UsedFace,
+} from '../../../../fonts/faceFiles'
 import {
   attribute,
   childrenNamed,
@@ -19,7 +24,7 @@ import { sha1 } from '../../../../office/hashes'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
 import { MAIN_PART, NAMESPACES, ROOT_ATTRIBUTES, wordType } from '../write/context'
-import { type UsedFace, usedFaces } from './usedFaces'
+import { usedFaces } from './usedFaces'
 
 const TYPE = 'application/vnd.openxmlformats-officedocument.obfuscatedFont'
 const TEXTS = /\/(header|footer|footnotes|endnotes)$/
@@ -28,12 +33,7 @@ const TEXTS = /\/(header|footer|footnotes|endnotes)$/
 const PLACES = ['embedRegular', 'embedBold', 'embedItalic', 'embedBoldItalic'] as const
 type Place = (typeof PLACES)[number]
 
-/** A face in the place that it has in the file. */
-interface Embedded {
-  family: string
-  place: Place
-  face: FontFace
-}
+const placeOf = ({ bold, italic }: DrawingFace): Place => PLACES[(bold ? 1 : 0) + (italic ? 2 : 0)]
 
 /** Adds the faces that the text needs, that the program has as files, and that the file is still without. */
 export async function embedFonts(pack: PackageWriter): Promise<void> {
@@ -42,12 +42,12 @@ export async function embedFonts(pack: PackageWriter): Promise<void> {
     if (!fonts.size) return
     const table = partOf(pack, 'fontTable') ?? 'word/fontTable.xml'
     const there = embeddedIn(pack.text(table) ?? '')
-    const needed = new Map<string, Embedded>()
+    const needed = new Map<string, DrawingFace>()
     for (const used of facesIn(pack)) {
       const font = fonts.get(used.family.toLowerCase())
-      const embedded = font && nearestFace(font, used)
-      const key = embedded && keyOf(embedded.family, embedded.place)
-      if (key && !there.has(key)) needed.set(key, embedded)
+      const drawing = font && drawingFace(font, used)
+      const key = drawing && keyOf(drawing.family, placeOf(drawing))
+      if (key && !there.has(key)) needed.set(key, drawing)
     }
     if (!needed.size) return
     const files = await Promise.all([...needed.values()].map(({ family, face }) => faceFile(family, face)))
@@ -89,34 +89,24 @@ function facesIn(pack: PackageWriter): UsedFace[] {
   return usedFaces(texts, styles, theme).filter(isNamed)
 }
 
-/** A family without an italic or a bold face has its other ones slanted or thickened, here and elsewhere. */
-function nearestFace({ family, faces }: DownloadedFont, { bold, italic }: UsedFace): Embedded | undefined {
-  const isItalic = italic && faces.some(({ style }) => style === 'italic')
-  const ofStyle = faces.filter(({ style }) => (style === 'italic') === isItalic)
-  const [first, ...others] = (ofStyle.length ? ofStyle : faces).toSorted((a, b) => a.weight - b.weight)
-  if (!first) return undefined
-  const heavy = bold ? others.at(-1) : undefined
-  const place = PLACES[(heavy ? 1 : 0) + (isItalic ? 2 : 0)]
-  return { family, place, face: heavy ?? first }
-}
-
 function addFaces(
   pack: PackageWriter,
   table: string,
-  faces: readonly Embedded[],
+  faces: readonly DrawingFace[],
   files: readonly Uint8Array[],
 ): void {
   if (!pack.has(table)) {
     pack.addXml(table, `<w:fonts ${ROOT_ATTRIBUTES}></w:fonts>`, wordType('fontTable'))
     pack.relate(MAIN_PART, 'fontTable', table.slice(table.lastIndexOf('/') + 1))
   }
-  const elements = faces.map(({ family, place, face }, i) => {
+  const elements = faces.map((drawing, i) => {
+    const { family, face } = drawing
     const name = `${family.replaceAll(' ', '')}-${face.weight}${face.style === 'italic' ? 'i' : ''}`
     const { key, content } = obfuscated(files[i])
     const target = `fonts/${name}.odttf`
     pack.addPart(partNamed(table, target), content, TYPE)
     const id = pack.relate(table, 'font', target, { id: `rId${name}` })
-    return { family, place, xml: `<w:${place} r:id="${id}" w:fontKey="${key}"/>` }
+    return { family, xml: `<w:${placeOf(drawing)} r:id="${id}" w:fontKey="${key}"/>` }
   })
   pack.rewrite(table, withEmbedded(pack.text(table)!, elements))
   const settings = partOf(pack, 'settings')

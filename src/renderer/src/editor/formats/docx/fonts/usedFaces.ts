@@ -1,14 +1,9 @@
 // The faces that draw the text of a Word file, told by its runs and their styles.
+import type { UsedFace } from '../../../../fonts/faceFiles'
 import { arabicFace } from '../../../../fonts/families'
 import { parseXml } from '../../../../office'
 import { layOver, type RunProps, readRunProps, type ThemeFonts } from '../read/properties'
 import type { StyleTable } from '../read/styles'
-
-export interface UsedFace {
-  family: string
-  bold: boolean
-  italic: boolean
-}
 
 /** What a run's look follows from, in the order of the text. Paragraphs stand in each other where there are boxes. */
 const PIECES =
