@@ -103,3 +103,19 @@ export function useOrphaned(
     [field, ydoc],
   )
 }
+
+/** How long the comment's card may take to be drawn, in frames. */
+const MOST_FRAMES = 30
+
+/** The comment stands again: whoever was answering it goes on in its field. `leave` tells where the caret was. */
+export function goOnAnswering(id: string, leave: () => number | undefined, frames = MOST_FRAMES): void {
+  const field = document.querySelector<HTMLInputElement>(`[data-reply="${CSS.escape(id)}"]`)
+  if (!field && frames) {
+    requestAnimationFrame(() => goOnAnswering(id, leave, frames - 1))
+    return
+  }
+  const caret = leave()
+  if (caret === undefined) return
+  field?.focus()
+  field?.setSelectionRange(caret, caret)
+}

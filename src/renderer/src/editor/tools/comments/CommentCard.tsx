@@ -4,7 +4,7 @@ import { memo, useRef } from 'react'
 import * as Y from 'yjs'
 import { tr, whenOf } from '../../../i18n'
 import { useDraft } from '../../../lib/drafts'
-import { useOrphaned } from '../../../lib/orphans'
+import { goOnAnswering, useOrphaned } from '../../../lib/orphans'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { CommentRemark, IconButton, stop } from '../../../ui'
 import type { EditorContext } from '../../actions'
@@ -25,22 +25,6 @@ interface CommentCardProps extends EditorContext {
 }
 
 const LONGEST_QUOTE = 200
-
-/** How long the comment's card may take to be drawn, in frames. */
-const MOST_FRAMES = 30
-
-/** The comment stands again: whoever was answering it goes on in its field. `leave` tells where the caret was. */
-function goOnAnswering(id: string, leave: () => number | undefined, frames = MOST_FRAMES): void {
-  const field = document.querySelector<HTMLInputElement>(`[data-reply="${CSS.escape(id)}"]`)
-  if (!field && frames) {
-    requestAnimationFrame(() => goOnAnswering(id, leave, frames - 1))
-    return
-  }
-  const caret = leave()
-  if (caret === undefined) return
-  field?.focus()
-  field?.setSelectionRange(caret, caret)
-}
 
 export const CommentCard = memo(function CommentCard(props: CommentCardProps) {
   const { editor, actions, thread, quote, author, current } = props

@@ -3,7 +3,7 @@
 import { type KeyboardEvent, type MouseEvent, memo, useEffect, useRef } from 'react'
 import { tr, uiLocale } from '../../../i18n'
 import { useDraftField } from '../../../lib/drafts'
-import { useOrphaned } from '../../../lib/orphans'
+import { goOnAnswering, useOrphaned } from '../../../lib/orphans'
 import { CommentRemark, IconButton, Near } from '../../../ui'
 import { type SheetController, useController, useWatch } from '../../commands'
 import { cellName, unkey } from '../../model/address'
@@ -97,11 +97,21 @@ function ReplyBox({ cell, thread: { id, resolved } }: ThreadProps) {
   const field = useRef<HTMLInputElement>(null)
   const [text, setText] = useDraftField(field, `reply:${id}`)
   const { book, sheet } = ctl
+  /** Cut cells take their comments along to other sheets. */
+  const isThere = () =>
+    book.sheets().some(each => threadCells(each).some(at => threadAt(each, at)?.id === id))
   useOrphaned(field, book.ydoc, () => {
     // With the sheet gone, its own notice has the words.
-    const isThere =
-      book.sheet(sheet.id) !== sheet || threadCells(sheet).some(at => threadAt(sheet, at)?.id === id)
-    return isThere ? null : { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setText }
+    if (book.sheet(sheet.id) !== sheet || isThere()) return null
+    const whenBack = (onBack: () => number | undefined) => {
+      const stop = ctl.subscribe(() => {
+        if (!isThere()) return
+        stop()
+        goOnAnswering(id, onBack)
+      })
+      return stop
+    }
+    return { message: 'حُذف هذا التعليق على جهاز آخر.', onType: setText, whenBack }
   })
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
@@ -113,6 +123,7 @@ function ReplyBox({ cell, thread: { id, resolved } }: ThreadProps) {
   return (
     <input
       ref={field}
+      data-reply={id}
       aria-label={tr('رد')}
       placeholder={tr('رد')}
       dir={text ? 'auto' : undefined}
