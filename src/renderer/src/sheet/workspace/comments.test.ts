@@ -25,8 +25,8 @@ function noted() {
   return { book, sheet, ...screenOf(book, { onOpen: [followPins] }) }
 }
 
-test('steps go by rows and then columns, as numbers, and round the ends', () => {
-  const { sheet, cmd, select, active } = noted()
+test('steps go by rows and then columns, as numbers, and round the ends, past what is hidden', () => {
+  const { book, sheet, cmd, select, active } = noted()
   const walk = (step: (forward: boolean) => void, ...ways: boolean[]) =>
     ways.map(forward => {
       step(forward)
@@ -37,6 +37,8 @@ test('steps go by rows and then columns, as numbers, and round the ends', () => 
   expect(walk(cmd.review.stepNote, true, false, false)).toEqual(['B2', 'C5', 'A5'])
   for (const cell of ['10,0', '1,2', '9,1']) addMessage(sheet, cell, said('?'), 'last')
   expect(walk(cmd.review.stepComment, true, true, true)).toEqual(['B10', 'A11', 'C2'])
+  book.setHidden(sheet, 'rows', [10], true)
+  expect(walk(cmd.review.stepComment, true, true)).toEqual(['B10', 'C2'])
 })
 
 test('what stands at a cell or says what it takes goes with it, when it is cut or others come before it', () => {
