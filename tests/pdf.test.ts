@@ -178,8 +178,8 @@ test('lines under words, colours behind them and links go where their words go',
   await bench.print(lines.map(line => `<p style="font: 14px Arimo">${line}</p>`).join(''), path)
   const marked = async () =>
     (await textsOf()).map(({ text, parts }) =>
-      parts.map(({ from, to, under, isStruck, ground, link }) => {
-        const kinds = { under: under !== undefined, isStruck, ground, link: link !== undefined }
+      parts.map(({ from, to, under, isStruck, ground, links }) => {
+        const kinds = { under: under !== undefined, isStruck, ground, link: links }
         return [text.slice(from, to), ...Object.entries(kinds).flatMap(([kind, has]) => (has ? kind : []))]
       }),
     )
@@ -204,6 +204,37 @@ test('lines under words, colours behind them and links go where their words go',
   await bench.open(saved.path)
   expect(await marked()).toEqual([...before.slice(0, 3), []])
   expect(holds(saved.path, 'example.org/us')).toBe(false) // a link without words
+})
+
+test("a colleague's highlight stays on its words", async () => {
+  const doc = await PDFDocument.create()
+  const font = await doc.embedFont(StandardFonts.Helvetica)
+  const page = doc.addPage([400, 300])
+  page.drawText('Please check the fee here', { x: 40, y: 200, size: 12, font })
+  const [from, to] = ['Please check ', 'Please check the fee'].map(
+    text => 40 + font.widthOfTextAtSize(text, 12),
+  )
+  const highlight = {
+    Type: 'Annot',
+    Subtype: 'Highlight',
+    Rect: [from! - 2, 195, to! + 2, 212],
+    QuadPoints: [from!, 210, to!, 210, from!, 197, to!, 197],
+    C: [1, 1, 0],
+    Contents: PDFString.of('Too much?'),
+    F: 4,
+  }
+  page.node.set(PDFName.of('Annots'), doc.context.obj([doc.context.register(doc.context.obj(highlight))]))
+  const path = join(bench.folder, 'highlight.pdf')
+  writeFileSync(path, await doc.save())
+  const highlighted = async () => {
+    const [{ text, parts }] = (await textsOf()) as [PageContent['texts'][number]]
+    return parts.filter(({ links }) => links).map(({ from, to }) => text.slice(from, to))
+  }
+  await bench.open(path)
+  expect(await highlighted()).toEqual(['the fee'])
+  await bench.call('editWord', 'Would you kindly check', 'Please check')
+  await bench.open((await bench.save('highlight-saved.pdf')).path)
+  expect(await highlighted()).toEqual(['the fee'])
 })
 
 test('white words that grow stay on the dark box that they stand on', async () => {

@@ -1,6 +1,7 @@
 // What can be edited on a page: its lines of text and its pictures.
 
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+import { highest, lowest } from '../../../../common/longLists'
 import type { ActualTexts } from './actualText'
 import { type Reading, RTL_LETTER, readAfterArabic, readLine } from './arabic'
 import { cellAround, undrawnBorders } from './cells'
@@ -19,7 +20,7 @@ import {
 } from './geometry'
 import { withFilledLines } from './lineFrame'
 import { drawnText, groupLines, type Line } from './lines'
-import { type LineMarks, marksOf } from './marks'
+import { type LineMarks, marksOf, type Overlay, REMARKS } from './marks'
 import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
@@ -43,7 +44,7 @@ export interface TextBlock extends Box {
   outliers: Point[]
   /** What is drawn for its words, and goes with them. */
   marks: readonly Box[]
-  links: readonly Box[] // over it
+  links: readonly Overlay[] // and others' remarks on its words
   /** The middles of dots and strokes in its box that it was written on, and that stay when it goes. */
   ground?: Point[]
   words: Word[] // in reading order
@@ -207,9 +208,7 @@ export async function analyzePage(
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const samples = samplesIn(clusters)
   const signs = groundSigns(clusters)
-  const links = annotations
-    .filter(({ subtype }) => subtype === 'Link')
-    .map(({ rect }) => shownRect(page, rect))
+  const links = annotations.flatMap(annotation => overlayOf(page, annotation) ?? [])
   const marks = isTable ? drawing.marks : []
   const marked = (line: Line, size: number) =>
     marksOf(line.clusters, { baseline: line.baseline, size }, { ...drawing, marks }, links)
@@ -265,6 +264,20 @@ function groundUnder(
     .map((sign): Point => [sign.x + sign.w / 2, sign.baseline - CENTRE_HEIGHT * sign.size])
     .filter(middle => holds([x - 1, y - 1, x + w + 1, y + h + 1], ...middle))
   return under.length ? under : undefined
+}
+
+/** Nothing for a remark on words in more than one line, whose parts nobody could move apart. */
+function overlayOf(page: PDFPageProxy, { subtype, rect, quadPoints, color }: any): Overlay | undefined {
+  const place = shownRect(page, rect)
+  if (subtype === 'Link') return place
+  if (!REMARKS.includes(subtype) || quadPoints?.length !== 8) return undefined
+  const [xs, ys] = [0, 1].map(side => Array.from<number>(quadPoints).filter((_at, i) => i % 2 === side))
+  const words = shownRect(page, [lowest(xs!), lowest(ys!), highest(xs!), highest(ys!)])
+  return {
+    ...place,
+    words,
+    remark: { kind: subtype, color: `rgb(${Array.from(color ?? [0, 0, 0]).join()})` },
+  }
 }
 
 function shownRect(page: PDFPageProxy, rect: PdfRect): Box {
@@ -362,7 +375,9 @@ function blockOf(
       return [font, { ...own, bold: own.bold || isMadeBold(font) }]
     }),
   )
-  const first = (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) || letters[0]!
+  const first =
+    (reading.rtl && letters.findLast(letter => RTL_LETTER.test(letter.text))) ||
+    (letters.find(({ source }) => source !== 'sign') ?? letters[0]!)
   const lookOf = ({ font, isSlanted, isThickened }: Cluster) => {
     const own = looks.get(font)
     return own && { ...own, italic: own.italic || !!isSlanted, bold: own.bold || !!isThickened }

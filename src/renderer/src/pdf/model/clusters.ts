@@ -4,11 +4,12 @@ import type { ActualTexts } from './actualText'
 import { RTL_LETTER } from './arabic'
 import { placedTexts } from './displacedTexts'
 import type { Glyph, PageFont } from './operations'
+import { signOf } from './signs'
 
 export interface Cluster extends Glyph {
   glyphs: Glyph[]
   /** Where its text comes from; `none` when its letters cannot be told. */
-  source: 'font' | 'actualText' | 'none'
+  source: 'font' | 'sign' | 'actualText' | 'none'
   isStretched?: boolean // by strokes, as far as its line asked for
   isThickened?: boolean // drawn twice, a little aside, to look bold
 }
@@ -182,11 +183,13 @@ const isHalved = (text: string) =>
   /[\u0621-\u064a]/.test(text) && /[^\p{Script=Arabic}\p{M}\p{Cf}\u0640\s]/u.test(text)
 
 function byFont(glyph: Glyph): Cluster {
-  const text = plain(named(glyph.text))
+  const sign = signOf(glyph)
+  const text = plain(sign ?? named(glyph.text))
     .replace('\u00ad', '-') // a soft hyphen that is drawn
     .replace(/^[\p{Mn}\u200c\u200d]+\p{L}$/u, marked => [...marked].reverse().join('')) // named from the left
-  const isTold = glyph.text !== '' && !NO_LETTER.test(text) && !isHalved(text)
-  return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source: isTold ? 'font' : 'none' }
+  const isTold = glyph.text !== '' && sign !== '' && !NO_LETTER.test(text) && !isHalved(text)
+  const source = isTold ? (sign ? 'sign' : 'font') : 'none'
+  return { ...glyph, text: isTold ? text : '\ufffd', glyphs: [glyph], source }
 }
 
 /** Dots that are drawn apart from their letter: the file says that they have no text of their own. */

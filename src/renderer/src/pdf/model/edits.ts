@@ -3,6 +3,7 @@
 import type { Families } from './families'
 import { type Box, overlap, type PdfRect, type Point } from './geometry'
 import type { LineFrame } from './lineFrame'
+import type { Overlay } from './marks'
 import type { PageMap } from './moving'
 import type { Part } from './parts'
 
@@ -27,7 +28,7 @@ export interface TextEdit extends EditBase {
   mask?: Mask // where rules or other letters stand in `ink` too
   outliers?: readonly Point[] // the middles of the old line's glyphs outside `cover`
   marks?: readonly Box[] // that go with the old line; its parts say which words have them
-  links?: readonly Box[] // where they stood over the old line
+  links?: readonly Overlay[] // as they lay over the old line, with others' remarks
   ground?: readonly Point[] // the middles of what the old line was written on
   size: number
   family: string

@@ -3,8 +3,18 @@
 
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { CENTRE_HEIGHT } from './analysis'
-import { type PdfEdit, takesPicture } from './edits'
-import { type Box, boxOnly, grown, holds, overlap, type PdfRect, type Point } from './geometry'
+import { type PdfEdit, type TextEdit, takesPicture } from './edits'
+import {
+  type Box,
+  boundsUnder,
+  boxOnly,
+  grown,
+  holds,
+  type Matrix,
+  overlap,
+  type PdfRect,
+  type Point,
+} from './geometry'
 import { isSameMark } from './marks'
 import { type Glyph, type Layers, OPERATIONS, paints, Walk, walkOfAnnotation } from './operations'
 
@@ -14,15 +24,19 @@ export interface OldLine {
   outliers?: readonly Point[]
   ground?: readonly Point[]
   marks?: readonly Box[]
+  remarks?: readonly Box[] // that are drawn with its new words
   isValue: boolean // of a form's field, which is drawn after the page
 }
+
+const remarksOf = ({ links = [], parts = [] }: TextEdit) =>
+  links.filter(({ remark }, i) => remark && parts.some(part => part.links?.split('-').includes(String(i))))
 
 /** The lines that saving takes out of the page, or of its form's fields. */
 export const oldLinesOf = (edits: readonly PdfEdit[]): OldLine[] =>
   edits.flatMap(edit => {
     if (edit.kind !== 'text' || !edit.cover || !edit.pdfRect) return []
     const { key, cover, outliers, ground, marks, field } = edit
-    return { key, cover, outliers, ground, marks, isValue: field !== undefined }
+    return { key, cover, outliers, ground, marks, remarks: remarksOf(edit), isValue: field !== undefined }
   })
 
 export interface OldPicture {
@@ -57,6 +71,7 @@ const PLACING: readonly number[] = [
 
 /** The path after these cuts what follows it. */
 const CLIPS = [29, 30]
+const DEPENDENCY = 1 // a font that is waited for
 
 interface Operations {
   fnArray: readonly number[]
@@ -76,6 +91,7 @@ interface Stretch {
 export class LeavingOut {
   private readonly ofPage: Walk
   private ofField: Walk | undefined // or of another annotation
+  private isRemark = false // whose line has changed
   private readonly dropped = new Set<number>()
   private readonly found = new Set<string>()
   private readonly left = new Set<string>()
@@ -112,6 +128,14 @@ export class LeavingOut {
     } else if (typeof name === 'string') this.paintOver(name, place)
   }
 
+  private isOldRemark(rect: PdfRect): boolean {
+    const toPage = this.page.getViewport({ scale: 1 }).transform as unknown as Matrix
+    const place = boundsUnder(toPage, rect)
+    return this.lines.some(({ remarks = [] }) =>
+      remarks.some(remark => overlap(rectOf(remark), place) >= SAME_PICTURE),
+    )
+  }
+
   private isOldMark(mark: Box): boolean {
     return this.lines.some(({ marks = [] }) => marks.some(old => isSameMark(rectOf(old), rectOf(mark))))
   }
@@ -136,6 +160,11 @@ export class LeavingOut {
         close()
         const isField = code === OPERATIONS.beginAnnotation
         this.ofField = isField ? walkOfAnnotation(this.page, this.layers, operands) : undefined
+        this.isRemark = isField && this.isOldRemark(operands[1])
+        continue
+      }
+      if (this.isRemark) {
+        if (code !== DEPENDENCY) this.dropped.add(this.known)
         continue
       }
       if (PLACING.includes(code)) close()

@@ -87,6 +87,16 @@ test('text that is drawn over itself is there once, and looks bold where the cop
   expect([0, 0.3].map(over)).toEqual([false, true])
 })
 
+test('a tick is no letter, whatever key it was typed with, and stays where a list has it', () => {
+  const ticked = (text: string, name: string) =>
+    read(draw([...text]).map(glyph => (/[4ü]/.test(glyph.text) ? { ...glyph, font: { name } } : glyph)))
+  expect(ticked('a 4 b', 'ZapfDingbats')).toEqual(['a ✔ b'])
+  expect(ticked('a ü b', 'ABCDEF+Wingdings-Regular')).toEqual(['a ✓ b'])
+  expect(ticked('ü b', 'ABCDEF+Wingdings-Regular')).toEqual(['b'])
+  expect(ticked('a 4 b', 'Webdings')).toEqual([null])
+  expect(ticked('a 4 b', 'Arial')).toEqual(['a 4 b'])
+})
+
 test('letters that are set apart are words, whether their blanks are drawn or not', () => {
   const spaced = [...'NONDISC'].map(letter => [letter, 4, 2.5] as const)
   expect(read(draw([...spaced, [' ', 4, 2.5], ...spaced]))).toEqual(['NONDISC NONDISC'])

@@ -262,7 +262,7 @@ function joined(pieces: readonly TextPiece[]): Cluster[] {
 /** A sign from a font of symbols that stands alone at either end stays on the page, beside the line. */
 function withoutBullets(line: Cluster[]): Cluster[] {
   const isBullet = (sign?: Cluster, blank?: Cluster, word?: Cluster) =>
-    !!word && sign!.source === 'none' && isBlank(blank!) && sign!.font !== word.font
+    !!word && ['none', 'sign'].includes(sign!.source) && isBlank(blank!) && sign!.font !== word.font
   const from = isBullet(line[0], line[1], line[2]) ? 2 : 0
   return line.slice(from, isBullet(line.at(-1), line.at(-2), line.at(-3)) ? -2 : undefined)
 }

@@ -14,6 +14,15 @@ export interface Mark extends Box {
   pictures: number
 }
 
+/** What the file lays over words: a link, or somebody's remark on them. */
+export interface Overlay extends Box {
+  words?: Box // the place of its words, where it is larger itself
+  remark?: { kind: Remark; color: string }
+}
+
+export const REMARKS = ['Highlight', 'Underline', 'Squiggly', 'StrikeOut'] as const
+export type Remark = (typeof REMARKS)[number]
+
 // All in font sizes.
 const PLAY = 0.15 // where it begins and ends with a word
 const LOWEST = 0.32 // under the baseline
@@ -50,7 +59,7 @@ type Standing = Pick<Glyph, 'baseline' | 'size'>
 
 export interface LineMarks {
   marks: Box[] // that leave the page with the line
-  links: Box[]
+  links: Overlay[]
   lookOf: (letter: Cluster) => Look
 }
 
@@ -59,7 +68,7 @@ export function marksOf(
   line: readonly Cluster[],
   standing: Standing,
   { glyphs, pictures, marks }: Pick<PageDrawing, 'glyphs' | 'pictures' | 'marks'>,
-  links: readonly Box[],
+  links: readonly Overlay[],
 ): LineMarks {
   const { baseline, size } = standing
   const [left, right] = [line[0]!.x, Math.max(...line.map(endOf))]
@@ -81,14 +90,11 @@ export function marksOf(
     const look = kindOf(mark, standing)
     return look && isOfWords(mark) && !(look.ground && hides(mark)) ? [{ mark, look }] : []
   })
-  const own = links.filter(
-    ({ x, y, w, h }) =>
-      h < LINK * size &&
-      x > left - size / 2 &&
-      x + w < right + size / 2 &&
-      y < baseline - size / 4 &&
-      y + h > baseline - size / 4,
-  )
+  const own = links.filter(link => {
+    const { x, y, w, h } = link.words ?? link
+    const isInLine = y < baseline - size / 4 && y + h > baseline - size / 4
+    return isInLine && h < LINK * size && x > left - size / 2 && x + w < right + size / 2
+  })
   const isOver = ({ x, w }: Box, letter: Cluster) => {
     const middle = letter.x + letter.w / 2
     return x <= middle && middle <= x + w
@@ -98,12 +104,12 @@ export function marksOf(
     links: own,
     lookOf: letter => {
       const looks = found.filter(({ mark }) => isOver(mark, letter))
-      const link = own.findIndex(one => isOver(one, letter))
+      const over = own.flatMap((link, i) => (isOver(link.words ?? link, letter) ? i : []))
       const stroke = looks.find(({ look }) => !look.ground)?.mark.color
       return {
         ...Object.assign({}, ...looks.map(({ look }) => look)),
         ...(stroke && letter.color && stroke !== letter.color && { lineColor: stroke }),
-        ...(link >= 0 && { link }),
+        ...(over.length > 0 && { links: over.join('-') }),
       }
     },
   }

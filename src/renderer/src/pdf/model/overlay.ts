@@ -101,7 +101,7 @@ export const escapeHtml = (text: string) =>
 const boxCss = ({ x, y, w, h }: Box) => `left:${x}px;top:${y}px;width:${w}px;height:${h}px`
 
 /** Tells in the printed page where the words of a line's link stand now. Nothing ever goes there. */
-export const printedLink = (key: string, link: number) => `https://link.invalid/${key}/${link}`
+export const printedLink = (key: string, links: string | number) => `https://link.invalid/${key}/${links}`
 
 function partHtml(part: OverlayPart, width: number): string {
   if (part.kind === 'cover')
@@ -122,9 +122,9 @@ function partHtml(part: OverlayPart, width: number): string {
     ...(edit.isFilled ? [cssText(filledStyle(edit.w))] : []),
   ]
   const runs = textRuns(edit).map(run => {
-    const { link } = run.part ?? {}
+    const links = run.part?.links
     const text = `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`
-    return link === undefined ? text : `<a href="${escapeHtml(printedLink(edit.key, link))}">${text}</a>`
+    return links ? `<a href="${escapeHtml(printedLink(edit.key, links))}">${text}</a>` : text
   })
   return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${escapeHtml(style.join(';'))}">${runs.join('')}</p>`
 }

@@ -15,7 +15,7 @@ export interface Look {
   isStruck?: boolean
   lineColor?: string // where it is not that of the letters
   ground?: string // the colour behind them
-  link?: number // which of the line's links
+  links?: string // which of the line's links and remarks, as in "0-2"
 }
 
 export interface Part extends Look {
@@ -55,7 +55,7 @@ const LOOKS = [
   'isStruck',
   'lineColor',
   'ground',
-  'link',
+  'links',
 ] as const satisfies readonly (keyof Look)[]
 const isSame = (a: Look, b: Look) => LOOKS.every(name => a[name] === b[name])
 

@@ -98,17 +98,17 @@ const addressesIn = (text: string) =>
 const meet = ([ax, ay, bx, by]: PdfRect, [cx, cy, dx, dy]: PdfRect) =>
   ax < dx && cx < bx && Math.min(by, dy) - Math.max(ay, cy) > (by - ay) / 2
 
-export function linksOf(context: PDFContext, page: PDFDict): PDFDict[] {
+export function annotationsOf(context: PDFContext, page: PDFDict, kinds: readonly string[]): PDFDict[] {
   return (arrayIn(context, page, 'Annots')?.asArray() ?? [])
     .map((entry: PDFObject) => asDict(context, entry))
     .filter(link => link !== undefined)
-    .filter(link => nameOf(context, link.get(key('Subtype'))) === 'Link')
+    .filter(link => kinds.includes(nameOf(context, link.get(key('Subtype'))) ?? ''))
 }
 
 /** Whoever corrects an address means the link that stands on it as well. */
 export function followLinks({ context }: PDFDocument, lines: readonly ChangedLine[]): void {
   for (const line of lines)
-    for (const link of linksOf(context, line.page.dict)) {
+    for (const link of annotationsOf(context, line.page.dict, ['Link'])) {
       const rect = numbersIn(context, link, 'Rect') as unknown as PdfRect | undefined
       if (!rect || !meet(line.rect, rect)) continue
       const told = textOf(context, link.get(key('Contents')))

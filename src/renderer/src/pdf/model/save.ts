@@ -147,7 +147,7 @@ export async function savePdf(
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     covered.push(...new Array<number>(await countLaidOver(doc, page, help)).fill(page.index))
     if (!parts.length) {
-      placeLinks(context, page.leaf.dict, page.box, page.erasing, new Map())
+      placeLinks(context, page.leaf.dict, page.box, page, new Map())
       continue
     }
     lowerGrounds(
@@ -157,7 +157,7 @@ export async function savePdf(
     )
     const printed = await help.print(overlayHtml(parts, width, height), width, height)
     const { ref, place, links } = await printedForm(context, page.box, printed)
-    placeLinks(context, page.leaf.dict, page.box, page.erasing, links)
+    placeLinks(context, page.leaf.dict, page.box, page, links)
     drawOver(context, page.leaf.dict, resources => {
       const name = resources.add('XObject', 'QV', 'O', ref)
       return `q ${matrixText(place)} cm ${pdfNameText(name)} Do Q`
