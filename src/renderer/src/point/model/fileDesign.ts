@@ -7,10 +7,14 @@ import type {
   FileBacking,
   FileDesign,
   FileLayout,
+  NewElement,
+  RichText,
   SlideData,
   SlideElement,
 } from './records'
+import { mapMarks } from './richText'
 import { sizedDesign } from './slideSize'
+import type { DeckTheme } from './themes'
 
 export type Backing = Pick<FileBacking, 'bg' | 'backdrop' | 'els'>
 /** By the slides' `fileLayout`. */
@@ -58,4 +62,21 @@ export function withoutFileLook({ ph, ...look }: Partial<SlideElement>, layout?:
   const isTheirs = (field: (typeof FILE_LOOKS)[number]) => boxes.some(box => box[field] === look[field])
   const theirs = FILE_LOOKS.filter(field => look[field] && isTheirs(field))
   return Object.fromEntries([...theirs, ...(look.levels ? ['levels'] : [])].map(field => [field, undefined]))
+}
+
+/** Letters that were given the theme's own colour have that of the next one, as in their file. Those on a shape keep theirs. */
+export function inkedBy(
+  { kind, fill = 'none', ph, text }: NewElement,
+  before: DeckTheme,
+  now: DeckTheme,
+): RichText | undefined {
+  const role = ph === 'title' ? 'title' : 'text'
+  if (kind !== 'text' || fill !== 'none' || !text || before[role] === now[role]) return text
+  return mapMarks(text, marks =>
+    marks.map(mark =>
+      mark.attrs?.color === before[role] && mark.type === 'textStyle'
+        ? { ...mark, attrs: { ...mark.attrs, color: now[role] } }
+        : mark,
+    ),
+  )
 }

@@ -1,9 +1,11 @@
 // Slides in the design of the file that their deck came from.
 
+import { sameValue } from '../../../../common/bothChanges'
 import {
   type Deck,
   type FileLayout,
   holdsDesign,
+  inkedBy,
   layoutBoxes,
   type NewElement,
   type SlideData,
@@ -75,4 +77,16 @@ export function leaveFileDesign(deck: Deck): void {
       if (Object.keys(patch).length) deck.updateEl(id, el.id, patch)
     }
   }
+}
+
+/** Changes the theme, or its look. Slides that came with a file follow it with their words too. */
+export function changeTheme(deck: Deck, change: () => void): void {
+  const before = deck.drawnTheme
+  change()
+  if (!deck.design) return
+  for (const { id, els } of deck.all())
+    for (const el of els) {
+      const text = inkedBy(el, before, deck.drawnTheme)
+      if (!sameValue(text, el.text)) deck.updateEl(id, el.id, { text })
+    }
 }

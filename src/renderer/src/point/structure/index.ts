@@ -8,7 +8,7 @@ export {
   newFields,
   settledFields,
 } from './fields'
-export { boxesBehind, leaveFileDesign, newSettingFor } from './fileDesign'
+export { boxesBehind, changeTheme, leaveFileDesign, newSettingFor } from './fileDesign'
 export { addLayoutSlide, applyLayout, placedAnew, resetLayout } from './layout'
 export { elName, elWords } from './names'
 export { chosenDirection, outlineParts } from './outline'

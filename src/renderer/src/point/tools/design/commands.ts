@@ -12,7 +12,7 @@ import {
   type SlideSize,
   variantsOf,
 } from '../../model'
-import { leaveFileDesign, resizeSlides } from '../../structure'
+import { changeTheme, leaveFileDesign, resizeSlides } from '../../structure'
 import { SLIDE_SIZE_QUESTION } from './SlideSizeQuestion'
 
 export interface DesignCommands {
@@ -59,10 +59,12 @@ export function designCommands(controller: Controller): DesignCommands {
     setTheme: id =>
       restyle(deck, () => {
         leaveFileDesign(deck)
-        deck.setTheme(id)
-        deck.setLook(THEME_ALONE)
+        changeTheme(deck, () => {
+          deck.setTheme(id)
+          deck.setLook(THEME_ALONE)
+        })
       }),
-    setLook: patch => restyle(deck, () => deck.setLook(patch)),
+    setLook: patch => restyle(deck, () => changeTheme(deck, () => deck.setLook(patch))),
     slideSize(size) {
       const isWider = deck.stageW < NARROW_STAGE_W // as an upright page is
       if (size === '16:9' || isWider) resizeSlides(deck, size, 'max')

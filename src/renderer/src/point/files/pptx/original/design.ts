@@ -4,6 +4,7 @@ import { type Archive, withTexts } from '../../../../office'
 import {
   type DeckData,
   holdsDesign,
+  inkedBy,
   inkOn,
   movedEl,
   movedWays,
@@ -63,8 +64,10 @@ function unsettled(
   const ownInk = isOnAccent && inkOn(before.accent) !== inkOn(now.accent)
   const isLeft = !!el.color && left.has(el.color)
   const hadLayout = !holdsDesign && !!el.ph
+  const text = inkedBy(el, before, now)
   return {
     ...el,
+    ...(text && { text }),
     ...((ownInk || isLeft || (hadLayout && el.color)) && { color: UNKNOWN }),
     ...(hadLayout && el.font && { font: UNKNOWN }),
     ...(el.kind === 'text' && el.fill === before.accent && { fill: UNKNOWN }),

@@ -16,7 +16,7 @@ import {
   type SlideData,
   textOf,
 } from '../../../model'
-import { addLayoutSlide, resizeSlides } from '../../../structure'
+import { addLayoutSlide, changeTheme, resizeSlides } from '../../../structure'
 import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, xfrm } from '../../../testing/pptx'
 import { changed } from '../../../testing/saving'
 import { packDeck, unpackDeck } from '../../nativeFormat'
@@ -745,4 +745,27 @@ test('letters that the file has shrunk to their box are as large there as they w
     ([, size]) => size,
   )
   expect([isOriginal, sizes]).toEqual([true, ['6000', '4000']])
+})
+
+test('words in the colour of the theme have that of the next one, here and in the file', async () => {
+  const red = run('Red ', `<a:rPr>${solid('C00000')}</a:rPr>`)
+  const own = run('own', `<a:rPr>${solid(resolveTheme().text.slice(1))}</a:rPr>`)
+  const objects = slideXml(named(7, shape(FRAME, body(red + own))))
+  const file = writeArchive(
+    before.names.map(name => ({ name, content: name === 'ppt/slide.xml' ? objects : before.bytes(name)! })),
+  )
+  const { bytes, data } = await changed(file, deck =>
+    deck.transact(() =>
+      changeTheme(deck, () => {
+        deck.setTheme('ocean')
+        deck.setLook({ own: undefined })
+      }),
+    ),
+  )
+  const { deck } = await unpackPptx(bytes, async src => src)
+  const colorsIn = ({ slides: [{ els }] }: DeckData) =>
+    els[0].text?.content?.[0].content?.map(
+      ({ marks }) => marks?.find(({ attrs }) => attrs?.color)?.attrs?.color ?? els[0].color,
+    )
+  expect([colorsIn(data), colorsIn(deck)]).toEqual(Array(2).fill(['#c00000', resolveTheme('ocean').text]))
 })

@@ -236,6 +236,8 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
     const map = child(parseXml(archive.text(master)!), 'clrMap')
     const palette = { scheme: child(parseXml(source), 'themeElements', 'clrScheme'), map }
     const scheme = schemeFor(palette, change)
+    // What text boxes have from no layout stands in the main part.
+    if (!names) apply(MAIN, xml => following(xml, scheme, change))
     names ??= scheme.names
     for (const name of NAMES)
       if (scheme.colors.has(entryOf(name, map))) left.add(schemeColor(name, palette)?.slice(0, 7) ?? '')
