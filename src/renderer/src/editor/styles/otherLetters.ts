@@ -1,10 +1,15 @@
 // Latin and Arabic letters have fonts and sizes of their own in the styles of a Word file. Here text has one look: what is
-// typed or pasted in the other letters gets theirs, and what follows in those of most text does without it.
+// typed, pasted or put in by a command in the other letters gets theirs, and what follows in those of most text does
+// without it.
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
+import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
+import { isFromSync } from '../positions'
+import { citationText } from '../references/context'
 import { ownSide, type Side } from '../schema/sides'
-import { kindOf, lookOf } from './fileLooks'
+import { TRACK_SKIP } from '../schema/trackSkip'
+import { kindOf, lookOf, looksOf } from './fileLooks'
 import type { LineKind } from './model/fileLooks'
 
 function sideOf(text: string): Side | null {
@@ -77,6 +82,8 @@ function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmN
   const dress = (part: Fragment): Fragment =>
     Fragment.from(
       part.content.flatMap(node => {
+        if (node.type.name === 'citation' && sideOf(citationText(editor, node.attrs)) === others.side)
+          return [node.mark(marksFor(editor, kind, node.marks, others.side))]
         if (!node.isText) return [node.copy(dress(node.content))]
         const start = end
         end += node.text!.length
@@ -135,6 +142,48 @@ function dressStart(editor: Editor, $at: ResolvedPos, side: Side): void {
   if (tr.docChanged) editor.view.dispatch(tr)
 }
 
+/** Typed letters have their look already, and pasted ones too. */
+const isByCommand = (tr: Transaction) =>
+  tr.docChanged &&
+  !isFromSync(tr) &&
+  !['paste', 'composition'].some(name => tr.getMeta(name) !== undefined) &&
+  tr.steps.some(
+    step => step instanceof ReplaceStep && (step.slice.size > 1 || step.slice.content.firstChild?.isAtom),
+  )
+
+/** What a command has put in, such as a citation or a list of sources. */
+function dressAdded(editor: Editor, transactions: readonly Transaction[], { doc, tr }: EditorState) {
+  const { textStyle } = doc.type.schema.marks
+  transactions.forEach((one, i) => {
+    if (!isByCommand(one)) return
+    one.steps.forEach((step, at) => {
+      if (!(step instanceof ReplaceStep) || !step.slice.size) return
+      const after = [
+        ...one.mapping.maps.slice(at + 1),
+        ...transactions.slice(i + 1).flatMap(next => next.mapping.maps),
+      ]
+      const now = new Mapping(after)
+      const [from, to] = [now.map(step.from, 1), now.map(step.from + step.slice.size, -1)]
+      if (from >= to) return
+      doc.nodesBetween(from, to, (line, pos) => {
+        if (!line.isTextblock) return true
+        const [start, end] = [Math.max(0, from - pos - 1), Math.min(line.content.size, to - pos - 1)]
+        let place = pos + 1 + start
+        dressedLine(editor, line.content.cut(start, end), kindOf(line), line.copy(Fragment.empty)).forEach(
+          piece => {
+            const next = place + piece.nodeSize
+            const look = piece.marks.find(({ type }) => type === textStyle)
+            if (look && !doc.nodeAt(place)!.marks.includes(look)) tr.addMark(place, next, look)
+            place = next
+          },
+        )
+        return false
+      })
+    })
+  })
+  return tr.docChanged ? tr.setMeta(TRACK_SKIP, true) : null
+}
+
 export const OtherLetters = Extension.create({
   name: 'otherLetters',
   addProseMirrorPlugins() {
@@ -142,6 +191,8 @@ export const OtherLetters = Extension.create({
     let isPlain = false
     return [
       new Plugin({
+        appendTransaction: (transactions, _before, state) =>
+          looksOf(editor).some(({ others }) => others) ? dressAdded(editor, transactions, state) : null,
         props: {
           // The framework asks it for text without a look alone, and then goes on with what it made of that.
           transformPastedText(text) {

@@ -332,6 +332,13 @@ test('typed and pasted letters look as the styles of a Word file set those of th
   editor.commands.insertContent({ type: 'paragraph', attrs: { dir: 'rtl' } })
   editor.view.pasteText('[1] Fines of 2005 and 2020.')
   expect(looks()).toEqual([['[1] Fines of 2005 and 2020.', 'Georgia']])
+  // So does what a command puts in.
+  editor.commands.setContent('<p>نص</p>')
+  editor.commands.insertContentAt(1, 'old law ')
+  expect(looks()).toEqual([
+    ['old law ', 'Georgia'],
+    ['نص', null],
+  ])
   for (const [text, font] of [
     ['1960 marks', 'Georgia'],
     ['(1) نص', null],
