@@ -27,9 +27,12 @@ const totalIndex = indexed((cells: Y.Map<CellRecord>) => {
     /** Raised whenever a cell of these rows changes. */
     version: 0,
     update(k: CellKey): void {
+      const f = cells.get(k)?.f
+      // Large changes are mostly plain values, of sheets without totals.
+      if (!f && !rows.size) return
       const [r, c] = unkey(k)
       const row = rows.get(r)
-      const ranges = totalledAbove(cells.get(k)?.f, r, c)
+      const ranges = totalledAbove(f, r, c)
       if (row || ranges) index.version++
       if (ranges) rows.set(r, (row ?? new Map()).set(c, ranges))
       else if (row?.delete(c) && !row.size) rows.delete(r)
