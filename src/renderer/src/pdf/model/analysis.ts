@@ -209,7 +209,7 @@ export async function analyzePage(
   const samples = samplesIn(clusters)
   const signs = groundSigns(clusters)
   const links = annotations.flatMap(annotation => overlayOf(page, annotation) ?? [])
-  const marks = isTable ? drawing.marks : []
+  const marks = drawing.marks.length <= MAX_RULES ? drawing.marks : []
   const marked = (line: Line, size: number) =>
     marksOf(line.clusters, { baseline: line.baseline, size }, { ...drawing, marks }, links)
   const blocks = [...lines, ...values.keys()].flatMap((line): Omit<TextBlock, 'id'>[] => {
