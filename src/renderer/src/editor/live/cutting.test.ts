@@ -7,7 +7,7 @@ import { Line } from '../../lib/testing/line'
 import { documentSchema, type NodeJson } from '../schema'
 import { watchCards } from '../testing/cards'
 import { behind, type Client, openClient } from '../testing/clients'
-import { cut, select, type } from '../testing/edits'
+import { cut, press, select, type } from '../testing/edits'
 import { Writer } from '../testing/writer'
 import { endStep } from '../undo/history'
 
@@ -52,6 +52,47 @@ function open(lines: readonly NodeJson[]) {
   select(typist, behind(clients[0], 'TWO'))
   return { other, writer, wait, settle, text, close }
 }
+
+test('words that two cut and paste at once stand again when both take that back, one after the other', () => {
+  const content = [p('FIRST LINE'), p('ONE TWO'), p('LAST LINE'), p()]
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['A', 'B'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const [first, second] = clients
+  for (const { undoManager } of clients) undoManager.captureTimeout = Number.POSITIVE_INFINITY
+  const line = new Line(clients, () => 1)
+  const settle = () => {
+    for (let i = 0; i < 3; i++) {
+      line.settle()
+      vi.runOnlyPendingTimers()
+    }
+  }
+  const cutWords = (client: Client) => cut(client.editor, behind(client, 'ONE') - 3, behind(client, 'TWO'))
+  const paste = (client: Client, write: (at: number) => void, place: string) => {
+    endStep(client.undoManager)
+    select(client.editor, behind(client, place))
+    press(client.editor, 'Enter')
+    write(client.editor.state.selection.from)
+    endStep(client.undoManager)
+  }
+  paste(first, cutWords(first), 'LAST LINE')
+  settle()
+  first.editor.commands.undo()
+  const write = cutWords(second)
+  settle()
+  first.editor.commands.undo()
+  paste(second, write, 'FIRST LINE')
+  settle()
+  for (let i = 0; i < 2; i++) {
+    second.editor.commands.undo()
+    settle()
+  }
+  const [text, other] = clients.map(({ editor }) => editor.getText())
+  expect(other).toBe(text)
+  expect(text.match(/ONE TWO/g)).toHaveLength(1)
+  for (const { close } of clients) close()
+})
 
 type Place = [word: string, by: number]
 const PLACES: Record<string, Place> = {

@@ -53,7 +53,7 @@ function lineWith({ editor }: Client, sign: string): { start: number; end: numbe
 }
 
 function* write(
-  { editor, writer, undoManager }: Person,
+  { editor, writer, undo, undoManager }: Person,
   { below, sentences }: Round,
   name: string,
   sign: string,
@@ -74,8 +74,11 @@ function* write(
   editor.commands.undo()
   yield
   yield
+  // He is told when its line is gone by now.
+  undo.onSkipped = () => void sentences.delete(sentence)
   if (writer.inCard === null) editor.commands.redo()
   else sentences.delete(sentence)
+  undo.onSkipped = null
 }
 
 function* changeAndBack({ editor, undoManager }: Person, { below }: Round, sign: string) {
@@ -88,7 +91,7 @@ function* changeAndBack({ editor, undoManager }: Person, { below }: Round, sign:
     () => commands.toggleHeading({ level: 3 }),
     () => commands.toggleBulletList(),
   ]
-  change[below(change.length)]()
+  if (!change[below(change.length)]()) return // a heading becomes no list
   endStep(undoManager)
   for (let i = 0; i < 3; i++) yield
   commands.undo()
@@ -118,9 +121,10 @@ function* move(person: Person, { below, sentences }: Round, sign: string, other:
   yield
   editor.commands.undo()
   // Until it is back: he may have written something between the two.
-  for (let i = 0; i < 4 && !lineWith(person, sign); i++) {
+  for (let i = 0; i < 4; i++) {
     yield
     yield
+    if (lineWith(person, sign)) return
     const written = [...sentences].filter(sentence => editor.getText().includes(sentence))
     editor.commands.undo()
     for (const sentence of written) if (!editor.getText().includes(sentence)) sentences.delete(sentence)

@@ -151,6 +151,8 @@ export class TakingBack {
     const copy = gone && Y.getItemCleanStart(this.transaction, gone)
     if (copy instanceof Y.Item && !holderOf(copy)._item?.deleted)
       return { holder: holderOf(copy), left: copy.left, right: copy }
+    // Others have the line no more either, and yet nobody else wanted the words gone.
+    if (copy) this.#bringHolderBack(item)
     const holder = this.#livingHolder(item)
     if (!holder) return item.content instanceof Y.ContentString ? this.#placeInCopy(item) : null
     if (this.#isKeptByCopy(item, holder)) return null
@@ -160,6 +162,19 @@ export class TakingBack {
     }
     if (!this.#stoodBefore(item, holder)) return null
     return { holder, left: holder._map.get(item.parentSub) ?? null, right: null }
+  }
+
+  #bringHolderBack(item: Y.Item): void {
+    const holder = holderOf(item)._item
+    if (!holder?.deleted || this.#livingHolder(item)) return
+    this.#bringHolderBack(holder)
+    const made = this.#restored(holder)?.content
+    const [old, type] = [holder.content, made].map(each => each instanceof Y.ContentType && each.type)
+    if (old instanceof Y.XmlElement && type instanceof Y.XmlElement)
+      for (const [name, { content }] of old._map) {
+        const [value] = content.getContent()
+        if (value !== undefined) type.setAttribute(name, value)
+      }
   }
 
   /** Somebody else has brought it back with all that the step has deleted around it. */

@@ -31,7 +31,7 @@ export interface Here {
   hasKeyboard: boolean
   deletions: OwnDeletions
   /** Letters of which a copy was taken away here because another one stood. */
-  keptFor: ReadonlySet<string>
+  keptFor: ReadonlyMap<string, unknown>
 }
 
 export interface Arrival extends Here {

@@ -50,7 +50,8 @@ export class Mending {
   private readonly ydoc: Y.Doc
   private readonly manager: Y.UndoManager | undefined
   private readonly deletions = new OwnDeletions()
-  private readonly keptFor = new Set<string>()
+  /** By letter, the copies of it that were taken away here because another one stood. */
+  private readonly keptFor = new Map<string, Y.ID[]>()
   /** The editor before the change, and whether its user was in it. */
   private before: EditorState
   private hadKeyboard = false
@@ -130,15 +131,27 @@ export class Mending {
     const seen = seenIn(change)
     const arrival = this.arrivalOf(change)
     const undoneLooks = arrival && looksAfter(arrival, this.manager!)
-    for (const id of arrival ? standingElsewhere(change, arrival.lineage) : [])
-      this.keptFor.add(keyOf(arrival!.lineage.rootOf(id)))
+    if (arrival) this.noteTakenBack(change, arrival.lineage)
     return { change, arrival, plan: this.planFor(arrival), undoneLooks, seen }
+  }
+
+  private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
+    const copiesOf = (id: Y.ID) => this.keptFor.get(keyOf(lineage.rootOf(id))) ?? []
+    // What he had cut is gone again with his paste, wherever it had come back meanwhile: his next undo finds its place there.
+    const gone = returnsTakenBack(change, lineage).flatMap(copiesOf)
+    if (this.manager instanceof UndoManager)
+      this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
+    for (const id of standingElsewhere(change, lineage))
+      this.keptFor.set(keyOf(lineage.rootOf(id)), copiesOf(id))
   }
 
   private planFor(arrival: Arrival | null): Plan | null {
     const plan = arrival && planFor(arrival)
-    for (const { id, heir } of arrival?.givingWay ?? [])
-      if (heir) this.keptFor.add(keyOf(arrival!.lineage.rootOf(id)))
+    for (const { id, heir } of arrival?.givingWay ?? []) {
+      if (!heir) continue
+      const root = keyOf(arrival!.lineage.rootOf(id))
+      this.keptFor.set(root, [...(this.keptFor.get(root) ?? []), id])
+    }
     const unwanted = arrival && unwantedIn(arrival)
     if (!unwanted) return plan
     if (this.manager instanceof UndoManager) this.manager.noteGivingWay(unwanted)
@@ -212,7 +225,7 @@ export class Mending {
       const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
       for (const { id } of orphans?.lines.flatMap(({ letters }) => letters) ?? []) {
         const root = keyOf(lineage.rootOf(id))
-        if (lineage.heirOf(id)) this.keptFor.add(root)
+        if (lineage.heirOf(id)) this.keptFor.set(root, this.keptFor.get(root) ?? [])
         else this.keptFor.delete(root) // once: whoever deletes them again has seen them
       }
       const made = carryOut(plan, view, ydoc, isUndo)
