@@ -3,7 +3,7 @@
 
 import { matches } from '../../../../../../common/matches'
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
-import type { EmptyLook } from '../../../schema/emptyLook'
+import { type EmptyLook, typedMarksOf } from '../../../schema/emptyLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { firstFont, hasRtlLetters, isRtl } from '../../cssTerms'
 import { runSides } from '../../runSides'
@@ -17,7 +17,7 @@ import { inlineRuns, marksOf } from '../write/inline'
 import { runOptions } from '../write/props'
 import { answeredControl, answeredMark, holds, isAnswered, unanswered } from './answers'
 import { withWordsInBookmarks } from './bookmarks'
-import { changedLook, elementsFrom, ownLook, withSide } from './changedLooks'
+import { changedLook, elementsFrom, ownLook, without, withSide } from './changedLooks'
 import type { Comparison } from './compare'
 import type { OwnBlocks } from './newBlocks'
 import { withoutBinding } from './replacedElements'
@@ -42,6 +42,8 @@ interface WrittenText {
   /** Of the paragraph, where that is the one that it was. */
   style?: string
   isInner?: boolean
+  /** Of an empty line: what its mark says is how its letters look. */
+  mark?: { properties?: XmlElement; marks: readonly MarkJson[] }
 }
 
 export interface TextSource {
@@ -81,7 +83,15 @@ export class TextPatch {
       edge: (before, after) => this.edge(before, after),
     })
     const style = stayingStyle(source, after)
-    const text = { leaves, was, unit, runsRtl: isStatedRtl(nodes), style, isInner: source.isInner }
+    const text = {
+      leaves,
+      was,
+      unit,
+      runsRtl: isStatedRtl(nodes),
+      style,
+      isInner: source.isInner,
+      mark: markOf(source),
+    }
     return withWordsInBookmarks(unbound(this.written(plan, text), paragraph), after.find(isLine))
   }
 
@@ -181,7 +191,7 @@ export class TextPatch {
     out: Output,
     { node: piece, rtl }: TypedPiece,
     model: Model | null,
-    { unit: { base }, runsRtl, style, isInner }: Omit<WrittenText, 'leaves' | 'was'>,
+    { unit: { base }, runsRtl, style, isInner, mark }: Omit<WrittenText, 'leaves' | 'was'>,
   ): void {
     const marks = marksOf(piece)
     const wrapping = (all: readonly MarkJson[]) =>
@@ -205,7 +215,9 @@ export class TextPatch {
           ? this.withStyle(changedLook(propertiesOf(run), model.marks, marks, base), model.marks, marks)
           : model && run && isInner && style !== undefined
             ? this.withStyle(this.inOtherLetters(model, marks, base, { style, side }), model.marks, marks)
-            : this.withStyle(ownLook(marks, base, given(side)), [], marks)
+            : mark && isInner && style !== undefined
+              ? this.withStyle(changedLook(mark.properties, mark.marks, marks, base), mark.marks, marks)
+              : this.withStyle(ownLook(marks, base, given(side)), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       return withProperties(own, withSide(properties, side, former))
     }
@@ -263,7 +275,7 @@ export class TextPatch {
     const nodes = after.content ?? []
     const letters = lettersOf([after])
     const style = stayingStyle(source, [after])
-    const text = { unit, runsRtl: isStatedRtl(before), style, isInner: source.isInner }
+    const text = { unit, runsRtl: isStatedRtl(before), style, isInner: source.isInner, mark: markOf(source) }
     nodes.forEach((node, i) => {
       for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
       for (const piece of piecesOf(letters.filter(letter => letter.node === node)))
@@ -444,6 +456,17 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
 })
 
 const styleOf = (paragraph: XmlElement) => valueIn(child(paragraph, 'pPr'), 'pStyle')
+
+function markOf({ nodes, paragraph }: TextSource): WrittenText['mark'] {
+  const line = nodes.find(isLine)
+  if (!line || line.content?.length) return undefined
+  const given = child(child(paragraph, 'pPr'), 'rPr')
+  const look = given && without(given, 'ins', 'del', 'moveFrom', 'moveTo', 'rPrChange')
+  return {
+    properties: look?.children.length ? { ...look } : undefined,
+    marks: typedMarksOf(line.attrs?.emptyLook),
+  }
+}
 
 const stayingStyle = ({ nodes, paragraph }: TextSource, after: readonly NodeJson[]) =>
   haveSameStyle(nodes, after) ? styleOf(paragraph) : undefined

@@ -125,6 +125,23 @@ test('a tracked row leaves all others as they were, and so does the turn of colo
   expect(xml).toMatch(/<w:tr><w:trPr><w:ins [^>]*w:author="Mona"/)
 })
 
+test('words in an empty cell look as the mark of its line says, and else as its table', async () => {
+  const [plain, marked] = ['', '<w:rPr><w:b/><w:bCs/><w:kern w:val="28"/></w:rPr>'].map(
+    mark => `<w:tc><w:tcPr/>${p('', mark)}</w:tc>`,
+  )
+  const table = `<w:tbl><w:tblPr/><w:tblGrid/><w:tr>${plain}${marked}</w:tr></w:tbl>`
+  const { xml } = await changed(wordFile(table, p(words('Signed'))), ({ content: [{ content = [] }] }) => {
+    content[0].content!.forEach(({ content: [line] = [] }, i) => {
+      line.attrs = { ...line.attrs, emptyLook: null }
+      line.content = [{ type: 'text', text: 'Yes', ...(i && { marks: [{ type: 'bold' }] }) }]
+    })
+  })
+  expect(xml.match(/<w:r>(?:(?!<w:r>).)*Yes/g)).toEqual([
+    '<w:r><w:t xml:space="preserve">Yes',
+    '<w:r><w:rPr><w:b/><w:bCs/><w:kern w:val="28"/></w:rPr><w:t xml:space="preserve">Yes',
+  ])
+})
+
 test('a table is as narrow as it stands in columns that are new, and as the file has it in its own', async () => {
   const { content, ...parsed } = await readDocx(wordFile(CLAUSE, TABLE, CLAUSE))
   content.content[1].seen = { narrowed: [100, 90] }
