@@ -34,6 +34,8 @@ export interface Contested {
   before: CellRecord | null
   mine: CellRecord | null
   theirs: CellRecord | null
+  /** Whether the formula of this device has only gone along with cells that it names: that is nobody's loss. */
+  isAlong: boolean
   /** The last write of this device, and where the other's cell was born. */
   own: Y.ID
   born: Birth
@@ -92,8 +94,10 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const isOwn = isLate ? isUnsent : (id: Y.ID) => unconfirmed.has(id)
     if (!isTyped(item, all, isOwn) || !isTyped(newest, all, isNew)) continue
     const mine = arrival.named(arrival.content(arrival.before(last)))
+    const replaced = replacedBy(doc, written, mine, isKnown)
     contested.set(k, {
-      before: arrival.named(replacedBy(doc, written, mine, isKnown)?.before ?? null),
+      before: arrival.named(replaced?.before ?? null),
+      isAlong: !!replaced?.isAlong,
       mine,
       theirs: isLate && isDropped(other) ? null : arrival.named(arrival.content(newest)),
       own,
@@ -121,13 +125,13 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, born, isToSettle }] of contested) {
+  for (const [k, { before, mine, theirs, isAlong, born, isToSettle }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost) lost.push({ sheetId: sheet.id, k, record: mine })
+      if (settled.isLost && !isAlong) lost.push({ sheetId: sheet.id, k, record: mine })
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) ? born : null

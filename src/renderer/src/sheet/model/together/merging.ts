@@ -22,6 +22,7 @@ import { shiftLines } from '../positions'
 import { type CellKey, type CellRecord, MAX_COLS } from '../records'
 import { filledIn, isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
+import { type MovedBlock, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { keepChanges, takeBackRecords } from './aroundCells'
 import { Arrival } from './arrival'
@@ -338,7 +339,7 @@ class Merge {
         },
         ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
       })
-      if (ours) this.dropLeftRows(ours)
+      if (ours && made.path) this.dropLeftRows(ours, made.path)
       if (orphaned.length) this.tellGone(orphaned, ownCells)
     } else {
       this.log([], start)
@@ -358,8 +359,11 @@ class Merge {
     this.overruled = overruled
   }
 
-  /** Rows that this device had put in for records which others have cut and pasted elsewhere at the same time: they stand there. */
-  private dropLeftRows(ours: readonly Move[]): void {
+  /**
+   * Rows that this device had put in for records which others have cut and pasted elsewhere at the same time: these stand there, and
+   * formulas name them there. `path` leads from the server's copy to what stands.
+   */
+  private dropLeftRows(ours: readonly Move[], path: readonly Move[]): void {
     const { book, sheet, server, emptied, seen } = this
     const isNew = (k: CellKey) => {
       const came = traced(ours, k)
@@ -368,22 +372,37 @@ class Merge {
     const left = [...emptied].filter(([, k]) => isNew(k))
     if (!left.length) return
     const former = beforeCuts(book.ydoc, sheet.id)
-    const cut = new Set<string>()
-    for (const { own, ...cell } of server.cells().values()) {
+    const cut = new Map<string, CellKey>()
+    for (const [k, { own, ...cell }] of server.cells()) {
       const was = former(own ?? cell)
-      if (was !== (own ?? cell)) cut.add(nameOf(was))
-    }
-    const rows = new Set<number>()
-    for (const [name, k] of left) {
-      const at = cut.has(name) ? followAll(seen, k) : null
-      if (at !== null) rows.add(unkey(at)[0])
+      if (was !== (own ?? cell)) cut.set(nameOf(was), k)
     }
     const isEmpty = (r: number) =>
       !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length
-    const lines = [...rows].filter(isEmpty).sort((a, b) => a - b)
-    if (!lines.length) return
-    const deletion = scattered('rows', lines, -1)
-    book.ydoc.transact(() => shiftLines(book, sheet, deletion), MERGE)
+    /** Each with the row in which its record stands. */
+    const rows = new Map<number, number>()
+    for (const [name, k] of left) {
+      const [at, to] = [followAll(seen, k), cut.has(name) ? followAll(path, cut.get(name)!) : null]
+      if (at !== null && to !== null && isEmpty(unkey(at)[0])) rows.set(unkey(at)[0], unkey(to)[0])
+    }
+    if (!rows.size) return
+    const deletion = scattered(
+      'rows',
+      [...rows.keys()].sort((a, b) => a - b),
+      -1,
+    )
+    book.ydoc.transact(() => {
+      const all = [...rows].map(([r, to]): MovedBlock => {
+        const range = { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }
+        return { from: sheet.id, to: sheet.id, range, rows: to - r, cols: 0 }
+      })
+      for (const { id, cells } of book.sheets())
+        for (const [k, record] of [...cells.entries()]) {
+          const next = withBlocks(book, all, id, k, record)
+          if (next && next !== record) cells.set(k, next)
+        }
+      shiftLines(book, sheet, deletion)
+    }, MERGE)
     seen.push({ kind: 'shift', ...deletion })
   }
 

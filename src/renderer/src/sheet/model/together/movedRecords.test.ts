@@ -345,19 +345,51 @@ test.each(Object.keys(MOVES).flatMap(move => Object.keys(REPLACED).map(work => [
 )
 
 test.each([null, 0, 1])(
-  'an article that two move at once stands once, and no row stays empty (away: %s)',
+  'an article that two move at once stands once, is named there, and no row stays empty (away: %s)',
+  away => {
+    const up = [insert(1), cut(row(3), row(1)), remove(3)]
+    for (const others of [up, MOVES['cuts its row into a new one']]) {
+      const devices = openTwo(1)
+      const line = new Line(devices, () => 0)
+      const told: unknown[] = []
+      for (const { book } of devices) book.onOverruled = cells => told.push(cells)
+      const [{ book: first }, { book: second }] = devices
+      put(first, first.sheets()[1], [['=Prices!C3']], 9)
+      line.settle()
+      if (away !== null) line.disconnect(devices[away])
+      for (const each of MOVES['cuts its row into a new one']) step(first, each)
+      for (const each of others) step(second, each)
+      if (away !== null) line.reconnect(devices[away])
+      line.settle()
+      for (const { book } of devices) {
+        expect(typedIn(book.sheets()[0]).filter(cells => cells.includes('X'))).toHaveLength(1)
+        expect(emptyRows(book)).toEqual([])
+        const { r, c } = cellOf(book, 'cost')
+        expect(book.sheets()[1].cell(9, 0)?.f).toBe(`=Prices!${cellName(r, c)}`)
+      }
+      expect(told).toEqual([])
+    }
+  },
+)
+
+test.each([null, 0, 1])(
+  'a picture that is cut and pasted stays one, as others resize it (away: %s)',
   away => {
     const devices = openTwo(1)
+    const [mine, theirs] = devices.map(({ book }) => book.sheets()[0].objects)
     const line = new Line(devices, () => 0)
+    const at = (r: number) => ({ r, c: 0, dx: 0, dy: 0 })
+    const picture = { kind: 'picture' as const, src: 'data:,', anchor: at(1), w: 100, h: 80 }
+    devices[0].book.transact(() => mine.set('p', picture))
+    line.settle()
     if (away !== null) line.disconnect(devices[away])
-    for (const each of MOVES['cuts its row into a new one']) step(devices[0].book, each)
-    for (const each of [insert(1), cut(row(3), row(1)), remove(3)]) step(devices[1].book, each)
+    devices[0].book.transact(() => mine.delete('p'))
+    devices[1].book.transact(() => theirs.set('p', { ...picture, w: 300 }))
+    devices[0].book.transact(() => mine.set('p', { ...picture, anchor: at(20) }))
     if (away !== null) line.reconnect(devices[away])
     line.settle()
-    for (const { book } of devices) {
-      expect(typedIn(book.sheets()[0]).filter(cells => cells.includes('X'))).toHaveLength(1)
-      expect(emptyRows(book)).toEqual([])
-    }
+    for (const objects of [mine, theirs])
+      expect([...objects.values()]).toEqual([{ ...picture, anchor: at(20), w: 300 }])
   },
 )
 

@@ -40,6 +40,8 @@ interface Replaced {
   clocks: number[]
   before: (CellRecord | null)[]
   isLook: boolean[]
+  /** Whether a formula has only gone along with cells that it names; earlier versions did not note it. */
+  isAlong?: boolean[]
   /** Which writes had put it there. */
   clients: number[]
   since: number[]
@@ -66,6 +68,7 @@ export interface GoneCell {
 interface Note {
   before: CellRecord | null
   isLook: boolean
+  isAlong: boolean
   by: Birth
 }
 
@@ -93,13 +96,13 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     while (item && item.id.client === client && item.id.clock >= clock) item = item.left
     return item?.lastId ?? null
   }
-  /** A formula that has only gone along with cells that it names is nobody's entry. */
   const hasFollowed = (id: string, k: CellKey, before: CellRecord, after: CellRecord): boolean => {
     if (!before.f || !after.f) return false
     if (blocks.length) return withBlocks(book, blocks, id, k, before)?.f === after.f
     return moves.length > 0 && moves.every(({ sheetId }) => sheetId !== id)
   }
-  const notes = emptyNotes(client)
+  const isAlong: boolean[] = []
+  const notes = { ...emptyNotes(client), isAlong }
   for (const { path, writes } of maps) {
     const sheet = path.length === 2 && path[1] === 'cells' && book.sheet(path[0])
     if (!sheet) continue
@@ -126,7 +129,8 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       const [was, now] = [before, after] as CellRecord[]
       notes.clocks.push(write.clock)
       notes.before.push(was)
-      notes.isLook.push(!isOwnContent(was, now) || hasFollowed(path[0], to, was, now))
+      notes.isLook.push(!isOwnContent(was, now))
+      isAlong.push(hasFollowed(path[0], to, was, now))
       notes.clients.push(by.client)
       notes.since.push(by.clock)
     }
@@ -168,7 +172,9 @@ function indexOf(doc: Y.Doc): Index {
   if (known && known.size === all.length && known.last === all.at(-1)) return known
   const notes: Index['notes'] = new Map()
   const gone: Index['gone'] = new Map()
-  for (const { client, clocks, before, isLook, clients, since, gone: lost } of all.filter(isReplaced)) {
+  for (const { client, clocks, before, isLook, isAlong, clients, since, gone: lost } of all.filter(
+    isReplaced,
+  )) {
     lost?.records.forEach((record, i) => {
       const own = gone.get(lost.clients[i]) ?? new Map<number, CellRecord>()
       gone.set(lost.clients[i], own.set(lost.clocks[i], record))
@@ -176,7 +182,8 @@ function indexOf(doc: Y.Doc): Index {
     const own = notes.get(client) ?? new Map<number, Note>()
     notes.set(client, own)
     clocks.forEach((clock, i) => {
-      own.set(clock, { before: before[i], isLook: isLook[i], by: { client: clients[i], clock: since[i] } })
+      const by = { client: clients[i], clock: since[i] }
+      own.set(clock, { before: before[i], isLook: isLook[i], isAlong: !!isAlong?.[i], by })
     })
   }
   const index = { size: all.length, last: all.at(-1), notes, gone }
@@ -215,15 +222,17 @@ export function replacedBy(
   write: Birth,
   now: CellRecord | null,
   isKnown: (earlier: Birth, next: Birth) => boolean,
-): Pick<Note, 'before' | 'by'> | null {
+): Pick<Note, 'before' | 'by' | 'isAlong'> | null {
   const { notes } = indexOf(doc)
   const noteOf = ({ client, clock }: Birth) => notes.get(client)?.get(clock)
   let isLook = true
+  let isAlong = true
   let next = write
   for (let note = noteOf(write); note; note = noteOf(next)) {
     const { before, by } = note
     isLook &&= note.isLook
-    if (isKnown(by, next)) return { before: now && isLook ? withContent(before, now) : before, by }
+    isAlong &&= note.isAlong
+    if (isKnown(by, next)) return { before: now && isLook ? withContent(before, now) : before, by, isAlong }
     next = by
   }
   return null

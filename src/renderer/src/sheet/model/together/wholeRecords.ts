@@ -38,10 +38,12 @@ function noteReplaced({ ydoc }: Workbook, { beforeState }: Y.Transaction, last: 
   while (item && item.id.clock >= (beforeState.get(item.id.client) ?? 0)) item = item.left
   if (!item || !(item.content instanceof Y.ContentAny)) return
   const value = item.content.arr.at(-1)
-  // A picture would lie there twice.
-  if (isRecord(value) && !('src' in value))
-    unconfirmedOf(ydoc).add([{ ...item.lastId, value } satisfies Note])
-  else if (Array.isArray(value)) unconfirmedOf(ydoc).add([{ ...item.lastId, value } satisfies Note])
+  // The picture itself would lie there twice: where both have changed that too, one of them counts.
+  if (isRecord(value)) {
+    const { src: _, ...rest } = value
+    unconfirmedOf(ydoc).add([{ ...item.lastId, value: rest } satisfies Note])
+  }
+  if (Array.isArray(value)) unconfirmedOf(ydoc).add([{ ...item.lastId, value } satisfies Note])
 }
 
 export function watchWholeRecords(book: Workbook): void {
