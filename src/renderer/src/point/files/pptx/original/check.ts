@@ -7,6 +7,7 @@ import type { ReadFile, ReadSlide } from './record'
 
 const NEAR = 1.5 // px
 const ROOM = 20 // px, and a fifth of the width
+const EDGE = 5 // px around a shape that is drawn as a picture here: that of its line, larger or smaller with it
 
 /** A box without words that nobody sees is no matter: some programs leave many behind. */
 const isSeen = (el: SlideElement) =>
@@ -30,7 +31,9 @@ export function isAlike(
   // The reader gives a text more room across while nothing is painted around it.
   const isNear = (el: SlideElement, as: SlideElement) =>
     (['x', 'y', 'w', 'h'] as const).every(side => {
-      const room = el.kind === 'text' && (side === 'x' || side === 'w') ? ROOM * (1 + el.w / 100) : 0
+      const isAcross = side === 'x' || side === 'w'
+      const isDrawn = el.src?.startsWith('data:image/svg')
+      const room = isDrawn ? EDGE : el.kind === 'text' && isAcross ? ROOM * (1 + el.w / 100) : 0
       return Math.abs(el[side] - as[side]) < NEAR + room
     })
   return (

@@ -23,6 +23,7 @@ import { packDeck, unpackDeck } from '../../nativeFormat'
 import { unpackPptx } from '../read'
 import { handOver } from '../write/handOver'
 import { savedPptx } from '.'
+import { isAlike } from './check'
 import { packRecord } from './record'
 
 const TIMING = `<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst>${[0, 1]
@@ -768,4 +769,12 @@ test('words in the colour of the theme have that of the next one, here and in th
       ({ marks }) => marks?.find(({ attrs }) => attrs?.color)?.attrs?.color ?? els[0].color,
     )
   expect([colorsIn(data), colorsIn(deck)]).toEqual(Array(2).fill(['#c00000', resolveTheme('ocean').text]))
+})
+
+test.each([
+  ['a shape that is drawn here, with another edge around its line', 'data:image/svg+xml;base64,AA', true],
+  ['a photograph in another size', 'data:image/png;base64,AA', false],
+])('what was written is as it should be: %s', (_what, src, expected) => {
+  const of = (w: number) => ({ els: [{ id: 'a', kind: 'image' as const, x: 100, y: 100, w, h: 50, src }] })
+  expect(isAlike(of(205), of(208.5))).toBe(expected)
 })
