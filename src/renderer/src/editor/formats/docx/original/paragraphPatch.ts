@@ -72,7 +72,9 @@ export class ParagraphPatch {
     const isSame = (name: string) => (was.attrs?.[name] ?? null) === (is.attrs?.[name] ?? null)
     const isNewLook = !is.content?.length && lookOf(was) !== lookOf(is)
     if (isSame('trackBlock') && !isNewLook) return settings
-    const own = elementsFrom(markXml(this.scope, is))
+    const own = elementsFrom(markXml(this.scope, is)).filter(
+      ({ local }) => isNewLook || REVISIONS.includes(local),
+    )
     const given = child(settings, 'rPr')
     const kept = given && !isNewLook ? elementsIn(without(given, ...REVISIONS)) : []
     const mark = elementXml({ name: 'w:rPr', local: 'rPr', attributes: {}, children: [...own, ...kept] })

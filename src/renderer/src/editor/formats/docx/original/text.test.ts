@@ -633,3 +633,15 @@ test('a reference that will be read back as its words leaves the rest of the fil
   })
   expect(xml).toContain(CLAUSE)
 })
+
+test('the mark of an empty line that is tracked says once how it looks', async () => {
+  const look = '<w:b/><w:bCs/><w:sz w:val="30"/><w:szCs w:val="30"/>'
+  const trackBlock = JSON.stringify({ kind: 'ins', author: 'Mona', date: '2026-01-02T03:04:05Z' })
+  const { xml } = await changed(
+    wordFile(p('', `<w:rPr>${look}</w:rPr>`), p(words('Signed'))),
+    ({ content }) => {
+      content[0].attrs = { ...content[0].attrs, trackBlock }
+    },
+  )
+  expect(xml.replace(/<w:ins [^>]*>/, '<w:ins/>')).toContain(`<w:rPr><w:ins/>${look}</w:rPr>`)
+})
