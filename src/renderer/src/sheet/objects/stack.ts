@@ -31,8 +31,7 @@ export const shownObjects = (sheet: Sheet): StackEntry[] =>
   stackOf(sheet).filter(([, object]) => isShown(object, sheet))
 
 /** Puts it on top of the others, and gives its id. */
-export function addObject(book: Workbook, sheet: Sheet, object: SheetObject): string {
-  const id = newId()
+export function addObject(book: Workbook, sheet: Sheet, object: SheetObject, id = newId()): string {
   const z = Math.max(0, stackOf(sheet).at(-1)?.[1].z ?? 0) + 1
   book.transact(() => sheet.objects.set(id, { ...object, z }))
   return id

@@ -1,6 +1,7 @@
 // Copies of floating objects: a chart, a picture or a drawing is taken along while it is selected, and not the cells
 // behind it.
 
+import type * as Y from 'yjs'
 import { isRecord, wholeList } from '../../../../../common/cleaning'
 import { kindLabel } from '../../../drawing/charts'
 import { type Clip, parseHtml } from '../../../lib/clipboard'
@@ -20,8 +21,24 @@ interface ObjectClip {
   doc: string
   sheet: string
   objects: SheetObject[]
+  /** Of objects that were cut, whose names go with them. */
+  ids?: string[]
   /** As pictures, for where their cells are not. */
   pictures: (string | null)[]
+}
+
+/** What this window has cut and not pasted yet. */
+const cutObjects = new WeakMap<Y.Doc, Set<string>>()
+
+/**
+ * The first paste of a cut object on its sheet moves it: it stays the same one, with what others do to it meanwhile. They may have
+ * brought it back by that. One that its user has brought back is copied.
+ */
+function takeCut({ book, sheet, screen }: SheetController, clip: ObjectClip, i: number): string | undefined {
+  const id = clip.doc === screen.docId && clip.sheet === sheet.id ? clip.ids?.[i] : undefined
+  if (!id || !cutObjects.get(book.ydoc)?.delete(id)) return undefined
+  const last = sheet.peek('objects')?._map.get(id)
+  return last && !last.deleted && last.id.client === book.ydoc.clientID ? undefined : id
 }
 
 export const hasObjects = (ctl: SheetController): boolean => selectionIds(ctl).length > 0
@@ -29,9 +46,11 @@ export const hasObjects = (ctl: SheetController): boolean => selectionIds(ctl).l
 export function copyObjects(ctl: SheetController, cut: boolean): Clip {
   const { sheet, calc, book, screen } = ctl
   const ids = selectionIds(ctl)
-  const objects = stackOf(sheet).flatMap(([id, object]) => (ids.includes(id) ? [object] : []))
+  const copied = stackOf(sheet).filter(([id]) => ids.includes(id))
+  const objects = copied.map(([, object]) => object)
   const pictures = objects.map(object => objectPicture(object, sheet, calc))
   const clip: ObjectClip = { doc: screen.docId, sheet: sheet.id, objects, pictures }
+  if (cut) clip.ids = copied.map(([id]) => id)
   const name = ({ name, alt, chart }: SheetObject) =>
     name || alt || chart?.title || (chart && kindLabel(chart.type))
   const shown = pictures.map((src, i) => {
@@ -45,6 +64,7 @@ export function copyObjects(ctl: SheetController, cut: boolean): Clip {
     ctl.apply('objects', () => {
       deleteObjects(book, sheet, ids)
       dropObjectSelection(ctl)
+      cutObjects.set(book.ydoc, new Set(ids))
     })
   return {
     text: objects.map(name).filter(Boolean).join('\n'),
@@ -66,6 +86,7 @@ function clipIn(html: string): ObjectClip | null {
       doc: String(clip.doc),
       sheet: String(clip.sheet),
       objects,
+      ...(Array.isArray(clip.ids) && { ids: clip.ids.map(String) }),
       pictures: clip.pictures,
     }
   } catch {
@@ -89,26 +110,35 @@ function settled(ctl: SheetController, clip: ObjectClip, i: number): SheetObject
 export function pasteObjects(ctl: SheetController, html: string): boolean {
   const clip = clipIn(html)
   if (!clip) return false
-  const objects = clip.objects.flatMap((_, i) => settled(ctl, clip, i) ?? [])
+  const objects = clip.objects.flatMap((_, i) => {
+    const object = settled(ctl, clip, i)
+    return object ? [{ ...object, id: takeCut(ctl, clip, i) }] : []
+  })
   const [first] = objects
   if (!first) return true
   const { active } = ctl.sel
   const at = hasObjects(ctl) ? { r: first.anchor.r + 1, c: first.anchor.c + 1 } : active
   const groups = new Map<string, string>()
   ctl.apply('objects', () => {
-    const ids = objects.map(object => {
-      const { anchor, group } = object
+    const ids = objects.map(({ id, ...copied }) => {
+      const object = (id && objectOf(ctl.sheet, id)) || copied
+      const { anchor, group } = copied
       if (group && !groups.has(group)) groups.set(group, newId())
       const moved = {
         ...anchor,
         r: Math.max(0, at.r + anchor.r - first.anchor.r),
         c: Math.max(0, at.c + anchor.c - first.anchor.c),
       }
-      return addObject(ctl.book, ctl.sheet, {
-        ...object,
-        anchor: moved,
-        ...(group && { group: groups.get(group) }),
-      })
+      return addObject(
+        ctl.book,
+        ctl.sheet,
+        {
+          ...object,
+          anchor: moved,
+          ...(group && { group: groups.get(group) }),
+        },
+        id,
+      )
     })
     selectObjects(ctl, ids, ids[0])
     revealObject(ctl, objectOf(ctl.sheet, ids[0])!)
