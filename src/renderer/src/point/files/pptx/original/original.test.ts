@@ -778,3 +778,23 @@ test.each([
   const of = (w: number) => ({ els: [{ id: 'a', kind: 'image' as const, x: 100, y: 100, w, h: 50, src }] })
   expect(isAlike(of(205), of(208.5))).toBe(expected)
 })
+
+test('an object of a group that is brought to the front leaves it, and all else stays', async () => {
+  const [one, two] = [20, 21].map(id =>
+    named(id, shape(xfrm(10 * id, 10, 50, 50) + preset('rect') + solid('00AA00'))),
+  )
+  const group = `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="19"/></p:nvGrpSpPr><p:grpSpPr/>${one}${two}</p:grpSp>`
+  const file = writeArchive(
+    before.names.map(name => ({
+      name,
+      content: name === 'ppt/slide.xml' ? slideXml(group + DASHED) : before.bytes(name)!,
+    })),
+  )
+  const { archive, isOriginal, gone } = await changed(file, deck => {
+    const [{ id, els }] = deck.all()
+    deck.reorder(id, els[0].id, 'front')
+  })
+  const now = archive.text('ppt/slide.xml')!
+  expect([isOriginal, gone]).toEqual([true, []])
+  expect(now).toContain(`${slideXml(group + DASHED).split(one)[0]}${two}</p:grpSp>${DASHED}<p:sp>`)
+})

@@ -85,6 +85,8 @@ export class SlidePatch {
   private lastId: number
   /** Pieces of an object that has become several: their effects are their own. */
   private readonly divided = new Set<string>()
+  /** Those that stand above or below their group by now, with others between. */
+  private readonly freed: ReadonlySet<string> = new Set()
 
   constructor(
     private readonly file: FileContext,
@@ -105,6 +107,8 @@ export class SlidePatch {
     this.scene = { context, source, spans: this.spans, frames: known.frames, parts: around }
     this.elements = new Map(record.els.map((el, i) => [el.id, { record: el, el: slide.els[i] }]))
     this.lastId = Math.max(1, ...all(tree, 'cNvPr').map(one => num(one, 'id') ?? 0))
+    this.freed = this.outsideGroups()
+    for (const id of this.freed) this.divided.add(id)
   }
 
   xml(): string {
@@ -138,8 +142,22 @@ export class SlidePatch {
 
   /** The object or the group that holds the element, right on the slide. */
   private unitOf(id: string): XmlElement | undefined {
-    const place = this.known.places[id]
+    const place = this.freed.has(id) ? undefined : this.known.places[id]
     return place ? this.pathOf(place)[1] : undefined
+  }
+
+  /** A group stays where most of it stands together. */
+  private outsideGroups(): Set<string> {
+    const runs: { unit: XmlElement; ids: string[] }[] = []
+    for (const id of this.elements.keys()) {
+      const unit = this.unitOf(id)
+      if (unit && unit === runs.at(-1)?.unit) runs.at(-1)!.ids.push(id)
+      else if (unit) runs.push({ unit, ids: [id] })
+    }
+    const longest = new Map<XmlElement, string[]>()
+    for (const { unit, ids } of runs)
+      if (ids.length > (longest.get(unit)?.length ?? 0)) longest.set(unit, ids)
+    return new Set(runs.flatMap(({ unit, ids }) => (longest.get(unit) === ids ? [] : ids)))
   }
 
   /** `role` is the place in its layout that it had. */
@@ -203,7 +221,7 @@ export class SlidePatch {
   private object(path: readonly XmlElement[], els: readonly SlideElement[]): void {
     const object = path.at(-1)!
     const [identity] = contentOf({ ...this.tree, children: [object] }).map(identityOf)
-    const there = els.flatMap(({ id }) => this.elements.get(id) ?? [])
+    const there = els.flatMap(({ id }) => (this.freed.has(id) ? [] : (this.elements.get(id) ?? [])))
     for (const { el } of there) this.shapeIds.set(el.id, attr(identity, 'id') ?? '')
     const edits = there.length === els.length ? this.objectEdits(path, els, there) : undefined
     if (edits) {
@@ -256,7 +274,6 @@ export class SlidePatch {
       if (!unit) above.set(last, (above.get(last) ?? '') + this.added(element))
       else if (unit !== last) units.push(unit)
     }
-    if (new Set(units).size < units.length) throw new Unpatchable('a group taken apart')
     const inUnit = (els: readonly SlideElement[], unit: XmlElement) =>
       els.flatMap(({ id }) => (this.elements.has(id) && this.unitOf(id) === unit ? id : [])).join()
     const { known, now } = this
