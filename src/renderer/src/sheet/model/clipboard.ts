@@ -7,6 +7,7 @@ import { pasteCond } from './condCopies'
 import type { Evaluator } from './evaluator'
 import { filteredRows } from './lists/filteredRows'
 import { freeColumns } from './lists/tableRemoval'
+import { leavesDataTable } from './movedOutputs'
 import { sameValue } from './plain'
 import { followBlocks, linkMoved } from './positions'
 import { actionAllowed, hidesFormula } from './protection'
@@ -404,7 +405,7 @@ export function* pasteSteps(
     if (i % STEP === STEP - 1) yield 0.3 + (0.7 * i) / rows.length
     for (let c = target.left; c <= target.right; c++) {
       const column = (c - target.left) % width
-      const from = source.at(i % height, column)
+      const from = withoutDataTable(source.at(i % height, column), on, sheet, moves)
       const record = pasted(from, sheet.cell(r, c), mode, cell => {
         if (turn) return turn(cell, i - (i % height), c - column)
         if (!clip.cut) return copied(cell, on, r - from.r, c - from.c, sheet)
@@ -643,6 +644,16 @@ function emptied(
   }
   return writes
 }
+
+const withoutDataTable = (
+  from: ReturnType<Source['at']>,
+  on: Sheet,
+  to: Sheet,
+  moves: readonly BlockMove[],
+): ReturnType<Source['at']> =>
+  from.cell && leavesDataTable(on, to, moves, from.cell, from.r, from.c)
+    ? { ...from, cell: withValue(from.cell, from.value) }
+    : from
 
 function pasted(
   { cell, value }: { cell: MaybeCell; value: CellValue },

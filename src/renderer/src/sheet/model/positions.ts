@@ -10,6 +10,7 @@ import { newId } from './ids'
 import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
 import { followOrder, orderedMerge } from './lists/recordOrder'
 import { refreshTotals } from './lists/tables'
+import { moveOutputs, placeAfterMove } from './movedOutputs'
 import { liftRanges } from './movedRanges'
 import { sameValue } from './plain'
 import type {
@@ -699,7 +700,10 @@ export function followBlocks(
         record,
       ),
   )
-  for (const move of moves) moveLists(source, to, move)
+  for (const move of moves) {
+    moveLists(source, to, move)
+    moveOutputs(book, source, to, placeAfterMove(move))
+  }
   // The last one taken out goes back first: each knows the order in which it found them.
   for (const put of putRanges.reverse()) put()
 }

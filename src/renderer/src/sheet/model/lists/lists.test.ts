@@ -245,6 +245,19 @@ test('rows that repeat go, and formulas move up with their row', () => {
   expect(typedIn(both.sheet)[1]).toEqual(['y', '=A2'])
 })
 
+test('records that close up stay hidden, or in their closed group, and no others are hidden in their place', () => {
+  const { book, sheet } = bookOf(column(['a', 'a', 'b', 'c', 'd']))
+  book.setHidden(sheet, 'rows', [3], true)
+  sheet.rows.set('3', { ...sheet.rows.get('3'), lvl: 1 })
+  book.undo.stopCapturing()
+  const { plan } = finish(planUnique(sheet, calc, range('A1:A5'), false))
+  placeRows(book, plan)
+  expect(typedIn(sheet).flat()).toEqual(['a', 'b', 'c', 'd'])
+  expect(sheet.rows.toJSON()).toEqual({ 2: { hidden: true, lvl: 1 } })
+  book.undo.undo()
+  expect(sheet.rows.toJSON()).toEqual({ 3: { hidden: true, lvl: 1 } })
+})
+
 describe('regions', () => {
   test('a region reaches the end of the list and over its corners', () => {
     const { sheet } = bookOf([['a'], [null, 'b'], [null, 'c'], [], ['far']])

@@ -37,6 +37,8 @@ export type SortPlan = {
   running: readonly number[]
   /** Those that count the other way from now on. */
   turned: readonly number[]
+  /** Records go, and the others close up. */
+  closesUp?: true
 } | null
 
 /** Whether every row is merged like the others: only then can rows trade places. */
@@ -236,6 +238,7 @@ export const placeRows = (book: Workbook, plan: SortPlan): boolean =>
     const { sheet } = writes
     const before = filledPart(sheet, move.range)
     if (!reorder(book, sheet, move, writes)) return false
+    if (plan.closesUp) followHiding(sheet, move)
     const after = filledPart(sheet, move.range)
     // Rows that were begun above the first record hold records now, as if these had been typed there.
     if (after.top < before.top) followFirst(book, sheet, before, after.top)
@@ -268,6 +271,20 @@ function followEnds(
       return { ...reference, range: { ...range, top: end, bottom: end } }
     })
   rewriteFormulas(book, follow, (on, r, c) => on === sheet && inRange(after, r, c))
+}
+
+/** Records that were hidden by hand, or with their group, are so where they stand now, and no others in their place. */
+function followHiding(sheet: Sheet, { range: { top, bottom }, order }: OrderMove): void {
+  if (!sheet.rows._map.size) return
+  const lines = Array.from({ length: bottom - top + 1 }, (_, i) => sheet.rows.get(String(top + i)))
+  for (const [to, line] of lines.entries()) {
+    const { hidden, lvl } = lines[order[to]] ?? {}
+    if (line?.hidden === hidden && line?.lvl === lvl) continue
+    const { hidden: _hidden, lvl: _lvl, ...rest } = line ?? {}
+    const next = { ...rest, ...(hidden && { hidden }), ...(lvl && { lvl }) }
+    if (Object.keys(next).length) sheet.rows.set(String(top + to), next)
+    else sheet.rows.delete(String(top + to))
+  }
 }
 
 /** Writes the cells of the new order, with what is tied to them. False when the guard refuses a cell. */
@@ -348,5 +365,6 @@ function* planKept(sheet: Sheet, range: CellRange, kept: readonly number[]): Ste
     writes,
     running: [],
     turned: [],
+    closesUp: true,
   }
 }

@@ -15,12 +15,13 @@ import { cutsTables, shiftLists } from '../../model/lists/movedLists'
 import { recordTest } from '../../model/lists/recordTest'
 import { keepingRuns } from '../../model/lists/sheetRuns'
 import { removeTable } from '../../model/lists/tableRemoval'
+import { moveOutputs } from '../../model/movedOutputs'
 import { pushRanges } from '../../model/movedRanges'
 import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions'
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { filledIn, isFilled, storedIn } from '../../model/regions'
-import { type Axis, NO_ROOM, type Shift, scattered, shiftIndex } from '../../model/shift'
+import { type Axis, NO_ROOM, type Shift, scattered, shiftIndex, shiftRange } from '../../model/shift'
 import type { ShiftPlan } from '../../model/shiftSheet'
 import { tellCutBlock } from '../../model/together/cutBlocks'
 import { readied } from '../../model/together/renewal'
@@ -276,6 +277,7 @@ function shiftBlock(ctl: SheetController, range: CellRange, axis: Axis, sign: 1 
     )
     shiftLists(sheet, block, onward, shift)
     pushRanges(book, sheet, block, shift)
+    moveOutputs(book, sheet, sheet, range => (holds(onward, range) ? shiftRange(range, shift) : null))
     return true
   })
 }
