@@ -103,6 +103,7 @@ function* move(person: Person, { below, sentences }: Round, sign: string, other:
   const isWhole = below(2) > 0
   const next = line && TextSelection.findFrom(editor.state.doc.resolve(line.end + 1), 1, true)
   if (!line || sign === other || (isWhole && !next)) return
+  const steps = undoManager.undoStack.length
   const paste = cut(editor, line.start, isWhole ? next!.from : line.end)
   endStep(undoManager)
   for (let i = below(5); i >= 0; i--) yield
@@ -120,11 +121,10 @@ function* move(person: Person, { below, sentences }: Round, sign: string, other:
   if (below(3)) return
   yield
   editor.commands.undo()
-  // Until it is back: he may have written something between the two.
-  for (let i = 0; i < 4; i++) {
+  // He takes back his cut as well, and what he has written between the two.
+  while (undoManager.undoStack.length > steps) {
     yield
     yield
-    if (lineWith(person, sign)) return
     const written = [...sentences].filter(sentence => editor.getText().includes(sentence))
     editor.commands.undo()
     for (const sentence of written) if (!editor.getText().includes(sentence)) sentences.delete(sentence)
