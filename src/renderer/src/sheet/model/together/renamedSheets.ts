@@ -32,7 +32,8 @@ export function watchRenamed(book: Workbook): void {
 /** The names that sheets have had lately, or have now on one of the devices, each with the one that stands. */
 export class FormerNames {
   private readonly names = new Map<string, string>()
-  /** Those that others have just changed. */
+  private readonly hasArrived: boolean = false
+  /** Those in place of which others have just given new ones. */
   readonly arrived: [former: string, now: string][] = []
 
   constructor(
@@ -45,13 +46,16 @@ export class FormerNames {
       this.names.set(former, now)
       return true
     }
+    const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
     for (const note of unconfirmedOf(book.ydoc).notes)
       if (isNote(note)) add(note.formerName, book.sheet(note.sheetId)?.name)
     for (const { map, name } of book.sheets()) {
       if (!change.changed.get(map as Y.AbstractType<any>)?.has('name')) continue
       for (let item = map._map.get('name') ?? null; item; item = item.left) {
         const former = item.content instanceof Y.ContentAny ? item.content.arr.at(-1) : undefined
-        if (add(former, name)) this.arrived.push([former, name])
+        if (!add(former, name)) continue
+        this.hasArrived = true
+        if (isNew(map._map.get('name')!)) this.arrived.push([former, name])
       }
     }
   }
@@ -75,6 +79,6 @@ export class FormerNames {
     const hasCome = () =>
       change.changed.has(book.props as Y.AbstractType<any>) ||
       book.sheets().some(({ cells }) => changedIn(change, cells).some(k => isMeant(cells.get(k))))
-    if (this.arrived.length || hasCome()) book.ydoc.transact(() => rewriteFormulas(book, this.formula), MERGE)
+    if (this.hasArrived || hasCome()) book.ydoc.transact(() => rewriteFormulas(book, this.formula), MERGE)
   }
 }

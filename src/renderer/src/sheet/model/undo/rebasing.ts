@@ -119,7 +119,9 @@ export function rebase(
   return rest && { edit: rest.edit, later: [...before, ...rest.later] }
 }
 
+/** An edit that has renamed a sheet itself knows both names. */
 function behindNames(edit: Edit, names: Renamed): Rebased {
+  if (renamedBy(edit).length) return { edit, later: [{ names }] }
   const renamed = ({ path, writes }: MapWrites): MapWrites => ({
     path,
     writes: writes.map(write =>
