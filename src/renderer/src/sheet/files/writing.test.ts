@@ -262,6 +262,7 @@ describe('XLSX', () => {
     const cells = {
       '0,0': { v: 5, s, link: 'https://example.com/?a=1&b', note: 'n' },
       '1,0': { v: ' a\r\n_x0041_\u0001<' },
+      '2,0': { v: 'other', link: '../other.xlsx#Two!A1' },
     }
     const page: SheetPageSetup = {
       ...{ orientation: 'landscape', size: 'A3', fitW: 1, margins: 'wide', firstPage: 5, errors: 'na' },
@@ -303,6 +304,18 @@ describe('OpenDocument', () => {
     ["=SUM('a:b'!A1)", "of:=SUM([$'a'.A1:$'b'.A1])"],
   ])('%s', (own, other) => {
     expect([toOdsFormula(own), fromOdsFormula(other)]).toEqual([other, own])
+  })
+
+  test.each([
+    ['scans/Amal%202.pdf', '../scans/Amal%202.pdf'],
+    ['..\\Our files\\b.xlsx', '../../Our%20files/b.xlsx', '../Our%20files/b.xlsx'],
+    ['C:\\Lists\\b.xlsx', 'file:///C:/Lists/b.xlsx', 'file:///C:/Lists/b.xlsx'],
+    ['\\\\office\\b.xlsx', 'file://office/b.xlsx', 'file://office/b.xlsx'],
+    ['tel:+962', 'tel:+962'],
+  ])('the link %s is %s there', (link, there, again = link) => {
+    const { bytes } = writeOds(snapshot({ sheets: [{ cells: { '0,0': { v: 'a', link } } }] }))
+    expect(openArchive(bytes).text('content.xml')).toContain(`xlink:href="${there}"`)
+    expect(readOds(bytes).book.sheets[0].cells!['0,0'].link).toBe(again)
   })
 
   test('keeps times, blanks, merges and spills, and writes a formula with a name as its value', () => {

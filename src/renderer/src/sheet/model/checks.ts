@@ -72,7 +72,19 @@ export const cellStyle = recordWith(STYLE)
 export const SAFE_LINK = /^(?:https?|mailto):/i
 /** A link to cells of the same workbook, such as "#Journal!A6". */
 export const PLACE_LINK = /^#[^#\n]{1,300}$/
-export const isCellLink = (text: string): boolean => SAFE_LINK.test(text) || PLACE_LINK.test(text)
+/** A link that can be followed here. */
+export const isOpenLink = (text: string): boolean => SAFE_LINK.test(text) || PLACE_LINK.test(text)
+/** An address of a received workbook that nothing here opens, as of a file beside it: it stays with its cell. */
+const FILE_LINK = /^(?!(?:javascript|vbscript|data|blob):|#)[^\s\p{Cc}][^\p{Cc}]{0,2000}$/iu
+export const isCellLink = (text: string): boolean => isOpenLink(text) || FILE_LINK.test(text)
+/** A link to a file that is named without a scheme: by the way there from the workbook, or by its folders. */
+export const isFileLink = (link: string): boolean =>
+  !isOpenLink(link) && isCellLink(link) && !/^[a-z][\w+.-]+:/i.test(link)
+/** What stands before the "#" of a link to a place in another file, and what behind it. */
+export const fileLinkParts = (link: string): [file: string, place: string] => {
+  const at = isOpenLink(link) ? -1 : link.indexOf('#')
+  return at < 0 ? [link, ''] : [link.slice(0, at), link.slice(at + 1)]
+}
 
 /** Whether a name can be a key of a stored record: Yjs refuses the one, and loses the other. */
 export const isStorableName = (name: string): boolean => name !== 'constructor' && name !== '__proto__'

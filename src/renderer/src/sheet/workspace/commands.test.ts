@@ -575,6 +575,20 @@ test.each([
 })
 
 test.each([
+  ['scans/a.pdf', 'scans/a.pdf'],
+  ['scans/b.pdf', 'scans/b.pdf'],
+  ['www.example.org', 'https://www.example.org'],
+  ['B2', '#Sheet1!B2'],
+])('a link to a file that came with the workbook can become %s', async (address, link) => {
+  const { book, sheet, cmd, answers } = open([['a']])
+  book.setCell(sheet, 0, 0, { v: 'a', link: 'scans/a.pdf' })
+  answers.push({ address, text: 'a' })
+  cmd.link()
+  await settled()
+  expect(sheet.cell(0, 0)?.link).toBe(link)
+})
+
+test.each([
   ['1:2', 'insert', 4],
   ['2:2', 'insert', 3],
   ['3:3', 'insert', 2],

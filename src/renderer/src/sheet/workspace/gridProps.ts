@@ -1,15 +1,17 @@
 // What every pane of the grid is handed: what it draws, and what the pointer's requests do.
 
 import { bridge } from '../../../../bridge'
+import { isolate, trWith } from '../../i18n'
 import { type CellEdit, contextItems, type SheetController } from '../commands'
 import type { GridEvents, GridProps } from '../grid'
-import { PLACE_LINK, SAFE_LINK } from '../model/checks'
+import { isOpenLink, PLACE_LINK, SAFE_LINK } from '../model/checks'
 import type { CellRange } from '../model/records'
 import type { Sheet } from '../model/workbook'
 import { isPicking } from '../tools/picking'
 
 function followLink(ctl: SheetController, link: string): void {
   if (SAFE_LINK.test(link)) void bridge?.openExternal(link)
+  if (!isOpenLink(link)) ctl.toast(trWith('لا يُفتح هذا الارتباط من هنا: {0}', isolate(link)))
   const place = PLACE_LINK.test(link) ? ctl.calc.block(link.slice(1), ctl.sheet) : null
   if (place) ctl.goTo(place.sheet.id, place.range.top, place.range.left)
 }

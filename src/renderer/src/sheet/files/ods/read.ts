@@ -315,7 +315,11 @@ function readParagraphs(
       if (name === 'p') lines.push('')
       else if (name === 'annotation') more.note = readNote(scanner)
       else onOther()
-    } else if (name === 'a') more.link = scanner.attribute('href')?.replace(/^#(.*)\.(.*)$/, '#$1!$2')
+    } else if (name === 'a')
+      more.link = scanner
+        .attribute('href')
+        ?.replace(/^#(.*)\.(.*)$/, '#$1!$2')
+        .replace(/^\.\.\//, '')
     else if (name === 's') add(' '.repeat(Math.min(Math.max(1, scanner.numberIn('c')), MOST_BLANKS)))
     else if (name === 'tab') add('\t')
     else if (name === 'line-break') add('\n')

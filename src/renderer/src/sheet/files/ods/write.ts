@@ -2,7 +2,7 @@
 
 import { escapeXml, writeArchive, XML_HEAD } from '../../../office'
 import { cellName } from '../../model/address'
-import { isCellLink } from '../../model/checks'
+import { isCellLink, isFileLink, isOpenLink } from '../../model/checks'
 import {
   type CellRange,
   type CellStyle,
@@ -244,8 +244,15 @@ function cellXml(
   )
 }
 
-/** Cells of the same workbook have a point before them there. */
-const odsLink = (link: string) => link.replace(/^#(.*)!(.*)$/, '#$1.$2')
+/** Cells of the same workbook have a point before them there, and the way to a file begins inside of the workbook's own. */
+function odsLink(link: string): string {
+  if (isOpenLink(link)) return link.replace(/^#(.*)!(.*)$/, '#$1.$2')
+  if (!isFileLink(link)) return link
+  const way = link.replaceAll('\\', '/').replaceAll(' ', '%20')
+  if (/^\w:/.test(way)) return `file:///${way}`
+  if (way.startsWith('/')) return `file://${way.replace(/^\/\//, '')}`
+  return `../${way}`
+}
 
 const lettersOf = (code: string) => code.replace(/"[^"]*"|\\.|\[(?![hms]+\])[^\]]*\]/gi, '')
 export const isDateFormat = (code: string): boolean => /[dy]|mmm/i.test(lettersOf(code))

@@ -22,7 +22,7 @@ import {
 import { todaySerial } from '../../conditional'
 import { inRange, parseRange, rangeName, splitAreas, splitReference } from '../../model/address'
 import { autoSum } from '../../model/autoSum'
-import { isCellLink } from '../../model/checks'
+import { isFileLink, isOpenLink } from '../../model/checks'
 import { validName } from '../../model/names'
 import { type CellRange, LONGEST_TEXT } from '../../model/records'
 import { sheetPrefix } from '../../model/references'
@@ -58,12 +58,16 @@ function insertDate({ sheet, sel, editing }: SheetController): void {
 }
 
 /** Cells and defined names are places in the workbook, all else is an address. Undefined where nothing could open it. */
-function linkTo({ calc, sheet }: SheetController, typed: string): string | undefined {
+function linkTo({ calc, sheet }: SheetController, typed: string, was = ''): string | undefined {
+  // One that came with a file may lead where nothing here could.
+  if (typed === was) return typed || undefined
   const place = typed.replace(/^#/, '')
   const cells = place ? calc.block(place, sheet) : null
   if (cells && !validName(place)) return `#${sheetPrefix(cells.sheet.name)}${rangeName(cells.range)}`
+  // The way to a file can be corrected, though nothing here makes such links.
+  if (!cells && isFileLink(was) && isFileLink(typed) && !/^www\.|@/i.test(typed)) return typed
   const address = cells || typed !== place ? `#${place}` : linkAddress(typed)
-  return isCellLink(address) ? address : undefined
+  return isOpenLink(address) ? address : undefined
 }
 
 async function addLink(ctl: SheetController): Promise<void> {
@@ -83,7 +87,7 @@ async function addLink(ctl: SheetController): Promise<void> {
   // A number or a formula stays what it is, and goes on counting in sums.
   const contents =
     answer.text === shown && shown && isFilled(cell) ? {} : { f: undefined, v: answer.text || address }
-  const link = linkTo(ctl, address)
+  const link = linkTo(ctl, address, cell?.link)
   const { color, u, ...look } = cell?.s ?? {}
   const isLinkLook = !!cell?.link && color === LINK_COLOR
   const s = link ? { ...cell?.s, color: color ?? LINK_COLOR, u: true } : isLinkLook ? look : cell?.s

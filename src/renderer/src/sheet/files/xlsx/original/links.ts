@@ -2,7 +2,7 @@
 
 import { attribute, elementsIn, parseXml, RELATIONSHIP_TYPES, type XmlElement } from '../../../../office'
 import { cellName, parseRange, unkey } from '../../../model/address'
-import { isCellLink, PLACE_LINK } from '../../../model/checks'
+import { fileLinkParts, isCellLink, PLACE_LINK } from '../../../model/checks'
 import { tag } from '../../markup'
 import type { ChangedPackage } from './changedPackage'
 
@@ -26,9 +26,14 @@ export function changedLinks(
   const added = [...links].flatMap(([k, link]) => {
     if (!link || !isCellLink(link)) return []
     const ref = cellName(...unkey(k))
+    const [file, place] = fileLinkParts(link)
     const target = PLACE_LINK.test(link)
       ? { location: link.slice(1) }
-      : { 'xmlns:r': RELATIONSHIP_TYPES, 'r:id': pack.relate(sheet, 'hyperlink', link, { external: true }) }
+      : {
+          'xmlns:r': RELATIONSHIP_TYPES,
+          'r:id': pack.relate(sheet, 'hyperlink', file, { external: true }),
+          location: place || undefined,
+        }
     return [parseXml(tag('hyperlink', { ref, ...target }))]
   })
   const children = [...kept, ...added]

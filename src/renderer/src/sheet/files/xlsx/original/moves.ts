@@ -223,7 +223,9 @@ function movedXml(
         const known = isOwn ? ATTRIBUTES[local] : undefined
         const texts = Object.hasOwn(TEXTS, local) ? TEXTS[local] : undefined
         const hasFormula = local === 'cfvo' && attributes.includes('"formula"')
-        const formulas = hasFormula ? ['val'] : FORMULAS[local]
+        // A place in another file.
+        const isElsewhere = local === 'hyperlink' && / (?:\w+:)id\s*=/.test(attributes)
+        const formulas = hasFormula ? ['val'] : isElsewhere ? undefined : FORMULAS[local]
         const isSource = local === 'worksheetSource' && unescapeXml(attributes).includes(`sheet="${sheet}"`)
         if (!known && !formulas && !isSource && !(texts && text.trim())) return whole
         const next = attributes.replace(

@@ -14,6 +14,7 @@ import { type CellRange, type CellRecord, type CondRule, DEFAULT_ROW_HEIGHT } fr
 import { addSheetCopy } from '../../../model/sheetCopy'
 import { type Sheet, Workbook } from '../../../model/workbook'
 import { typedIn } from '../../../testing/books'
+import { sortRange } from '../../../testing/lists'
 import { type SavedFile, savedAfter, snapshotFor } from '../../../testing/savedFiles'
 import { readDodoGrid, writeDodoGrid } from '../../native'
 import { readXlsx } from '..'
@@ -499,6 +500,28 @@ test('notes and links are changed one by one', async () => {
     '0,0': { v: 1, link: 'https://example.org', note: 'Look' },
     '0,1': { v: 1 },
     '0,2': { v: 1, link: '#Two!B2', note: 'New' },
+  })
+})
+
+test('links to files go with their cells, and name what they did in other workbooks', async () => {
+  const external = (id: string, target: string) =>
+    `<Relationship Id="${id}" Type="${OFFICE}/hyperlink" Target="${target}" TargetMode="External"/>`
+  const file = fileOf({
+    rows: '<row r="1"><c r="A1"><v>2</v></c></row><row r="2"><c r="A2"><v>1</v></c></row><row r="3"><c r="A3"><v>3</v></c></row>',
+    after:
+      '<hyperlinks><hyperlink ref="A1" r:id="p"/><hyperlink ref="A2" r:id="b" location="Two!A1"/><hyperlink ref="A3" r:id="b" location="Two!A9"/></hyperlinks>',
+    sheetRels: external('p', 'scans/Amal%202.pdf') + external('b', '../other.xlsx'),
+  })
+  const { after, bytes, isOriginal } = await savedAfter(file, (book, sheet) => {
+    sortRange(book, sheet, new Calc(book), parseRange('A1:A3')!, [{ col: 0 }], false)
+    renameSheet(book, book.sheets()[1], 'Costs')
+  })
+  expect(isOriginal).toBe(true)
+  expect(after.text(SHEET)).toMatch(/ref="A3" r:id="b" location="Two!A9".* location="Two!A1"/)
+  expect((await readXlsx(bytes)).book.sheets[0].cells).toEqual({
+    '0,0': { v: 1, link: '../other.xlsx#Two!A1' },
+    '1,0': { v: 2, link: 'scans/Amal%202.pdf' },
+    '2,0': { v: 3, link: '../other.xlsx#Two!A9' },
   })
 })
 

@@ -3,7 +3,7 @@
 import { RELATIONSHIP_TYPES } from '../../../../office'
 import { ARGB } from '../../../conditional/fileRules'
 import { cellCount, cellName, overlaps } from '../../../model/address'
-import { isCellLink, PLACE_LINK } from '../../../model/checks'
+import { fileLinkParts, isCellLink, PLACE_LINK } from '../../../model/checks'
 import { dataRows } from '../../../model/lists/tables'
 import { DEFAULT_COL_WIDTH, DEFAULT_ROW_HEIGHT } from '../../../model/records'
 import { LOSSES } from '../../losses'
@@ -151,9 +151,14 @@ function addLinks(cells: CellRows, part: SheetPart, { writer }: BookContext): st
     row.forEach(({ link, value, f }, c) => {
       if (!link || (value === null && !f) || !isCellLink(link)) return
       const ref = cellName(r, c)
+      const [target, place] = fileLinkParts(link)
       links += PLACE_LINK.test(link)
         ? tag('hyperlink', { ref, location: link.slice(1) })
-        : tag('hyperlink', { ref, 'r:id': writer.relate(part.name, 'hyperlink', link, { external: true }) })
+        : tag('hyperlink', {
+            ref,
+            'r:id': writer.relate(part.name, 'hyperlink', target, { external: true }),
+            location: place || undefined,
+          })
     })
   })
   return tagIfAny('hyperlinks', {}, links)
