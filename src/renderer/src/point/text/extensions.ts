@@ -23,6 +23,7 @@ import {
 import { capitalsStyle } from './capitals'
 import { lineDirection } from './direction'
 import { listMarkStyle, ownMarkStyle } from './listMarks'
+import { LINES_LISTED, ListLines } from './lists'
 import { raisedStyle } from './raised'
 
 /** What the style sheet goes by, besides the framework's own attributes. */
@@ -190,7 +191,8 @@ const BulletsOfLevels = Extension.create({
         // A caret that only goes to another level moves nothing.
         const isWritten = transactions.some(({ docChanged }) => docChanged)
         const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
-        if (was === is || !isWritten || isTakenOver) return null
+        const isListed = transactions.some(transaction => transaction.getMeta(LINES_LISTED))
+        if (was === is || !isWritten || isTakenOver || isListed) return null
         if (doc.textContent !== before.doc.textContent) return null
         const { from, to } = highlighted(selection)
         const lines: { at: number; depth: number; attrs: Attrs; isMoved: boolean }[] = []
@@ -251,6 +253,7 @@ export function textExtensions(): Extensions {
     Capitals,
     TextAlign.configure({ types: ['paragraph'] }),
     ParagraphCommands,
+    ListLines,
     ParagraphLooks,
     TablesAsText,
     PlainPaste,

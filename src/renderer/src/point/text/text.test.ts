@@ -84,6 +84,48 @@ test('bullets go on and off again over a whole box', () => {
   expect(cleanText(toggle(bullets))).toEqual(textOf(['أ', 'ب']))
 })
 
+/** Lines as a file has them: with a bullet or without one, each beginning where its level does. */
+const levels = (sketch: string): RichText => {
+  const content = sketch.split(' ').map(([sign, level, text]): RichText => {
+    const attrs = { room: level === '2' ? '0 0 250 100' : '0 0 100 100' }
+    const line = { type: 'paragraph', attrs, content: [{ type: 'text', text }] }
+    return sign === '*' ? { type: 'bulletList', content: [{ type: 'listItem', content: [line] }] } : line
+  })
+  return cleanText({ type: 'doc', content })!
+}
+const outlineOf = (node: RichText, depth = 0): string[] =>
+  node.type === 'paragraph'
+    ? [`${depth}${plainText(node)}`]
+    : node.content!.flatMap(child => outlineOf(child, depth + Number(node.type === 'listItem')))
+
+test.each([
+  ['-1a -1b -2c -1d', '1a 1b 2c 1d', '0a 0b 0c 0d'],
+  ['*1a *1b -2c -2d', '1a 1b 2c 2d', '0a 0b 0c 0d'],
+  ['-1a *2b *2c -1d', '1a 2b 2c 1d', '0a 0b 0c 0d'],
+])('bullets come to every level of %s, and go from each', (sketch, on, off) => {
+  const toggle = (text: RichText) => changeAll(text, editor => editor.commands.toggleBulletList())
+  const bullets = toggle(levels(sketch))
+  expect(outlineOf(bullets).join(' ')).toBe(on)
+  expect(outlineOf(toggle(bullets)).join(' ')).toBe(off)
+  expect(outlineOf(toggle(toggle(bullets))).join(' ')).toBe(on)
+})
+
+test('a line among others loses its bullet alone, and the caret stays in it', () => {
+  const editor = new Editor({
+    extensions: textExtensions(),
+    content: changeAll(levels('-1a -2b -1c'), ({ commands }) => commands.toggleBulletList()),
+  })
+  const outline = () => outlineOf(editor.getJSON() as RichText).join(' ')
+  let place = 0
+  editor.state.doc.descendants((node, at) => void (node.text === 'b' && (place = at)))
+  editor.commands.setTextSelection(place + 1)
+  editor.commands.toggleBulletList()
+  expect([outline(), editor.state.selection.$head.parent.textContent]).toEqual(['1a 0b 1c', 'b'])
+  editor.commands.toggleOrderedList()
+  expect([outline(), editor.state.selection.$head.parent.textContent]).toEqual(['1a 2b 1c', 'b'])
+  editor.destroy()
+})
+
 test('of an open box, the lines that are highlighted get a look, and of a whole box also an empty last one', () => {
   const editor = new Editor({ extensions: textExtensions(), content: textOf(['One', 'Two', '']) })
   const looks = (text: RichText) => text.content!.map(({ type, attrs }) => attrs?.textAlign ?? type)

@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Controller } from '../../commands'
 import { type Direction, emptyText, type SlideElement, textKind } from '../../model'
-import { isTurned, withDirection } from '../../text'
+import { isAllListed, isTurned, withDirection } from '../../text'
 
 export interface ParagraphCommands {
   bullets(): void
@@ -34,7 +34,7 @@ const OTHER_SIDE: Partial<Record<NonNullable<SlideElement['align']>, SlideElemen
 
 /** Of several boxes, those that are no such list become one; where all are, none stays one. */
 const toggleList = (controller: Controller, type: string, toggle: (editor: Editor) => boolean) => () => {
-  const isList = ({ text }: SlideElement) => !!text?.content?.some(line => line.type === type)
+  const isList = ({ text }: SlideElement) => !!text && isAllListed(text, type)
   const boxes = controller.selection.filter(textKind)
   const isSame = boxes.every(isList) || !boxes.some(isList)
   controller.textCommand((editor, el) => (isSame || !isList(el)) && toggle(editor))

@@ -272,6 +272,27 @@ test('a new item looks like those of its level, and like its list where there ar
   expect(xml).toMatch(/<a:pPr lvl="2"\/><a:r><a:rPr kern="1200"[^>]*><a:t>Deepest/)
 })
 
+test('lines that get bullets keep their level and all else that the file says of them', async () => {
+  const line = (text: string, settings: string, bullet: string) =>
+    `<a:p><a:pPr ${settings}><a:spcBef><a:spcPts val="850"/></a:spcBef>${bullet}</a:pPr>${run(text, '<a:rPr kern="5"/>')}</a:p>`
+  const top = 'marL="324000" indent="-324000"'
+  const inner = line('Inner', 'lvl="1" marL="648000" indent="-288000"', '<a:buChar char="-"/>')
+  const words = `<p:txBody><a:bodyPr/>${line('Top', top, '<a:buNone/>')}${inner}</p:txBody>`
+  const file = withParts({ 'ppt/slide.xml': slideXml(named(3, shape(FRAME, words))) })
+  const { archive } = await changed(file, deck => {
+    const slide = deck.all()[0]
+    const el = elOf(slide, 'Top')
+    const [first, list] = el.text!.content!
+    const content = [{ type: 'bulletList', content: [{ type: 'listItem', content: [first, list] }] }]
+    deck.updateEl(slide.id, el.id, { text: { ...el.text!, content } })
+  })
+  const xml = archive.text('ppt/slide.xml')!
+  expect(xml).toContain(inner)
+  expect(xml).toMatch(
+    /<a:spcPts val="850"\/><\/a:spcBef>.*<a:buChar char="•"\/><\/a:pPr><a:r><a:rPr kern="5"\/><a:t>Top/,
+  )
+})
+
 test('effects that nobody changed stay as they are, also those that only the file knows', async () => {
   const effect = (spid: number, start: string, how: string) =>
     `<p:par><p:cTn id="${spid}" ${how} fill="hold" nodeType="${start}Effect"><p:stCondLst><p:cond delay="0"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id="9" dur="1"/><p:tgtEl><p:spTgt spid="${spid}"/></p:tgtEl></p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>`

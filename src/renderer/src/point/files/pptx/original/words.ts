@@ -1,8 +1,18 @@
 // The words of a box with what was changed in them: paragraphs and runs that stayed keep their XML, typed letters take the
 // looks of those that they stand beside, and letters that were made to look otherwise keep all else that the file says.
 import { matches } from '../../../../../../common/matches'
-import { type Edit, escapeXml, keyOf, type Span, textIn, type XmlElement } from '../../../../office'
-import type { Direction, RichText } from '../../../model'
+import {
+  type Edit,
+  escapeXml,
+  isSameRecord,
+  keyOf,
+  parseXml,
+  type Span,
+  spansOf,
+  textIn,
+  type XmlElement,
+} from '../../../../office'
+import { type Direction, plainText, type RichText, roomOf } from '../../../model'
 import { lineDirection } from '../../../text/direction'
 import { attr, child, children, flag } from '../read/nodes'
 import { type Letters, lettersOf, restyled, withLook } from './changedLooks'
@@ -115,6 +125,21 @@ function modelOf(paragraphs: readonly Paragraph[], at: number, one: Paragraph): 
   )
 }
 
+/** Paragraphs that stayed, and between these the ones with the same words. */
+function pairsOf(before: readonly Paragraph[], after: readonly Paragraph[]): [number, number][] {
+  const pairs: [number, number][] = []
+  const wordsFrom = (all: readonly Paragraph[], name: string, from: number, to: number) =>
+    all.slice(from, to).map(({ node }, i) => plainText(node) || `${name}${i}`)
+  let [a, b] = [0, 0]
+  const same = matches(before.map(paragraphKey), after.map(paragraphKey))
+  for (const [endA, endB] of [...same, [before.length, after.length] as const]) {
+    const retained = matches(wordsFrom(before, '\n', a, endA), wordsFrom(after, '\r', b, endB))
+    pairs.push(...retained.map(([i, k]): [number, number] => [a + i, b + k]), [endA, endB])
+    ;[a, b] = [endA + 1, endB + 1]
+  }
+  return pairs
+}
+
 export function wordsEdits(body: XmlElement, was: BoxWords, is: BoxWords, part: WordsPart): Edit[] {
   const { source, spans } = part
   const elements = children(body, 'p')
@@ -124,20 +149,18 @@ export function wordsEdits(body: XmlElement, was: BoxWords, is: BoxWords, part: 
   const isSameBox = keyOf([was.letters, was.align]) === keyOf([is.letters, is.align])
   const changed = (from: number, to: Paragraph) =>
     changedParagraph(elements[from], before[from], to, was, is, part)
-  const pairs = [
-    ...matches(before.map(paragraphKey), after.map(paragraphKey)),
-    [before.length, after.length] as const,
-  ]
   const now: string[] = []
   let [a, b] = [0, 0]
-  for (const [endA, endB] of pairs) {
+  for (const [endA, endB] of pairsOf(before, after)) {
     // Between two that stayed: one after the other, as long as they are of one kind.
     for (; b < endB; b++) {
       const old = a < endA && before[a].list === after[b].list ? a++ : -1
       const near = old >= 0 ? old : modelOf(before, a, after[b])
       now.push(near === undefined ? part.write(inItsLists(after[b])) : changed(near, after[b]))
     }
-    if (endB < after.length) now.push(isSameBox ? xmlOf(elements[endA]) : changed(endA, after[endB]))
+    const isSame =
+      isSameBox && endB < after.length && paragraphKey(before[endA]) === paragraphKey(after[endB])
+    if (endB < after.length) now.push(isSame ? xmlOf(elements[endA]) : changed(endA, after[endB]))
     ;[a, b] = [endA + 1, endB + 1]
   }
   if (!now.length) throw new Unpatchable('no paragraph left')
@@ -149,13 +172,14 @@ const ALIGNMENTS: Record<string, string> = { left: 'l', center: 'ctr', right: 'r
 
 function changedParagraph(
   element: XmlElement,
-  { node: was, lists: listsBefore }: Paragraph,
-  { node: is, lists }: Paragraph,
+  { node: was, lists: listsBefore, list: listBefore }: Paragraph,
+  to: Paragraph,
   boxBefore: BoxWords,
   box: BoxWords,
   part: WordsPart,
 ): string {
   const { source, spans, scale } = part
+  const { node: is, lists } = to
   const paragraph = spans.get(element)!
   const before = lettersIn(was, boxBefore.letters, scale)
   if (children(element, 'AlternateContent').length) throw new Unpatchable('alternate words')
@@ -179,7 +203,11 @@ function changedParagraph(
         .map(piece => runXml(piece, part, blank))
         .join('')
   const alike = paragraphSettings(element, was, is, boxBefore, box, part)
-  const settings = atLevel(alike, lists.length - listsBefore.length)
+  const isListed = kindIn(listBefore) !== kindIn(to.list)
+  // Where the file says all of an item's place, the items above it may come and go.
+  const staysInPlace = roomOf(is.attrs?.room)?.start !== undefined && isSameRecord(was.attrs!, is.attrs!)
+  const deeper = staysInPlace ? 0 : lists.length - listsBefore.length
+  const settings = isListed ? listedAs(alike, to, part) : atLevel(alike, deeper)
   const own = child(element, 'pPr')
   if (paragraph.from === paragraph.end) return `<a:p>${settings}${words}</a:p>`
   const head = source.slice(paragraph.start, own ? spans.get(own)!.start : paragraph.from) + settings
@@ -202,6 +230,32 @@ function lookOfNone(run: XmlElement | undefined, { source, spans }: WordsPart): 
 }
 
 const BULLET = ['buClrTx', 'buClr', 'buSzTx', 'buSzPct', 'buSzPts', 'buFontTx', 'buFont', 'buChar', 'buBlip']
+
+/** That of the innermost list. */
+const kindIn = (list: string) => list.slice(list.lastIndexOf('/'))
+
+const LIST_MARKS = [...BULLET, 'buNone', 'buAutoNum']
+const SETTINGS_ORDER = ['lnSpc', 'spcBef', 'spcAft', ...LIST_MARKS, 'tabLst', 'defRPr', 'extLst']
+
+/** With the place and the bullet that it has here now: it was no item, one of another kind, or is none any more. */
+function listedAs(settings: string, to: Paragraph, part: WordsPart): string {
+  const written = part.write(inItsLists({ ...to, node: { ...to.node, content: [] } }))
+  const paragraph = parseXml(written)
+  const spans = spansOf(written, paragraph)
+  const own = child(paragraph, 'pPr')
+  const markOf = (name: string) => {
+    const mark = spans.get(child(own, name)!)
+    return mark ? written.slice(mark.start, mark.end) : ''
+  }
+  return withLook(
+    settings || '<a:pPr/>',
+    {
+      attributes: { lvl: attr(own, 'lvl'), marL: attr(own, 'marL'), indent: attr(own, 'indent') },
+      children: Object.fromEntries(LIST_MARKS.map(name => [name, markOf(name)])),
+    },
+    SETTINGS_ORDER,
+  )
+}
 
 /** With the indents and the bullet that the box has for another level. */
 function atLevel(settings: string, deeper: number): string {

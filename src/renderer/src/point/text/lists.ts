@@ -1,0 +1,160 @@
+// Bullets and numbers, put on and off line by line: each line keeps its level, and what the lines beside it look like holds
+// for it too.
+
+import { Extension } from '@tiptap/core'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
+import { selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
+import { LEVEL_ROOM, type RichText, roomOf, roomText } from '../model'
+
+interface Line {
+  node: RichText
+  /** That hold it, the outermost first. */
+  lists: readonly RichText[]
+  /** Behind another paragraph of the same item. */
+  goesOn: boolean
+}
+
+/** Lines that begin so far from each other, in hundredths of their letters, are of one level. */
+const NEAR = 30
+
+function linesIn(parent: RichText, lists: readonly RichText[] = []): Line[] {
+  return (parent.content ?? []).flatMap((node, i) => {
+    if (node.type === 'paragraph') return [{ node, lists, goesOn: lists.length > 0 && i > 0 }]
+    return linesIn(node, node.type === 'listItem' ? lists : [...lists, node])
+  })
+}
+
+/** Where its bullet stands, or its first word where it has none. */
+function beginOf({ node, lists }: Line): number {
+  const { start, hang = 0 } = roomOf(node.attrs?.room) ?? {}
+  return start === undefined ? Math.max(0, lists.length - 1) * LEVEL_ROOM : start - hang
+}
+
+const withRoom = (node: RichText, room: string | null, bullet = node.attrs?.bullet): RichText => ({
+  ...node,
+  attrs: { ...node.attrs, room, bullet },
+})
+
+/** It begins where its bullet was. */
+function unlisted(line: Line): Line {
+  const { before = 0, after = 0 } = roomOf(line.node.attrs?.room) ?? {}
+  const start = beginOf(line) || undefined
+  const room = before || after || start ? roomText({ before, after, start }) : null
+  return { node: withRoom(line.node, room), lists: [], goesOn: false }
+}
+
+/** With the bullet and the place of an item that begins where it does, else the usual ones. */
+function listed(line: Line, lists: readonly RichText[], items: readonly Line[]): Line {
+  if (line.lists.length) return { ...line, lists, goesOn: false }
+  const { room, bullet } = line.node.attrs ?? {}
+  const like = items.find(item => Math.abs(beginOf(item) - beginOf(line)) < NEAR)?.node.attrs
+  const { before = 0, after = 0, hang } = roomOf(room) ?? {}
+  const own = hang ? room : before || after ? roomText({ before, after }) : null
+  return { node: withRoom(line.node, like ? like.room : own, bullet ?? like?.bullet), lists, goesOn: false }
+}
+
+const isOfKind = (line: Line, type: string) => line.lists.at(-1)?.type === type
+
+/** Whether every line has a bullet, or a number. */
+export const isAllListed = (text: RichText, type: string): boolean =>
+  linesIn(text).every(line => isOfKind(line, type))
+
+function toggled(lines: readonly Line[], chosen: ReadonlySet<number>, type: string): Line[] {
+  const picked = lines.filter((_line, i) => chosen.has(i))
+  if (picked.every(line => isOfKind(line, type)))
+    return lines.map((line, i) => (chosen.has(i) ? unlisted(line) : line))
+  const isMixed = picked.some(({ lists }) => !lists.length)
+  const items = lines.filter(line => isOfKind(line, type))
+  const list: RichText = { type }
+  let open: { list: RichText; begin: number }[] = []
+  return lines.map((line, i) => {
+    const begin = beginOf(line)
+    const outer = open.findIndex(level => level.begin > begin - NEAR)
+    const placed = outer < 0 ? open.length : outer
+    const own = line.lists.length - 1
+    const depth = chosen.has(i) && (isMixed || own < 0) ? Math.max(own, placed) : own
+    if (depth < 0) {
+      open = []
+      return line
+    }
+    const around = open.slice(0, depth)
+    const holder = chosen.has(i) ? list : line.lists.at(-1)!
+    open = [...around, { list: holder, begin: open[depth]?.begin ?? begin }]
+    return chosen.has(i) ? listed(line, [...around.map(level => level.list), list], items) : line
+  })
+}
+
+/** Lines of one kind that follow each other come into one list, unless they stood in two before. */
+function textOfLines(lines: readonly Line[], before: ReadonlySet<RichText>): RichText[] {
+  const blocks: RichText[] = []
+  let open: { from: RichText; items: RichText[] }[] = []
+  for (const { node, lists, goesOn } of lines) {
+    const from = lists.at(-1)
+    const depth = Math.min(lists.length, open.length + 1)
+    const there = open[depth - 1]
+    open = open.slice(0, depth)
+    if (!from) {
+      blocks.push(node)
+      continue
+    }
+    const isNew = !before.has(from) || !before.has(there?.from)
+    const isSame = there && (there.from === from || (isNew && there.from.type === from.type))
+    if (!isSame) {
+      const items: RichText[] = []
+      const holder = open[depth - 2]?.items.at(-1)?.content ?? blocks
+      holder.push({ type: from.type, attrs: from.attrs, content: items })
+      open = [...open.slice(0, depth - 1), { from, items }]
+    }
+    const { items } = open[depth - 1]
+    if (isSame && goesOn) items.at(-1)!.content!.push(node)
+    else items.push({ type: 'listItem', content: [node] })
+  }
+  return blocks
+}
+
+function textblocksOf(doc: PmNode): number[] {
+  const places: number[] = []
+  doc.descendants((node, pos) => {
+    if (node.isTextblock) places.push(pos)
+    return !node.isTextblock
+  })
+  return places
+}
+
+export const ListLines = Extension.create({
+  name: 'listLines',
+  addCommands: () => ({
+    toggleList:
+      listType =>
+      ({ tr, state: { schema }, dispatch }) => {
+        const { doc, selection } = tr
+        const blocks = textblocksOf(doc)
+        const chosen = new Set(selectedParagraphs(selection).map(({ pos }) => blocks.indexOf(pos)))
+        if (!chosen.size || !dispatch) return chosen.size > 0
+        const lines = linesIn(doc.toJSON())
+        const type = typeof listType === 'string' ? listType : listType.name
+        const content = textOfLines(
+          toggled(lines, chosen, type),
+          new Set(lines.flatMap(({ lists }) => lists)),
+        )
+        const [anchor, head] = [selection.$anchor, selection.$head].map(({ pos, parent, parentOffset }) => ({
+          line: Math.max(
+            0,
+            blocks.findLastIndex(block => block < pos),
+          ),
+          at: parent.isTextblock ? parentOffset : 0,
+        }))
+        tr.replaceWith(0, doc.content.size, schema.nodeFromJSON({ type: 'doc', content }).content)
+        const now = textblocksOf(tr.doc)
+        const [$anchor, $head] = [anchor, head].map(({ line, at }) => tr.doc.resolve(now[line] + 1 + at))
+        const selected = TextSelection.between($anchor, $head)
+        const isWhole = selectedParagraphs(selected).length !== chosen.size
+        tr.setSelection(isWhole ? wholeParagraphs($anchor, $head) : selected).setMeta(LINES_LISTED, true)
+        return true
+      },
+  }),
+})
+
+/** On a transaction that has given its lines their bullets and places itself. */
+export const LINES_LISTED = 'linesListed'
