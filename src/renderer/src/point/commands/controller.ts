@@ -284,20 +284,23 @@ export class Controller {
     else if (!this.canvas?.contains(document.activeElement)) this.canvas?.focus({ preventScroll: true })
   }
 
+  /** Words without a colour of their own can be read where they stand, also on a dark band of a design. */
+  inked<El extends NewElement>(el: El, slideId = this.slide?.id): El {
+    const { deck } = this
+    const slide = deck.slide(slideId ?? '')
+    const isMaster = slideId === MASTER_ID
+    const ground = { ...slide, ...(isMaster && { fileLayout: usualLayout(this.slides) }) }
+    return inked([el], ground, deck.drawnTheme, deck.backings)[0]
+  }
+
   /** Adds an element on top, and selects it where its slide is still the current one, in a view that shows it. */
   insert(wanted: NewElement, slideId = this.slide?.id): string | undefined {
     const { deck } = this
     const el = onStage(wanted, deck.stageW)
-    const slide = deck.slide(slideId ?? '')
-    const there = slide?.els ?? []
+    const there = deck.slide(slideId ?? '')?.els ?? []
     const filling = fillingOf(el, there, this.dir === 'rtl')
     const aside = filling ? 0 : asideOf([el], there)
-    const [placed] = inked(
-      [filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }],
-      { ...slide, ...(slideId === MASTER_ID && { fileLayout: usualLayout(this.slides) }) },
-      deck.drawnTheme,
-      deck.backings,
-    )
+    const placed = this.inked(filling?.el ?? { ...el, x: el.x + aside, y: el.y + aside }, slideId)
     const id =
       slideId &&
       deck.transact(() => {

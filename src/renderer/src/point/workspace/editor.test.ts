@@ -216,6 +216,10 @@ test('what is cleared leads back to the plain look', () => {
   cmd.clearFormat()
   expect(look()).toEqual([undefined, undefined, 20, false])
   expect(cleanText(el('a')?.text)).toEqual(text)
+  editor.deck.updateEl('one', 'a', { kind: 'text', fill: undefined, color: '#00ff00' })
+  cmd.setBackground('#102040')
+  cmd.automaticColor()
+  expect(el('a')?.color).toBe('#ffffff')
 })
 
 test('words in an open box lose a look that the whole box gives, and the others keep it', () => {

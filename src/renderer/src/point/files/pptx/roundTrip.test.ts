@@ -195,7 +195,7 @@ test.each([true, false])('objects keep their places and looks, written right to 
     { kind: 'shape', shape: 'rect', fill: 'none', line: '#00ff00', hide: true },
     { kind: 'text', fill: '#ffee00', valign: 'top' },
     { kind: 'image', src: PICTURE, alt: 'وصف', flipV: true },
-    { kind: 'table', table, w: 400, h: 120, size: 20 },
+    { kind: 'table', table, w: 400, h: 120, size: 20, shadow: true, glow: '#ffc000' },
     { kind: 'table', table: joined },
     { kind: 'table', table: placed, valign: 'bottom', font: 'Georgia' },
     { kind: 'table', table: { ...worded, bare: true, line: '#c00000', header: false, banded: false } },
@@ -262,7 +262,7 @@ test('charts, recordings, cameras and narrations come back', async () => {
     series: [{ name: 'س', values: [2.5, 1] }],
   }
   const els = [
-    el('chart', { kind: 'image', src: PICTURE, drawing: JSON.stringify(chart) }),
+    el('chart', { kind: 'image', src: PICTURE, drawing: JSON.stringify(chart), shadow: true }),
     el('film', { kind: 'media', media: 'video', src: 'data:video/mp4;base64,AAAA', poster: PICTURE }),
     el('song', { kind: 'media', media: 'audio', src: 'data:audio/mpeg;base64,AAAA' }),
     el('me', { kind: 'camera', src: 'data:video/webm;base64,AAAA', shape: 'ellipse' }),
@@ -274,6 +274,7 @@ test('charts, recordings, cameras and narrations come back', async () => {
   expect(slide.narration).toEqual(narration)
   expect(slide.els).toHaveLength(els.length)
   expect(JSON.parse(slide.els[0].drawing!)).toEqual(chart)
+  expect(slide.els[0].shadow).toBe(true)
   const told = ({ kind, media, src, poster, shape, hide, name }: SlideElement) => [
     kind,
     media,

@@ -60,11 +60,17 @@ function boxesOf({ slide, deck }: Controller): (el: SlideElement) => NewElement 
   return ({ ph }) => boxes.find(box => ph && box.ph === ph)
 }
 
-export function clearColor(controller: Controller): void {
+/** That of its layout or its theme, as a new box would have it there. */
+function plainColors(controller: Controller): (el: SlideElement) => string | undefined {
   const boxOf = boxesOf(controller)
+  return el => controller.inked({ ...el, color: boxOf(el)?.color }).color
+}
+
+export function clearColor(controller: Controller): void {
+  const colorOf = plainColors(controller)
   clearLook(
     controller,
-    el => ({ color: boxOf(el)?.color }),
+    el => ({ color: colorOf(el) }),
     ({ commands }) => commands.unsetColor(),
   )
 }
@@ -94,11 +100,12 @@ function unsetLooks(editor: Editor): void {
 
 export function clearAllLooks(controller: Controller): void {
   const boxOf = boxesOf(controller)
+  const colorOf = plainColors(controller)
   const plain = (el: SlideElement): ElementPatch => {
     const box = boxOf(el)
     const size = box?.size ?? (el.kind === 'shape' ? BOX_SIZES.shape : BOX_SIZES.text)
     return {
-      color: box?.color,
+      color: colorOf(el),
       font: box?.font,
       bold: box ? box.bold : el.ph === 'title' || undefined,
       ...(hasOwnSizes(el.text) && { size, levels: box?.levels }),

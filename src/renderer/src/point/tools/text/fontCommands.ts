@@ -16,7 +16,7 @@ import {
   textKind,
   withType,
 } from '../../model'
-import { type CaseMode, changeCase } from '../../text'
+import { type CaseMode, changeCase, isAllListed } from '../../text'
 import { clearAllLooks, clearColor, clearFont } from './clearing'
 
 export interface FontCommands {
@@ -86,9 +86,8 @@ const isList = (name?: string) => /List$/.test(name ?? '')
 const isInLists = ({ doc, selection }: EditorState, type: string) =>
   selectedParagraphs(selection).every(({ pos }) => {
     const place = doc.resolve(pos)
-    return Array.from({ length: place.depth }, (_, i) => place.node(i + 1)).some(
-      node => node.type.name === type,
-    )
+    const around = Array.from({ length: place.depth }, (_, i) => place.node(i + 1).type.name)
+    return around.findLast(isList) === type
   })
 
 /** In how many lists, one in the other, a place lies. */
@@ -166,7 +165,9 @@ export function fontCommands(controller: Controller): FontCommands {
       const isWhole = (el?: SlideElement) => type === 'bold' && !!el?.bold
       if (typing && isList(type)) return isInLists(typing.state, type)
       if (typing) return isWhole(selection[0]) || typing.isActive(type, attrs)
-      return selection.length > 0 && selection.every(el => isWhole(el) || holds(el.text, type))
+      const isOn = ({ text }: SlideElement) =>
+        isList(type) ? !!text && isAllListed(text, type) : holds(text, type)
+      return selection.length > 0 && selection.every(el => isWhole(el) || isOn(el))
     },
     // A title is bold as a whole box. Its letters take that over, or no press could take it from them.
     bold() {

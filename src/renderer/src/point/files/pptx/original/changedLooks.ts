@@ -11,7 +11,7 @@ const ORDER = [
   ...['effectLst', 'effectDag', 'highlight', 'uLnTx', 'uLn', 'uFillTx', 'uFill'],
   ...['latin', 'ea', 'cs', 'sym', 'hlinkClick', 'hlinkMouseOver', 'rtl', 'scene3d', 'sp3d', 'extLst'],
 ]
-/** A shape has its outline behind its fill, letters have it in front. */
+/** A shape has its outline behind its fill, letters have it in front. Tables have a style besides. */
 const SHAPE_ORDER = [
   'xfrm',
   'custGeom',
@@ -22,6 +22,8 @@ const SHAPE_ORDER = [
   'effectDag',
   'scene3d',
   'sp3d',
+  'tableStyle',
+  'tableStyleId',
   'extLst',
 ]
 
@@ -125,20 +127,45 @@ export interface ShapeLook {
   fill?: string // XML
   line?: string // its colour, or "none"
   lineW?: number // EMU
+  /** By name, XML; the empty text takes one away. */
+  effects?: Partial<Record<'glow' | 'outerShdw', string>>
 }
 
-export function withShapeLook(properties: string, { fill, line, lineW }: ShapeLook): string {
+const EFFECTS_ORDER = [
+  'blur',
+  'fillOverlay',
+  'glow',
+  'innerShdw',
+  'outerShdw',
+  'prstShdw',
+  'reflection',
+  'softEdge',
+]
+
+export function withShapeLook(properties: string, { fill, line, lineW, effects }: ShapeLook): string {
   const children: Record<string, string> = {}
+  const ownOf = (name: string) => {
+    const root = parseXml(properties)
+    const own = elementsIn(root).find(({ local }) => local === name)
+    const span = own && spansOf(properties, root).get(own)!
+    return span && properties.slice(span.start, span.end)
+  }
   if (fill) children.fill = fill
   if (line) {
-    const root = parseXml(properties)
-    const old = elementsIn(root).find(({ local }) => local === 'ln')
-    const span = old && spansOf(properties, root).get(old)!
-    const own = span ? properties.slice(span.start, span.end) : '<a:ln/>'
+    const own = ownOf('ln') ?? '<a:ln/>'
     children.ln = withLook(own, {
       attributes: lineW === undefined ? {} : { w: lineW },
       children: { fill: line === 'none' ? NO_FILL : solidFill(line) },
     })
+  }
+  // An empty list says that it has none, also where its style gives it some.
+  if (effects) {
+    children.effectLst = withLook(
+      ownOf('effectLst') ?? '<a:effectLst/>',
+      { children: effects },
+      EFFECTS_ORDER,
+    )
+    children.effectDag = ''
   }
   return withLook(properties, { children }, SHAPE_ORDER)
 }

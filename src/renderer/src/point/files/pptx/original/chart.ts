@@ -17,6 +17,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { all, attr, child, children, first, type Node, num, prefixed } from '../read/nodes'
+import { type ShapeLook, withShapeLook } from './changedLooks'
 import type { PartsOfSlide } from './diagram'
 import { Unpatchable } from './unpatchable'
 
@@ -166,6 +167,28 @@ function withSeries(xml: string): string {
   return edited(xml, [{ start: end, end, xml: added }])
 }
 
+function partOf(object: XmlElement, parts: PartsOfSlide): { part: string; source: string } {
+  const link = child(object, 'graphic', 'graphicData', 'chart')
+  const part = parts.related.get(prefixed(link, 'id') ?? '')?.target ?? ''
+  const source = parts.textOf(part)
+  if (!source) throw new Unpatchable('no chart')
+  return { part, source }
+}
+
+/** What lies around all of the chart gets another look. */
+export function paintChart(object: XmlElement, parts: PartsOfSlide, look: ShapeLook): void {
+  const { part, source } = partOf(object, parts)
+  const root = parseXml(source)
+  const spans = spansOf(source, root)
+  const own = spans.get(child(root, 'spPr')!)
+  const behind = spans.get(child(root, 'chart')!)
+  if (!root.attributes['xmlns:a'] || !behind) throw new Unpatchable('another kind of chart')
+  const { start, end } = own ?? { start: behind.end, end: behind.end }
+  const prefix = root.name.slice(0, -root.local.length)
+  const xml = withShapeLook(source.slice(start, end) || `<${prefix}spPr/>`, look)
+  parts.change(part, edited(source, [{ start, end, xml }]))
+}
+
 export function changeChart(object: XmlElement, parts: PartsOfSlide, before: string, now: string): void {
   const [was, is]: ChartSpec[] = [JSON.parse(before), JSON.parse(now)]
   const shape = ({ series, categories: _categories, title: _title, ...rest }: ChartSpec) => [
@@ -176,10 +199,7 @@ export function changeChart(object: XmlElement, parts: PartsOfSlide, before: str
     }),
   ]
   if (!isSameRecord(shape(was), shape(is))) throw new Unpatchable('another chart')
-  const link = child(object, 'graphic', 'graphicData', 'chart')
-  const part = parts.related.get(prefixed(link, 'id') ?? '')?.target ?? ''
-  const source = parts.textOf(part)
-  if (!source) throw new Unpatchable('no chart')
+  const { part, source } = partOf(object, parts)
   if (!is.categories.length || !is.series.length) throw new Unpatchable('nothing left')
   const workbook = [...parts.relatedTo(part).values()].find(
     ({ kind, external }) => kind === 'package' && !external,

@@ -2,16 +2,17 @@
 import { type Edit, edited, escapeXml, isSameRecord, type Span, type XmlElement } from '../../../../office'
 import { type Box, PX_PER_POINT, type RichText, type SlideElement } from '../../../model'
 import { all, attr, child, num } from '../read/nodes'
-import { identityOf } from '../read/objectProps'
+import { identityOf, paintOf } from '../read/objectProps'
 import { PER_DEGREE } from '../units'
 import type { SlideContext } from '../write/context'
 import { fitted } from '../write/fitted'
+import { effectsOf } from '../write/objects'
 import { emu, points, transform } from '../write/paint'
 import { fillXml } from '../write/shapes'
 import { paragraphsXml } from '../write/text'
 import { type CellEdits, cellEdits } from './cells'
 import { type Letters, restyled, type ShapeLook, withLook, withShapeLook } from './changedLooks'
-import { changeChart } from './chart'
+import { changeChart, paintChart } from './chart'
 import { changeDiagram, type PartsOfSlide, paintDiagram } from './diagram'
 import { Unpatchable } from './unpatchable'
 import { type BoxWords, wordsEdits } from './words'
@@ -46,6 +47,7 @@ const FRAME = ['x', 'y', 'w', 'h']
 const TURNS = ['rot', 'flipH', 'flipV']
 const WORDS = ['text', 'size', 'color', 'font', 'bold', 'align']
 const PAINT = ['fill', 'line', 'lineW']
+const EFFECTS = { shadow: 'outerShdw', glow: 'glow' } as const
 const NAMES: Record<string, string> = { name: 'name', alt: 'descr', hide: 'hidden' }
 const ANCHORS = { top: 't', middle: 'ctr', bottom: 'b' }
 
@@ -81,6 +83,11 @@ export function objectEdits(
       if (Math.abs(was.h - is.h) < 1) take(['h']) // the new picture has whole pixels
       edits.push([])
     }
+    const isChart = object.local === 'graphicFrame' && !!child(object, 'graphic', 'graphicData', 'chart')
+    if (isChart && take(Object.keys(EFFECTS))) {
+      paintChart(object, scene.parts, shapeLookOf(scene, changed))
+      edits.push([])
+    }
     const isInDiagram = object.local === 'graphicFrame' && !!child(object, 'graphic', 'graphicData', 'relIds')
     if (isInDiagram && changed.was.text && take(PAINT)) {
       const words = { text: changed.was.text, nth: changed.nth }
@@ -101,7 +108,9 @@ export function objectEdits(
     const frame = take([...FRAME]) ? frameEdits(scene, path, changed.was, changed.is, growth) : []
     const turned = take(TURNS) ? turnEdits(scene, path, changed) : []
     edits.push(frame, turned)
-    if (take(PAINT) && frame && turned) edits.push(paintEdits(scene, object, changed, [...frame, ...turned]))
+    const isPainted = take(PAINT)
+    if ((take(Object.keys(EFFECTS)) || isPainted) && frame && turned)
+      edits.push(paintEdits(scene, object, changed, [...frame, ...turned]))
     if (take(['valign'])) edits.push(anchorEdits(scene, object, changed))
     if (take(Object.keys(NAMES))) edits.push(nameEdits(scene, object, changed))
   } catch (error) {
@@ -254,11 +263,17 @@ function turnEdits(
 
 function shapeLookOf({ context }: Scene, { is, fields }: Changed): ShapeLook {
   const hasLine = fields.includes('line') || fields.includes('lineW')
-  const width = points((is.lineW ?? 2) / PX_PER_POINT) / (context.file.fit?.scale ?? 1)
+  const { fit, theme } = context.file
+  const width = points((is.lineW ?? 2) / PX_PER_POINT) / (fit?.scale ?? 1)
+  const now = effectsOf(is, theme)
+  const effects = (['shadow', 'glow'] as const)
+    .filter(field => fields.includes(field))
+    .map(field => [EFFECTS[field], fitted(now[EFFECTS[field]], fit)])
   return {
     fill: fields.includes('fill') ? fillXml(is, context) : undefined,
     line: hasLine ? (is.line ?? 'none') : undefined,
     lineW: is.line ? Math.round(width) : undefined,
+    effects: effects.length ? Object.fromEntries(effects) : undefined,
   }
 }
 
@@ -270,14 +285,19 @@ function paintEdits(
   inner: readonly Edit[],
 ): Edit[] | undefined {
   const { source, spans } = scene
-  const properties = child(object, 'spPr')
-  const span = properties && spans.get(properties)
-  if (!span || child(properties, 'blipFill') || changed.was.shape === 'line') return undefined
+  const properties = paintOf(object)
+  const table = child(object, 'graphic', 'graphicData', 'tbl')
+  const start = table && spans.get(table)!.from
+  const span = properties ? spans.get(properties) : start && { start, end: start }
+  const isPainted = PAINT.some(field => changed.fields.includes(field))
+  if (!span || (isPainted && (table || child(properties, 'blipFill') || changed.was.shape === 'line')))
+    return undefined
   const xml = edited(
     source.slice(0, span.end),
-    inner.filter(({ start }) => start >= span.start),
+    inner.filter(edit => edit.start >= span.start),
   ).slice(span.start)
-  return [{ start: span.start, end: span.end, xml: withShapeLook(xml, shapeLookOf(scene, changed)) }]
+  const look = withShapeLook(xml || '<a:tblPr/>', shapeLookOf(scene, changed))
+  return [{ start: span.start, end: span.end, xml: look }]
 }
 
 function anchorEdits({ source, spans }: Scene, object: XmlElement, { is }: Changed): Edit[] | undefined {

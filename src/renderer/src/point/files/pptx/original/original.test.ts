@@ -54,6 +54,8 @@ const ROW = `<a:tr h="${200 * 9525}">${['One', 'Two']
   )
   .join('')}</a:tr>`
 const TABLE = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="T"/></p:nvGraphicFramePr>${FRAME.replaceAll('a:xfrm', 'p:xfrm')}<a:graphic><a:graphicData><a:tbl><a:tblGrid/>${ROW}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+const SHADOW =
+  '<a:effectLst><a:outerShdw blurRad="76200" dist="50800" dir="2700000" rotWithShape="0"><a:srgbClr val="000000"><a:alpha val="40000"/></a:srgbClr></a:outerShdw></a:effectLst>'
 const slideXml = (objects: string, motion = '') =>
   `<p:sld ${NAMES}><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id="1"/></p:nvGrpSpPr><p:grpSpPr/>${objects}</p:spTree></p:cSld>${motion}</p:sld>`
 const relation = (id: string, kind: string, target: string) =>
@@ -155,6 +157,12 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
       TABLE,
       TABLE + DASHED.replace('id="8"', 'id="10"').replace(`x="${600 * 9525}"`, `x="${610 * 9525}"`),
     ),
+  ],
+  [
+    'the shadow of a table',
+    (deck, _first, second) => deck.updateEl(second.id, second.els.at(-1)!.id, { shadow: true }),
+    FIRST,
+    SECOND.replace('<a:tbl>', `<a:tbl><a:tblPr>${SHADOW}</a:tblPr>`),
   ],
   [
     'a cell',

@@ -15,7 +15,7 @@ import { opacityOf, opaque, schemeColor } from './colors'
 import { fillIn, type Look } from './fills'
 import type { Frame } from './frames'
 import { all, attr, child, children, first, flag, type Node, num, prefixed } from './nodes'
-import { ownOf } from './objectProps'
+import { effectsIn, ownOf } from './objectProps'
 import type { SlideScope } from './scope'
 import { type Part, relatedPart } from './source'
 
@@ -164,7 +164,11 @@ export function readChart(link: XmlElement, frame: Frame, scope: SlideScope) {
   if (!isAlike) source.losses.add('chartKinds')
   const drawing = JSON.stringify(spec)
   const carried = carrying.keep({ kind: 'chart', part: name, was: drawing })
-  return { kind: 'image', src: renderDrawing(spec).src, drawing, carried } satisfies Partial<SlideElement>
+  const effects = effectsIn(child(root, 'spPr'), scope)
+  return {
+    ...{ kind: 'image', src: renderDrawing(spec).src, drawing, carried },
+    ...effects,
+  } satisfies Partial<SlideElement>
 }
 
 /** A chart that came with another file before this program wrote it anew, as it was drawn then. */

@@ -27,14 +27,21 @@ function ownName(identity: Node): string | undefined {
   return isGiven && word !== MASTER_NAME ? undefined : name
 }
 
+/** That say how it is painted. */
+export const paintOf = (object: XmlElement): Node =>
+  object.local === 'graphicFrame' ? first(object, 'tblPr') : child(object, 'spPr')
+
+export function effectsIn(properties: Node, { look }: SlideScope): Pick<SlideElement, 'shadow' | 'glow'> {
+  const glow = colorIn(first(properties, 'glow'), look)
+  return { shadow: !!first(properties, 'outerShdw') || undefined, glow: glow && opaque(glow) }
+}
+
 export function objectProps(object: XmlElement, scope: SlideScope): Partial<SlideElement> {
   const identity = identityOf(object)
-  const glow = colorIn(first(child(object, 'spPr'), 'glow'), scope.look)
   return {
     name: ownName(identity),
     alt: attr(identity, 'descr'),
-    shadow: !!first(child(object, 'spPr'), 'outerShdw') || undefined,
-    glow: glow && opaque(glow),
+    ...effectsIn(paintOf(object), scope),
     action: actionOf(child(identity, 'hlinkClick'), scope),
   }
 }

@@ -12,7 +12,7 @@ import { columnLetter, SHEET, WORKBOOK_TYPE, workbookOf } from './chartData'
 import type { Identity, SlideContext } from './context'
 import { fitted } from './fitted'
 import { DRAWING, OFFICE_TYPE } from './namespaces'
-import { CHART, graphicFrame } from './objects'
+import { CHART, effectsXml, graphicFrame } from './objects'
 import { fontXml, NO_FILL, NO_LINE, outline, solidFill, solidOf } from './paint'
 
 interface ChartLook {
@@ -215,7 +215,13 @@ const DRAWN_SIZE = 900 // of the words of a received chart, as it is drawn
 const letterSize = ({ look }: ChartSpec, w: number) =>
   look?.w ? Math.round((DRAWN_SIZE * w) / look.w) : USUAL_SIZE
 
-function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string, size: number): string {
+function chartSpace(
+  chart: ChartSpec,
+  look: ChartLook,
+  workbookId: string,
+  size: number,
+  effects: string,
+): string {
   const { title, type, series } = chart
   const { ground, plotGround, legendAt = 'bottom' } = chart.look ?? {}
   const drawn = [
@@ -230,7 +236,7 @@ function chartSpace(chart: ChartSpec, look: ChartLook, workbookId: string, size:
   const children = [
     settings({ roundedCorners: 0 }),
     tag('c:chart', {}, drawn.join('')),
-    shapeProperties(groundXml(ground) + NO_LINE),
+    shapeProperties(groundXml(ground) + NO_LINE + effects),
     tag('c:txPr', {}, words(tag('a:pPr', {}, tag('a:defRPr', { sz: size }, lettersXml(look))))),
     tag('c:externalData', { 'r:id': workbookId }, settings({ autoUpdate: 0 })),
   ]
@@ -253,7 +259,8 @@ export function chartXml(
   const workbookId = writer.relate(`ppt/${part}`, 'package', `../${workbook}`)
   const { bg } = slideGround(deck.slides[slide.number - 1], backingsOf(deck))
   const look = lookOf(theme, chart.look?.ground ?? bg)
-  const xml = fitted(chartSpace(chart, look, workbookId, letterSize(chart, el.w)), fit)
+  const space = chartSpace(chart, look, workbookId, letterSize(chart, el.w), effectsXml(el, theme))
+  const xml = fitted(space, fit)
   writer.addXml(`ppt/${part}`, xml, `${OFFICE_TYPE}.drawingml.chart+xml`)
   const own = chart.look ? { ...identity.own, look: JSON.stringify(chart.look) } : identity.own
   return chartFrame(slide, el, { ...identity, own }, `../${part}`)

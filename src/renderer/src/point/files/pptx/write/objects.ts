@@ -39,10 +39,13 @@ export const ownXml = ({ own }: Identity): string =>
       )
     : ''
 
-export function effectsXml(el: SlideElement, theme: DeckTheme): string {
+export function effectsOf(el: SlideElement, theme: DeckTheme) {
   const shadow = el.shadow ? OWN_SHADOW : takesEffects(el) && THEME_SHADOWS.get(theme.effect ?? '')
-  return tagIfAny('a:effectLst', {}, (el.glow ? glow(el.glow) : '') + (shadow ? shadowXml(shadow) : ''))
+  return { glow: el.glow ? glow(el.glow) : '', outerShdw: shadow ? shadowXml(shadow) : '' }
 }
+
+export const effectsXml = (el: SlideElement, theme: DeckTheme): string =>
+  tagIfAny('a:effectLst', {}, Object.values(effectsOf(el, theme)).join(''))
 
 export function graphicFrame(
   slide: SlideContext,

@@ -13,7 +13,7 @@ import {
   WHITE,
 } from '../../../model'
 import type { Identity, SlideContext } from './context'
-import { graphicFrame, TABLE } from './objects'
+import { effectsXml, graphicFrame, TABLE } from './objects'
 import { emu, hex, NO_FILL, outline, solidFill } from './paint'
 import { paragraphsXml, runsRightToLeft } from './text'
 
@@ -78,7 +78,11 @@ export function tableXml(slide: SlideContext, el: SlideElement, identity: Identi
   }
 
   const table = [
-    tag('a:tblPr', { rtl: runsRightToLeft(slide, el), firstRow: header, bandRow: banded }),
+    tag(
+      'a:tblPr',
+      { rtl: runsRightToLeft(slide, el), firstRow: header, bandRow: banded },
+      effectsXml(el, theme),
+    ),
     tag('a:tblGrid', {}, shares.map(share => tag('a:gridCol', { w: emu(el.w * share) })).join('')),
     ...(rows.length ? rows : [[]]).map(rowXml),
   ]
