@@ -10,7 +10,7 @@ const MONOSPACE = 'courier new,consolas,lucida console,cascadia mono,cascadia co
 /** On no computer do they have Arabic letters. */
 const LATIN_ONLY = `calibri,calibri light,carlito,cambria,caladea,candara,corbel,constantia,consolas,georgia,gelasio,garamond,perpetua,
 goudy old style,palatino linotype,book antiqua,bookman old style,century schoolbook,century,century gothic,franklin gothic,
-franklin gothic book,franklin gothic medium,gill sans mt,trebuchet ms,aptos,aptos display,comic sans ms,impact`
+franklin gothic book,franklin gothic medium,gill sans mt,trebuchet ms,aptos,aptos display,aptos narrow,comic sans ms,impact`
 /** What draws them then, on the page and wherever a file is opened. */
 export const ARABIC_STAND_IN = 'Vazirmatn'
 const namesIn = (list: string) => new Set(list.split(/,\s*/))

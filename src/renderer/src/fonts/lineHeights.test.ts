@@ -42,7 +42,7 @@ test.each(
     expect([name, arabicLineBase(name)]).toEqual([name, expect.closeTo(line, 2)])
 })
 
-test.each(['Calibri', 'Georgia', "'Open Sans', sans-serif"])(
+test.each(['Calibri', 'Aptos Narrow', 'Georgia', "'Open Sans', sans-serif"])(
   '%s has no Arabic letters: lines are as high as those that stand in',
   font => {
     expect(arabicLineBase(font)).toBe(arabicLineBase('Vazirmatn'))

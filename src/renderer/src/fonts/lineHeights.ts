@@ -7,7 +7,20 @@ type Bases = readonly (readonly [base: number, names: readonly string[]])[]
 
 /** Times the font size, by the lower-case names of the bundled faces and of those that they stand in for. */
 const LATIN: Bases = [
-  [1.22, ['calibri', 'calibri light', 'carlito', 'candara', 'corbel', 'aptos', 'aptos display', 'impact']],
+  [
+    1.22,
+    [
+      'calibri',
+      'calibri light',
+      'carlito',
+      'candara',
+      'corbel',
+      'aptos',
+      'aptos display',
+      'aptos narrow',
+      'impact',
+    ],
+  ],
   [1.21, ['verdana', 'tahoma']],
   [1.17, ['cambria', 'consolas', 'constantia']],
   [1.16, ['dejavu sans']],
