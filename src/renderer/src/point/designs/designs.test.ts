@@ -154,6 +154,7 @@ test('another theme leaves no words that cannot be read, and all others their co
 
 test('a word that another theme swallows takes its colour, not the one that the others have from their box', () => {
   const text = textOf([{ text: 'Sales', color: '#102040' }, 'more'])
+  for (const line of text.content!) line.attrs = { bullet: '–#000000 45%' }
   const grid = { rows: [['a']], bare: true, line: '#202020', looks: [[{ color: '#202020' }]] }
   const deck = deckWith([
     slideOf('a', [el('a', { color: '#ff4040', text }), el('t', { kind: 'table', table: grid })]),
@@ -162,6 +163,7 @@ test('a word that another theme swallows takes its colour, not the one that the 
   const [box, { table }] = deck.slide('a')!.els
   const [first, second] = box.text!.content!.map(({ content }) => content![0].marks?.[0].attrs?.color)
   expect([box.color, first, second]).toEqual([undefined, undefined, '#ff4040'])
+  expect(box.text!.content!.map(({ attrs }) => attrs)).toEqual([{ bullet: '– 45%' }, { bullet: '– 45%' }])
   expect(table).toEqual({ rows: [['a']], bare: true, looks: [[{}]] })
 })
 

@@ -2,7 +2,16 @@
 // run may name the colour that suited the file's own background.
 
 import { contrast } from '../../themes'
-import { type Box, mapMarks, type NewElement, type RichText, type SlideTable, type TextMark } from '../model'
+import {
+  type Box,
+  bulletOf,
+  bulletText,
+  mapMarks,
+  type NewElement,
+  type RichText,
+  type SlideTable,
+  type TextMark,
+} from '../model'
 
 const LEAST_CONTRAST = 4.5 // by WCAG
 const LEAST_ON_PICTURE = 2 // where words stood on a picture, and could be read
@@ -25,9 +34,22 @@ const withColor = (text: RichText, color: string): RichText =>
     return [...marks.filter(mark => mark !== style), { type: 'textStyle', attrs: { ...style?.attrs, color } }]
   })
 
-/** The same text when no run has such a colour. */
+/** Bullets that lose their colour have that of their words. */
+function withoutBulletColors(node: RichText, isOut: (color?: string) => boolean): RichText {
+  if (node.type !== 'paragraph')
+    return node.content
+      ? { ...node, content: node.content.map(child => withoutBulletColors(child, isOut)) }
+      : node
+  const { color, ...bullet } = bulletOf(node.attrs?.bullet) ?? {}
+  return isOut(color) ? { ...node, attrs: { ...node.attrs, bullet: bulletText(bullet) } } : node
+}
+
+const hasBulletColor = (node: RichText, isOut: (color?: string) => boolean): boolean =>
+  isOut(bulletOf(node.attrs?.bullet)?.color) || !!node.content?.some(child => hasBulletColor(child, isOut))
+
+/** The same text when no run and no bullet has such a colour. */
 function withoutColors(text: RichText, isOut: (color?: string) => boolean): RichText {
-  let isSame = true
+  let isSame = !hasBulletColor(text, isOut)
   const plain = mapMarks(text, marks =>
     marks.flatMap((mark): TextMark[] => {
       if (mark.type !== 'textStyle' || !isOut(mark.attrs?.color)) return [mark]
@@ -36,7 +58,7 @@ function withoutColors(text: RichText, isOut: (color?: string) => boolean): Rich
       return Object.keys(attrs).length ? [{ ...mark, attrs }] : []
     }),
   )
-  return isSame ? text : plain
+  return isSame ? text : withoutBulletColors(plain, isOut)
 }
 
 /** The same table when nothing has such a colour. Cells with a fill are read on that. */

@@ -280,6 +280,20 @@ test('a new item looks like those of its level, and like its list where there ar
   expect(xml).toMatch(/<a:pPr lvl="2"\/><a:r><a:rPr kern="1200"[^>]*><a:t>Deepest/)
 })
 
+test('a bullet whose colour went has that of its words', async () => {
+  const item = (color: string) =>
+    `<a:p><a:pPr marL="9">${color}<a:buChar char="-"/></a:pPr>${run('Item', '<a:rPr kern="5"/>')}</a:p>`
+  const words = `<p:txBody><a:bodyPr/>${item('<a:buClr><a:srgbClr val="102040"/></a:buClr>')}</p:txBody>`
+  const file = withParts({ 'ppt/slide.xml': slideXml(named(3, shape(FRAME, words))) })
+  const { archive } = await changed(file, deck => {
+    const [slide] = deck.all()
+    const { id, text } = elOf(slide, 'Item')
+    const plain = JSON.parse(JSON.stringify(text).replace('#102040', ''))
+    deck.updateEl(slide.id, id, { text: plain })
+  })
+  expect(archive.text('ppt/slide.xml')).toContain(item('<a:buClrTx/>'))
+})
+
 test('lines that get bullets keep their level and all else that the file says of them', async () => {
   const line = (text: string, settings: string, bullet: string) =>
     `<a:p><a:pPr ${settings}><a:spcBef><a:spcPts val="850"/></a:spcBef>${bullet}</a:pPr>${run(text, '<a:rPr kern="5"/>')}</a:p>`

@@ -12,9 +12,10 @@ import {
   textIn,
   type XmlElement,
 } from '../../../../office'
-import { type Direction, plainText, type RichText, roomOf } from '../../../model'
+import { bulletOf, type Direction, plainText, type RichText, roomOf } from '../../../model'
 import { lineDirection } from '../../../text/direction'
 import { attr, child, children, flag } from '../read/nodes'
+import { colorXml } from '../write/paint'
 import { type Letters, lettersOf, restyled, withLook } from './changedLooks'
 import { Unpatchable } from './unpatchable'
 
@@ -207,7 +208,7 @@ function changedParagraph(
   // Where the file says all of an item's place, the items above it may come and go.
   const staysInPlace = roomOf(is.attrs?.room)?.start !== undefined && isSameRecord(was.attrs!, is.attrs!)
   const deeper = staysInPlace ? 0 : lists.length - listsBefore.length
-  const settings = isListed ? listedAs(alike, to, part) : atLevel(alike, deeper)
+  const settings = isListed ? listedAs(alike, to, part) : withBulletColor(atLevel(alike, deeper), was, is)
   const own = child(element, 'pPr')
   if (paragraph.from === paragraph.end) return `<a:p>${settings}${words}</a:p>`
   const head = source.slice(paragraph.start, own ? spans.get(own)!.start : paragraph.from) + settings
@@ -255,6 +256,17 @@ function listedAs(settings: string, to: Paragraph, part: WordsPart): string {
     },
     SETTINGS_ORDER,
   )
+}
+
+/** Where it is another by now; without one, a bullet has that of its words. */
+function withBulletColor(settings: string, was: RichText, is: RichText): string {
+  const [before, now] = [was, is].map(({ attrs }) => bulletOf(attrs?.bullet)?.color)
+  if (before === now) return settings
+  const children = {
+    buClr: now ? `<a:buClr>${colorXml(now)}</a:buClr>` : '',
+    buClrTx: now ? '' : '<a:buClrTx/>',
+  }
+  return withLook(settings || '<a:pPr/>', { children }, SETTINGS_ORDER)
 }
 
 /** With the indents and the bullet that the box has for another level. */
