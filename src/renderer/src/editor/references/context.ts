@@ -93,6 +93,7 @@ export function citationText(editor: Editor, attrs: Record<string, any>): string
     pages: String(attrs.pages ?? ''),
     noAuthor: Boolean(attrs.noAuthor),
     noYear: Boolean(attrs.noYear),
+    lead: String(attrs.lead ?? ''),
   })
 }
 

@@ -84,16 +84,21 @@ export const LiveCitation = Citation.extend({
     ({ editor, node }) => {
       let text = ''
       let madeFor: unknown[] = []
-      const view = liveView(editor, 'citation', () => {
+      const view = liveView(editor, '', () => {
         // Asked after every key, and a thesis has hundreds.
         const inputs = [citationStyleOf(editor), sourcesOf(editor), citationNumber(editor, node.attrs.tag)]
-        if (inputs.some((input, i) => input !== madeFor[i])) text = citationText(editor, node.attrs)
+        if (inputs.some((input, i) => input !== madeFor[i]))
+          text = citationText(editor, { ...node.attrs, lead: '' })
         madeFor = inputs
         return text
       })
-      view.dom.dataset.citation = node.attrs.tag
       view.dom.dir = 'auto' // so that a Latin name does not turn an Arabic line that begins with it
-      return view
+      const dom = document.createElement('span')
+      dom.className = 'citation'
+      dom.contentEditable = 'false'
+      dom.dataset.citation = node.attrs.tag
+      dom.append(node.attrs.lead, view.dom) // a blank before it has the side of its line
+      return { ...view, dom }
     },
 })
 

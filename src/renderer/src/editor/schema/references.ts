@@ -30,6 +30,7 @@ export const Citation = Node.create({
       pages: text('data-pages', ''),
       noAuthor: flag('data-no-author'),
       noYear: flag('data-no-year'),
+      lead: text('data-lead', ''), // the blank that other programs put into the field, before its words
     }),
   parseHTML: () => [{ tag: 'span[data-citation]' }],
   renderHTML: ({ HTMLAttributes }) => ['span', mergeAttributes(HTMLAttributes, { class: 'citation' })],

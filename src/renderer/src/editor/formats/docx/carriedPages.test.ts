@@ -118,7 +118,7 @@ function sectionsOf(file: Uint8Array): string[] {
   const xml = archive.text('word/document.xml')!
   return [...xml.matchAll(/<w:sectPr>.*?<\/w:sectPr>/gs)].map(([section]) =>
     section
-      .replace(/<w:(header|footer)Reference w:type="(\w+)" r:id="(\w+)"\/>/g, (_all, kind, type, id) => {
+      .replace(/<w:(header|footer)Reference w:type="(\w+)" r:id="([\w-]+)"\/>/g, (_all, kind, type, id) => {
         const band = archive.text(targets.get(id)!.target)!
         parseXml(band)
         return `${type} ${kind}: ${band.replace(/<[^>]*>/g, '').trim()}; `
@@ -212,12 +212,21 @@ test('a picture behind the text keeps its size, and stands in each header once',
 
 test('what the user sets anew wins, and the rest stays', async () => {
   const opened = await readDocx(report())
-  const withHeader = sectionsOf(save(opened, { header: 'Ours' }))
-  expect(withHeader[0]).toContain('default header: Ours;')
-  expect(withHeader[0]).toContain('default footer: Page 1 of 1;')
-  expect(withHeader.join()).not.toContain('Harwell')
   const layout = { ...DEFAULT_LAYOUT, ...opened.layout }
   const input = { doc: opened.content, layout, title: '', toc: [], carried: opened.carried }
+  const withHeader = { ...layout, header: 'Ours' }
+  for (const file of [
+    save(opened, withHeader), // written anew, and into the file
+    (await savedDocx({ ...input, layout: withHeader })).bytes,
+  ]) {
+    const [first] = sectionsOf(file)
+    expect(first).toContain('default header: Ours;')
+    expect(first.match(/first header: \w*/g)).toEqual(['first header: Harwell']) // the letterhead
+    expect(first).toContain('default footer: Page 1 of 1;')
+  }
+  expect(sectionsOf(save(opened, { ...withHeader, firstPageDifferent: false })).join()).not.toContain(
+    'Harwell',
+  )
   expect(lostIn(LOST_IN_WORD, input)).toEqual([])
   const resized = { ...input, layout: { ...layout, size: 'A5' } } as const
   expect(lostIn(LOST_IN_WORD, resized)).toEqual(['إعداد الصفحة لكل مقطع'])

@@ -166,7 +166,7 @@ export function measureLetterhead(
   place.inert = true
   place.classList.add('pw-note-measure')
   const bands = unknown.map(({ kind, part }) =>
-    drawn(state.schema, part, { page: '1', pages: '1' }, box, shown.changedWords(layout, kind) ?? []),
+    drawn(state.schema, part, { page: '1', pages: '1' }, box, shown.changedWords(layout, kind)),
   )
   for (const band of bands) {
     band.style.width = `${box.textW}px`
@@ -190,8 +190,8 @@ export function letterheadBand(
   count: number,
 ): BandText | null {
   const shown = letterhead()
-  const words = shown?.has(layout, kind) && shown.changedWords(layout, kind)
-  if (!shown || !words) return null
+  if (!shown?.holds(layout, kind, page)) return null
+  const words = shown.changedWords(layout, kind)
   const part = shown.partFor(kind, page)
   const numbers = { page: shown.numberOn(layout, page), pages: String(count) }
   const distance = shown.distance(kind, page)

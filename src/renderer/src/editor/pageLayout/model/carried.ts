@@ -84,15 +84,34 @@ const linesIn = (node: NodeJson): string[] =>
     ? [piecesOf(node).join('')]
     : (node.content ?? []).flatMap(linesIn)
 
-/** The words that were changed in the file's own header or footer; null where the document has another one. */
-export function changedWordsIn(
-  pages: CarriedPages,
-  layout: DocLayout,
-  kind: BandKind,
-): ChangedWords[] | null {
+/** What is left of the file's own headers or footers. */
+export interface HeldBands {
+  /** The pages that have them still. */
+  pages: readonly PageKind[]
+  /** Words that were changed in them. */
+  words: readonly ChangedWords[]
+}
+
+/** Null where the document has others on all pages. */
+export function heldBands(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
   const parts = Object.values(pages.sections).flatMap(section => Object.values(section[kind]))
-  return changedBandWords(pages.was[kind], settingsFor(layout, kind), () =>
+  const words = changedBandWords(pages.was[kind], settingsFor(layout, kind), () =>
     parts.flatMap(part => (pages.shown[part] ?? []).flatMap(linesIn)),
+  )
+  if (words) return { pages: PAGE_KINDS, words }
+  return keepsFirstPages(pages.was[kind], layout, kind) ? { pages: ['first'], words: [] } : null
+}
+
+/**
+ * Another header or footer, or a page number, is one for the other pages: first pages keep what they have of their own, such
+ * as the address of a letterhead, until somebody decides otherwise for them. `was` are the settings before.
+ */
+export function keepsFirstPages(was: string | undefined, layout: DocLayout, kind: BandKind): boolean {
+  const at = BAND_FIELDS[kind].indexOf('firstPageDifferent')
+  return (
+    was !== undefined &&
+    JSON.parse(was)[at] === layout.firstPageDifferent &&
+    !layout.removedBands?.includes(kind)
   )
 }
 

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import { type CarriedPages, type CarriedSection, settingsNow } from './carried'
 import { Letterhead, showLetterhead } from './letterhead'
 import { effectiveLayout } from './paper'
-import { DEFAULT_LAYOUT } from './settings'
+import { DEFAULT_LAYOUT, type DocLayout } from './settings'
 
 const element = (name: string, attributes: Record<string, string>) => ({
   name: `w:${name}`,
@@ -82,5 +82,17 @@ test('text begins under a header that is higher than its margin, until the user 
   expect(letterhead.firstTop(DEFAULT_LAYOUT, marginTop)).toBe(80)
   const own = { ...DEFAULT_LAYOUT, header: 'Ours' }
   expect(effectiveLayout(own).marginTop).toBe(96)
-  expect(letterhead.firstTop(own, 96)).toBe(0)
+  expect(letterhead.firstTop({ ...own, removedBands: ['header'] }, 96)).toBe(0)
+})
+
+test('another header is one for the other pages, until the user decides otherwise for the first', () => {
+  const letterhead = showLetterhead(PAGES)!
+  letterhead.place([{ setup: 'front', end: 50 }], () => 3)
+  letterhead.heights.set('logo', 180)
+  const own = { ...DEFAULT_LAYOUT, header: 'Ours' }
+  const holding = (layout: DocLayout) => [1, 2, 3].filter(page => letterhead.holds(layout, 'header', page))
+  expect(holding(DEFAULT_LAYOUT)).toEqual([1, 2, 3])
+  expect(holding(own)).toEqual([1])
+  expect(letterhead.firstTop(own, 96)).toBe(132)
+  expect(holding({ ...own, firstPageDifferent: true })).toEqual([])
 })

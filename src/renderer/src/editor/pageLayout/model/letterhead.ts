@@ -7,10 +7,10 @@ import type { ChangedWords } from './bandWords'
 import {
   type CarriedPages,
   type CarriedSection,
-  changedWordsIn,
   goesOn,
+  heldBands,
   isUntouched,
-  PAGE_KINDS,
+  type PageKind,
   sectionNames,
 } from './carried'
 import type { DocLayout } from './settings'
@@ -37,13 +37,19 @@ export class Letterhead {
     this.place([], () => 1)
   }
 
-  has(layout: DocLayout, kind: BandKind): boolean {
-    return this.partsOf(kind).length > 0 && this.changedWords(layout, kind) !== null
+  /** The pages that have the file's own. */
+  private heldPages(layout: DocLayout, kind: BandKind): readonly PageKind[] {
+    return (this.partsOf(kind).length && heldBands(this.pages, layout, kind)?.pages) || []
   }
 
-  /** Null where the document has another header or footer than the file. */
-  changedWords(layout: DocLayout, kind: BandKind): ChangedWords[] | null {
-    return changedWordsIn(this.pages, layout, kind)
+  /** Words that were changed in the file's own. */
+  changedWords(layout: DocLayout, kind: BandKind): readonly ChangedWords[] {
+    return heldBands(this.pages, layout, kind)?.words ?? []
+  }
+
+  /** Whether a page has the file's own header or footer, be that none. */
+  holds(layout: DocLayout, kind: BandKind, page: number): boolean {
+    return this.heldPages(layout, kind).includes(this.kindOf(page))
   }
 
   /** How high its parts are is asked anew where other words stand in them. */
@@ -79,14 +85,15 @@ export class Letterhead {
     return this.starts.find(start => start.page === page) ?? this.starts.findLast(start => start.page < page)
   }
 
+  private kindOf(page: number): PageKind {
+    const start = this.startFor(page)
+    if (start?.section.hasFirst && start.page === page) return 'first'
+    return this.pages.hasEven && page % 2 === 0 ? 'even' : 'default'
+  }
+
   /** Null for a page that shows nothing there. */
   partFor(kind: BandKind, page: number): string | null {
-    const start = this.startFor(page)
-    if (!start) return null
-    const { section } = start
-    const isFirst = section.hasFirst && start.page === page
-    const pages = isFirst ? 'first' : this.pages.hasEven && page % 2 === 0 ? 'even' : 'default'
-    return section[kind][pages] ?? null
+    return this.startFor(page)?.section[kind][this.kindOf(page)] ?? null
   }
 
   /** From the paper's edge. */
@@ -103,24 +110,24 @@ export class Letterhead {
 
   /** What every page leaves free for it. A header of the first page alone moves only that page's text. */
   room(layout: DocLayout, kind: BandKind): number {
-    if (!this.has(layout, kind)) return 0
+    const held = this.heldPages(layout, kind).filter(pages => pages !== 'first' || kind === 'footer')
     const rooms = this.starts.flatMap(({ section, page }) =>
-      PAGE_KINDS.filter(pages => pages !== 'first' || kind === 'footer').map(pages =>
-        this.roomOf(kind, section[kind][pages], page),
-      ),
+      held.map(pages => this.roomOf(kind, section[kind][pages], page)),
     )
     return Math.max(0, ...rooms)
   }
 
   /** How much further down the first page's text begins than that of the others. */
   firstTop(layout: DocLayout, top: number): number {
-    const part = this.has(layout, 'header') ? this.partFor('header', 1) : null
+    const part = this.holds(layout, 'header', 1) ? this.partFor('header', 1) : null
     return Math.max(0, this.roomOf('header', part ?? undefined, 1) - top)
   }
 
   /** Null where the document has a header and footer of its own settings. */
   shownNumber(layout: DocLayout, page: number): string | null {
-    const isShown = this.has(layout, 'header') || this.has(layout, 'footer')
+    const isShown = (['header', 'footer'] as const).some(kind =>
+      this.heldPages(layout, kind).includes('default'),
+    )
     return isShown ? this.numberOn(layout, page) : null
   }
 

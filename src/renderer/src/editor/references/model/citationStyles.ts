@@ -49,6 +49,7 @@ export interface CiteOptions {
   pages?: string
   noAuthor?: boolean
   noYear?: boolean
+  lead?: string
 }
 
 export interface EntryRun {
@@ -100,11 +101,18 @@ export function authorPart(source: CitationSource, style: string): string {
   return namesJoined(source, names, style === 'apa' || style === 'harvard' ? ' & ' : ' and ')
 }
 
-export function citeText(
+export const citeText = (
   style: string,
   source: CitationSource | null | undefined,
   number: number,
   options: CiteOptions = {},
+): string => (options.lead ?? '') + citedWords(style, source, number, options)
+
+function citedWords(
+  style: string,
+  source: CitationSource | null | undefined,
+  number: number,
+  options: CiteOptions,
 ): string {
   if (!source) return tr('(مصدر غير موجود)')
   const pages = options.pages ?? ''

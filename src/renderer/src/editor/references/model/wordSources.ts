@@ -1,8 +1,10 @@
 // Word's bibliography sources: the XML that a Word file keeps its sources in, written and read.
+import { elementXml } from '../../../office/markup'
+import { XML_HEAD } from '../../../office/package'
 import { escapeXml, parseXml, type XmlElement } from '../../../office/xml'
 import { childNamed, elementsIn, textIn } from '../../../office/xmlReading'
 import { CITATION_STYLES, type CitationStyleId } from './citationStyles'
-import { type CitationSource, cleanSources, SOURCE_TYPES } from './sources'
+import { type CitationSource, cleanSource, cleanSources, SOURCE_TYPES } from './sources'
 
 const NAMESPACE = 'http://schemas.openxmlformats.org/officeDocument/2006/bibliography'
 
@@ -24,8 +26,10 @@ const ELEMENTS: [element: string, field: keyof CitationSource, only?: CitationSo
 ]
 const ALSO_READ: [element: string, field: keyof CitationSource][] = [['PeriodicalTitle', 'journal']]
 
+const styleOf = (style: string) => CITATION_STYLES.find(({ id }) => id === style) ?? CITATION_STYLES[0]
+
 export function sourcesToWord(sources: readonly CitationSource[], style: string): string {
-  const { xsl, word } = CITATION_STYLES.find(({ id }) => id === style) ?? CITATION_STYLES[0]
+  const { xsl, word } = styleOf(style)
   return [
     '<?xml version="1.0" encoding="UTF-8" standalone="no"?>',
     `<b:Sources SelectedStyle="${escapeXml(xsl)}" StyleName="${escapeXml(word)}" Version="6"`,
@@ -63,6 +67,43 @@ export function sourcesFromWord(xml: string): { sources: CitationSource[]; style
   return {
     sources: cleanSources(elementsIn(root).map(readSource)),
     style: styleNamed(root.attributes.SelectedStyle ?? ''),
+  }
+}
+
+/** The sources of today in the part that they came from: what it says of them beside the fields known here stays. */
+export function changedSources(xml: string, sources: readonly CitationSource[], style: string): string {
+  const root = parseXml(xml)
+  const there = new Map(elementsIn(root).map(source => [cleanSource(readSource(source))?.tag, source]))
+  const { xsl, word } = styleOf(style)
+  const isSameStyle = (styleNamed(root.attributes.SelectedStyle ?? '') ?? CITATION_STYLES[0].id) === style
+  const children = sources.map(source => changedSource(there.get(source.tag), source))
+  const isSame =
+    children.length === root.children.length && children.every((one, i) => one === root.children[i])
+  if (isSame && isSameStyle) return xml
+  const attributes = {
+    'xmlns:b': NAMESPACE,
+    ...root.attributes,
+    ...(!isSameStyle && { SelectedStyle: xsl, StyleName: word }),
+  }
+  return XML_HEAD + elementXml({ ...root, attributes, children })
+}
+
+function changedSource(there: XmlElement | undefined, source: CitationSource): XmlElement {
+  const now = parseXml(writeSource(source))
+  const was = there && cleanSource(readSource(there))
+  if (!there || !was) return now
+  const before = parseXml(writeSource(was))
+  const textOf = (holder: XmlElement, name: string) => {
+    const element = childNamed(holder, name)
+    return element ? elementXml(element) : ''
+  }
+  const names = new Set([before, now].flatMap(elementsIn).map(({ local }) => local))
+  const changed = [...names].filter(name => textOf(before, name) !== textOf(now, name))
+  if (!changed.length) return there
+  const isChanged = (one: XmlElement | string) => typeof one !== 'string' && changed.includes(one.local)
+  return {
+    ...there,
+    children: [...there.children.filter(one => !isChanged(one)), ...elementsIn(now).filter(isChanged)],
   }
 }
 

@@ -163,7 +163,7 @@ test('what is added after each opening gets names and numbers of its own', async
 test('another size of text goes into the styles; what had one of its own keeps it', async () => {
   const large = p(words('Large', '<w:sz w:val="40"/>'))
   const file = wordFile(CLAUSE, p(words('Plain')), large)
-  const { bytes, xml } = await changed(file, asItIs, { bodySize: 15 })
+  const { bytes, xml } = await changed(file, asItIs, { bodySize: 15, fileLooks: [] })
   expect(xml).toContain('w:val="Clause"')
   const { content, layout } = await readDocx(bytes)
   expect(layout.bodySize).toBe(15)

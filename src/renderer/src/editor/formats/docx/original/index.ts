@@ -22,14 +22,15 @@ import {
   signOf,
   type XmlElement,
 } from '../../../../office'
-import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
+import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { changedSources } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { withStyleAlignment } from '../../../styles/model'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
 import { embedFonts } from '../fonts'
-import { type FileWithSources, headingLists, readAgain, readWithSources } from '../read'
+import { type FileWithSources, headingLists, readAgain, readWithSources, sourceParts } from '../read'
 import { addSourcesPart, docxPackage, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
@@ -163,9 +164,13 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const { document: numbered, noteIds } = withRisingNotes(file, document)
   const xml = changedXml(source, file.document, comments.beyondNotes(numbered))
   pack.addPart(main, xml === source ? archive.bytes(main)! : xml, wordType(`${kind}.main`))
-  addSourcesPart(pack, input.layout, free.item)
+  const sources = sourcesPart(file, input.layout)
+  if (!sources) addSourcesPart(pack, input.layout, free.item)
   const figures = xml === source ? [] : figuresPart(file, input)
-  const parts = [...setup.parts(), ...comments.parts(own), ...own.parts(xml, noteIds), ...figures]
+  const parts = [
+    ...[...setup.parts(), ...comments.parts(own), ...own.parts(xml, noteIds)],
+    ...[...figures, ...(sources ?? [])],
+  ]
   putBack(pack, archive, xml, new Map(parts))
   if (xml !== source || parts.length) await embedFonts(pack)
   return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
@@ -176,6 +181,15 @@ function figuresPart(file: FileWithSources, { figures }: SaveInput): [string, st
   const properties = figures && file.part('extended-properties')
   if (!properties) return []
   return [changedPart(file, file.nameOf('extended-properties'), withFigures(properties, figures))]
+}
+
+/** With the sources of today; null for a file that has none yet. */
+function sourcesPart({ archive }: FileWithSources, layout: DocLayout): [string, string][] | null {
+  const part = sourceParts(archive).at(-1)?.name
+  if (!part) return null
+  const xml = archive.text(part)!
+  const { importedSources, citationStyle } = layout
+  return importedSources ? [[part, changedSources(xml, importedSources, citationStyle)]] : []
 }
 
 interface KnownFile {

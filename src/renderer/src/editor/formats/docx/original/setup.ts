@@ -10,7 +10,7 @@ import {
 } from '../../../../office'
 import { cleanDesign } from '../../../design'
 import { type BandKind, cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
-import { PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
+import { keepsFirstPages, PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema/json'
 import { type Section, sectionsOf } from '../../sections'
 import type { FileWithSources } from '../read'
@@ -70,6 +70,7 @@ const ELSEWHERE: readonly string[] = [
     'arabicFontLines',
     'fullPages',
     'spaceAtTops',
+    'fileLooks',
   ],
   ...DESIGN_FIELDS,
 ]
@@ -182,7 +183,12 @@ export class SetupPatch {
     }
     // A new end divides a section: both halves have its properties.
     const own = sections.map((_section, i) => sections.slice(i).find(one => !isNew(one))!)
-    const references = bands.map(kind => this.references(kind))
+    /** First pages with a header or footer of their own keep it. */
+    const firstOf = (section: XmlElement, kind: BandKind) =>
+      childrenNamed(section, `${kind}Reference`).filter(
+        one => attribute(one, 'type') === 'first' && keepsFirstPages(before[kind], layout, kind),
+      )
+    const references = bands.map(kind => this.references(kind, firstOf(own[0], kind).length > 0))
     const replaced = new Map<XmlElement, XmlElement>()
     sections.forEach((section, i) => {
       const elements = this.ownElements(own[i], now[i], names)
@@ -190,7 +196,8 @@ export class SetupPatch {
       if (this.changed.has('firstPageDifferent'))
         elements.titlePg = i === 0 && layout.firstPageDifferent ? '<w:titlePg/>' : ''
       bands.forEach((kind, j) => {
-        elements[`${kind}Reference`] = i === 0 ? references[j] : ''
+        const kept = firstOf(own[i], kind).map(elementXml)
+        elements[`${kind}Reference`] = [i === 0 ? references[j] : '', ...kept].join('')
       })
       if (this.changed.has('notes'))
         Object.assign(elements, { footnotePr: noteSettingsXml(layout.notes), endnotePr: '' })
@@ -226,17 +233,17 @@ export class SetupPatch {
     const { input } = this.context
     const hasMark = kinds.length > 0 && cleanDesign(input.layout).watermark
     const plain = { ...input.layout, ...NO_HEADER, pageNumbers: false }
-    const own = hasMark
-      ? this.references('header', kinds, { ...this.context, input: { ...input, layout: plain } })
-      : ''
+    const own = hasMark ? this.referencesTo('header', kinds, plain) : ''
     return there.map(elementXml).join('') + own
   }
 
-  private references(
-    kind: 'header' | 'footer',
-    kinds: readonly string[] = PAGE_KINDS,
-    context = this.context,
-  ): string {
+  private references(kind: BandKind, hasFirst: boolean): string {
+    const { layout } = this.context.input
+    return this.referencesTo(kind, PAGE_KINDS, hasFirst ? { ...layout, firstPageDifferent: false } : layout)
+  }
+
+  private referencesTo(kind: BandKind, kinds: readonly string[], layout: DocLayout): string {
+    const context = { ...this.context, input: { ...this.context.input, layout } }
     const dressBand: DocxWriteContext['dressBand'] = (kind, xml) => dressedBand(this.file, kind, xml)
     const bands = ownBands({ ...context, dressBand }, kind)
     if (isOn(child(this.file.part('settings'), 'evenAndOddHeaders'))) bands.even = bands.default

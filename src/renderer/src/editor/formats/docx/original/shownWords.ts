@@ -39,8 +39,9 @@ function notesIn(doc: NodeJson): Map<string, string> {
 function keysOf(doc: NodeJson): Map<NodeJson, string> {
   const keys = new Map<NodeJson, string>()
   for (const node of fieldsIn(doc, 'citation')) {
-    const { cached, ...said } = node.attrs ?? {}
-    keys.set(node, JSON.stringify([NUMBER.test(String(cached)), ...Object.entries(said).sort()]))
+    const { cached, tag, pages, noAuthor, noYear, lead } = node.attrs ?? {}
+    const said = [tag, pages, noAuthor, noYear, lead].map(value => value || null)
+    keys.set(node, JSON.stringify([NUMBER.test(String(cached)), ...said]))
   }
   const counts = new Map<string, number>()
   for (const node of fieldsIn(doc, 'seqField')) {

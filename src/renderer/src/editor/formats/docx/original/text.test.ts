@@ -534,6 +534,39 @@ test('a citation whose source the file lost stays as the words it shows, and in 
   expect(xml).toContain(citation)
 })
 
+test('a citation keeps the blank that stands in its field, and a source what is not known of it here', async () => {
+  const citation = `<w:sdt><w:sdtPr><w:citation/></w:sdtPr><w:sdtContent><w:fldSimple w:instr="CITATION Hart20">${words(' [1]')}</w:fldSimple></w:sdtContent></w:sdt>`
+  const own = '<b:Guid>{12}</b:Guid><b:Month>May</b:Month>'
+  const plain = withPart(wordFile(p(words('Palms grow') + citation + words('.'))), 'customXml', '')
+  const file = writeArchive(
+    partsOf(plain).map(part =>
+      part.name === 'word/customXml.xml'
+        ? { name: HART.name, content: HART.content.replace('</b:Source>', `${own}$&`) }
+        : part.name === 'word/_rels/document.xml.rels'
+          ? {
+              ...part,
+              content: openArchive(plain).text(part.name)!.replace('customXml.xml', `/${HART.name}`),
+            }
+          : part,
+    ),
+  )
+  const sourcesIn = (bytes: Uint8Array) => openArchive(bytes).text(HART.name)!
+  const { content, layout } = await readDocx(file)
+  const [cited] = content.content[0].content!.slice(1)
+  const asShown = (doc: DocumentJson) => {
+    // As the editor gives it.
+    doc.content[0].content![1].attrs = { ...cited.attrs, format: null, cached: ' [ 1 ]' }
+  }
+  expect(cited.attrs).toMatchObject({ lead: ' ' })
+  const kept = await changed(file, asShown)
+  expect(kept.xml).toContain(citation)
+  expect(sourcesIn(kept.bytes)).toBe(sourcesIn(file))
+  const importedSources = layout.importedSources!.map(source => ({ ...source, title: 'Date palms' }))
+  const retitled = sourcesIn((await changed(file, asShown, { importedSources })).bytes)
+  expect(retitled).toContain(own)
+  expect(retitled).toContain('<b:Title>Date palms</b:Title>')
+})
+
 test('a new citation is put into the file, and one that is moved stays a citation', async () => {
   const citation = `<w:fldSimple w:instr="CITATION Hart20">${words('[1]')}</w:fldSimple>`
   const lines = [p(words('Palms grow ') + citation), p(words('Dates ripen '), '<w:outlineLvl w:val="8"/>')]

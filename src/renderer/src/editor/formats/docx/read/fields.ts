@@ -152,6 +152,7 @@ const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField']
 export function withResult(node: NodeJson, result: string): NodeJson {
   if (!WITH_RESULT.includes(node.type)) return node
   const attrs = { ...node.attrs, cached: result }
+  if (node.type === 'citation') return { ...node, attrs: { ...attrs, ...leadOf(result) } }
   // Word's code is the same for both kinds of digits.
   if (node.type === 'seqField' && /^[٠-٩]+$/.test(result))
     return { ...node, attrs: { ...attrs, format: 'arabic' } }
@@ -159,6 +160,11 @@ export function withResult(node: NodeJson, result: string): NodeJson {
   if (node.type !== 'docField' || !/^(ar|en)-/.test(format)) return { ...node, attrs }
   const isArabic = hasRtlLetters(result) || /[٠-٩]/.test(result)
   return { ...node, attrs: { ...attrs, format: `${isArabic ? 'ar' : 'en'}${format.slice(2)}` } }
+}
+
+function leadOf(result: string): { lead?: string } {
+  const [lead] = /^\s*/.exec(result)!
+  return lead ? { lead } : {}
 }
 
 const TABLE_CODE = /^\s*(TOC|INDEX|TOA|BIBLIOGRAPHY)\b/i

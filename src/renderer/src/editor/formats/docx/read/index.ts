@@ -369,7 +369,9 @@ function keptFile(
     part => archive.sizeOf(part) > LARGE && (inText.includes(part) || inPages.has(archive.signOf(part))),
   )
   const changed = new Map(xml ? [[settings, xml]] : [])
-  const parts = sourceParts(archive).map(({ name }) => name) // the document has them itself
+  const parts = sourceParts(archive)
+    .slice(0, -1) // the last one holds
+    .map(({ name }) => name)
   const kinds = isRemote ? [...NOT_KEPT, TEMPLATE] : NOT_KEPT
   return gatherWhole(archive, { kinds, parts, held, changed, about: threads.map(({ id }) => id) })
 }
@@ -426,7 +428,7 @@ function sourcesIn(archive: Archive): Partial<DocLayout> {
   return sources ? { importedSources: sources, ...(style && { citationStyle: style }) } : {}
 }
 
-const sourceParts = (archive: Archive) =>
+export const sourceParts = (archive: Archive) =>
   archive.names
     .filter(name => /^customXml\/item\d+\.xml$/.test(name))
     .map(name => ({ name, ...sourcesFromWord(partText(archive, name) ?? '') }))

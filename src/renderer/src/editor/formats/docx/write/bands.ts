@@ -48,9 +48,10 @@ export function addBands(
     footer: ownBands(context, 'footer'),
   }
   const referencesOf = (kind: BandKind, i: number): string => {
-    const section = hasCarriedBand(context, kind) ? sections[i]?.section : undefined
+    const section = sections[i]?.section
+    const given = section && carriedTargets(context, section, kind)
     // Later sections take over what they do not name themselves.
-    const parts = section ? { ...own[kind], ...carriedTargets(section, kind) } : i === 0 ? own[kind] : {}
+    const parts = { ...((i === 0 || (given && hasCarriedBand(context, kind))) && own[kind]), ...given }
     return PAGE_KINDS.map(pages => (parts[pages] ? reference(kind, pages, parts[pages]) : '')).join('')
   }
   return Array.from(

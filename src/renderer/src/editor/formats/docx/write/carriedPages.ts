@@ -15,9 +15,10 @@ import {
 import { type BandKind, type DocLayout, pageDimensions } from '../../../pageLayout/model'
 import {
   type CarriedSection,
-  changedWordsIn,
   cleanCarriedPages,
   goesOn,
+  type HeldBands,
+  heldBands,
   isUntouched,
   SETUP_FIELDS,
   type SectionBands,
@@ -58,7 +59,7 @@ export function carriedSections(
     pages,
     sections.slice(0, -1).map(({ setup }) => setup),
   )
-  const hasBands = changedWordsIn(pages, layout, 'header') || changedWordsIn(pages, layout, 'footer')
+  const hasBands = heldBands(pages, layout, 'header') || heldBands(pages, layout, 'footer')
   return names.map((name, i) => {
     const section = pages.sections[name]
     if (!section) return undefined
@@ -119,9 +120,13 @@ function withoutStart(element: XmlElement): XmlElement {
   return { ...element, attributes }
 }
 
-/** Whether the document still has the header or footer that it was opened with. */
-export const hasCarriedBand = ({ carried, input }: DocxWriteContext, kind: BandKind): boolean =>
-  carried !== undefined && changedWordsIn(carried.pages, input.layout, kind) !== null
+/** What the document still has of the headers or footers that it was opened with. */
+const heldIn = ({ carried, input }: DocxWriteContext, kind: BandKind): HeldBands | null =>
+  carried ? heldBands(carried.pages, input.layout, kind) : null
+
+/** On usual pages. */
+export const hasCarriedBand = (context: DocxWriteContext, kind: BandKind): boolean =>
+  heldIn(context, kind)?.pages.includes('default') === true
 
 /** Adds the parts of these sections. `markOf` gives the run that every header begins with. */
 export function addCarriedBands(
@@ -131,15 +136,14 @@ export function addCarriedBands(
 ): void {
   const { carried, pack } = context
   if (!carried) return
-  const partsOf = (kind: BandKind) =>
-    hasCarriedBand(context, kind)
-      ? [...new Set(sections.flatMap(one => Object.values(one?.section[kind] ?? {})))]
-      : []
+  const partsOf = (kind: BandKind) => [
+    ...new Set(sections.flatMap(one => (one ? Object.values(heldOf(context, one.section, kind)) : []))),
+  ]
   const [headers, footers] = [partsOf('header'), partsOf('footer')]
   const changed = new Map<string, string>()
   for (const kind of ['header', 'footer'] as const) {
-    const words = changedWordsIn(carried.pages, context.input.layout, kind)
-    if (!words?.length) continue
+    const words = heldIn(context, kind)?.words ?? []
+    if (!words.length) continue
     for (const part of kind === 'header' ? headers : footers) {
       const root = parseXml(carried.parts.text(part) ?? '')
       const texts = changedTexts(root, words)
@@ -167,8 +171,20 @@ const withTexts = (element: XmlElement, texts: ReadonlyMap<XmlElement, XmlElemen
 /** With its properties, which its runs follow. */
 const FIRST_PARAGRAPH = /<w:p(?: [^>]*)?>(?:<w:pPr>.*?<\/w:pPr>)?/s
 
-export const carriedTargets = (section: CarriedSection, kind: BandKind): SectionBands =>
-  Object.fromEntries(Object.entries(section[kind]).map(([pages, part]) => [pages, carriedTarget(part)]))
+function heldOf(context: DocxWriteContext, section: CarriedSection, kind: BandKind): SectionBands {
+  const pages: readonly string[] = heldIn(context, kind)?.pages ?? []
+  return Object.fromEntries(Object.entries(section[kind]).filter(([name]) => pages.includes(name)))
+}
+
+/** Those that the section has from the file. */
+export const carriedTargets = (
+  context: DocxWriteContext,
+  section: CarriedSection,
+  kind: BandKind,
+): SectionBands =>
+  Object.fromEntries(
+    Object.entries(heldOf(context, section, kind)).map(([pages, part]) => [pages, carriedTarget(part)]),
+  )
 
 /** The styles that these parts use, for the document's styles part. */
 export function carriedStyles({ carried }: DocxWriteContext): string {
