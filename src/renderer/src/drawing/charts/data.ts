@@ -12,6 +12,8 @@ export interface ChartSeries {
   sizes?: Values
   /** Some of what is missing are texts in their cells. */
   hasTexts?: boolean
+  /** Its number among all, where series before it are left out: settings and colours know it by that. */
+  place?: number
 }
 
 /** What values are that say more than a number: percentages, times and days. A scale counts in these, so its steps are round. */

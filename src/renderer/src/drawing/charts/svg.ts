@@ -6,7 +6,7 @@ import { toSvg } from '../svg'
 import { fitText, wrap } from '../text'
 import { withDrawingTheme } from '../theme'
 import type { ChartSettings, DrawnSettings } from './context'
-import { type ChartData, firstWithNumbers, inUnits, nums } from './data'
+import { type ChartData, type ChartSeries, firstWithNumbers, inUnits, nums } from './data'
 import { groupNames } from './hierarchy'
 import { chartKind, hasLabels } from './kindOf'
 import { drawLegend, legendPlace } from './legend'
@@ -35,11 +35,10 @@ const fromFirstNumbers = (data: ChartData): ChartData => ({
   series: data.series.slice(firstWithNumbers(data)),
 })
 
-/** The places of the series that hold a number: an empty column is none. All, where nothing is filled yet. */
-function filledSeries({ series }: ChartData): number[] {
-  const all = [...series.keys()]
-  const filled = all.filter(i => nums(series[i].values).length)
-  return filled.length ? filled : all
+/** The series that hold a number: an empty column is none. All, where nothing is filled yet. */
+function filledSeries<Each extends ChartSeries>(series: readonly Each[]): readonly Each[] {
+  const filled = series.filter(({ values }) => nums(values).length)
+  return filled.length ? filled : series
 }
 
 /** The title cut to its lines. */
@@ -65,11 +64,13 @@ export function chartBody({ def, data: read, colors, style }: ChartPicture, W: n
   const title = lines.map((each, i) => text(each, W / 2, 16 + line * i, 'middle', size, ON_PAGE.ink, 600))
   const { drawn, needs, isMap } = chartKind(def.type)
   const { draw, legend } = drawn
-  const data = inUnits(needs.series === 'first' ? fromFirstNumbers(read) : read)
+  const isOfOne = needs.series === 'first'
+  const data = inUnits(isOfOne ? fromFirstNumbers(read) : read)
   if (!isMap && !(data.series.length && data.categories.length))
     return title.join('') + text(tr('لا توجد بيانات'), W / 2, H / 2, 'middle', 13)
-  const places = legend === 'series' ? filledSeries(data) : [...data.series.keys()]
-  const series = places.slice(0, MOST_SERIES).map(place => data.series[place])
+  const all = data.series.map((each, i) => ({ ...each, place: isOfOne ? i : (each.place ?? i) }))
+  const series = (legend === 'series' ? filledSeries(all) : all).slice(0, MOST_SERIES)
+  const places = series.map(({ place }) => place)
   const bySlice = legend === 'categories'
   const color = (i: number) => colorAt(colors, bySlice ? i : (places[i] ?? i))
   const columns = places.filter(place => place < (def.columns ?? 1)).length

@@ -2,6 +2,7 @@
 
 import { chartKind } from '../../drawing/charts'
 import { parseRange, quoted, rangeName, splitAreas, splitReference } from '../model/address'
+import { type Grid, gridOf, type Split, seriesLines, spanning, splitBy } from '../model/chartLines'
 import type { Evaluator } from '../model/evaluator'
 import type { CellRange, ChartDef, ChartParts } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -27,18 +28,6 @@ export interface SeriesCells {
   sizes?: Cells
 }
 
-/** The rows and columns of a range, which may leave out some between them. */
-export interface Grid {
-  rows: readonly number[]
-  cols: readonly number[]
-}
-
-/** The rows and columns that are drawn, and those that name them. */
-export interface Split extends Grid {
-  headings: readonly number[]
-  labels: readonly number[]
-}
-
 /** The cells of a series on the sheet of its range. */
 export interface SeriesRanges {
   name?: readonly CellRange[]
@@ -46,9 +35,6 @@ export interface SeriesRanges {
   categories: readonly (readonly CellRange[])[]
   values: readonly CellRange[]
 }
-
-const spanning = (first: number, last: number) =>
-  Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
 function areaOf(book: Workbook, here: Sheet, text: string): Area | null {
   const named = splitReference(text)
@@ -71,43 +57,6 @@ function areaOf(book: Workbook, here: Sheet, text: string): Area | null {
 export function chartAreas(book: Workbook, here: Sheet, text: string): Area[] | null {
   const areas = splitAreas(text).map(part => areaOf(book, here, part))
   return areas.every(area => area !== null && area.sheet === areas[0]?.sheet) ? (areas as Area[]) : null
-}
-
-export function gridOf(areas: readonly Area[]): Grid {
-  const lines = (first: 'top' | 'left', last: 'bottom' | 'right') => {
-    const runs = areas.map(({ range }) => spanning(range[first], range[last]))
-    return runs.length === 1 ? runs[0] : [...new Set(runs.flat())].sort((a, b) => a - b)
-  }
-  return { rows: lines('top', 'bottom'), cols: lines('left', 'right') }
-}
-
-const rangesOf = (text: string) =>
-  splitAreas(text).flatMap(part => parseRange(splitReference(part).range) ?? [])
-
-const colIn = (ranges: readonly CellRange[]) => (c: number) =>
-  ranges.some(({ left, right }) => left <= c && c <= right)
-
-/** The columns in which the rows of a plan begin. */
-export const startsOf = ({ cols }: Grid, parts: ChartParts | undefined): number[] =>
-  cols.filter(colIn(rangesOf(parts?.starts ?? '')))
-
-/** Takes a range's lines apart as its chart says. */
-function splitBy(grid: Grid, parts: ChartParts): Split {
-  const [headings, labels, out] = [parts.headings, parts.labels, parts.leftOut].map(rangesOf)
-  const rowIn = (ranges: readonly CellRange[]) => (r: number) =>
-    ranges.some(({ top, bottom }) => top <= r && r <= bottom)
-  const [first, last] = [grid.cols[0], grid.cols.at(-1)!]
-  const isRow = ({ top, bottom, left, right }: CellRange) =>
-    left <= first && right >= last && !(top <= grid.rows[0] && bottom >= grid.rows.at(-1)!)
-  const [isHeading, isLabel] = [rowIn(headings), colIn(labels)]
-  const [isRowOut, isColOut] = [rowIn(out.filter(isRow)), colIn(out.filter(range => !isRow(range)))]
-  const starts = startsOf(grid, parts)
-  return {
-    headings: grid.rows.filter(isHeading),
-    labels: grid.cols.filter(isLabel),
-    rows: grid.rows.filter(r => !isHeading(r) && !isRowOut(r)),
-    cols: grid.cols.filter(c => !isLabel(c) && (starts.includes(c) || !isColOut(c))),
-  }
 }
 
 /** The rows and columns of a grid that are more than values. */
@@ -154,20 +103,14 @@ export const crossing = (rows: readonly number[], cols: readonly number[]): Cell
   )
 
 /** The series of a range that is taken apart. */
-export function seriesIn(
-  { headings, labels, rows, cols }: Split,
-  type: string,
-  byRow: boolean,
-): SeriesRanges[] {
-  const [names, levels, points, lines] = byRow
-    ? [labels, headings, cols, rows]
-    : [headings, labels, rows, cols]
+export function seriesIn(split: Split, type: string, byRow: boolean): SeriesRanges[] {
+  const { headings, labels, rows, cols } = split
+  const [names, levels, points] = byRow ? [labels, headings, cols] : [headings, labels, rows]
   const cells = (along: readonly number[], line: number) =>
     byRow ? crossing([line], along) : crossing(along, [line])
-  // Points need an x: without labels the first line is theirs.
-  const hasX = !levels.length && chartKind(type).needs.leading === 'x' && lines.length > 1
-  const categories = (hasX ? lines.slice(0, 1) : levels).map(line => cells(points, line))
-  return lines.slice(hasX ? 1 : 0).map(line => ({
+  const { x, series } = seriesLines(split, type, byRow)
+  const categories = (x === undefined ? levels : [x]).map(line => cells(points, line))
+  return series.map(line => ({
     ...(names.length && { name: cells(names, line) }),
     categories,
     values: cells(points, line),
@@ -208,7 +151,7 @@ export function rangeOf(
   const areas = chartAreas(book, here, range)
   if (!areas) return null
   const [{ sheet }] = areas
-  const grid = gridOf(areas)
+  const grid = gridOf(areas.map(area => area.range))
   if (!parts) return { sheet, grid, split: impliedSplit(grid, sheet, calc, type, byRow) }
   const { leading, starts } = chartKind(type).needs
   const own = {

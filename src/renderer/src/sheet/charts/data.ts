@@ -222,6 +222,7 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
   })
   const [first] = all
   if (!first) return { categories: [], series: [] }
+  const drawn = found.filter(({ values }) => values.length)
 
   const shown = reader.shown(first.values)
   const main = all.find(({ categories }) => categories.length)?.categories ?? []
@@ -240,6 +241,7 @@ export function chartData(book: Workbook, calc: Evaluator, here: Sheet, def: Cha
       ...reader.values(each.values, seen),
       ...(hasOwnX && { xValues: reader.numbers(x, seen) }),
       ...(each.sizes && { sizes: reader.numbers(each.sizes, seen) }),
+      ...(drawn.length > all.length && { place: drawn.indexOf(each) }),
       source: { ...sourceOf(each), ...(!isWhole && { text: seriesNames[i] }) },
     }
   })

@@ -3,6 +3,7 @@
 import { highest, lowest } from '../../../../common/longLists'
 import { areTimes } from '../../drawing/charts'
 import { key } from '../model/address'
+import { type Grid, gridOf } from '../model/chartLines'
 import type { Evaluator } from '../model/evaluator'
 import { headingsOf } from '../model/lists/headings'
 import { firstSummed, TOTAL, underTotals } from '../model/lists/sums'
@@ -11,7 +12,7 @@ import { shownFormat, shownText } from '../model/text/cellText'
 import { plainNumber } from '../model/text/entry'
 import { showsDate, showsTime } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
-import { chartAreas, type Grid, gridOf, type Lines, partsOf } from './cells'
+import { chartAreas, type Lines, partsOf } from './cells'
 import { linesOf } from './hidden'
 import { ADDING, LEFT_OVER, readAs, SUMMING } from './sums'
 
@@ -361,7 +362,7 @@ export function guessChart(
   const areas = chartAreas(book, here, range)
   if (!areas) return { range, visibleOnly: true }
   const [{ sheet }] = areas
-  const grid = gridOf(areas)
+  const grid = gridOf(areas.map(({ range }) => range))
   const { lines, byRow, areMeasured } = guess(new Table(book, sheet, calc, grid))
   const parts = partsOf(grid, lines, sheet, here)
   return {

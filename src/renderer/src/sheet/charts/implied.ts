@@ -1,10 +1,10 @@
 // What the lines of a range are, for charts that do not say it: told from the cells at each drawing.
 
 import { type ChartKind, chartKind } from '../../drawing/charts'
+import type { Grid, Split } from '../model/chartLines'
 import type { Evaluator } from '../model/evaluator'
 import type { CellValue } from '../model/records'
 import type { Sheet } from '../model/workbook'
-import type { Grid, Split } from './cells'
 
 type Line = readonly CellValue[]
 type Leading = ChartKind['needs']['leading']

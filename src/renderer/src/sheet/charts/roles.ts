@@ -2,11 +2,12 @@
 
 import { chartKind } from '../../drawing/charts'
 import { colName } from '../model/address'
+import { startsOf } from '../model/chartLines'
 import type { Evaluator } from '../model/evaluator'
 import type { ChartDef } from '../model/records'
 import { shownText } from '../model/text/cellText'
 import type { Sheet, Workbook } from '../model/workbook'
-import { type Lines, partsOf, rangeOf, startsOf } from './cells'
+import { type Lines, partsOf, rangeOf } from './cells'
 import { guessChart } from './guess'
 
 export type ColumnRole = 'labels' | 'values' | 'leftOut'

@@ -49,6 +49,19 @@ test('a trend line runs through the series that it is meant for', () => {
   ])
 })
 
+test('a series has its colour also while one before it is hidden', () => {
+  const { book, sheet } = bookOf([
+    ['', 'a', 'b'],
+    ['x', 1, 2],
+  ])
+  sheet.cols.set('1', { hidden: true })
+  const parts = { headings: 'A1:C1', labels: 'A1:A2', leftOut: '' }
+  const colors = ['#aa0000', '#00cc00']
+  const def = { type: 'column', title: '', range: 'A1:C2', visibleOnly: true, parts, colors }
+  const svg = chartSvg(def, chartData(book, CALC, sheet, def), 480, 288)
+  expect(colors.map(color => svg.includes(color))).toEqual([false, true])
+})
+
 // biome-ignore format: a case on a line
 test.each<[string, string, Typed[][], Partial<ChartDef>, string]>([
   ['fixed bounds', 'column', column(120), { axisMin: 100, axisMax: 200 }, '100 120 140 160 180 200 1'],

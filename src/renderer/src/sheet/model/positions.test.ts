@@ -152,6 +152,54 @@ describe('rows and columns take everything along', () => {
     expect(moved()).toEqual(chart)
   })
 
+  const COMBO = { type: 'combo', columns: 2, fitted: [1, 2], colors: ['#aa0000', '', '#00cc00'] }
+  test.each([
+    [
+      'a column before the series',
+      COMBO,
+      'cols',
+      1,
+      1,
+      { columns: 3, fitted: [2, 3], colors: ['', '#aa0000', '', '#00cc00'] },
+    ],
+    ['a column at the end', COMBO, 'cols', 4, 1, COMBO],
+    [
+      'without the first series',
+      COMBO,
+      'cols',
+      1,
+      -1,
+      { columns: 1, fitted: [0, 1], colors: ['', '#00cc00'] },
+    ],
+    ['without the headings', COMBO, 'rows', 0, -1, COMBO],
+    [
+      'a slice more',
+      { type: 'pie', colors: ['#aa0000', '#00cc00'] },
+      'rows',
+      2,
+      1,
+      { colors: ['#aa0000', '', '#00cc00'] },
+    ],
+  ] as const)(
+    'colours and kinds stay with their series and slices: %s',
+    (_name, look, axis, at, count, then) => {
+      const { book, sheet } = bookOf([
+        ['City', 'a', 'b', 'c'],
+        ['x', 1, 2, 3],
+        ['y', 4, 5, 6],
+      ])
+      const parts = { headings: 'A1:D1', labels: 'A1:A3', leftOut: '' }
+      const chart = JSON.parse(JSON.stringify({ title: '', range: 'A1:D3', parts, ...look }))
+      const anchor = { r: 5, c: 0, dx: 0, dy: 0 }
+      book.ydoc.transact(() => sheet.objects.set('c', { kind: 'chart', anchor, w: 9, h: 9, chart }), 'seed')
+      book.undo.stopCapturing()
+      shiftCells(book, sheet, axis, at, count)
+      expect(sheet.objects.get('c')?.chart).toMatchObject(then)
+      book.undo.undo()
+      expect(sheet.objects.get('c')?.chart).toEqual(chart)
+    },
+  )
+
   test('cells are never pushed off the sheet', () => {
     const { book, sheet } = bookOf()
     book.setCell(sheet, 1_048_575, 0, { v: 'last' })

@@ -5,6 +5,7 @@ import type * as Y from 'yjs'
 import { withoutGaps } from '../../../../common/cleaning'
 import { cellName, key, parseRange, quoted, splitAreas, splitReference, unkey } from './address'
 import { condRuleOn, formulasOf, isAnchored, validationOn, withFormulas } from './anchoredRules'
+import { withOwnSeries } from './chartLines'
 import { fileSheetAfter } from './fileLines'
 import { newId } from './ids'
 import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
@@ -155,7 +156,7 @@ function moveChart(chart: ChartDef, change: Change): ChartDef {
     moved.parts = Object.fromEntries(cells)
   }
   if (series) moved.series = series.flatMap(each => moveSeries(each, change))
-  return moved
+  return withOwnSeries(chart, moved, text => moveRest(text, change))
 }
 
 function moveAdvanced(filter: AdvancedFilter, change: Change): AdvancedFilter | null {

@@ -1,8 +1,9 @@
 // Where a file chart's series lie: as one block where they form one, which is easier to change, or else each by itself.
 
 import type { FileSeries } from '../../../office'
-import { crossing, type SeriesRanges, type Split, seriesIn } from '../../charts'
+import { crossing, type SeriesRanges, seriesIn } from '../../charts'
 import { parseRange, quoted, rangeName, splitAreas, splitReference } from '../../model/address'
+import type { Split } from '../../model/chartLines'
 import type { CellRange, ChartDef, ChartSeriesDef } from '../../model/records'
 
 type Place = Pick<ChartDef, 'range' | 'byRow' | 'parts' | 'series'>
