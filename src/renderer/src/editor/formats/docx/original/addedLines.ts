@@ -108,14 +108,23 @@ export class AddedLines {
     const form = formOf(node, around)
     const isLike = (block: Block) =>
       isParagraph(block) && formOf(block.lines[0].node, block.lines[0].around) === form
-    const shell = this.given.comparison.shellOf(node)
-    const same = near.find(
-      block => isLike(block) && this.given.comparison.shellOf(block.lines[0].node) === shell,
-    )
+    const { looks } = this.given
+    const { one, distance } = closest(near.filter(isLike), ({ lines }) => looks.strange(lines[0].node, node))
     // Nothing of a title or the like is to be in a plain line.
-    if (same || (shell === node.type && !around)) return same
-    return near.find(isLike) ?? others.find(isLike)
+    if (distance >= 1 && looks.isPlain(node) && !around) return undefined
+    return one ?? others.find(isLike)
   }
+}
+
+/** The first of those with the shortest distance. */
+function closest<T>(all: readonly T[], distanceOf: (one: T) => number): { one?: T; distance: number } {
+  let found: { one?: T; distance: number } = { distance: Number.POSITIVE_INFINITY }
+  for (const one of all) {
+    const distance = distanceOf(one)
+    if (distance < found.distance) found = { one, distance }
+    if (!distance) break
+  }
+  return found
 }
 
 const listsAround = (node: NodeJson, top: NodeJson): NodeJson[] => {

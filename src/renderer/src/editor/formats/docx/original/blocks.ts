@@ -25,6 +25,7 @@ import {
   sectionOf,
 } from './fileBlocks'
 import { inField, isOtherTable, rowOf } from './generated'
+import type { LineLooks } from './lineLooks'
 import { TextPatch } from './paragraph'
 import { ParagraphPatch } from './paragraphPatch'
 import { Places, withoutThose } from './replacedElements'
@@ -61,7 +62,7 @@ export class BlockPatch {
   /** The body, a cell or a box with its new content. */
   holder(holder: XmlElement, before: readonly NodeJson[], after: readonly NodeJson[]): XmlElement {
     const blocks = this.blocksOf(before)
-    const { is, now } = matched(blocks, this.given.comparison.linesOf(after))
+    const { is, now } = matched(blocks, this.given.comparison.linesOf(after), this.given.looks)
     const lists = blocks.map((_block, i) => is[now[i].find(isThere) ?? -1]?.top)
     this.added.know(blocks, lists)
     const likes = blocks.map((block, i) => {
@@ -168,15 +169,27 @@ interface Matched {
 
 const isThere = (place: number) => place >= 0
 
-function matched(blocks: readonly Block[], is: readonly Line[]): Matched {
+function matched(blocks: readonly Block[], is: readonly Line[], looks: LineLooks): Matched {
   const was = blocks.flatMap(({ lines }) => lines)
   const pairs = pairing(was.map(comparable), is.map(comparable))
+  const single = new Set(blocks.filter(isParagraph).flatMap(({ lines }) => lines))
+  for (const [i, j] of pairs)
+    if (single.has(was[i]) && isOther(was[i].node, is[j].node, looks)) pairs.delete(i)
   let at = 0
   return withBoxesBeside(blocks, {
     is,
     now: blocks.map(({ lines }) => lines.map(() => pairs.get(at++) ?? -1)),
   })
 }
+
+/** No word of it was in the paragraph, and it looks otherwise: a template's caption is no text that came in its place. */
+function isOther(was: NodeJson, is: NodeJson, looks: LineLooks): boolean {
+  const [before, after] = [was, is].map(node => textOf(node).match(WORDS))
+  if (!before || !after || looks.strange(was, is) < 1) return false
+  const words = new Set(after)
+  return !before.some(word => words.has(word))
+}
+const WORDS = /[\p{L}\p{N}]+/gu
 
 /** What was typed between a paragraph and its boxes comes after them: in the file they stand in the paragraph. */
 function withBoxesBeside(blocks: readonly Block[], { is, now }: Matched): Matched {

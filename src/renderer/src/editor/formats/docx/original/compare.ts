@@ -149,16 +149,18 @@ export class Comparison {
     return marks.flatMap(({ attrs }) => this.commentOf.get(attrs?.id) ?? [])
   }
 
-  private attrsKey(type: string, attrs: Attrs = {}): string {
+  private attrsKey(type: string, attrs?: Attrs): string {
+    const set = [...this.settingsOf({ type, attrs })].map(([name, key]) => `${name}=${key}`)
+    return set.length ? `{${set.join(';')}}` : ''
+  }
+
+  /** What its attributes say, by their names. */
+  settingsOf({ type, attrs = {} }: Pick<NodeJson, 'type' | 'attrs'>): Map<string, string> {
     // A picture that was drawn anew for the file was another one in the document.
     const own: Attrs = attrs.was ?? attrs
-    const set = Object.keys(own)
-      .sort()
-      .flatMap(name => {
-        const key = this.attrKey(type, name, own[name], own)
-        return key ? [`${name}=${key}`] : []
-      })
-    return set.length ? `{${set.join(';')}}` : ''
+    const names = Object.keys(own).sort()
+    const keys = names.map(name => [name, this.attrKey(type, name, own[name], own)] as const)
+    return new Map(keys.filter(([, key]) => key))
   }
 
   /** Empty for what says nothing. */

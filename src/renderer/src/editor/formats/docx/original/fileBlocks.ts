@@ -6,6 +6,7 @@ import type { Sources, Unit } from '../read/sources'
 import type { Scope } from '../write/context'
 import type { Comparison, Line } from './compare'
 import type { DeeperLevels } from './levels'
+import type { LineLooks } from './lineLooks'
 import type { OwnBlocks } from './newBlocks'
 
 export interface Block {
@@ -17,6 +18,7 @@ export interface Block {
 export interface BlockChange {
   sources: Sources
   comparison: Comparison
+  looks: LineLooks
   own: OwnBlocks
   scope: Scope
   levels: DeeperLevels

@@ -51,6 +51,7 @@ import {
   withoutUnread,
 } from './firstReading'
 import { DeeperLevels } from './levels'
+import { LineLooks } from './lineLooks'
 import { withoutLostReferences } from './lostReferences'
 import { withLowPages } from './lowPages'
 import { OwnBlocks } from './newBlocks'
@@ -146,6 +147,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const scope = { context, part, page: usualRoom(input), comments: comments.ranges }
   const change = {
     ...{ comparison, own, scope },
+    looks: new LineLooks(comparison),
     sources: file.sources,
     levels: new DeeperLevels(file, context.numbering),
     hasOtherHeadings: isOther,

@@ -8,6 +8,7 @@ import {
   CLAUSE,
   CONTROL,
   changed,
+  NAMES,
   OFFICE,
   PICTURE,
   PLAN,
@@ -275,6 +276,34 @@ test('a new paragraph is like the one before it, a deleted one is gone', async (
     'Water is included.',
     'Amira Hassan',
   ])
+})
+
+test('lines pasted into a template look like its text and not like the caption that it ends with', async () => {
+  const styles = `<w:styles ${NAMES}><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/>
+    <w:pPr><w:bidi/><w:spacing w:after="142"/><w:jc w:val="both"/></w:pPr></w:style>
+    <w:style w:type="paragraph" w:styleId="Caption"><w:name w:val="caption"/><w:basedOn w:val="Normal"/><w:rPr><w:b/><w:bCs/></w:rPr></w:style></w:styles>`
+  const archive = openArchive(
+    wordFile(
+      p(words('نص الفصل', '<w:rtl/>')),
+      p(words('شكل: وصف', '<w:rtl/>'), '<w:pStyle w:val="Caption"/>'),
+    ),
+  )
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name === 'word/styles.xml' ? styles : archive.bytes(name)!,
+    })),
+  )
+  const { xml } = await changed(file, ({ content }) => {
+    const line = (dir: string, text: string): NodeJson => ({
+      type: 'paragraph',
+      attrs: { ...content[0].attrs, dir },
+      content: [{ type: 'text', text }],
+    })
+    content.splice(0, 2, line('auto', 'What do you drink?'), line('auto', 'ماذا تشرب؟'), line('ltr', 'Water'))
+  })
+  expect(xml).toContain('Water')
+  expect(xml).not.toContain('Caption')
 })
 
 test('lines typed at a text box leave it in its place, and it outlives its paragraph', async () => {
