@@ -107,6 +107,7 @@ const levelLook = recordWith<LevelLook>({
   color,
   bullet: value => (bulletOf(value) ? text(value) : undefined),
   room: value => (roomOf(value) ? text(value) : undefined),
+  plain: flag,
 })
 
 const cleanAction = recordWith<ElementAction>(

@@ -78,6 +78,7 @@ export interface LevelLook {
   color?: string
   bullet?: string // as paragraphs have it
   room?: string // as well
+  plain?: boolean // its lines have no bullet unless they are given one
 }
 
 /** From before slides had lists of animations. */

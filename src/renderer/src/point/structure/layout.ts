@@ -30,8 +30,10 @@ function inReadingOrder<B extends Box>(boxes: readonly B[], deck: Deck): readonl
 
 function newSetting(deck: Deck, layout: string, near?: string): Setting {
   const { boxes, fileLayout } = settingOf(deck, layout, near)
-  const listing = (box: NewElement) =>
-    box.ph === 'body' && LISTING.includes(layout) ? { ...box, text: textOf([''], true) } : box
+  const listing = (box: NewElement) => {
+    const isList = box.ph === 'body' && LISTING.includes(layout) && !box.levels?.[0]?.plain
+    return isList ? { ...box, text: textOf([''], true) } : box
+  }
   return { boxes: inReadingOrder(boxes, deck).map(listing), fileLayout }
 }
 

@@ -374,6 +374,17 @@ test('the levels of a new list look as in its layout, on the slide and in the fi
   )
 })
 
+test('a new slide begins without a bullet where its layout has none', async () => {
+  const styles = '<p:txBody><a:lstStyle><a:lvl1pPr><a:buNone/></a:lvl1pPr></a:lstStyle><a:p/></p:txBody>'
+  const { deck: data } = await unpackPptx(
+    pptxOf({ ...COMPANY, layout: shape(FRAME, styles, '<p:ph idx="1"/>') }),
+  )
+  const deck = new Deck(new Y.Doc())
+  deck.load(data, 'seed')
+  const [box] = deck.slide(addLayoutSlide(deck, deck.all()[0].layout, 1))!.els
+  expect([box.ph, box.text, box.levels?.[0]]).toEqual(['body', undefined, { plain: true }])
+})
+
 test('a layout without styles shows by its words how a new slide looks', async () => {
   const look = `<a:endParaRPr b="1" sz="3200">${solid('1F4E79')}<a:latin typeface="Calibri"/></a:endParaRPr>`
   const layout = shape(FRAME, body(look), '<p:ph type="title"/>')

@@ -294,7 +294,7 @@ function paintEdits(
     return undefined
   const xml = edited(
     source.slice(0, span.end),
-    inner.filter(edit => edit.start >= span.start),
+    inner.filter(edit => edit.start >= span.start && edit.end <= span.end),
   ).slice(span.start)
   const look = withShapeLook(xml || '<a:tblPr/>', shapeLookOf(scene, changed))
   return [{ start: span.start, end: span.end, xml: look }]

@@ -159,10 +159,15 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     ),
   ],
   [
-    'the shadow of a table',
-    (deck, _first, second) => deck.updateEl(second.id, second.els.at(-1)!.id, { shadow: true }),
+    'the shadow and the height of a table',
+    (deck, _first, second) => {
+      const { id, h } = second.els.at(-1)!
+      deck.updateEl(second.id, id, { shadow: true, h: 2 * h })
+    },
     FIRST,
-    SECOND.replace('<a:tbl>', `<a:tbl><a:tblPr>${SHADOW}</a:tblPr>`),
+    SECOND.replace('<a:tbl>', `<a:tbl><a:tblPr>${SHADOW}</a:tblPr>`)
+      .replace(/cy="\d+"(?=(?:(?!cy=").)*$)/, `cy="${400 * 9525}"`)
+      .replace(`h="${200 * 9525}"`, `h="${400 * 9525}"`),
   ],
   [
     'a cell',
@@ -344,13 +349,13 @@ test('effects that nobody changed stay as they are, also those that only the fil
 
 describe('another design goes into the parts that say it', () => {
   const part = (archive: Archive, name: string) => archive.text(name)!.replace(/^<\?xml[^>]*\?>/, '')
+  const accents = [2, 3, 4, 5, 6].map(n => `<a:accent${n}><a:srgbClr val="00000${n}"/></a:accent${n}>`)
+  const theme = before.text('ppt/theme/theme1.xml')!.replace('</a:clrScheme>', `${accents.join('')}$&`)
 
   test('colours of the theme, which what had them from there follows', async () => {
     const painted = named(7, shape(FRAME + preset('ellipse') + scheme('accent1'), body(run('Follows'))))
     const shaded = '<a:schemeClr val="accent1"><a:lumMod val="50000"/></a:schemeClr>'
     const dark = named(8, shape(`${RECT}<a:solidFill>${shaded}</a:solidFill>`, body(run('Stays'))))
-    const accents = [2, 3, 4, 5, 6].map(n => `<a:accent${n}><a:srgbClr val="00000${n}"/></a:accent${n}>`)
-    const theme = before.text('ppt/theme/theme1.xml')!.replace('</a:clrScheme>', `${accents.join('')}$&`)
     const file = withParts({ 'ppt/slide.xml': slideXml(painted + dark), 'ppt/theme/theme1.xml': theme })
     const { archive, isOriginal, data } = await changed(file, deck => deck.setLook({ colors: 'green' }))
     expect([isOriginal, part(archive, 'ppt/second.xml')]).toEqual([true, SECOND])
@@ -411,6 +416,17 @@ describe('another design goes into the parts that say it', () => {
     expect(part(again.archive, 'ppt/master.xml')).toMatch(/^(?!.*Confidential).*Public/s)
     const { deck } = await unpackPptx(again.bytes, async src => src)
     expect(deck.master?.map(({ text }) => plainText(text))).toEqual(['Public'])
+  })
+
+  test('a shape on all slides has its colour from the theme of the file', async () => {
+    const accented = before
+      .text('ppt/master.xml')!
+      .replace('<a:defRPr sz="3200"/>', `<a:defRPr sz="3200">${scheme('accent1')}</a:defRPr>`)
+    const file = withParts({ 'ppt/master.xml': accented, 'ppt/theme/theme1.xml': theme })
+    const { archive } = await changed(file, deck =>
+      deck.putMaster([{ kind: 'shape', shape: 'star', x: 10, y: 600, w: 60, h: 60 }]),
+    )
+    expect(part(archive, 'ppt/master.xml')).toMatch(/prst="star5".{0,40}<a:schemeClr val="accent1"/)
   })
 
   test('a logo on all slides, which new ones do not have a second time', async () => {

@@ -21,10 +21,11 @@ import { schemeColor } from './colors'
 import { fillIn } from './fills'
 import { all, attr, child, children, contentOf, first, flag, lookUp, type Node, num } from './nodes'
 import { readObjects } from './objects'
+import { bulletIn } from './paragraphs'
 import type { DeckScope, SlideScope } from './scope'
 import { readShape } from './shapes'
 import type { Part } from './source'
-import { findPh, phOf, type Template } from './template'
+import { findPh, phOf, type Template, textStyleOf } from './template'
 
 const LAYOUTS: Record<string, LayoutId> = {
   title: 'title',
@@ -162,10 +163,22 @@ function emptied(shape: XmlElement, template: Template, level = 0): XmlElement {
 
 const LEVELS = [0, 1, 2, 3, 4]
 
+/** Whether the empty line of a box has no bullet. */
+function isPlain(shape: XmlElement, template: Template, level: number): boolean {
+  const ph = phOf(shape)
+  const lists = [shape, ...findPh(ph, template)].map(each => child(each, 'txBody', 'lstStyle'))
+  const inherited = [...lists, textStyleOf(ph, template)].map(list => child(list, `lvl${level + 1}pPr`))
+  return bulletIn([child(shape, 'txBody', 'p', 'pPr'), ...inherited])?.local === 'buNone'
+}
+
 /** From the same box with an empty line of each level. */
-function levelsOf(lines: readonly SlideElement[], theme: DeckTheme): LevelLook[] | undefined {
+function levelsOf(
+  lines: readonly SlideElement[],
+  plain: readonly boolean[],
+  theme: DeckTheme,
+): LevelLook[] | undefined {
   const [{ size = 1, color }] = lines
-  const levels = lines.map((line): LevelLook => {
+  const levels = lines.map((line, level): LevelLook => {
     const { bullet, room } = line.text?.content?.[0]?.attrs ?? {}
     const scale = Math.round((1000 * (line.size ?? size)) / size) / 1000
     return {
@@ -173,6 +186,7 @@ function levelsOf(lines: readonly SlideElement[], theme: DeckTheme): LevelLook[]
       ...(line.color !== color && { color: line.color ?? theme.text }),
       ...(bullet && { bullet }),
       ...(roomOf(room)?.start !== undefined && { room }),
+      ...(plain[level] && { plain: true }),
     }
   })
   return levels.some(level => Object.keys(level).length) ? levels : undefined
@@ -233,14 +247,16 @@ export class Designs {
   #boxes(part: Part, template: Template): SlideElement[] {
     const scope = artworkScope(part, template, this.deck)
     return children(child(part.root, 'cSld', 'spTree'), 'sp').flatMap(shape => {
+      const bare = LEVELS.map(level => emptied(shape, template, level))
       const at = (level: number) =>
-        readShape(emptied(shape, template, level), this.deck.fit.mapping, scope).filter(({ ph }) => ph)
+        readShape(bare[level], this.deck.fit.mapping, scope).filter(({ ph }) => ph)
+      const plain = bare.map((each, level) => isPlain(each, template, level))
       // A box in which lines begin on their usual side has them begin on that of the deck that is written in it.
       const isUsual = ({ align, dir }: SlideElement) => align === (dir === 'rtl' ? 'right' : 'left')
       return (phOf(shape) ? at(0) : []).map(({ name: _name, text: _text, dir, align, ...box }) => ({
         ...box,
         ...(!isUsual({ ...box, dir, align }) && { align }),
-        ...(box.ph === 'body' && { levels: levelsOf(LEVELS.flatMap(at), this.deck.theme) }),
+        ...(box.ph === 'body' && { levels: levelsOf(LEVELS.flatMap(at), plain, this.deck.theme) }),
       }))
     })
   }

@@ -76,8 +76,11 @@ const ALIGNS: Record<string, Align> = { l: 'left', ctr: 'center', r: 'right', ju
 const BULLETS = ['buNone', 'buChar', 'buBlip', 'buAutoNum']
 const COMPLEX_SCRIPT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
+export const bulletIn = (properties: Node[]): Node =>
+  nearest(properties, node => children(node).find(({ local }) => BULLETS.includes(local)))
+
 function listOf(properties: Node[], bulleted: boolean): ListKind | undefined {
-  const bullet = nearest(properties, node => children(node).find(({ local }) => BULLETS.includes(local)))
+  const bullet = bulletIn(properties)
   if (bullet ? bullet.local === 'buNone' : !bulleted) return undefined
   if (bullet?.local !== 'buAutoNum') return { type: 'bulletList' }
   const scheme = attr(bullet, 'type')?.replace(/(ParenBoth|ParenR|Plain)$/, 'Period')

@@ -70,7 +70,8 @@ export function contextOf(
   const { own } = file.deck.look ?? {}
   return {
     ...{ file, number, relate, layout, fileLayout: data.fileLayout },
-    colorNames: (layout && file.carried?.deck.colors) ?? themeColorNames(file.theme),
+    // In the file that came, all parts have its own theme.
+    colorNames: ((layout || file.slideParts) && file.carried?.deck.colors) || themeColorNames(file.theme),
     hasThemeFonts:
       !layout || file.hasTheme || (file.theme.font === own?.font && file.theme.titleFont === own.titleFont),
   }
