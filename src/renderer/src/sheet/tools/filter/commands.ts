@@ -83,7 +83,8 @@ function filterByValue(ctl: SheetController): void {
     return
   }
   const { range } = filter
-  const isTitle = !!sheet.field('filter') && r <= range.top
+  const first = filterRange(sheet, calc)?.top
+  const isTitle = first !== undefined && r <= first
   // By the text of a title or a total no record would be left.
   if (isTitle || r > range.bottom || groupTotals(sheet, range).has(r))
     void ctl.dialogs.info('تصفية', 'اختر خلية في أحد سجلات القائمة.')
