@@ -22,7 +22,7 @@ import {
 } from '../model'
 import { capitalsStyle } from './capitals'
 import { lineDirection } from './direction'
-import { listMarkStyle, ownMarkStyle } from './listMarks'
+import { isBlankItem, listMarkStyle, ownMarkStyle } from './listMarks'
 import { LINES_LISTED, ListLines } from './lists'
 import { raisedStyle } from './raised'
 
@@ -35,6 +35,7 @@ function lineLooks(doc: Node): DecorationSet {
     const looks = json && {
       dir: lineDirection(json),
       style: isItem ? listMarkStyle(json) : ownMarkStyle(json),
+      ...(isBlankItem(json) && { 'data-blank': '' }),
     }
     if (looks) decorations.push(Decoration.node(at, at + node.nodeSize, looks))
     const numbers = node.type.name === 'orderedList' && node.attrs.type

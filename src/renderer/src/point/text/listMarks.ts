@@ -28,6 +28,10 @@ export function ownMarkStyle({ attrs }: RichText): string | undefined {
   return rules.filter(Boolean).join('; ') || undefined
 }
 
+/** An item without words has no mark before an audience, and no number of its own. */
+export const isBlankItem = ({ type, content }: RichText): boolean =>
+  type === 'listItem' && !content?.[0]?.content?.length
+
 const firstRun = ({ type, content = [] }: RichText): RichText | undefined =>
   type === 'paragraph' ? content.find(({ type }) => type === 'text') : content[0] && firstRun(content[0])
 

@@ -4,7 +4,7 @@
 import { cleanText, type RichText, type TextMark } from '../../model'
 import { capitalsStyle } from '../../text/capitals'
 import { lineDirection } from '../../text/direction'
-import { listMarkStyle, ownMarkStyle } from '../../text/listMarks'
+import { isBlankItem, listMarkStyle, ownMarkStyle } from '../../text/listMarks'
 import { raisedStyle } from '../../text/raised'
 
 type Attrs = Record<string, any>
@@ -55,7 +55,7 @@ const BLOCK_TAGS: Record<string, (attrs: Attrs, node: RichText) => Tag> = {
   listItem: (_attrs, node) => {
     const visibility = VISIBILITY.get(node.content?.[0]?.attrs?.unseen)
     const style = [listMarkStyle(node), css({ visibility })].filter(Boolean).join('; ')
-    return ['li', { dir: lineDirection(node), style }]
+    return ['li', { dir: lineDirection(node), style, 'data-blank': isBlankItem(node) || undefined }]
   },
 }
 
