@@ -136,6 +136,25 @@ describe('pasting', () => {
   })
 })
 
+test('totals copied from a filtered list stay what they were, and its records go on calculating', () => {
+  const record = (k: string, n: number, r: number) => [k, n, `=B${r}*2`, r > 2 ? `=D${r - 1}+B${r}` : '=B2']
+  const { book, sheet } = bookOf([
+    ['k', 'n', 'twice', 'so far'],
+    record('a', 1, 2),
+    record('b', 2, 3),
+    record('a', 4, 4),
+    ['', '=SUM(B2:B4)', '=B4', '=B$2'],
+  ])
+  book.setSheet(sheet.id, { filter: { range: range('A1:D4'), criteria: { 0: ['a'] } } })
+  const other = book.sheet(book.addSheet('Statement', 1))!
+  pasteClip(book, calc, copyRange(sheet, calc, range('A2:D5'), false), other, range('A11'))
+  expect(typedIn(other).slice(10)).toEqual([
+    ['a', 1, '=B11*2', '=B11'],
+    ['a', 4, '=B12*2', '=D11+B12'],
+    [null, 7, '=B12', '=B$2'],
+  ])
+})
+
 describe('a filtered list', () => {
   /** Rows 3 and 6 of six are in view; B holds a formula in each row. */
   const filtered = () => {

@@ -20,7 +20,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { type BlockMove, movesNamed } from './references'
+import { type BlockMove, movesNamed, reachesOver } from './references'
 import { filledIn, isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
@@ -87,7 +87,8 @@ const takesFilter = (sheet: Sheet, range: CellRange): boolean => {
 
 /**
  * `range` is cut to the used area by the caller. Of several blocks, which stand in its columns one below the other, only
- * their rows are copied, with the results of formulas. Other programs get what the cells show.
+ * their rows are copied, with the results of formulas; so it is with totals in a filtered list. Other programs get what
+ * the cells show.
  */
 export function* copySteps(
   sheet: Sheet,
@@ -108,6 +109,10 @@ export function* copySteps(
     const held = rows.filter(r => r >= spill.top && r <= last).length
     return !inRange(range, spill.top, spill.left) || held < last - spill.top + 1
   })
+  /** What a total adds up does not come along with it. */
+  const isCutOff = (formula: string, r: number) =>
+    blocks.length > 1 ||
+    (!cut && hidden.size > 0 && reachesOver(formula, sheet.name, r, row => hidden.has(row)))
   const cells: MaybeCell[][] = []
   const values: CellValue[][] = []
   const lines: string[] = []
@@ -127,8 +132,7 @@ export function* copySteps(
       const text = formattedText(value, format)
       const isSecret = cell?.f && hidesFormula(sheet, cell) && !(cut && cell.s?.unlocked)
       const isTorn = torn.some(({ range: spill }) => inRange(spill, r, c))
-      // What a total adds up does not come along with it.
-      if (isTorn || (cell?.f && blocks.length > 1))
+      if (isTorn || (cell?.f && isCutOff(cell.f, r)))
         row.push(
           withValue({ ...cell, s: { ...cell?.s, ...(format !== 'General' && { fmt: format }) } }, value),
         )

@@ -86,6 +86,10 @@ export function formulaTokens(formula: string): readonly { type: string; text: s
   return readPieces(formula, false) ?? [{ type: 'unknown', text: formula }]
 }
 
+/** Whether it names cells of this sheet, for a formula that stands there. */
+const isOn = (sheetName: string, { context = [] }: FormulaReference): boolean =>
+  context.length < 2 && (context[0] ?? sheetName).toLowerCase() === sheetName.toLowerCase()
+
 const cellsIn = (text: string) => text.slice(text.lastIndexOf('!') + 1)
 
 /** Whether it is written as a range. The sheets before it may be one, too. */
@@ -160,10 +164,9 @@ export function orderFormula(
   to: number,
 ): string {
   if (from === to) return formula
-  const isListed = ({ context = [], range }: FormulaReference): boolean => {
-    if (context.length > 1 || (context[0] ?? sheetName).toLowerCase() !== sheetName.toLowerCase())
-      return false
-    const { top, bottom, left, right } = range
+  const isListed = (reference: FormulaReference): boolean => {
+    const { top, bottom, left, right } = reference.range
+    if (!isOn(sheetName, reference)) return false
     if (typeof top !== 'number' || typeof bottom !== 'number') return false
     if ((left ?? 0) > list.right || (right ?? MAX_COLS) < list.left) return false
     if (top <= list.top && bottom >= list.bottom) return false
@@ -185,11 +188,8 @@ export function neighboursRead(
 ): 'above' | 'below' | null {
   let side: 'above' | 'below' | null = null
   rewriteRefs(formula, reference => {
-    const { context = [], range } = reference
-    const { top, bottom, left, right, $top, $bottom } = range
-    const isHere =
-      !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
-    if (isHere && typeof top === 'number' && typeof bottom === 'number') {
+    const { top, bottom, left, right, $top, $bottom } = reference.range
+    if (isOn(sheetName, reference) && typeof top === 'number' && typeof bottom === 'number') {
       const isBeside = (left ?? 0) <= list.right && (right ?? MAX_COLS) >= list.left
       const isSoFar = ($top && !$bottom && bottom === r) || ($bottom && !$top && top === r)
       const isWhole = !isSoFar && top <= list.top && bottom >= list.bottom
@@ -206,11 +206,9 @@ export function neighboursRead(
 export function mirrorFormula(formula: string, sheetName: string, list: CellRange): string {
   const mirrored = (r: number) => list.top + list.bottom - r
   return rewriteRefs(formula, reference => {
-    const { context = [], range } = reference
+    const { range } = reference
     const { top, bottom, $top, $bottom } = range
-    const isHere =
-      !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
-    if (!isHere || typeof top !== 'number' || typeof bottom !== 'number') return reference
+    if (!isOn(sheetName, reference) || typeof top !== 'number' || typeof bottom !== 'number') return reference
     // What counts from the heading on means the first record.
     const first = top === list.top - 1 && bottom >= list.top ? list.top : top
     if (first < list.top || bottom > list.bottom) return reference
@@ -225,11 +223,9 @@ export function mirrorFormula(formula: string, sheetName: string, list: CellRang
  */
 export function withOtherRow(formula: string, sheetName: string, from: number, to: number): string {
   return rewriteRefs(formula, reference => {
-    const { context = [], range } = reference
+    const { range } = reference
     const { top, bottom, $top, $bottom } = range
-    const isHere =
-      !context.length || (context.length === 1 && context[0].toLowerCase() === sheetName.toLowerCase())
-    if (!isHere || $bottom || bottom !== from) return reference
+    if (!isOn(sheetName, reference) || $bottom || bottom !== from) return reference
     const isSoFar = $top && typeof top === 'number' && top <= Math.min(from, to)
     if (!isSoFar && ($top || top !== from)) return reference
     return { ...reference, range: { ...range, top: isSoFar ? top : to, bottom: to } }
@@ -246,6 +242,28 @@ export function readsOnlyRows(formula: string, first: number, last: number): boo
     return reference
   })
   return isOnly
+}
+
+/**
+ * Whether the formula in row `r` counts from there to cells of its own sheet beyond rows that a copy leaves out: in the
+ * copy it would name others. What stands in the next row is meant by its place, as in a running balance.
+ */
+export function reachesOver(
+  formula: string,
+  sheetName: string,
+  r: number,
+  isLeftOut: (row: number) => boolean,
+): boolean {
+  const isApart = (row: number | null | undefined) => {
+    if (typeof row !== 'number' || Math.abs(row - r) <= 1) return false
+    for (let at = Math.min(row, r); at <= Math.max(row, r); at++) if (isLeftOut(at)) return true
+    return false
+  }
+  return !!piecesOf(formula)?.some(({ reference }) => {
+    if (!reference || !isOn(sheetName, reference)) return false
+    const { top, bottom, $top, $bottom } = reference.range
+    return (!$top && isApart(top)) || (!$bottom && isApart(bottom))
+  })
 }
 
 /** Whether it names the same cells wherever the formula is copied. */
