@@ -170,6 +170,23 @@ test('another size of text goes into the styles; what had one of its own keeps i
   expect(JSON.stringify(content)).toContain('"fontSize":"20pt"')
 })
 
+test('another style set puts its lines under headings, and no space into the cells of a table', async () => {
+  const table = TABLE.replace('<w:tblPr>', '$&<w:tblStyle w:val="Close"/>')
+  const archive = openArchive(wordFile(p(words('Rent'), '<w:pStyle w:val="Heading1"/>'), table, CLAUSE))
+  const close =
+    '<w:style w:type="table" w:styleId="Close"><w:name w:val="Close"/><w:pPr><w:spacing w:after="0"/></w:pPr></w:style>'
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: /png$/.test(name) ? PICTURE : archive.text(name)!.replace('</w:styles>', `${close}$&`),
+    })),
+  )
+  const { bytes, xml } = await changed(file, asItIs, { styleSet: 'elegant', customStyleSet: null })
+  expect(openArchive(bytes).text('word/styles.xml')).toMatch(/heading 1.*<w:pBdr><w:bottom /)
+  expect(xml).not.toContain('<w:pBdr>')
+  expect(xml.match(/<w:tc>.*?<w:spacing w:after="0"/g)).toHaveLength(2)
+})
+
 test('a heading of a level that the file has no style for looks like one, here and in the file', async () => {
   const file = wordFile(p(words('Rent')), p(words('Signed')))
   const { layout } = await readDocx(file)

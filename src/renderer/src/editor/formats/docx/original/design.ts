@@ -13,6 +13,7 @@ import {
 import { themeXml } from '../../../../themes/themePart'
 import { type Design, designOf } from '../../../design'
 import { cleanHyphenation, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import type { NodeJson } from '../../../schema/json'
 import { type FileWithSources, hasWholeText, readDesign } from '../read'
 import { child } from '../read/elements'
 import { baseLook, isUnhyphenated } from '../read/styles'
@@ -55,6 +56,19 @@ export function withDesign(file: FileWithSources, layout: DocLayout): Archive | 
   // The headings are based on the text's style, and take over what they do not say themselves.
   for (const levels of [[0], HEADINGS]) archive = withLooks(archive, levels, looksBefore, looks)
   return archive
+}
+
+/** The lines that headings have from the design are none of their own, as which they are read. */
+export function leaveRulesToDesign(node: NodeJson, layout: DocLayout): void {
+  const { headings } = designOf({ ...DEFAULT_LAYOUT, ...layout }).set
+  const visit = ({ type, attrs = {}, content = [] }: NodeJson) => {
+    if (type === 'heading' && headings[attrs.level - 1]?.line) {
+      delete attrs.border
+      delete attrs.borderLine
+    }
+    for (const child of content) visit(child)
+  }
+  visit(node)
 }
 
 /** What the file says of the paragraphs of all text. */

@@ -29,6 +29,7 @@ import { withStyleAlignment } from '../../../styles/model'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
+import { withoutBoxNotes } from '../boxNotes'
 import { embedFonts } from '../fonts'
 import { type FileWithSources, headingLists, readAgain, readWithSources, sourceParts } from '../read'
 import { addSourcesPart, docxPackage, newContext } from '../write'
@@ -41,7 +42,7 @@ import { withRoomInColumns } from './columnPictures'
 import { CommentPatch } from './comments'
 import { CommentsInWay, Comparison, ListInWay, Unpatchable } from './compare'
 import { holds } from './content'
-import { DESIGN_FIELDS, withDesign } from './design'
+import { DESIGN_FIELDS, leaveRulesToDesign, withDesign } from './design'
 import {
   type FirstReading,
   isSameReading,
@@ -68,7 +69,7 @@ type KeptFile = CarriedWhole & Pick<Carried, 'asRead'>
 
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
 export async function savedDocx(given: SaveInput, kind: Kind = 'document'): Promise<Written> {
-  const input = { ...given, doc: withoutStruckTwins(given.doc) }
+  const input = { ...given, doc: withoutBoxNotes(withoutStruckTwins(given.doc)) }
   const { parts, original, asRead } = input.carried ?? {}
   if (parts && original) {
     try {
@@ -130,6 +131,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
     [...DESIGN_FIELDS, 'hyphenation' as const].map(field => input.layout[field]),
   )
   const { file } = designed ? await readOnce(sign + designSign, designed, pictures) : known
+  if (designed) leaveRulesToDesign(file.content, input.layout)
   const { archive } = file
   const main = file.nameOf('officeDocument')
   if (main !== MAIN_PART) throw new Unpatchable(main)

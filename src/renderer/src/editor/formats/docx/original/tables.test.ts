@@ -125,6 +125,44 @@ test('a tracked row leaves all others as they were, and so does the turn of colo
   expect(xml).toMatch(/<w:tr><w:trPr><w:ins [^>]*w:author="Mona"/)
 })
 
+test.each([
+  ['above', 0],
+  ['below', 1],
+])(
+  'a row %s a header whose words have their look from the table style leaves all others as they were',
+  async (_side, at) => {
+    const look = '<w:rPr><w:b/><w:bCs/><w:color w:val="FFFFFF"/></w:rPr>'
+    const style = `<w:style w:type="table" w:styleId="Grid"><w:name w:val="Grid"/>
+    <w:tblStylePr w:type="firstRow">${look}<w:tcPr><w:shd w:val="clear" w:fill="003366"/></w:tcPr></w:tblStylePr></w:style>`
+    const row = (text: string) =>
+      `<w:tr><w:tc><w:tcPr/>${p(words(text, '<w:kern w:val="28"/>'))}</w:tc></w:tr>`
+    const rows = ['Branch', 'Leeds', 'York'].map(row)
+    const table = `<w:tbl><w:tblPr><w:tblStyle w:val="Grid"/><w:tblLook w:firstRow="1"/></w:tblPr><w:tblGrid/>${rows.join('')}</w:tbl>`
+    const archive = openArchive(wordFile(table, p(words('Signed'))))
+    const file = writeArchive(
+      archive.names.map(name => ({
+        name,
+        content: name.endsWith('styles.xml')
+          ? archive.text(name)!.replace('</w:styles>', `${style}$&`)
+          : (archive.bytes(name) as Uint8Array<ArrayBuffer>),
+      })),
+    )
+    const { bytes, xml } = await changed(file, ({ content: [{ content = [] }] }) => {
+      const added = structuredClone(content[0])
+      replace(added, 'Branch', 'Region')
+      content.splice(at, 0, added)
+    })
+    for (const one of rows.slice(1)) expect(xml).toContain(one)
+    const looks = xml.match(/<w:tr>.*?<\/w:tr>/g)!.map(one => one.includes('w:color w:val="FFFFFF"'))
+    expect(looks).toEqual([false, true, false, false])
+    const [{ content = [] }] = (await readDocx(bytes)).content.content
+    expect(content.slice(0, 2).map(textOf)).toEqual(at ? ['Branch', 'Region'] : ['Region', 'Branch'])
+    const shown = content.map(({ content: [cell] = [] }) => [cell.attrs, cell.content![0].content![0].marks])
+    expect(shown[0]).toEqual(shown[1])
+    expect(shown[0]).not.toEqual(shown[2])
+  },
+)
+
 test('words in an empty cell look as the mark of its line says, and else as its table', async () => {
   const [plain, marked] = ['', '<w:rPr><w:b/><w:bCs/><w:kern w:val="28"/></w:rPr>'].map(
     mark => `<w:tc><w:tcPr/>${p('', mark)}</w:tc>`,

@@ -66,10 +66,14 @@ export class TablePatch {
         text: textOf(row),
       }))
     const [was, is] = [before.content ?? [], after.content ?? []]
-    const pairs = pairing(rows(before), rows(after))
-    this.refuseMovedEnds(table, pairs, was.length, is.length)
+    const ends = this.styledEnds(table)
+    const pairs = withStayingEnds(pairing(rows(before), rows(after)), ends, was.length, is.length)
     const places = new Places()
     let next = 0
+    const addNext = (at: number) => {
+      const isFree = (i: number) => ends.every(end => isAt(end, i, was.length) === isAt(end, next, is.length))
+      places.add([this.added(was, at, is[next], rtl, isFree)])
+    }
     was.forEach((row, i) => {
       const element = this.sources.holders.get(row)
       const at = pairs.get(i) ?? -1
@@ -78,36 +82,28 @@ export class TablePatch {
         places.pass([element], [])
         return
       }
-      for (; next < at; next++) places.add([this.added(was, i, is[next], rtl)])
+      for (; next < at; next++) addNext(i)
       next = at + 1
       const isSame = comparison.keyOf(row) === comparison.keyOf(is[at])
       const change = () => (grid ? this.regridded : this.row).call(this, element, row, is[at], rtl)
       places.pass([element], isSame ? undefined : [change()])
     })
-    for (; next < is.length; next++) places.add([this.added(was, was.length, is[next], rtl)])
+    for (; next < is.length; next++) addNext(was.length)
     const filled = withEnds(places.fill(table), pairs, was.length, is.length)
     const isMoved = is.length !== was.length || pairs.size !== was.length
     const settled = isMoved ? this.withPlaceLooks(filled, after, rtl) : filled
     return grid ? withGrid(settled, grid) : settled
   }
 
-  /** Their words have colours and weights of the table's style that only the first and the last row get. */
-  private refuseMovedEnds(
-    table: XmlElement,
-    pairs: ReadonlyMap<number, number>,
-    was: number,
-    is: number,
-  ): void {
+  /** The first and the last row, where the table's style gives their words a look of their own. */
+  private styledEnds(table: XmlElement): End[] {
     const properties = child(table, 'tblPr')
     const looks = this.reading.styles
       .tableChain(valueIn(properties, 'tblStyle'))
       .flatMap(style => childrenNamed(style, 'tblStylePr'))
       .filter(look => child(look, 'rPr'))
       .map(look => attribute(look, 'type'))
-    const isMoved = (name: string, from: number, to: number) =>
-      looks.includes(name) && hasLook(properties, name) && (pairs.get(from) ?? to) !== to
-    if (isMoved('firstRow', 0, 0) || isMoved('lastRow', was - 1, is - 1))
-      throw new Unpatchable('a moved header')
+    return ENDS_OF_TABLE.filter(name => looks.includes(name) && hasLook(properties, name))
   }
 
   /** What the table's style gives the places where rows stand now may not be what they show: those cells say it themselves. */
@@ -180,14 +176,20 @@ export class TablePatch {
   }
 
   private cell(element: XmlElement, before: NodeJson, after: NodeJson, rtl: boolean): XmlElement {
-    const holder = this.contents.holder(element, before.content ?? [], after.content ?? [])
+    const holder = this.contents.holder(element, before.content ?? [], settled(before, after))
     const properties = cellProperties(element, before, after, rtl)
     const content = elementsIn(holder).filter(({ local }) => local !== 'tcPr')
     return { ...holder, children: [...(properties ? [properties] : []), ...content] }
   }
 
-  /** A new row, made like the nearest one with such cells. */
-  private added(rows: readonly NodeJson[], at: number, row: NodeJson, rtl: boolean): XmlElement {
+  /** A new row, made like the nearest one with such cells. `isFree` tells which of them stand as it does in the style's eyes. */
+  private added(
+    rows: readonly NodeJson[],
+    at: number,
+    row: NodeJson,
+    rtl: boolean,
+    isFree: (i: number) => boolean,
+  ): XmlElement {
     const { holders } = this.sources
     const shells = (node: NodeJson) => (node.content ?? []).map(cell => this.comparison.shellOf(cell)).join()
     const looks = (node: NodeJson) => (node.content ?? []).map(({ content }) => this.lookOf(content?.[0]))
@@ -197,8 +199,11 @@ export class TablePatch {
       1000 * looks(node).filter((look, column) => look !== own[column]).length +
       (shells(node) === shells(row) ? 0 : 1_000_000)
     const [model] = rows
-      .map((node, i) => ({ node, distance: farness(node, i) }))
-      .filter(({ node }) => this.isLike(node, row) && node.content?.every(cell => holders.has(cell)))
+      .map((node, i) => ({ node, distance: farness(node, i), isFree: isFree(i) }))
+      .filter(
+        ({ node, isFree }) =>
+          isFree && this.isLike(node, row) && node.content?.every(cell => holders.has(cell)),
+      )
       .sort((a, b) => a.distance - b.distance)
       .map(({ node }) => node)
     if (!model) throw new Unpatchable('a new kind of row')
@@ -260,6 +265,38 @@ export class TablePatch {
     const at = row.children.findIndex(one => typeof one !== 'string' && one.local !== 'tblPrEx')
     return { ...row, children: row.children.toSpliced(at, 0, properties) }
   }
+}
+
+/** A line alone in its cell has no space around it here if it says nothing, whatever the file's style gives it. */
+function settled({ content: [was] = [] }: NodeJson, { content = [] }: NodeJson): readonly NodeJson[] {
+  const [line] = content
+  if (content.length !== 1 || line.type !== 'paragraph' || was?.type !== 'paragraph') return content
+  const own = ['spaceBefore', 'spaceAfter'].filter(name => was.attrs?.[name] && !line.attrs?.[name])
+  if (!own.length) return content
+  return [{ ...line, attrs: { ...line.attrs, ...Object.fromEntries(own.map(name => [name, 0])) } }]
+}
+
+const ENDS_OF_TABLE = ['firstRow', 'lastRow'] as const
+type End = (typeof ENDS_OF_TABLE)[number]
+
+const isAt = (end: End, i: number, count: number) => i === (end === 'firstRow' ? 0 : count - 1)
+
+/**
+ * The words of such a row get their look where it stands. So another row in its place takes over its elements, and the row
+ * itself is made anew, with words that say how they look.
+ */
+function withStayingEnds(
+  pairs: ReadonlyMap<number, number>,
+  ends: readonly End[],
+  was: number,
+  is: number,
+): Map<number, number> {
+  const settled = new Map(pairs)
+  for (const end of ends) {
+    const [from, to] = end === 'firstRow' ? [0, 0] : [was - 1, is - 1]
+    if (pairs.has(from)) settled.set(from, to)
+  }
+  return settled
 }
 
 const TABLE_ORDER =

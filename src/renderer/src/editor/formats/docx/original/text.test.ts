@@ -220,6 +220,22 @@ test('words of a text box are changed, and nothing around it', async () => {
   expect(xml).toContain('w:pos="6400"')
 })
 
+test('a note in a text box, which no Word file can have, stands there in brackets', async () => {
+  const box = `<w:r><w:pict><v:textbox xmlns:v="v"><w:txbxContent>${p(words('Fee', '<w:b/>'))}</w:txbxContent></v:textbox></w:pict></w:r>`
+  const note = {
+    type: 'doc',
+    content: [{ type: 'paragraph', content: [{ type: 'text', text: 'Once a year' }] }],
+  }
+  const { xml } = await changed(wordFile(CLAUSE, p(words('Beside') + box)), ({ content }) => {
+    const [line] = content.find(({ type }) => type === 'textBox')!.content!
+    const attrs = { id: 'a', kind: 'footnote', content: JSON.stringify(note) }
+    line.content!.push({ type: 'noteRef', attrs })
+  })
+  expect(xml).toMatch(/<w:txbxContent>.*Fee.* \(Once a year\).*<\/w:txbxContent>/)
+  expect(xml).not.toContain('footnoteReference')
+  expect(xml).toContain(CLAUSE)
+})
+
 test('a new box in a list stands in its item, and the file stays what it was', async () => {
   const item = (text: string, level: number) =>
     p(words(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="7"/></w:numPr>`)
