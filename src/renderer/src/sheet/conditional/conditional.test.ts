@@ -37,6 +37,7 @@ test.each<[string, Typed[], Partial<CondRule>, number[]]>([
   ['only numbers exceed a limit', [4, 6, '<0.5', 'n/a', '=1/0', null], { a: '5' }, [2]],
   ['what is no number is outside no limits', [4, 9, 'n/a'], { op: 'notBetween', a: '5', b: '7' }, [1, 2]],
   ['what is no number differs from it', [5, 'n/a', null], { op: 'ne', a: '5' }, [2]],
+  ['an empty cell is no limit above all numbers', [10, 0, -1], { op: 'lt', a: '=B1' }, [3]],
   ['letter case counts', ['abc', 'ABC'], { op: 'eq', a: 'abc' }, [1]],
   ['between takes its ends', [1, 2, 3, 4], { op: 'between', a: '2', b: '3' }, [2, 3]],
   ['a text is found in any case', ['Pen', 'ink', null], { kind: 'text', a: 'PE' }, [1]],

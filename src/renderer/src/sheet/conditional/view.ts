@@ -30,10 +30,10 @@ const compareTexts = cellOrder()
 
 /**
  * Numbers come before words, and other values compare as their texts. What holds no number is neither above nor below one,
- * only another: "< 0.5" and "n/a" exceed no limit.
+ * only another: "< 0.5" and "n/a" exceed no limit. An empty cell that the rule names counts 0, as in formulas.
  */
 function compareValues(value: CellValue, operand: CellValue): number {
-  if (typeof value === 'number') return typeof operand === 'number' ? compareNear(value, operand) : -1
+  if (typeof value === 'number') return compareNear(value, operand)
   if (typeof operand === 'number') return Number.NaN
   return compareTexts(toText(value), toText(operand))
 }
@@ -207,7 +207,7 @@ export class CondView {
     const { top, left } = rule.range
     const numbers = rule.limits?.map(({ type, value }) => {
       if (type === 'min' || type === 'max') return type === 'min' ? min : max
-      const given = this.operand(value, rule, top, left)
+      const given = this.operand(value, rule, top, left) ?? (value ? 0 : null)
       if (typeof given !== 'number') return Number.NaN
       if (type === 'percent') return min + ((max - min) * given) / 100
       return type === 'percentile' ? percentile(sorted, given / 100) : given
