@@ -1,5 +1,7 @@
 // Rules whose formulas count from the top-left cell of their range, so that they change when that cell does.
 
+import { holds, overlaps } from './address'
+import { sameValue } from './plain'
 import type { CellRange, CondRule, ValidationRule } from './records'
 import { type BlockMove, countedFrom, followMove } from './references'
 
@@ -41,6 +43,13 @@ export const isAnchored = (rule: object): boolean =>
 export function validationOn(rule: ValidationRule, range: CellRange): ValidationRule {
   if (!isAnchored(rule)) return { ...rule, range }
   return ruleOn(rule.type === 'custom' ? { ...rule, a: customFormula(rule) || rule.a } : rule, range)
+}
+
+/** Whether the rule that governs its cells, the last one, says the same of them already. */
+export function isValidationThere(rules: readonly ValidationRule[] = [], rule: ValidationRule): boolean {
+  const last = rules.findLast(({ range }) => overlaps(range, rule.range))
+  if (!last || !holds(last.range, rule.range)) return false
+  return sameValue(validationOn(last, rule.range), validationOn(rule, rule.range))
 }
 
 export const condRuleOn = (rule: CondRule, range: CellRange): CondRule => ruleOn(rule, range)

@@ -563,6 +563,38 @@ test('cells arrive with their conditional colours, in one rule where the same on
   ])
 })
 
+test('cells that are swapped by way of a third one leave no rules of their own', () => {
+  const { book, sheet } = bookOf([
+    ['N', 'M', 'N'],
+    ['M', 'M', 'N'],
+  ])
+  const shifts = parseRange('A1:C2')!
+  const cond = [
+    { id: 'n', kind: 'cell', op: 'eq', a: 'N', range: shifts },
+    { id: 't', kind: 'formula', a: '=AND(A1="N",B1="M")', range: parseRange('B1:C2')! },
+  ] as const
+  const validations = [
+    { type: 'list', a: 'N,M', range: parseRange('A1:A2')! },
+    { type: 'custom', a: '=A1<>B1', range: parseRange('B1:C2')! },
+  ] as const
+  book.setSheet(sheet.id, { cond: [...cond], validations: [...validations] })
+  const swap = (one: string, other: string, free: string) => {
+    for (const [from, to] of [
+      [one, free],
+      [other, one],
+      [free, other],
+    ])
+      pasteClip(book, calc, copyRange(sheet, calc, range(from), true), sheet, range(to))
+  }
+  swap('A1:B1', 'A2:B2', 'F9:G9')
+  swap('B1', 'C2', 'F9')
+  expect(typedIn(sheet)).toEqual([
+    ['M', 'N', 'N'],
+    ['N', 'M', 'M'],
+  ])
+  expect([sheet.field('cond'), sheet.field('validations')]).toEqual([cond, validations])
+})
+
 test.each([
   ['15\n120', [0.15, 1.2], ['0%', '0%']],
   ['-151.48\n4,013.66', [-151.48, 4013.66], ['#,##0.00', '#,##0.00']],

@@ -23,6 +23,10 @@ function joins(a: CellRange, b: CellRange): boolean {
 const isSameTest = (a: CondRule, b: CondRule): boolean =>
   sameValue({ ...condRuleOn(a, b.range), id: '', set: '' }, { ...b, id: '', set: '' })
 
+/** Whether the same test is made of all its cells already. */
+export const isCondThere = (rules: readonly CondRule[], rule: CondRule): boolean =>
+  rules.some(other => holds(other.range, rule.range) && isSameTest(other, rule))
+
 /** Adds a rule over `range`, or lets the same one that stands there, or right beside it, reach over it. */
 function withRule(
   rules: readonly CondRule[],
@@ -31,9 +35,8 @@ function withRule(
   isWhole: boolean,
 ): CondRule[] {
   const { set: _set, ...copy } = condRuleOn(rule, range)
-  const same = rules.filter(other => isSameTest(other, copy))
-  if (same.some(other => holds(other.range, range))) return [...rules]
-  const near = same.find(other => joins(other.range, range))
+  if (isCondThere(rules, copy)) return [...rules]
+  const near = rules.find(other => joins(other.range, range) && isSameTest(other, copy))
   if (near) return rules.map(other => (other === near ? condRuleOn(near, union(near.range, range)) : other))
   return isWhole || !isComparing(rule) ? [...rules, { ...copy, id: newId() }] : [...rules]
 }

@@ -2,8 +2,8 @@
 // by others: conditional formats, what may be typed, the ranges open on a protected sheet, and the print area.
 
 import { holds, sameRange } from './address'
-import { condRuleOn, ruleMoved, validationOn } from './anchoredRules'
-import { isComparing } from './condCopies'
+import { condRuleOn, isValidationThere, ruleMoved, validationOn } from './anchoredRules'
+import { isComparing, isCondThere } from './condCopies'
 import { newId } from './ids'
 import { sameValue } from './plain'
 import type { CellRange, CondRule, SheetFields, ValidationRule } from './records'
@@ -25,8 +25,9 @@ const movedBy =
   })
 
 /**
- * Takes out of the sheet what lies in the block whole, and gives what puts it where the block went. Of rules that reach
- * further, the pasted cells get a copy.
+ * Takes out of the sheet what lies in the block whole, and gives what puts it where the block went, but for rules that hold
+ * there already: whoever swaps two cells by way of a third leaves none behind. Of rules that reach further, the pasted cells
+ * get a copy.
  */
 export function liftRanges(
   book: Workbook,
@@ -55,13 +56,28 @@ export function liftRanges(
   return () => {
     const there = to.info()
     const stayed = there.cond ?? []
+    const isHeld = <R extends CondRule | ValidationRule>(
+      rule: R,
+      rules: readonly R[],
+      isThere: (rules: readonly R[], rule: R) => boolean,
+      ruleOn: (rule: R, range: CellRange) => R,
+    ) => {
+      const place = moved(rule.range)
+      const larger = rules.filter(({ range }) => !sameRange(range, place))
+      // A piece of a rule, back among its cells, counts as they do.
+      return isThere(rules, after(rule)) || isThere(larger, ruleOn(rule, place))
+    }
+    const lookAfter = (rule: CondRule) => (isHeld(rule, stayed, isCondThere, condRuleOn) ? [] : [after(rule)])
     // On one sheet they keep their order, by which the first ones win.
     const ordered = () =>
-      cond.flatMap(rule => (looks.includes(rule) ? after(rule) : stayed.filter(({ id }) => id === rule.id)))
+      cond.flatMap(rule =>
+        looks.includes(rule) ? lookAfter(rule) : stayed.filter(({ id }) => id === rule.id),
+      )
     if (looks.length)
-      book.setSheet(to.id, { cond: source === to ? ordered() : [...looks.map(after), ...stayed] })
-    if (typed.length)
-      book.setSheet(to.id, { validations: [...(there.validations ?? []), ...typed.map(after)] })
+      book.setSheet(to.id, { cond: source === to ? ordered() : [...looks.flatMap(lookAfter), ...stayed] })
+    const old = there.validations ?? []
+    const entries = typed.filter(rule => !isHeld(rule, old, isValidationThere, validationOn)).map(after)
+    if (entries.length) book.setSheet(to.id, { validations: [...old, ...entries] })
     const names = new Set(there.editRanges?.map(({ title }) => title))
     const opened = open.filter(({ title }) => !names.has(title))
     if (opened.length)

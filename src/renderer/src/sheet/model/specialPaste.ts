@@ -1,7 +1,7 @@
 // Paste Special: parts of what was copied, calculated with what stands there, or linked to it.
 
 import { cellRef, key, quoted } from './address'
-import { validationOn } from './anchoredRules'
+import { isValidationThere, validationOn } from './anchoredRules'
 import {
   type Clip,
   fixedValue,
@@ -185,9 +185,9 @@ function pasteRules(
   isTurned: boolean,
 ): void {
   const copied = { rows, left: range.left, width: isTurned ? height : width, isTurned }
-  const copies = (from?.field('validations') ?? []).flatMap(rule =>
-    pastedParts(rule.range, copied, target).parts.map(part => validationOn(rule, part)),
-  )
+  const copies = (from?.field('validations') ?? [])
+    .flatMap(rule => pastedParts(rule.range, copied, target).parts.map(part => validationOn(rule, part)))
+    .filter(rule => !isValidationThere(sheet.field('validations'), rule))
   if (copies.length)
     book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
 }

@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { holds, inRange, key, overlaps, unkey } from '../address'
-import { validationOn } from '../anchoredRules'
+import { isValidationThere, validationOn } from '../anchoredRules'
 import { sameValue } from '../plain'
 import type { CellRange, SheetFilter, TableDef } from '../records'
 import type { BlockMove } from '../references'
@@ -107,8 +107,8 @@ function moveRules(source: Sheet, to: Sheet, block: CellRange, moved: (range: Ce
       bottom: Math.min(bottom, block.bottom),
       right: Math.min(right, block.right),
     })
-    const isThere = !overlaps(rule.range, block) || (to === source && holds(rule.range, part))
-    return isThere ? [] : [validationOn(rule, part)]
+    if (!overlaps(rule.range, block)) return []
+    return [validationOn(rule, part)].filter(moved => !isValidationThere(to.field('validations'), moved))
   })
   if (taken.length) to.map.set('validations', [...(to.field('validations') ?? []), ...taken])
 }
