@@ -34,6 +34,9 @@ export const SHARING = 5
 /** So many records with the very same formula are no chance. */
 const MOST_ALIKE = 3
 
+/** What names a table's columns in the formula's own row. */
+const OWN_RECORD = /\[\s*@|\[#this row\]/i
+
 /** The row above (-1) or below (1) in a column. Those that were inserted at the same time, and are still empty, do not count. */
 const rowBeside = (sheet: Sheet, records: CellRange, c: number, r: number, step: -1 | 1): number =>
   isFilled(sheet.cell(r + step, c)) ? r + step : pastBegun(sheet, r + step, step, records)
@@ -107,7 +110,7 @@ export function sharedFormula(
   const [nearest] = withFormula
   const f = sheet.cell(nearest, c)!.f!
   // One that names the same cells in every row is the column's only where the records around all have it.
-  const isFixed = moveFormula(f, 1, 0) === f && !/\[\s*@|\[#this row\]/i.test(f)
+  const isFixed = moveFormula(f, 1, 0) === f && !OWN_RECORD.test(f)
   if (isFixed && !(rows.length >= MOST_ALIKE && rows.every(r => sheet.cell(r, c)?.f === f))) return
   const own = (r: number) => sheet.cell(r, c)!.f!
   // A balance beside inserted rows still goes on from the record on their other side.
@@ -191,6 +194,37 @@ export function sharedStyle(
   return usual(styles, least) ?? undefined
 }
 
+/**
+ * Columns right beside a table whose formulas read it row by row, as other programs leave them when somebody adds one: they
+ * go on with the records, too.
+ */
+function columnsBeside(sheet: Sheet, records: CellRange, first: number, last: number): number[] {
+  const r =
+    first > records.top
+      ? rowBeside(sheet, records, records.left, first, -1)
+      : rowBeside(sheet, records, records.left, last, 1)
+  if (r < 0 || !sheet.tableAt(r, records.left)) return []
+  const columns: number[] = []
+  const isRead = (c: number) => (c >= records.left && c <= records.right) || columns.includes(c)
+  const readsRecord = (formula: string) => {
+    let isFound = OWN_RECORD.test(formula)
+    rewriteRefs(formula, reference => {
+      const { top, bottom, left } = reference.range
+      isFound ||= !reference.context?.length && top === r && bottom === r && isRead(Number(left))
+      return reference
+    })
+    return isFound
+  }
+  for (const step of [1, -1]) {
+    let c = step > 0 ? records.right + 1 : records.left - 1
+    for (; c >= 0 && isFilled(sheet.cell(r, c)) && !sheet.tableAt(r, c); c += step) {
+      const f = sheet.cell(r, c)?.f
+      if (f && readsRecord(f)) columns.push(c)
+    }
+  }
+  return columns
+}
+
 /** Gives the empty cells of new rows what at least so many of the records around them share. */
 export function continueColumns(
   book: Workbook,
@@ -203,10 +237,13 @@ export function continueColumns(
 ): void {
   if (records.bottom < records.top) return
   const own = { top: Math.min(first, records.top) - 1, bottom: Math.max(last, records.bottom) + 1 }
+  const beside = columnsBeside(sheet, records, first, last)
+  const ownColumns = Array.from({ length: records.right - records.left + 1 }, (_, i) => records.left + i)
   book.transact(() => {
-    for (let c = records.left; c <= records.right; c++) {
-      const s = sharedStyle(sheet, records, c, first, last, least)
-      const f = sharedFormula(sheet, records, c, first, last, least)
+    for (const c of [...ownColumns, ...beside]) {
+      const alike = beside.includes(c) ? Math.max(2, least) : least
+      const s = sharedStyle(sheet, records, c, first, last, alike)
+      const f = sharedFormula(sheet, records, c, first, last, alike)
       if (!s && !f) continue
       const linked = (formula: string) => readElsewhere(book, sheet, own, formula)
       const isLinked = !!f && [f, moveFormula(f, last - first, 0)].some(formula => linked(formula).length > 0)

@@ -174,6 +174,18 @@ test('a table takes in the records that are pasted under it, but not their total
   expect(end()).toBe('A1:D5')
 })
 
+test('a column that another program left beside a table goes on with each new record, a list there does not', () => {
+  const { book, sheet } = bookOf([
+    ['item', 'price', 'note', 'tax', 'rounded', 'km', 'cost'],
+    ['pen', 2, 'old', '=B2*0.1', '=ROUND(D2,0)', 40, '=F2*3'],
+    ['ink', 6, 'new', '=B3*0.1', '=ROUND(D3,0)', 50, '=F3*3'],
+  ])
+  createTable(book, sheet, range('A1:B3'), true)
+  put(book, sheet, [['cap', 8]], 3)
+  joinLists(book, sheet, CALC, range('A4:B4'))
+  expect(typedIn(sheet)[3]).toEqual(['cap', 8, null, '=B4*0.1', '=ROUND(D4,0)', null, null])
+})
+
 test.each<[string, Typed[][], string, string, string]>([
   ['makes it wider', [], 'stock', 'A1:C3', 'stock'],
   ['makes it wider, with the figures that are there', [[null], [7], [null]], 'stock', 'A1:C3', 'stock'],
