@@ -5,8 +5,8 @@ import { inRange, overlaps } from '../model/address'
 import { validationOn } from '../model/anchoredRules'
 import type { CellRange, ValidationRule } from '../model/records'
 import { cellToEntry, readTyped } from '../model/text/entry'
-import { formattedText, SHORT_DATE } from '../model/text/formats'
-import type { DateOrder } from '../model/text/typedDates'
+import { formattedText, PARSE_LOCALE } from '../model/text/formats'
+import { type DateOrder, orderLike, shortDateIn } from '../model/text/typedDates'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export type RuleSettings = Omit<ValidationRule, 'range'>
@@ -82,34 +82,40 @@ function labelOf<Value>(table: readonly Labelled<Value>[], value: Value): string
 // order of their workbook, and files have times as numbers.
 
 function limitAsStored(type: ValidationRule['type'], typed?: string, order?: DateOrder): string | undefined {
-  const day = type === 'date' && typed ? readTyped(typed, { order })?.value : undefined
+  const day =
+    type === 'date' && typed ? readTyped(typed, { order: orderLike(order, typed) })?.value : undefined
   if (typeof day !== 'number' || day < 1) return typed
   return formattedText(day, Number.isInteger(day) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss')
 }
 
-function limitAsTyped(type: ValidationRule['type'], stored?: string, order?: DateOrder): string | undefined {
-  const fmt = type === 'date' ? SHORT_DATE : type === 'time' ? 'h:mm' : undefined
+function limitAsTyped(
+  type: ValidationRule['type'],
+  stored?: string,
+  order?: DateOrder,
+  typedIn: DateOrder = PARSE_LOCALE,
+): string | undefined {
+  const fmt = type === 'date' ? shortDateIn(typedIn) : type === 'time' ? 'h:mm' : undefined
   const v = fmt && stored ? readTyped(stored, { order })?.value : undefined
   return typeof v === 'number' ? cellToEntry({ v, s: { fmt } }) : stored
 }
 
 const withLimits =
-  (convert: typeof limitAsStored) =>
-  <Rule extends RuleSettings>(rule: Rule, order?: DateOrder): Rule => ({
+  (convert: typeof limitAsTyped) =>
+  <Rule extends RuleSettings>(rule: Rule, order?: DateOrder, typedIn?: DateOrder): Rule => ({
     ...rule,
-    ...(rule.a && { a: convert(rule.type, rule.a, order) }),
-    ...(rule.b && { b: convert(rule.type, rule.b, order) }),
+    ...(rule.a && { a: convert(rule.type, rule.a, order, typedIn) }),
+    ...(rule.b && { b: convert(rule.type, rule.b, order, typedIn) }),
   })
 
 /** Without an order the limits were typed in this window. */
 export const storedRule = withLimits(limitAsStored)
 
-/** The rule with its limits as they are typed in this window. */
+/** The rule with its limits as they are typed in this window, or in the order of `typedIn`. */
 export const typedRule = withLimits(limitAsTyped)
 
 /** In the interface's language. */
-export function ruleText(rule: RuleSettings, order?: DateOrder): string {
-  const { type, op = 'between', a = '', b = '' } = typedRule(rule, order)
+export function ruleText(rule: RuleSettings, order?: DateOrder, typedIn?: DateOrder): string {
+  const { type, op = 'between', a = '', b = '' } = typedRule(rule, order, typedIn)
   if (type === 'list') return tr('القيمة يجب أن تكون من القائمة.')
   if (type === 'custom') return tr('هذه القيمة لا تطابق قيود التحقق من صحة البيانات المعرّفة لهذه الخلية.')
   const limits = hasTwoLimits(op) ? `${a} ${tr('و')} ${b}` : a

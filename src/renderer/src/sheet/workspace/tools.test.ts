@@ -7,12 +7,13 @@ import { bookToData } from '../model/bookData'
 import { filteredList } from '../model/lists/filtering'
 import { shiftCells } from '../model/positions'
 import type { CondRule } from '../model/records'
-import { cellToEntry } from '../model/text/entry'
+import { cellToEntry, dateOrderIn } from '../model/text/entry'
 import { addSubtotals, removeSubtotals } from '../outline'
 import { bookOf, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { formOf, ruleOf, typedOperand } from '../tools/conditional/ruleForm'
 import { Search } from '../tools/find/search'
+import { storedRule, typedRule } from '../validation'
 
 const LIST: Typed[][] = [
   ['item', 'price'],
@@ -199,6 +200,25 @@ test.each([
   ['pen', 'pen'],
 ])('a rule compares with %s as %s', (typed, operand) => {
   expect(typedOperand(typed)).toBe(operand)
+})
+
+test.each([
+  ['dd/mm/yyyy', 3, 1],
+  ['m/d/yyyy', 1, 3],
+])('a day that is typed for dates such as %s has their order', async (fmt, month, day) => {
+  const { cmd, sheet, answers, select } = open([
+    ['When'],
+    [{ v: 46082, s: { fmt } }],
+    [{ v: 46083, s: { fmt } }],
+  ])
+  select('A1:A3')
+  answers.push({ a: '1/3/2026', look: '' })
+  await cmd.styles.compare('gt', '')
+  expect(sheet.field('cond')?.[0].a).toBe(`=DATE(2026,${month},${day})`)
+  const order = dateOrderIn(sheet, range('A1:A3'))
+  const rule = storedRule({ type: 'date', op: 'ge', a: '1/3/2026' }, order)
+  expect(rule.a).toBe(`2026-0${month}-0${day}`)
+  expect(typedRule(rule, undefined, order).a).toBe('1/3/2026')
 })
 
 test('in a list with sums of its groups, rows change places within a group alone', async () => {

@@ -3,7 +3,7 @@
 import { format, isDateFormat, isPercentFormat } from 'numfmt'
 import { latinNumerals } from '../../../../../common/digits'
 import { inRange } from '../address'
-import type { CellRecord, CellStyle } from '../records'
+import type { CellRange, CellRecord, CellStyle } from '../records'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { showsDate, showsTime, tellsDays } from './formatCodes'
@@ -226,6 +226,14 @@ export function dateFormatAt(sheet: Sheet, r: number, c: number): string | undef
   const own = sheet.typedCell(r, c)?.s?.fmt
   const fmt = own ?? sheet.cell(filledAbove(sheet, r, c), c)?.s?.fmt
   return fmt && tellsDays(fmt, true) ? fmt : undefined
+}
+
+/** How a date is typed that is meant for these cells: in the order of those that stand there, or above. */
+export function dateOrderIn(sheet: Sheet, { top, left, bottom }: CellRange): DateOrder | undefined {
+  let order: DateOrder | undefined
+  for (let r = top; !order && r <= Math.min(bottom, top + MOST_EMPTY); r++)
+    order = orderOf(dateFormatAt(sheet, r, left))
+  return order
 }
 
 /** So many days beside each other are headings, as those of a rota, and tell nothing of what stands under them. */

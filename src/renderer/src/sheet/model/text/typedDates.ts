@@ -22,6 +22,10 @@ export function orderUnder(code: string | undefined, text: string): DateOrder | 
   return /^\D*\d{1,2}\./.test(text) && !/[dm]\.[dm]/i.test(code ?? '') ? undefined : orderOf(code)
 }
 
+/** The same among dates of which only the order is known. */
+export const orderLike = (order: DateOrder | undefined, text: string): DateOrder | undefined =>
+  order && orderUnder(shortDateIn(order), text)
+
 const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 // Arabic data: the months as they are typed, without hamzas, in the Mashreq, the Maghreb and elsewhere.
 const MONTHS =

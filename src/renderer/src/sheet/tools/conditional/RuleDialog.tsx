@@ -31,7 +31,7 @@ function RuleDialog({ args: { edit, back }, onClose }: HostedProps<RuleOpening>)
   const [form, setForm] = useState(first)
   const set = (patch: Partial<RuleForm>) => setForm({ ...form, ...patch })
   useShifts((...shifted) => setForm(now => ({ ...now, range: shiftReference(now.range, ...shifted) })))
-  const rule = ruleOf(form, edit)
+  const rule = ruleOf(form, edit, sheet)
 
   const leave = () => {
     onClose()

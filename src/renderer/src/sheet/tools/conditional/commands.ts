@@ -8,6 +8,7 @@ import { condRuleOn } from '../../model/anchoredRules'
 import { isComparing } from '../../model/condCopies'
 import { newId } from '../../model/ids'
 import type { CellRange, CondRule } from '../../model/records'
+import { dateOrderIn } from '../../model/text/entry'
 import { FORMAT_DIALOG, type FormatTab } from '../formatCells'
 import { typedCount } from '../parts'
 import { RULES_MANAGER } from './ManageRulesDialog'
@@ -115,12 +116,15 @@ export const CONDITIONAL_COMMANDS = commandGroup<ConditionalCommands>(
     compare: {
       ...GUARDED,
       run: (ctl, op, title) =>
-        quickRule(ctl, title, op === 'between' ? BOUNDS : VALUE, ({ a, b }) => ({
-          kind: 'cell',
-          op,
-          a: typedOperand(a.trim()),
-          ...(op === 'between' && { b: typedOperand(b.trim()) }),
-        })),
+        quickRule(ctl, title, op === 'between' ? BOUNDS : VALUE, ({ a, b }) => {
+          const order = dateOrderIn(ctl.sheet, ctl.sel.range)
+          return {
+            kind: 'cell',
+            op,
+            a: typedOperand(a.trim(), order),
+            ...(op === 'between' && { b: typedOperand(b.trim(), order) }),
+          }
+        }),
     },
     textRule: {
       ...GUARDED,

@@ -7,8 +7,10 @@ import { parseRange, rangeName } from '../../model/address'
 import { calendarDate } from '../../model/dates'
 import { sameValue } from '../../model/plain'
 import type { CellRange, CellStyle, CondKind, CondRule } from '../../model/records'
-import { readTyped } from '../../model/text/entry'
+import { dateOrderIn, readTyped } from '../../model/text/entry'
 import { showsDate } from '../../model/text/formatCodes'
+import { type DateOrder, orderLike } from '../../model/text/typedDates'
+import type { Sheet } from '../../model/workbook'
 import { typedCount } from '../parts/TextBox'
 
 export const KINDS: readonly Choice<CondKind>[] = [
@@ -116,11 +118,14 @@ export function formOf(range: CellRange, rule?: CondRule): RuleForm {
   }
 }
 
-/** What cells hold as numbers would be compared as a text: Arabic digits, percentages, amounts, dates. */
-export function typedOperand(text: string): string {
+/**
+ * What cells hold as numbers would be compared as a text: Arabic digits, percentages, amounts, dates. `order` is that of the
+ * dates in the cells that it is for.
+ */
+export function typedOperand(text: string, order?: DateOrder): string {
   const latin = latinNumerals(text)
   if (latin.trim() && Number.isFinite(Number(latin))) return latin
-  const typed = text.startsWith('=') ? null : readTyped(text)
+  const typed = text.startsWith('=') ? null : readTyped(text, { order: orderLike(order, text) })
   if (typed === null) return text
   const { value, fmt } = typed
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
@@ -138,8 +143,13 @@ function drawnAs(kind: CondKind, edited?: CondRule): Settings {
   return { ...(limits && { limits }), ...(bare && { bare }) }
 }
 
-const SETTINGS: Partial<Record<CondKind, (form: RuleForm, edited?: CondRule) => Settings>> = {
-  cell: form => ({ a: typedOperand(form.a), ...(hasTwoBounds(form) && { b: typedOperand(form.b) }) }),
+type Reading = (form: RuleForm, edited?: CondRule, order?: DateOrder) => Settings
+
+const SETTINGS: Partial<Record<CondKind, Reading>> = {
+  cell: (form, _, order) => ({
+    a: typedOperand(form.a, order),
+    ...(hasTwoBounds(form) && { b: typedOperand(form.b, order) }),
+  }),
   text: ({ a }) => ({ a }),
   formula: ({ a }) => ({ a: a && !a.startsWith('=') ? `=${a}` : a }),
   top: ({ n, percent, bottom }) => ({ n: typedCount(n), percent, bottom }),
@@ -166,7 +176,7 @@ function styleOf(
 }
 
 /** Null while the form's range is not one block. */
-export function ruleOf(form: RuleForm, edited?: CondRule): Omit<CondRule, 'id'> | null {
+export function ruleOf(form: RuleForm, edited?: CondRule, sheet?: Sheet): Omit<CondRule, 'id'> | null {
   const range = parseRange(form.range)
   if (!range || range.top > range.bottom || range.left > range.right) return null
   const { kind } = form
@@ -177,7 +187,7 @@ export function ruleOf(form: RuleForm, edited?: CondRule): Omit<CondRule, 'id'> 
     ...(edited?.stop && { stop: true }),
     ...(edited?.set && edited.kind === kind && { set: edited.set }),
     ...(op && { op }),
-    ...SETTINGS[kind]?.(form, edited),
+    ...SETTINGS[kind]?.(form, edited, sheet && dateOrderIn(sheet, range)),
     ...(!DRAWN_KINDS.includes(kind) && { style: styleOf(form, edited?.style) }),
   }
 }

@@ -14,8 +14,9 @@ import {
 import { todaySerial } from '../../conditional'
 import { cellCount, rangeName } from '../../model/address'
 import { fillSeries, type SeriesOptions } from '../../model/filling'
-import { cellToEntry, plainNumber, readTyped } from '../../model/text/entry'
-import { SHORT_DATE } from '../../model/text/formats'
+import { cellToEntry, dateOrderIn, plainNumber, readTyped } from '../../model/text/entry'
+import { PARSE_LOCALE } from '../../model/text/formats'
+import { orderLike, shortDateIn } from '../../model/text/typedDates'
 import { OkDialog, TextBox } from '../parts'
 
 export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }
@@ -55,7 +56,8 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   const [unit, setUnit] = useState<SeriesOptions['unit']>('day')
   const [step, setStep] = useState('1')
   const [stop, setStop] = useState('')
-  const end = readTyped(stop)?.value
+  const order = dateOrderIn(ctl.sheet, range)
+  const end = readTyped(stop, { order: orderLike(order, stop) })?.value
   const apply = () => {
     onClose()
     fill(ctl, {
@@ -85,7 +87,11 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
         <TextBox label="قيمة الخطوة" type="number" step="any" autoFocus value={step} onChange={setStep} />
         <TextBox
           label="قيمة التوقف"
-          placeholder={type === 'date' ? cellToEntry({ v: todaySerial(), s: { fmt: SHORT_DATE } }) : ' '}
+          placeholder={
+            type === 'date'
+              ? cellToEntry({ v: todaySerial(), s: { fmt: shortDateIn(order ?? PARSE_LOCALE) } })
+              : ' '
+          }
           value={stop}
           onChange={setStop}
         />

@@ -7,6 +7,7 @@ import { type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
 import { validationOn } from '../../model/anchoredRules'
 import type { CellRange, ValidationRule } from '../../model/records'
+import { dateOrderIn } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
 import type { Sheet } from '../../model/workbook'
 import {
@@ -67,7 +68,9 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const [range] = ranges
   const [tab, setTab] = useState('settings')
   const [rule, setRule] = useState<RuleSettings>(() =>
-    current ? typedRule(validationOn(current, range), storedOrderOf(sheet)) : NEW_RULE,
+    current
+      ? typedRule(validationOn(current, range), storedOrderOf(sheet), dateOrderIn(sheet, range))
+      : NEW_RULE,
   )
   const change = (fields: Partial<RuleSettings>) => setRule(now => ({ ...now, ...fields }))
   const error = { style: 'stop' as const, ...rule.error }
@@ -86,7 +89,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
           {tr('مسح الكل')}
         </button>
       }
-      onSubmit={() => store(storedRule(rule))}
+      onSubmit={() => store(storedRule(rule, dateOrderIn(sheet, range)))}
       onClose={onClose}
     >
       <DialogTabs options={TABS} value={tab} onChange={setTab} />

@@ -1,8 +1,8 @@
 // The check of an entry against its cell's rule, before it is written.
 
 import { tr } from '../../../i18n'
-import type { CommitCheck } from '../../commands'
-import { entryToCell, mannerAt } from '../../model/text/entry'
+import { type CommitCheck, cellRange } from '../../commands'
+import { dateOrderIn, entryToCell, mannerAt } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
 import { allowed, listedEntry, ruleText, validationAt } from '../../validation'
 
@@ -23,6 +23,7 @@ export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text: 
   if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
   const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info
-  const message = (own || ruleText(rule, storedOrderOf(sheet))) + (question && `\n\n${tr(question)}`)
+  const told = own || ruleText(rule, storedOrderOf(sheet), dateOrderIn(sheet, cellRange({ r, c })))
+  const message = told + (question && `\n\n${tr(question)}`)
   return dialogs.confirm(title || 'Gridmont', message, { submit }).then(agreed => (agreed ? yes : no))
 }
