@@ -3,7 +3,7 @@
 import { textIn, type XmlElement } from '../../../../office'
 import { BLACK, bulletText, type DeckTheme, type Direction, NUMBER_SIGN, PX_PER_POINT } from '../../../model'
 import { directionOf } from '../../../text/direction'
-import { NUMBERINGS } from '../names'
+import { NUMBERINGS, usualSign } from '../names'
 import { WHOLE } from '../units'
 import { colorIn, opaque, schemeColor } from './colors'
 import { fillIn } from './fills'
@@ -102,7 +102,6 @@ const SYMBOLS: Readonly<Record<string, string>> = {
   à: '→',
   Ü: '➔',
 }
-const USUAL_SIGNS = ['•', '◦', '▪']
 const LEAST_SCALE = 25_000
 
 /** Nothing for a bullet or a number as it is drawn here anyway. */
@@ -117,7 +116,7 @@ function ownMark(
   // Some programs name their letters by codes of these fonts' own.
   const letter = written?.replace(/[\uf020-\uf0ff]/, code => String.fromCharCode(code.charCodeAt(0) - 0xf000))
   const sign = /^(wingdings|symbol)/i.test(font) ? lookUp(SYMBOLS, letter) : written
-  const isUsual = !sign || sign === USUAL_SIGNS[Math.min(level, 2)] || !/^[^\s\d#\p{Co}]$/u.test(sign)
+  const isUsual = !sign || sign === usualSign(level) || !/^[^\s\d#\p{Co}]$/u.test(sign)
   const ownColor = nearest(properties, node =>
     children(node).find(({ local }) => local === 'buClr' || local === 'buClrTx'),
   )

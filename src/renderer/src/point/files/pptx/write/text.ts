@@ -16,7 +16,7 @@ import {
 } from '../../../model'
 import { cellDirection, lineDirection } from '../../../text/direction'
 import { isArabic, usualLanguage } from '../../../text/language'
-import { NUMBERINGS } from '../names'
+import { NUMBERINGS, usualSign } from '../names'
 import { WHOLE } from '../units'
 import type { SlideContext } from './context'
 import { textLink } from './links'
@@ -125,9 +125,9 @@ function runProperties(
   return tag(name, attributes, children.join(''))
 }
 
-function bulletXml(list?: RichText, own?: string): string {
+function bulletXml({ list, level }: Omit<Paragraph, 'node'>, own?: string): string {
   if (!list) return '<a:buNone/>'
-  const { sign: char = '•', color, percent } = bulletOf(own) ?? {}
+  const { sign: char = usualSign(level), color, percent } = bulletOf(own) ?? {}
   const scale = percent ? tag('a:buSzPct', { val: (percent * WHOLE) / 100 }) : BULLET_SIZE
   const look = (color ? tag('a:buClr', {}, colorXml(color)) : '') + scale
   if (list.type === 'bulletList') return `${look}<a:buFont typeface="Arial"/>${tag('a:buChar', { char })}`
@@ -174,7 +174,7 @@ function layoutProperties(slide: SlideContext, el: SlideElement, paragraph: Para
   const isOwn = list && (levels?.[level]?.plain || (bullet && bullet !== levels?.[level]?.bullet))
   const children = [
     list && room && space('a:spcBef', size * (room.before ?? 0)) + space('a:spcAft', size * room.after),
-    (isPlain || isOwn || list?.type === 'orderedList') && bulletXml(list, bullet),
+    (isPlain || isOwn || list?.type === 'orderedList') && bulletXml(paragraph, bullet),
   ]
   return tag('a:pPr', attributes, children.filter(Boolean).join(''))
 }
@@ -206,7 +206,7 @@ function paragraphProperties(slide: SlideContext, el: SlideElement, paragraph: P
     room
       ? space('a:spcAft', size * room.after)
       : list && el.kind !== 'table' && space('a:spcAft', 100 * size * ITEM_GAP),
-    own?.bullet ?? bulletXml(list, node.attrs?.bullet ?? el.levels?.[level]?.bullet),
+    own?.bullet ?? bulletXml(paragraph, node.attrs?.bullet ?? el.levels?.[level]?.bullet),
   ]
   return tag('a:pPr', attributes, children.join(''))
 }

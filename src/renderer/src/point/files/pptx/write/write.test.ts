@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import { dataUrl, openArchive, parseXml } from '../../../../office'
-import { type DeckData, type SlideAnimation, type SlideData, type SlideElement, textOf } from '../../../model'
+import {
+  type DeckData,
+  type RichText,
+  type SlideAnimation,
+  type SlideData,
+  type SlideElement,
+  textOf,
+} from '../../../model'
 import { el, slideOf } from '../../../testing/decks'
 import { withDirection } from '../../../text/direction'
 import { packPptx } from '.'
@@ -23,6 +30,13 @@ const ITEM = { type: 'paragraph', attrs: { bullet: '#c55a11' }, content: [{ type
 const NUMBERED = {
   type: 'doc',
   content: [{ type: 'orderedList', content: [{ type: 'listItem', content: [ITEM] }] }],
+}
+
+const WITHIN: RichText = {
+  type: 'doc',
+  content: [
+    { type: 'bulletList', content: [{ type: 'listItem', content: [ITEM, textOf(['b'], true).content![0]] }] },
+  ],
 }
 
 const found = (xml: string, pattern: RegExp) => [...xml.matchAll(pattern)].map(match => match[1])
@@ -52,6 +66,7 @@ test.each<[string, Partial<SlideElement>, boolean, string]>([
     false,
     'algn="r" rtl="1"',
   ],
+  ['the bullet of an inner item', { text: WITHIN }, false, '<a:buChar char="◦"/>'],
   ['digits with their box', { text: textOf(['12']), dir: 'rtl', align: 'end' }, false, 'algn="l" rtl="1"'],
   ['a cell of figures', { kind: 'table', table: { rows: [['-5%']] } }, true, 'algn="r" rtl="0"'],
   ['a footer on the left', { text: textOf(['نص']), align: 'left' }, true, 'algn="l" rtl="1"'],
