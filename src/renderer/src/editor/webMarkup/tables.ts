@@ -49,6 +49,13 @@ export function tableWidths(table: HTMLTableElement): void {
   }
 }
 
+const TURNED: Readonly<Record<string, string>> = {
+  'vertical-rl': 'down',
+  'sideways-rl': 'down',
+  'tb-rl': 'down',
+  'sideways-lr': 'up',
+}
+
 const BORDER_SIDES = ['Top', 'Bottom', 'Left', 'Right'] as const
 const POINTS = 0.75 // in a px
 
@@ -57,6 +64,8 @@ export function tableLooks(cell: HTMLElement, around: string | undefined): void 
   const fill = fillOf(style.backgroundColor || cell.getAttribute('bgcolor') || '') ?? around
   const place = cell.getAttribute('valign')?.toLowerCase()
   if (!style.verticalAlign && (place === 'middle' || place === 'bottom')) style.verticalAlign = place
+  const turned = TURNED[style.writingMode]
+  if (turned) cell.setAttribute('data-dir', turned)
   const borders: Record<string, CellBorder> = {}
   for (const side of BORDER_SIDES) {
     const line = style[`border${side}Style`]

@@ -73,8 +73,9 @@ test('commas inside a selector part nothing', () => {
 test('tables keep the shares of their columns, their fills, borders and the sides of their text', () => {
   const [table] = read(`<table><colgroup><col width="108*"><col width="54*"><col width="54*"></colgroup>
     <tr bgcolor="#1f4e79"><td><font color="#ffffff">a</font></td><td align="right">b</td><td style="border: none">c</td></tr>
-    <tr><td colspan="2">d</td><td>e</td></tr></table>`)
-  const [[a, b, c], [d]] = table.content!.map(({ content }) => content!)
+    <tr><td colspan="2">d</td><td style="writing-mode: vertical-rl">e</td></tr></table>`)
+  const [[a, b, c], [d, e]] = table.content!.map(({ content }) => content!)
+  expect([d, e].map(({ attrs }) => attrs!.textDir)).toEqual([null, 'down'])
   expect([a, b, c, d].map(({ attrs }) => attrs!.colwidth)).toEqual([[300], [150], [150], [300, 150]])
   expect([a, b, d].map(({ attrs }) => attrs!.backgroundColor)).toEqual(['#1f4e79', '#1f4e79', null])
   expect(b.content![0].attrs!.textAlign).toBe('right')

@@ -118,6 +118,18 @@ describe('pasting', () => {
     )
   })
 
+  test('other programs get words that are turned', () => {
+    const { sheet } = bookOf([
+      [
+        { v: 'Monday', s: { rot: 90 } },
+        { v: 'slanted', s: { rot: 45 } },
+      ],
+    ])
+    expect(copyRange(sheet, calc, range('A1:B1'), false).html).toContain(
+      '<td style="writing-mode:sideways-lr">Monday</td><td>slanted</td>',
+    )
+  })
+
   test('other programs get the colours that conditional formats give', () => {
     const { book, sheet } = bookOf([['night', 'day']])
     const late = { range: range('A1:B1'), kind: 'text', text: 'night', style: { fill: '#ffcc00' } }

@@ -227,6 +227,8 @@ function htmlStyle(style: CellStyle = {}, usualSide?: 'left' | 'right'): string 
   if (style.u) css.push('text-decoration:underline')
   if (/^#[0-9a-f]{6}$/i.test(style.color ?? '')) css.push(`color:${style.color}`)
   if (/^#[0-9a-f]{6}$/i.test(style.fill ?? '')) css.push(`background:${style.fill}`)
+  if (Math.abs(style.rot ?? 0) === 90)
+    css.push(`writing-mode:${style.rot! > 0 ? 'sideways-lr' : 'vertical-rl'}`)
   return css.length ? ` style="${css.join(';')}"` : ''
 }
 
