@@ -82,6 +82,26 @@ test.each(MOVES.flatMap(move => [false, true].map(away => [...move, away] as con
   },
 )
 
+test.each([false, true])(
+  'a cell that one empties and another colours is empty and coloured (away: %s)',
+  away => {
+    const empty: Act = (book, goods) => book.setCell(goods, 1, 2, null)
+    const colour: Act = (book, goods) => book.styleCells(goods, inRow(1, 2, 2), { fill: '#ff0000' })
+    for (const [first, second] of [
+      [empty, colour],
+      [colour, empty],
+    ]) {
+      const { one, line, meet, seen } = open(away)
+      const cell = (_: Workbook, goods: Sheet) => goods.cell(1, 2)
+      meet(first, second)
+      expect(seen(cell)).toEqual({ s: { fill: '#ff0000' } })
+      one.undo.undo()
+      line.settle()
+      expect(seen(cell)).toEqual(first === empty ? { v: 3, s: { fill: '#ff0000' } } : undefined)
+    }
+  },
+)
+
 test.each([false, true])('formulas find a sheet that is renamed while they change (away: %s)', away => {
   const rename: Act = (book, goods) => renameSheet(book, goods, 'Goods')
   for (const [first, second] of [

@@ -78,6 +78,8 @@ export interface Birth {
   own?: Birth
 }
 
+export const nameOf = ({ client, clock }: Birth): string => `${client} ${clock}`
+
 /** Births that follow each other. */
 export interface Run {
   client: number
@@ -278,6 +280,12 @@ export function beforeCuts(
     }
   }
 }
+
+/** How many cuts of cells of a sheet one side has yet to hear of. */
+export const cutsSince = (doc: Y.Doc, sheetId: string, isNew: (write: Birth) => boolean): number =>
+  [...tablesOf(doc)._map].filter(
+    ([name, item]) => name.startsWith(`${cutsOf(sheetId)} `) && !item.deleted && isNew(item.id),
+  ).length
 
 /** For cells that are no more. */
 export function forgetBirths(doc: Y.Doc, sheetId: string): void {

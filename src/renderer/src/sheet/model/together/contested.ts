@@ -13,10 +13,10 @@ import { isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births } from './births'
+import { type Birth, Births, beforeCuts } from './births'
 import { allMoves, isMoving, type Move, movesOf, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { isOwnContent, noteJoined, replacedBy } from './replaced'
+import { deletedHere, isOwnContent, isRestyled, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -60,6 +60,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
   const moves = movesOf(doc, sheet.id)
   const all = allMoves(doc)
   let births: Births | null = null
+  let former: ((birth: Birth) => Birth) | null = null
   const bornAt = (write: Y.ID): Birth => {
     births ??= new Births(doc, sheet.id, change)
     const { client, clock } = births.find(write)
@@ -76,7 +77,8 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const isLate = isUnsent(own)
     if (!isLate && !unconfirmed.has(own)) continue
     // What this device has only moved is none of its own.
-    const written = bornAt(own)
+    former ??= beforeCuts(doc, sheet.id)
+    const written = former(bornAt(own))
     if (!isLate && !unconfirmed.has(written)) continue
     // Where this device moved cells away, the other one knew.
     const isVacated = item.deleted && !Y.isDeleted(deleteSet, own)
@@ -116,6 +118,46 @@ export const isBegunTwice = ({ before, mine, theirs }: Contested): boolean =>
   isFilled(theirs) &&
   !isFilled(before ?? undefined) &&
   isOwnContent(mine, theirs)
+
+/** Of a cell that one has emptied while the other gave it another look: that alone. */
+function lookOf(before: CellRecord, restyled: CellRecord): CellRecord | null {
+  const look = together(before, {}, restyled)
+  return Object.keys(look).length ? look : null
+}
+
+/** Cells that one side has emptied and the other only restyled, neither knowing of the other. */
+export function restyledEmpty(sheet: Sheet, arrival: Arrival): Writes {
+  const { change } = arrival
+  const { doc, deleteSet } = change
+  const writes: Writes = new Map()
+  const put = (k: CellKey, before: CellRecord | null | undefined, restyled: CellRecord | null) => {
+    if (!before || !restyled || !isFilled(before) || !isRestyled(before, restyled)) return
+    const look = lookOf(before, restyled)
+    writes.set(k, look && { record: look, birth: null })
+  }
+  const emptied = deletedHere(doc)
+  const births = emptied && new Births(doc, sheet.id, change)
+  for (const k of emptied ? changedIn(change, sheet.cells) : []) {
+    const last = sheet.cells._map.get(k)
+    const newest = arrival.newest(last)
+    let here = last
+    while (here && arrival.isNew(here.id)) here = here.left ?? undefined
+    if (!newest || newest.deleted || !here?.deleted || Y.isDeleted(deleteSet, here.lastId)) continue
+    if (arrival.knew(here, newest)) put(k, emptied!(births!.find(here.lastId)), arrival.content(newest))
+  }
+  const delivery = deliveryOf(change)
+  if (!delivery?.stateVector) return writes
+  const isUnsent = unsentTest(delivery)
+  const isDropped = deletedThere(delivery)
+  for (const [k, item] of sheet.cells._map) {
+    if (item.deleted || !isUnsent(item.lastId) || arrival.isNew(item.id)) continue
+    let known: Y.Item | null = item
+    while (known && isUnsent(known.id)) known = known.left
+    if (known && !arrival.isNew(known.id) && isDropped(known.lastId))
+      put(k, replacedBy(doc, item.lastId, null, () => true)?.before, arrival.content(item))
+  }
+  return writes
+}
 
 /** Called while the cells stand where both wrote. */
 export function settleContested(

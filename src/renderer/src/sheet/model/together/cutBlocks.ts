@@ -16,9 +16,11 @@ import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
 import { blocksAfter, type MovedBlock, movedRange } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, Births, beforeCuts } from './births'
+import type { Arrival } from './arrival'
+import { type Birth, Births, beforeCuts, cutsSince } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
+import { cutsBetween } from './cutRecords'
 import { followAll, type LoggedMove, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
@@ -135,12 +137,14 @@ function emptyLate({ ydoc }: Workbook, { source, sheet, move }: Way, change: Y.T
   const [births, former] = [new Births(ydoc, sheet.id, change), beforeCuts(ydoc, sheet.id)]
   const born = (write: Y.ID): Birth => {
     const { client, clock } = births.find(write)
-    return former({ client, clock })
+    return { client, clock }
   }
+  const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
   ydoc.transact(() => {
     for (const { k, was } of late) {
       const [before, now] = [born(was), born(cells._map.get(k)!.lastId)]
-      if (before.client === now.client && before.clock === now.clock) cells.delete(k)
+      // What was written here has gone there as it is: only a cell that was cut has been emptied.
+      if (!isSame(before, now) && isSame(former(before), former(now))) cells.delete(k)
     }
   }, MERGE)
 }
@@ -236,24 +240,35 @@ export function targetsFirst(book: Workbook, sheets: readonly Sheet[], change: Y
 
 /**
  * The steps of this window go along with what others have moved on a sheet: rows and columns, and between these the blocks of which
- * it hears with them.
+ * it hears with them. Where these do not tell all, such as the cuts of somebody who had no connection, the cells themselves do:
+ * `read` answers where they were born, before that and by now.
  */
 export function followOthers(
   book: Workbook,
   sheet: Sheet,
   moves: readonly LoggedMove[],
-  change: Y.Transaction,
+  arrival: Arrival,
+  read: () => [ReadonlyMap<CellKey, Birth>, ReadonlyMap<CellKey, Birth>],
 ): void {
-  const { undo } = book
+  const { undo, ydoc } = book
+  if (!undo.isFollowing) return
+  const blocks = arrivedBlocks(book, arrival.change).flatMap(block => {
+    const since = block.from.id === sheet.id ? movesSince(book, block.from) : null
+    const at = moves.length - (since?.length ?? moves.length + 1)
+    return at < 0 ? [] : [{ block, at }]
+  })
+  const isCut = ({ isAside, from, to }: CutBlock) => !isAside && from.id === to.id
+  const cuts = cutsSince(ydoc, sheet.id, write => arrival.isNew(write))
+  const isTold = blocks.filter(({ block }) => isCut(block)).length >= cuts
+  const [aside, landing] = isTold ? [[], []] : cutsBetween(book, sheet, ...read(), shortened(moves))
+  if (aside.length) undo.followAll([{ blocks: aside }])
   let done = 0
   const followTo = (end: number) => {
     undo.follow(sheet.id, shortened(moves.slice(done, end)))
     done = end
   }
-  for (const block of arrivedBlocks(book, change)) {
-    const since = block.from.id === sheet.id ? movesSince(book, block.from) : null
-    const at = moves.length - (since?.length ?? moves.length + 1)
-    if (at < done) continue
+  for (const { block, at } of blocks) {
+    if (at < done || (!isTold && isCut(block))) continue
     followTo(at)
     const moved = [block, ...(block.rest ?? [])].flatMap(({ from, to, range, rows, cols, isAside }) => {
       const whole: MovedBlock = {
@@ -272,6 +287,7 @@ export function followOthers(
     undo.followAll([{ blocks: moved }])
   }
   followTo(moves.length)
+  if (landing.length) undo.followAll([{ blocks: landing }])
 }
 
 /** Null for a cell that stays, and "gone" for one that was deleted. */

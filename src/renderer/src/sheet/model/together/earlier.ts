@@ -34,7 +34,7 @@ export class Earlier {
   }
 
   /** Whether the server has a cell as it is here. */
-  isThere(cell: Cell): boolean {
+  isThere(cell: Birth): boolean {
     return this.there.has(cell)
   }
 

@@ -9,9 +9,10 @@
 //
 // Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
 // `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
-// deleted), `births.ts` (which cell is which), `returned.ts` (what undo has brought back) and `copies.ts` (this device's sheet,
-// and the server's); then `Merge.settle`, `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or
-// column is deleted here) and `otherSheets.ts` (formulas that name moved cells from elsewhere).
+// deleted), `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `copies.ts` (this device's sheet, and
+// the server's) and `cutRecords.ts` (records that were cut and pasted); then `Merge.settle`, `placing.ts` (where goes what is new
+// in the other copy), `bringingBack.ts` (its row or column is deleted here) and `otherSheets.ts` (formulas that name moved cells
+// from elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
@@ -19,19 +20,19 @@ import { type Delivery, deliveryOf, keepMovesInTurn } from '../../../../../commo
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { key, unkey } from '../address'
 import { shiftLines } from '../positions'
-import { type CellKey, type CellRecord, MAX_COLS } from '../records'
-import { filledIn, isFilled } from '../regions'
+import type { CellKey, CellRecord } from '../records'
+import { isFilled } from '../regions'
 import { type Axis, scattered } from '../shift'
-import { type MovedBlock, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import { keepChanges, takeBackRecords } from './aroundCells'
 import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
-import { type Birth, BirthSet, beforeCuts } from './births'
-import { contestedCells, type Overruled, settleContested } from './contested'
+import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
+import { contestedCells, type Overruled, restyledEmpty, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
 import { showCovered } from './coveredCells'
 import { followOthers, targetsFirst } from './cutBlocks'
+import { CutRecords, cutCells, cutsBetween, findCutRecords, freeRow, isEmptyRow, NO_CUTS } from './cutRecords'
 import { Earlier } from './earlier'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
@@ -54,7 +55,7 @@ import {
 } from './moves'
 import { OtherSheets } from './otherSheets'
 import { liftPlaced } from './placedRecords'
-import { type News, nameOf, placeNews } from './placing'
+import { type News, placeNews } from './placing'
 import { FormerNames } from './renamedSheets'
 import { emptiedHere } from './returned'
 import { partNames } from './sameNames'
@@ -107,13 +108,38 @@ function movedSince(before: readonly LoggedMove[], now: readonly LoggedMove[]): 
   return isWhole && !moves.some(({ isCut }) => isCut) ? moves : null
 }
 
+/** Where each cell was born, before a change of others and by now. */
+function bornAround(
+  { ydoc }: Workbook,
+  sheet: Sheet,
+  arrival: Arrival,
+): [Map<CellKey, Birth>, Map<CellKey, Birth>] {
+  const births = new Births(ydoc, sheet.id, arrival.change)
+  const read = (map: Y.Item | null | undefined, pick: (last: Y.Item) => Y.Item | null) => {
+    const cells = map?.content instanceof Y.ContentType ? map.content.type._map : []
+    return new Map(
+      [...cells].flatMap(([k, last]): [CellKey, Birth][] => {
+        const item = pick(last)
+        if (!item) return []
+        const { client, clock } = births.find(item.lastId)
+        return [[k, { client, clock }]]
+      }),
+    )
+  }
+  const last = sheet.map._map.get('cells')
+  return [
+    read(arrival.before(last), item => arrival.before(item)),
+    read(last, item => (item.deleted ? null : item)),
+  ]
+}
+
 /** Whether others moved cells of the sheet. They knew all that stood here. */
 function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
   const { ydoc, undo } = book
   const map = arrival.before(sheet.map._map.get('cells'))
   const last = map && logEntries(ydoc, sheet.id, map).flatMap(entry => arrival.before(entry) ?? [])[0]
   const moves = map ? movedSince(arrival.content<LoggedMove[]>(last) ?? [], movesOf(ydoc, sheet.id)) : []
-  if (moves) followOthers(book, sheet, moves, arrival.change)
+  if (moves) followOthers(book, sheet, moves, arrival, () => bornAround(book, sheet, arrival))
   else undo.clear()
   return !moves || moves.length > 0
 }
@@ -121,7 +147,11 @@ function followMoves(book: Workbook, sheet: Sheet, arrival: Arrival): boolean {
 /** Where nothing was moved. */
 function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
   const emptied = emptiedHere(sheet, arrival)
-  writeCells(book, sheet, new Map(emptied.map(k => [k, null])))
+  writeCells(
+    book,
+    sheet,
+    new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(sheet, arrival)]),
+  )
   const contested = contestedCells(sheet, arrival)
   if (!contested.size) return
   const rows = begunRecords(book, sheet, arrival, contested)
@@ -184,23 +214,16 @@ function nameBeforeCuts(doc: Y.Doc, sheetId: string, cells: ReadonlyMap<CellKey,
 
 /** Tells where the copy that stands has a cell of the other one, if that was cut and pasted. */
 function cutPlaces(
-  doc: Y.Doc,
-  sheetId: string,
+  book: Workbook,
+  sheet: Sheet,
   [standing, other]: [Copy, Copy],
 ): (k: CellKey) => CellKey | null {
   let places: Map<string, CellKey> | null = null
-  const former = beforeCuts(doc, sheetId)
+  const former = beforeCuts(book.ydoc, sheet.id)
   return k => {
     const cell = other.cells().get(k)
     if (!cell) return null
-    if (!places) {
-      places = new Map()
-      for (const [at, { own, ...cell }] of standing.cells()) {
-        const now = own ?? cell
-        const was = former(now)
-        if (was !== now) places.set(nameOf(was), at)
-      }
-    }
+    places ??= cutCells(book, sheet, standing)
     return places.get(nameOf(former(cell.own ?? cell))) ?? null
   }
 }
@@ -239,6 +262,27 @@ const keptLines =
     }
     return new Set(lines.filter(isKept))
   }
+
+/** Cells by where they stand after moves. */
+const follow = (cells: ReadonlyMap<CellKey, Cell>, moves: readonly Move[]): Map<CellKey, Cell> =>
+  new Map(
+    [...cells].flatMap(([k, cell]): [CellKey, Cell][] => {
+      const to = followAll(moves, k)
+      return to === null ? [] : [[to, cell]]
+    }),
+  )
+
+const filledRows = (cells: ReadonlyMap<CellKey, Cell>): Set<number> =>
+  new Set([...cells].flatMap(([k, { record }]) => (record && isFilled(record) ? unkey(k)[0] : [])))
+
+/** Where those of the rows stand by now that came in with the moves of one side, and were none that came back. */
+const newRows = (rows: ReadonlySet<number>, moves: readonly Move[], path: readonly Move[]): number[] =>
+  [...rows].flatMap(r => {
+    const came = traced(moves, key(r, 0))
+    const isNew = 'by' in came && came.by.kind === 'shift' && came.by.axis === 'rows' && !came.by.deletion
+    const now = isNew ? followAll(path, key(r, 0)) : null
+    return now === null ? [] : unkey(now)[0]
+  })
 
 class Merge {
   /** What was moved in this window. */
@@ -282,15 +326,23 @@ class Merge {
     const arrival = new Arrival(this.change)
     const isMoved = !ours || ours.some(move => !isIdle(move))
     const isNews = this.change.changed.size > 0 || !!deliveryOf(this.change)?.isWhole
-    const cutTo = cutPlaces(ydoc, sheet.id, isMoved ? [own, server] : [server, own])
+    let cuts = NO_CUTS
+    const cutTo = cutPlaces(book, sheet, isMoved ? [own, server] : [server, own])
     if (!isMoved) {
       if (!isNews) return
       this.seen.push(...shortened(theirs ?? []))
-      if (theirs) followOthers(book, sheet, theirs, this.change)
+      if (theirs) followOthers(book, sheet, theirs, arrival, () => [own.cells(), server.cells()])
       else book.undo.clear()
       if (theirs) keepChanges(book, sheet, { isMoved, ours: [], theirs, path: this.seen }, arrival)
       if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival, cutTo)(this.seen)
-      otherSheets.follow({ sheet, ours: [], theirs: theirs ?? [], shared: new Map() })
+      const hasCut = cutsSince(ydoc, sheet.id, write => !(own.hasHeard(write) && server.hasHeard(write))) > 0
+      if (theirs && hasCut) cuts = cutsBetween(book, sheet, own.cells(), server.cells(), this.seen)
+      const oursCut =
+        theirs && hasCut ? cutsBetween(book, sheet, server.cells(), follow(own.cells(), theirs), []) : NO_CUTS
+      otherSheets.follow({
+        ...{ sheet, ours: [], theirs: theirs ?? [], shared: new Map() },
+        cuts: { ours: oursCut, theirs: cuts },
+      })
     } else if (!isNews && ours) {
       keepChanges(book, sheet, { isMoved, ours, theirs: [], path: shortened(ours) }, arrival)
       liftPlaced(book, sheet, { isMoved, theirs: [] }, arrival, cutTo)(shortened(ours))
@@ -301,6 +353,7 @@ class Merge {
     if (!isWritten && !emptied.hasGaps()) return
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     nameBeforeCuts(ydoc, sheet.id, standing.cells(), emptied)
+    const cut = isMoved && ours && theirs ? this.findCut(ours, theirs) : null
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)
@@ -312,10 +365,15 @@ class Merge {
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
     const isGone = (cell: Cell) => !born.has(cell) && emptied.hasDropped(cell)
     if (!isWritten && ![...cells.values()].some(isGone)) return
-    this.stand(standing.map, cells, isGone, isMoved ? nameReturned(ownCells, serverCells) : new Set())
+    const [ownRows, serverRows] = [ownCells, serverCells].map(filledRows)
+    const renamed = isMoved ? nameReturned(ownCells, serverCells) : new Set<Cell>()
+    for (const cell of cut?.putAside(ownCells, earlier) ?? []) renamed.add(cell)
+    otherSheets.followBlocks(cut?.aside ?? [])
+    this.stand(standing.map, cells, isGone, renamed)
     if (isMoved) {
       const putPlaced = liftPlaced(book, sheet, { isMoved, theirs: theirs ?? [] }, arrival, cutTo)
       takeBackRecords(book, theirs ?? [], arrival)
+      cut?.takeComments()
       const orphaned: Content[] = []
       const keptOf = keptLines(sheet, ownCells, this.dropped, earlier, own => orphaned.push(...own))
       const made: MadeAgain =
@@ -323,7 +381,13 @@ class Merge {
           ? makeAgain(book, sheet, server.moves.slice(0, -theirs.length || undefined), ours, theirs, keptOf)
           : { path: null, again: [], shared: new Map(), met: new Map() }
       this.seen.push(...made.again)
-      otherSheets.follow({ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared })
+      const hasCut = cutsSince(ydoc, sheet.id, write => !(own.hasHeard(write) && server.hasHeard(write))) > 0
+      if (made.path && hasCut)
+        cuts = cutsBetween(book, sheet, serverCells, follow(ownCells, made.again), made.path)
+      otherSheets.follow({
+        ...{ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared },
+        cuts: { ours: cuts, theirs: NO_CUTS },
+      })
       if (made.path && ours && theirs)
         keepChanges(book, sheet, { isMoved, ours, theirs, path: made.path }, arrival)
       putPlaced(made.path ?? [], made.again)
@@ -336,17 +400,34 @@ class Merge {
           standing: ownCells,
           other: serverCells,
           moves: server.moves,
+          cuts,
         },
         ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
       })
-      if (ours && made.path) this.dropLeftRows(ours, made.path)
+      if (ours && theirs && made.path) {
+        const since = this.seen.slice(made.again.length)
+        const lost = cut?.land(made.path, made.again, since) ?? []
+        this.overruled = [...this.overruled, ...lost]
+        this.dropLeftRows([
+          ...newRows(ownRows, ours, this.seen),
+          ...newRows(serverRows, theirs, [...made.path, ...since]),
+        ])
+      }
       if (orphaned.length) this.tellGone(orphaned, ownCells)
     } else {
       this.log([], start)
       const path = theirs && shortened(theirs)
       const made = { path, again: [], shared: new Map(), met: new Map() }
       this.place({
-        ...{ made, earlier, isOwnStanding: false, standing: serverCells, other: ownCells, moves: own.moves },
+        ...{
+          made,
+          earlier,
+          isOwnStanding: false,
+          standing: serverCells,
+          other: ownCells,
+          moves: own.moves,
+          cuts,
+        },
         ...{ isFresh: isOnlyOwn, isOnlyHere: isOnlyThere },
       })
     }
@@ -359,50 +440,29 @@ class Merge {
     this.overruled = overruled
   }
 
-  /**
-   * Rows that this device had put in for records which others have cut and pasted elsewhere at the same time: these stand there, and
-   * formulas name them there. `path` leads from the server's copy to what stands.
-   */
-  private dropLeftRows(ours: readonly Move[], path: readonly Move[]): void {
-    const { book, sheet, server, emptied, seen } = this
-    const isNew = (k: CellKey) => {
-      const came = traced(ours, k)
-      return 'by' in came && came.by.kind === 'shift' && came.by.axis === 'rows' && !came.by.deletion
-    }
-    const left = [...emptied].filter(([, k]) => isNew(k))
-    if (!left.length) return
-    const former = beforeCuts(book.ydoc, sheet.id)
-    const cut = new Map<string, CellKey>()
-    for (const [k, { own, ...cell }] of server.cells()) {
-      const was = former(own ?? cell)
-      if (was !== (own ?? cell)) cut.set(nameOf(was), k)
-    }
-    const isEmpty = (r: number) =>
-      !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length
-    /** Each with the row in which its record stands. */
-    const rows = new Map<number, number>()
-    for (const [name, k] of left) {
-      const [at, to] = [followAll(seen, k), cut.has(name) ? followAll(path, cut.get(name)!) : null]
-      if (at !== null && to !== null && isEmpty(unkey(at)[0])) rows.set(unkey(at)[0], unkey(to)[0])
-    }
-    if (!rows.size) return
-    const deletion = scattered(
-      'rows',
-      [...rows.keys()].sort((a, b) => a - b),
-      -1,
-    )
-    book.ydoc.transact(() => {
-      const all = [...rows].map(([r, to]): MovedBlock => {
-        const range = { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }
-        return { from: sheet.id, to: sheet.id, range, rows: to - r, cols: 0 }
-      })
-      for (const { id, cells } of book.sheets())
-        for (const [k, record] of [...cells.entries()]) {
-          const next = withBlocks(book, all, id, k, record)
-          if (next && next !== record) cells.set(k, next)
-        }
-      shiftLines(book, sheet, deletion)
-    }, MERGE)
+  /** Records that others have cut and pasted into other rows: both copies call their cells by what they were. */
+  private findCut(ours: readonly Move[], theirs: readonly Move[]): CutRecords | null {
+    const { book, sheet, own, server } = this
+    const { ydoc } = book
+    const cuts = cutCells(book, sheet, server, own.hasHeard)
+    if (!cuts.size) return null
+    const [ownCells, serverCells] = [own.cells(), server.cells()]
+    const earlier = new Earlier(ydoc, server, bornIn(ownCells), bornIn(serverCells))
+    const records = findCutRecords(ownCells, cuts, earlier, { ours, theirs })
+    const rows = new Set(records.map(({ there }) => unkey(there)[0]))
+    const gone = new Map([...serverCells].filter(([k]) => rows.has(unkey(k)[0])))
+    nameBeforeCuts(ydoc, sheet.id, gone, own)
+    const last = [...ownCells.keys(), ...serverCells.keys()].reduce((r, k) => Math.max(r, unkey(k)[0]), 0)
+    return records.length ? new CutRecords(book, sheet, records, freeRow(last, theirs)) : null
+  }
+
+  /** Rows that one side had put in for records which the other has moved elsewhere or deleted at the same time. */
+  private dropLeftRows(rows: readonly number[]): void {
+    const { book, sheet, seen } = this
+    const empty = [...new Set(rows)].filter(r => isEmptyRow(sheet, r)).sort((a, b) => a - b)
+    if (!empty.length) return
+    const deletion = scattered('rows', empty, -1)
+    book.ydoc.transact(() => shiftLines(book, sheet, deletion), MERGE)
     seen.push({ kind: 'shift', ...deletion })
   }
 

@@ -254,6 +254,88 @@ test.each([2, 3])(
   },
 )
 
+test.each(Object.keys(MOVES).filter(move => !move.includes('another sheet')))(
+  'what one types in a record while another %s is in it, though he sorts the list too',
+  move => {
+    const type: Act = book => {
+      const { sheet, r, c } = cellOf(book, 'cost')
+      book.setCell(sheet, r, c, { v: 444 })
+    }
+    const [sort] = MOVES.sorts
+    for (const client of [1, 9])
+      for (const away of [null, 0, 1])
+        for (const steps of MOVES[move].map((_, i, all) => all.slice(0, i + 1)))
+          for (const work of [[type], [sort, type], [type, sort]]) {
+            const devices = openTwo(client)
+            const [{ book: mover }, { book: other }] = devices
+            const line = new Line(devices, () => 0)
+            const told: unknown[] = []
+            for (const { book } of devices) book.onOverruled = cells => told.push(cells)
+            if (away !== null) line.disconnect(devices[away])
+            for (const each of work) step(other, each)
+            for (const each of steps) step(mover, each)
+            if (away !== null) line.reconnect(devices[away])
+            const costs = () => {
+              line.settle()
+              return devices.map(({ book }) => {
+                const list = typedIn(book.sheets()[0])
+                return list.flatMap(cells => (cells.includes('X') ? cells[list[0].indexOf('cost')] : []))
+              })
+            }
+            const where = [client, away, steps.length, work.length]
+            expect([...where, ...costs(), told]).toEqual([...where, [444], [444], []])
+            if (steps.length === MOVES[move].length) expect(emptyRows(mover)).toEqual([])
+            if (work.at(-1) !== type) continue
+            other.undo.undo()
+            expect([...where, ...costs()]).toEqual([...where, [12], [12]])
+          }
+  },
+)
+
+test.each([null, 0, 1])('formulas that are typed while their article is moved name it (away: %s)', away => {
+  for (const steps of [2, 3]) {
+    const devices = openTwo(1)
+    const [{ book: mover }, { book: other }] = devices
+    const line = new Line(devices, () => 0)
+    if (away !== null) line.disconnect(devices[away])
+    const [prices, old] = other.sheets()
+    step(other, book => book.setCell(old, 9, 0, { f: '=Prices!C3' }))
+    step(other, book => book.setCell(prices, 9, 3, { f: '=C3*2' }))
+    for (const each of MOVES['cuts its row into a new one'].slice(0, steps)) step(mover, each)
+    if (away !== null) line.reconnect(devices[away])
+    line.settle()
+    for (const { book } of devices) {
+      const { r, c } = cellOf(book, 'cost')
+      const formulas = book.sheets().flatMap(sheet => [...sheet.cells.values()].flatMap(({ f }) => f ?? []))
+      expect(formulas.sort()).toEqual([`=${cellName(r, c)}*2`, `=Prices!${cellName(r, c)}`].sort())
+    }
+  }
+})
+
+test.each([null, 0, 1])(
+  'whatever names a list from another sheet names none of the rows that come in while it is sorted (away: %s)',
+  away => {
+    for (const client of [1, 9]) {
+      const devices = openTwo(client)
+      const [{ book: sorter }, { book: other }] = devices
+      const line = new Line(devices, () => 0)
+      const named = Array.from({ length: 9 }, (_, i) => [`=Prices!C${i + 2}`])
+      put(sorter, sorter.sheets()[1], named, 9)
+      line.settle()
+      if (away !== null) line.disconnect(devices[away])
+      MOVES.sorts.forEach(each => void step(sorter, each))
+      step(other, insert(7))
+      if (away !== null) line.reconnect(devices[away])
+      line.settle()
+      for (const { book } of devices) {
+        const [prices, old] = book.sheets()
+        const rows = [...typedIn(prices).keys()].filter(r => r && prices.cell(r, 0))
+        expect(typedIn(old).slice(9)).toEqual(rows.map(r => [`=Prices!C${r + 1}`, null, null, null]))
+      }
+    }
+  },
+)
+
 test.each([null, 0, 1])('a comment made while its record is moved goes along (away: %s)', away => {
   const steps = MOVES['cuts its row into a new one']
   for (const count of [2, 3]) {

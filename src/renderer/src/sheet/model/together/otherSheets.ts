@@ -2,23 +2,30 @@
 // seen: one from the server goes behind this device's moves, and one that was typed here behind the others'. A formula that
 // merely followed moves is nobody's.
 
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { sameValue } from '../plain'
 import type { CellKey, CellRecord } from '../records'
+import { type MovedBlock, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
 import { type Birth, Births } from './births'
-import { carried, withNames } from './carried'
+import { withNames } from './carried'
 import { formulaBirth } from './copies'
+import { type CutMoves, carriedAlong, NO_CUTS } from './cutRecords'
 import { allMoves, isMoving, type LoggedMove, type Move } from './moves'
 import type { SharedLines } from './oneDeletion'
+import { replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
 /** What stands in a cell, and whether it came with the server's copy. */
 interface Entry {
   record: CellRecord | null
   isTheirs: boolean
+  /** What this device had there, if nobody has typed anything since. */
+  here?: CellRecord | null
+  /** What the others have there, if it has only followed this device's moves since. */
+  there?: CellRecord | null
   /** Where its formula was born, for a cell of a sheet on which both copies have become one. */
   birth?: Birth
 }
@@ -31,6 +38,8 @@ export interface Crossing {
   /** The others' moves, behind this device's. */
   theirs: readonly Move[]
   shared: SharedLines
+  /** Cells that this device has cut and pasted, and those of the others. */
+  cuts?: Readonly<Record<'ours' | 'theirs', CutMoves>>
 }
 
 /** Whether the entry holds a write that no logged move has made. Writes of one key follow each other to the left. */
@@ -47,6 +56,8 @@ export function isTyped(
   }
   return false
 }
+
+const isOrder = ({ kind }: Move) => kind === 'order'
 
 export class OtherSheets {
   private readonly entries = new Map<Sheet, Map<CellKey, Entry>>()
@@ -71,6 +82,16 @@ export class OtherSheets {
     const isUnsent = unsentTest(delivery)
     const isDropped = deletedThere(delivery)
     const isNew = (id: Y.ID) => arrival.isNew(id)
+    /** A formula that has only gone along with cells that it names. */
+    const alongHere = ({ lastId }: Y.Item) => {
+      const replaced = replacedBy(
+        this.book.ydoc,
+        lastId,
+        null,
+        ({ client, clock }) => !isUnsent(Y.createID(client, clock)),
+      )
+      return replaced?.isAlong ? replaced : null
+    }
     const entries = new Map<CellKey, Entry>()
     for (const [k, last] of sheet.cells._map) {
       const stands = sheet.cells.get(k) ?? null
@@ -87,21 +108,36 @@ export class OtherSheets {
         const here = arrival.before(there)
         const theirs = isDropped(there.lastId) ? null : arrival.named(arrival.content(there))
         const typedThere = isTyped(there, this.moves, isNew)
-        const typedHere = !here || isTyped(here, this.moves, isUnsent)
+        const typedHere = !here || (isTyped(here, this.moves, isUnsent) && !alongHere(here))
         if (isSettled || (typedHere && typedThere)) entry.isTheirs = sameValue(now, theirs)
         else if (typedHere) Object.assign(entry, { record: arrival.content(here), isTheirs: false })
-        else entry.record = theirs
+        else {
+          entry.record = theirs
+          if (!typedThere) entry.here = arrival.named(arrival.content(here))
+        }
       } else {
         // What the other typed counts more than a formula that stands over it and has only followed moves.
         const fallen = isUnsent(last.lastId) ? arrival.newest(last) : null
         const typed = fallen && isTyped(fallen, this.moves, isNew) && !isDropped(fallen.lastId)
-        if (typed && !isTyped(last, this.moves, isUnsent))
-          Object.assign(entry, { record: arrival.content(fallen), isTheirs: true })
+        const along = isUnsent(last.lastId) ? alongHere(last) : null
+        const isAlong = isUnsent(last.lastId) && (along || !isTyped(last, this.moves, isUnsent))
+        if (typed && isAlong) Object.assign(entry, { record: arrival.content(fallen), isTheirs: true })
+        else entry.there = isUnsent(last.lastId) ? arrival.named(along?.before ?? null) : now
       }
       entry.record = arrival.named(entry.record)
       if (entry.record?.f || !sameValue(entry.record, stands)) entries.set(k, entry)
     }
     return entries
+  }
+
+  /** Cells have gone elsewhere in this device's copy. */
+  followBlocks(blocks: readonly MovedBlock[]): void {
+    for (const [on, entries] of this.entries)
+      for (const [k, entry] of entries) {
+        const follow = (record: CellRecord | null) => withBlocks(this.book, blocks, on.id, k, record)
+        if (!entry.isTheirs) entry.record = follow(entry.record)
+        if (entry.here) entry.here = follow(entry.here)
+      }
   }
 
   /** Once the moves of both stand on a sheet. */
@@ -134,9 +170,21 @@ export class OtherSheets {
   private write(on: Sheet, entries: Map<CellKey, Entry>, crossings: readonly Crossing[]): void {
     const writes: Writes = new Map()
     for (const [k, entry] of entries) {
-      for (const { sheet, ours, theirs, shared } of crossings) {
-        entry.record = carried(entry.record, entry.isTheirs ? ours : theirs, sheet, on, k)
-        entry.record &&= withNames(entry.record, sheet, shared)
+      for (const crossing of crossings) {
+        const { sheet, ours, theirs, cuts } = crossing
+        const follow = (record: CellRecord | null, moves: readonly Move[], cut = NO_CUTS) => {
+          const now = carriedAlong(this.book, sheet, on, k, record, moves, cut)
+          return now && withNames(now, sheet, crossing.shared)
+        }
+        const here = entry.here && follow(entry.here, theirs, cuts?.theirs)
+        const there = entry.there && follow(entry.there, ours, cuts?.ours)
+        // Rows that one put into a list went along when the other put it in order: what names it from outside did not.
+        if (here && ours.some(isOrder)) entry.record = here
+        else if (there && theirs.some(isOrder)) entry.record = there
+        else if (entry.isTheirs) entry.record = follow(entry.record, ours, cuts?.ours)
+        else entry.record = follow(entry.record, theirs, cuts?.theirs)
+        if (here) entry.here = here
+        if (there) entry.there = there
       }
       const { record, birth = null } = entry
       if (!sameValue(on.cells.get(k) ?? null, record)) writes.set(k, record && { record, birth })

@@ -5,15 +5,17 @@ import { key, unkey } from '../address'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
+import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import type { Birth } from './births'
+import { nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
 import type { Cell } from './copies'
+import { type CutMoves, carriedAlong } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { MadeAgain } from './makingAgain'
-import { followAll, MERGE, type Move, movingOthers, traceAll } from './moves'
+import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
 import { recordRows } from './recordRows'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
@@ -27,6 +29,8 @@ export interface News {
   moves: readonly Move[]
   /** How the other copy leads to what stands, and what was done to the standing one since. */
   made: MadeAgain
+  /** What went elsewhere from the other copy to the one that stands. */
+  cuts: CutMoves
   /** Of the other copy: what the standing one never had. */
   isFresh: (cell: Cell) => boolean
   /** Of the standing copy: what the other one never had. */
@@ -35,8 +39,6 @@ export interface News {
   /** Where cells of the server stood that this device had emptied or written over. */
   emptied: ReadonlyMap<string, CellKey>
 }
-
-export const nameOf = ({ client, clock }: Birth): string => `${client} ${clock}`
 
 /** A cell of the copy that stands. It is new when the other copy has it nowhere. */
 interface Standing {
@@ -53,6 +55,21 @@ interface NewCell {
   there?: Standing
 }
 
+/** Orders that take the column of a cell along. */
+function withColumn(path: readonly Move[], k: CellKey): Move[] {
+  let at: CellKey | null = k
+  return path.map(move => {
+    const c = at === null ? null : unkey(at)[1]
+    const { left, right } = move.kind === 'order' ? move.range : { left: 0, right: 0 }
+    const next: Move =
+      move.kind === 'order' && c !== null
+        ? { ...move, range: { ...move.range, left: Math.min(left, c), right: Math.max(right, c) } }
+        : move
+    at &&= forward(next, at)
+    return next
+  })
+}
+
 class Plan {
   /** Into free cells, and into those that both wrote. */
   readonly writes: Writes = new Map()
@@ -61,14 +78,16 @@ class Plan {
   /** What stood in rows or columns that are gone, as the other copy has it. */
   readonly homeless = new Map<CellKey, Placed>()
   readonly overruled: Overruled[] = []
+  /** What this device wrote beside records, and went with them. */
+  readonly along: MovedBlock[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
   readonly orphaned: [CellKey, CellRecord][] = []
   #rows: ReadonlyMap<number, number> | undefined
-  #places: ReadonlyMap<string, CellKey> | undefined
   /** Columns in which the other copy has something that is no news. */
   readonly #knownColumns = new Set<number>()
 
   constructor(
+    private readonly book: Workbook,
     private readonly sheet: Sheet,
     private readonly news: News,
   ) {
@@ -139,16 +158,32 @@ class Plan {
   }
 
   #newCell(k: CellKey, cell: Cell): NewCell {
-    const { isOwnStanding, earlier, emptied, made } = this.news
+    const { isOwnStanding, earlier, emptied, cuts } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
     const to = before ?? this.#goes(k) ?? this.#stoodAt(cell)
-    const path = made.path ?? []
-    const hasMovedAway = cell.record?.f && to !== null && followAll(path, k) === null
+    const path = this.#pathOf(k)
+    const isCut = !!placeIn(cuts[0], this.sheet.id, k)
+    const hasMovedAway = !isCut && cell.record?.f && to !== null && followAll(path, k) === null
     const record = hasMovedAway
       ? this.#carriedAway(cell.record!, path, unkey(k)[0], unkey(to)[0])
-      : carried(cell.record, path, this.sheet, this.sheet, k)!
+      : carriedAlong(this.book, this.sheet, this.sheet, k, cell.record, path, cuts)!
+    if (!isOwnStanding && to !== null) this.#goAlong(followAll(this.news.made.path ?? [], k), to)
     return { k, cell, placed: { record, birth: cell }, to, there: this.#thereAt(to) }
+  }
+
+  /** The steps of this device find the cell where it stands. */
+  #goAlong(from: CellKey | null, to: CellKey): void {
+    if (from === null || from === to || this.news.cuts[0].length) return
+    const [[r, c], [row, col]] = [from, to].map(unkey)
+    const { id } = this.sheet
+    this.along.push({
+      from: id,
+      to: id,
+      range: { top: r, bottom: r, left: c, right: c },
+      rows: row - r,
+      cols: col - c,
+    })
   }
 
   /** Where the cell stood over which others have written: its row may have gone here and come back. */
@@ -166,31 +201,27 @@ class Plan {
   #goes(k: CellKey): CellKey | null {
     const { path } = this.news.made
     if (!path) return this.#besideRecord(k)
-    const to = this.#follow(path, k)
+    const to = followAll(this.#pathOf(k), k)
     const isWhole = path.every(move => move.kind === 'shift' && move.axis === 'rows')
     if (to === null) return this.#movedAway(path, k)
     return isWhole ? (this.#besideRecord(k) ?? to) : to
   }
 
   /**
-   * Where the moves lead. A column that was begun beside a list goes with its records: whoever put them in order meanwhile
-   * could not take it along.
+   * The moves as they are for a cell. A column that was begun beside a list goes with its records: whoever put them in order
+   * meanwhile could not take it along.
    */
-  #follow(path: readonly Move[], k: CellKey): CellKey | null {
-    const to = followAll(path, k)
+  #pathOf(k: CellKey): readonly Move[] {
+    const path = this.news.made.path ?? []
     const [r, c] = unkey(k)
-    if (to === null || this.#knownColumns.has(c) || !path.some(({ kind }) => kind === 'order')) return to
-    const { other, standing, made, isFresh } = this.news
-    const beside = [-1, 1].flatMap(step => {
+    if (this.#knownColumns.has(c) || !path.some(({ kind }) => kind === 'order')) return path
+    const { other, isFresh } = this.news
+    const isBeside = [-1, 1].some(step => {
       let at = c + step
       while (other.has(key(r, at)) && isFresh(other.get(key(r, at))!)) at += step
-      return other.get(key(r, at)) ?? []
-    })[0]
-    if (!beside) return to
-    this.#places ??= new Map([...standing].map(([place, cell]) => [nameOf(cell), place]))
-    const place = this.#places.get(nameOf(beside))
-    const now = place === undefined ? null : followAll(made.again, place)
-    return now === null ? to : key(unkey(now)[0], unkey(to)[1])
+      return other.has(key(r, at))
+    })
+    return isBeside ? withColumn(path, k) : path
   }
 
   /** Of a record that was cut and pasted elsewhere before its row was deleted: its columns stand there as they did. */
@@ -268,9 +299,10 @@ export function placeNews(
   sheet: Sheet,
   news: News,
 ): { seen: Move[]; overruled: readonly Overruled[] } {
-  const plan = new Plan(sheet, news)
+  const plan = new Plan(book, sheet, news)
   const { writes, apart, homeless, overruled, orphaned } = plan
   writeCells(book, sheet, writes)
+  if (plan.along.length) book.undo.followAll([{ blocks: plan.along }])
   const seen: Move[] = []
   // From the last row up, so that the rows above keep their numbers.
   const inserted: Move[] = []

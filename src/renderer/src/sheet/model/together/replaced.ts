@@ -46,6 +46,8 @@ interface Replaced {
   clients: number[]
   since: number[]
   gone?: Gone
+  /** Cells that were emptied where they stood. */
+  emptied?: Gone
 }
 
 /** Cells whose rows or columns were deleted, by the writes that had put them there. */
@@ -110,16 +112,18 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     let births: Births | null = null
     const keys: CellKey[] = []
     const gone: Gone = { clients: [], clocks: [], records: [], keys, moves: movesOn(moves, path[0]) }
+    const emptied: Gone = { clients: [], clocks: [], records: [] }
     for (const { from, to, before, after } of writes) {
       const old = from !== null && before ? lastBefore(earlier, from, start) : null
-      if (!old || (to !== null && !after)) continue
+      if (!old) continue
       births ??= new Births(doc, path[0], change)
-      if (to === null) {
+      if (to === null || !after) {
         const by = births.find(old)
-        gone.clients.push(by.client)
-        gone.clocks.push(by.clock)
-        gone.records.push(before as CellRecord)
-        keys.push(from!)
+        const list = to === null ? gone : emptied
+        list.clients.push(by.client)
+        list.clocks.push(by.clock)
+        list.records.push(before as CellRecord)
+        if (to === null) keys.push(from!)
         continue
       }
       const write = lastBefore(sheet.cells, to, end)
@@ -135,6 +139,7 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
       notes.since.push(by.clock)
     }
     if (gone.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), gone } satisfies Replaced])
+    if (emptied.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), emptied } satisfies Replaced])
   }
   if (notes.clocks.length) unconfirmedOf(doc).add([notes])
 }
@@ -172,13 +177,12 @@ function indexOf(doc: Y.Doc): Index {
   if (known && known.size === all.length && known.last === all.at(-1)) return known
   const notes: Index['notes'] = new Map()
   const gone: Index['gone'] = new Map()
-  for (const { client, clocks, before, isLook, isAlong, clients, since, gone: lost } of all.filter(
-    isReplaced,
-  )) {
-    lost?.records.forEach((record, i) => {
-      const own = gone.get(lost.clients[i]) ?? new Map<number, CellRecord>()
-      gone.set(lost.clients[i], own.set(lost.clocks[i], record))
-    })
+  for (const { client, clocks, before, isLook, isAlong, clients, since, ...lost } of all.filter(isReplaced)) {
+    for (const { records, ...by } of [lost.gone ?? [], lost.emptied ?? []].flat())
+      records.forEach((record, i) => {
+        const own = gone.get(by.clients[i]) ?? new Map<number, CellRecord>()
+        gone.set(by.clients[i], own.set(by.clocks[i], record))
+      })
     const own = notes.get(client) ?? new Map<number, Note>()
     notes.set(client, own)
     clocks.forEach((clock, i) => {
@@ -191,7 +195,7 @@ function indexOf(doc: Y.Doc): Index {
   return index
 }
 
-/** Tells what stood in a cell when this device deleted its row or column; null where it deleted none. */
+/** Tells what stood in a cell when this device emptied it, or deleted its row or column; null where it did neither. */
 export function deletedHere(doc: Y.Doc): ((birth: Birth) => CellRecord | undefined) | null {
   const { gone } = indexOf(doc)
   return gone.size ? ({ client, clock }) => gone.get(client)?.get(clock) : null

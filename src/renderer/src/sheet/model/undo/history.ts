@@ -75,6 +75,11 @@ export class History {
     return this.timelines.redo.steps
   }
 
+  /** Whether there is a step that could go along with what others move. */
+  get isFollowing(): boolean {
+    return this.canUndo() || this.canRedo() || this.watching.size > 0
+  }
+
   canUndo = (): boolean => !!this.timelines.undo.last
   canRedo = (): boolean => !!this.timelines.redo.last
 

@@ -1,0 +1,269 @@
+// Cut records: others have cut records of a list and pasted them into other rows, while this device has moved rows itself. They
+// are the same records, with all that was done in them here: they stand aside while the others' rows come and go, and then where
+// these have put them.
+
+import { key, unkey } from '../address'
+import { type CellKey, type CellRecord, MAX_COLS, type SheetCommentThread } from '../records'
+import { filledIn, storedIn } from '../regions'
+import { type MovedBlock, placeIn, withBlocks } from '../undo/movedBlocks'
+import type { Sheet, Workbook } from '../workbook'
+import { type Birth, Births, beforeCuts, nameOf } from './births'
+import { carried } from './carried'
+import { type Overruled, settleCell } from './contested'
+import type { Cell, Copy } from './copies'
+import type { Earlier } from './earlier'
+import { followAll, MERGE, type Move, traceAll } from './moves'
+import { type Writes, writeCells } from './settling'
+import { withMessages } from './threadMerging'
+
+/** Where a copy has cells that were cut and pasted there, by what they were to a side that has not heard of it. */
+export function cutCells(
+  { ydoc }: Workbook,
+  { id }: Sheet,
+  copy: Copy,
+  hasHeard?: (write: Birth) => boolean,
+): Map<string, CellKey> {
+  const former = beforeCuts(ydoc, id, hasHeard)
+  const places = new Map<string, CellKey>()
+  for (const [k, { own, ...cell }] of copy.cells()) {
+    const now = own ?? cell
+    const was = former(now)
+    if (was !== now) places.set(nameOf(was), k)
+  }
+  return places
+}
+
+interface CutRecord {
+  /** Its row in this device's copy, and the columns that went. */
+  row: number
+  left: number
+  right: number
+  /** One of its cells in both copies. */
+  here: CellKey
+  there: CellKey
+}
+
+/** What both sides have moved, each since the other heard of it. */
+interface Sides {
+  ours: readonly Move[]
+  theirs: readonly Move[]
+}
+
+const isOfRows = (move: Move) => move.kind === 'order' || move.axis === 'rows'
+
+export function findCutRecords(
+  cells: ReadonlyMap<CellKey, Cell>,
+  cuts: ReadonlyMap<string, CellKey>,
+  earlier: Earlier,
+  { ours, theirs }: Sides,
+): CutRecord[] {
+  const records = new Map<number, CutRecord>()
+  /** Columns in which the others have left cells of a row where they were. */
+  const left = new Map<number, number[]>()
+  for (const [k, cell] of cells) {
+    const by = cuts.has(nameOf(cell)) ? cell : earlier.replacedBy(cell)?.by
+    const there = by && cuts.get(nameOf(by))
+    const [r, c] = unkey(k)
+    if (!there) {
+      if (earlier.isThere(by ?? cell)) left.set(r, [...(left.get(r) ?? []), c])
+      continue
+    }
+    const base = traceAll(ours, k)
+    const stayed = base === null ? null : followAll(theirs.filter(isOfRows), base)
+    // What went to other columns of its row is found there by the rest of that.
+    if (stayed !== null && unkey(stayed)[0] === unkey(there)[0]) continue
+    const known = records.get(r)
+    if (known) Object.assign(known, { left: Math.min(known.left, c), right: Math.max(known.right, c) })
+    else records.set(r, { row: r, left: c, right: c, here: k, there })
+  }
+  return [...records.values()].map(record =>
+    left.has(record.row) ? record : { ...record, left: 0, right: MAX_COLS - 1 },
+  )
+}
+
+export class CutRecords {
+  readonly #comments: [i: number, c: number, thread: SheetCommentThread][] = []
+  /** What stood in cells before this device wrote there, by their births. */
+  readonly #before = new Map<string, CellRecord | null>()
+  /** How they go aside. */
+  readonly aside: readonly MovedBlock[]
+
+  /** `free` is the first row below all that either copy holds. */
+  constructor(
+    private readonly book: Workbook,
+    private readonly sheet: Sheet,
+    private readonly records: readonly CutRecord[],
+    free: number,
+  ) {
+    this.aside = records.map(({ row, left, right }, i) => ({
+      ...{ from: sheet.id, to: sheet.id, range: { top: row, bottom: row, left, right } },
+      ...{ rows: free + i - row, cols: 0 },
+    }))
+  }
+
+  /** Answers the cells whose formulas name one that stands aside now. */
+  putAside(cells: Map<CellKey, Cell>, earlier: Earlier): Set<Cell> {
+    const { book, sheet, records, aside } = this
+    const renamed = new Set<Cell>()
+    const rows = new Map(records.map(({ row }, i) => [row, i]))
+    for (const [k, cell] of [...cells]) {
+      const record = withBlocks(book, aside, sheet.id, k, cell.record)
+      if (record !== cell.record) {
+        cell.record = record
+        renamed.add(cell)
+      }
+      const [r, c] = unkey(k)
+      const i = rows.get(r)
+      if (i === undefined || c < records[i].left || c > records[i].right) continue
+      const replaced = earlier.replacedBy(cell)
+      if (replaced) this.#before.set(nameOf(cell), replaced.before)
+      cells.delete(k)
+      cells.set(key(r + aside[i].rows, c), cell)
+    }
+    book.undo.followAll([{ blocks: aside }])
+    return renamed
+  }
+
+  /** Comments of this device go with the others' rows otherwise. */
+  takeComments(): void {
+    const { book, sheet, records } = this
+    const rows = new Map(records.map(({ row }, i) => [row, i]))
+    book.ydoc.transact(() => {
+      for (const [k, thread] of [...(sheet.peek('comments')?.entries() ?? [])]) {
+        const [r, c] = unkey(k)
+        const i = rows.get(r)
+        if (i === undefined || c < records[i].left || c > records[i].right) continue
+        this.#comments.push([i, c, thread])
+        sheet.comments.delete(k)
+      }
+    }, MERGE)
+  }
+
+  /**
+   * `path` leads from the others' copy to this one, after which `again` was made here, and then `since`. Answers the values of
+   * this device that gave way.
+   */
+  land(path: readonly Move[], again: readonly Move[], since: readonly Move[]): Overruled[] {
+    const { book, sheet, records } = this
+    const { ydoc } = book
+    const blocks = records.map(({ here, there }, i): MovedBlock => {
+      const [r, c] = unkey(here)
+      const from = followAll([...again, ...since], key(r + this.aside[i].rows, c))!
+      const to = followAll([...path, ...since], there)
+      const [[top, col], [row, toCol]] = [from, to ?? from].map(unkey)
+      const range = { top, bottom: top, left: 0, right: MAX_COLS - 1 }
+      return { from: sheet.id, to: sheet.id, range, rows: row - top, cols: toCol - col }
+    })
+    const births = new Births(ydoc, sheet.id)
+    const lost: Overruled[] = []
+    const writes: Writes = new Map()
+    for (const { range, rows, cols } of blocks)
+      for (const [r, c, stored] of storedIn(sheet, range)) {
+        const [k, to] = [key(r, c), key(r + rows, c + cols)]
+        const { client, clock } = births.find(sheet.cells._map.get(k)!.lastId)
+        const record = withBlocks(book, blocks, sheet.id, k, stored)!
+        const now = sheet.cells.get(to)
+        if (k !== to) writes.set(k, null)
+        if (!now || k === to) {
+          writes.set(to, { record, birth: { client, clock } })
+          continue
+        }
+        const { both, isLost } = settleCell(this.#before.get(`${client} ${clock}`) ?? null, record, now)
+        if (isLost) lost.push({ sheetId: sheet.id, k: to, record })
+        writes.set(to, { record: both, birth: null })
+      }
+    ydoc.transact(() => {
+      for (const { id, cells } of book.sheets())
+        for (const [k, record] of [...cells.entries()]) {
+          if (id === sheet.id && writes.has(k)) continue
+          const next = withBlocks(book, blocks, id, k, record)
+          if (next && next !== record) cells.set(k, next)
+        }
+      writeCells(book, sheet, writes)
+      for (const [i, c, thread] of this.#comments) {
+        const { range, rows, cols } = blocks[i]
+        const place = key(range.top + rows, c + cols)
+        const there = sheet.comments.get(place)
+        sheet.comments.set(place, there ? withMessages(thread, there) : thread)
+      }
+    }, MERGE)
+    book.undo.followAll([{ blocks }])
+    return lost
+  }
+}
+
+/** How cells went elsewhere beside moves of rows and columns: aside before these, and from there to their places. */
+export type CutMoves = readonly [aside: readonly MovedBlock[], landing: readonly MovedBlock[]]
+
+export const NO_CUTS: CutMoves = [[], []]
+
+/** What a cell of `on` says after moves and cuts on `sheet`. */
+export function carriedAlong(
+  book: Workbook,
+  sheet: Sheet,
+  on: Sheet,
+  k: CellKey,
+  record: CellRecord | null,
+  moves: readonly Move[],
+  [aside, landing]: CutMoves,
+): CellRecord | null {
+  if (!record?.f || !aside.length) return carried(record, moves, sheet, on, k)
+  const from = placeIn(aside, on.id, k)?.k ?? k
+  const now = carried(withBlocks(book, aside, on.id, k, record), moves, sheet, on, from)
+  return withBlocks(book, landing, on.id, on === sheet ? followAll(moves, from) : from, now)
+}
+
+/** How cells went from one state of a sheet to a later one. */
+export function cutsBetween(
+  { ydoc }: Workbook,
+  { id }: Sheet,
+  before: ReadonlyMap<CellKey, Birth>,
+  now: ReadonlyMap<CellKey, Birth>,
+  moves: readonly Move[],
+): CutMoves {
+  const known = new Map([...before].map(([k, cell]) => [nameOf(cell), k]))
+  const former = beforeCuts(ydoc, id, write => known.has(nameOf(write)))
+  /** By row: the columns that went, and one of their cells. */
+  const rows = new Map<number, { left: number; right: number; from: CellKey; to: CellKey }>()
+  const stayed = new Set<number>()
+  let last = 0
+  for (const [to, cell] of now) {
+    const from = known.get(nameOf(former(cell)))
+    last = Math.max(last, unkey(to)[0])
+    if (from === undefined) continue
+    const [r, c] = unkey(from)
+    if (followAll(moves, from) === to) {
+      stayed.add(r)
+      continue
+    }
+    const row = rows.get(r) ?? { left: c, right: c, from, to }
+    rows.set(r, { ...row, left: Math.min(row.left, c), right: Math.max(row.right, c) })
+  }
+  const free = freeRow(
+    [...before.keys()].reduce((r, k) => Math.max(r, unkey(k)[0]), last),
+    moves,
+  )
+  const aside: MovedBlock[] = []
+  const landing: MovedBlock[] = []
+  for (const [r, { left, right, from, to }] of rows) {
+    const place = free + aside.length
+    const all = { left: 0, right: MAX_COLS - 1 }
+    const range = { top: r, bottom: r, ...(stayed.has(r) ? { left, right } : all) }
+    const k = followAll(moves, key(place, unkey(from)[1]))
+    if (k === null) continue
+    const [[top, col], [row, toCol]] = [k, to].map(unkey)
+    aside.push({ from: id, to: id, range, rows: place - r, cols: 0 })
+    landing.push({
+      ...{ from: id, to: id, range: { top, bottom: top, ...all } },
+      ...{ rows: row - top, cols: toCol - col },
+    })
+  }
+  return [aside, landing]
+}
+
+/** The first row below all that stands in a sheet, whatever rows come in. */
+export const freeRow = (last: number, moves: readonly Move[]): number =>
+  moves.reduce((r, move) => r + (move.kind === 'shift' ? Math.abs(move.count) : 0), last + 2)
+
+export const isEmptyRow = (sheet: Sheet, r: number): boolean =>
+  !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length
