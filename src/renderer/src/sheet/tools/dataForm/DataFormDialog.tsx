@@ -1,6 +1,6 @@
 // The data form: one record of a list at a time, a text box for each field.
 
-import { useEffect, useReducer, useRef, useState } from 'react'
+import { type ChangeEvent, useEffect, useReducer, useRef, useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Icon, type IconName, Modal } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
@@ -28,7 +28,8 @@ function DataFormDialog({ args, onClose }: HostedProps<{ range: CellRange }>) {
   // A new record is typed at once; and a button that has just been disabled would keep the keyboard from everything.
   // biome-ignore lint/correctness/useExhaustiveDependencies: also from one new record to the next
   useEffect(() => {
-    if (isNew || isFirst) fields.current?.querySelector<HTMLElement>('input:read-write')?.focus()
+    if (isNew || isFirst)
+      fields.current?.querySelector<HTMLElement>(':is(input, textarea):read-write')?.focus()
   }, [isNew, isFirst, row])
 
   const button = (label: string, icon: IconName, disabled: boolean, run: () => void) => (
@@ -70,23 +71,26 @@ function DataFormDialog({ args, onClose }: HostedProps<{ range: CellRange }>) {
         {isNew ? tr('سجل جديد') : trWith('{0} من {1}', row - range.top, range.bottom - range.top)}
       </p>
       <div ref={fields} className="data-form-fields" translate="no">
-        {cursor.columns.map((c, i) => (
-          <label key={c} className="field">
-            <span>
-              <bdi>{titles[i]}</bdi>
-            </span>
-            <input
-              dir={cursor.textOf(c) ? 'auto' : undefined}
-              spellCheck={false}
-              value={cursor.textOf(c)}
-              readOnly={cursor.isFixed(c)}
-              onChange={({ target }) => {
-                cursor.type(c, target.value)
-                redraw()
-              }}
-            />
-          </label>
-        ))}
+        {cursor.columns.map((c, i) => {
+          const Box = cursor.hasLines(c) ? 'textarea' : 'input'
+          return (
+            <label key={c} className="field">
+              <span>
+                <bdi>{titles[i]}</bdi>
+              </span>
+              <Box
+                dir={cursor.textOf(c) ? 'auto' : undefined}
+                spellCheck={false}
+                value={cursor.textOf(c)}
+                readOnly={cursor.isFixed(c)}
+                onChange={({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+                  cursor.type(c, target.value)
+                  redraw()
+                }}
+              />
+            </label>
+          )
+        })}
       </div>
       <div className="data-form-steps">
         {button(

@@ -56,6 +56,11 @@ export class RecordCursor {
     return this.#typed.get(c) ?? (cell?.f && hidesFormula(this.sheet, cell) ? '' : cellToEntry(cell))
   }
 
+  /** Whether its cell has several lines, as an address has. */
+  hasLines(c: number): boolean {
+    return cellToEntry(this.#cell(c)).includes('\n')
+  }
+
   type(c: number, text: string): void {
     if (text === cellToEntry(this.#cell(c))) this.#typed.delete(c)
     else this.#typed.set(c, text)

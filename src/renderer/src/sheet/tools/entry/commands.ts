@@ -1,6 +1,7 @@
 // Commands that make or begin an entry in the active cell, and going to cells by their name.
 
 import { linkAddress } from '../../../lib/linkAddress'
+import type { DialogField } from '../../../ui'
 import { Ref } from '../../calc'
 import {
   belowActiveCell,
@@ -101,7 +102,8 @@ async function addLink(ctl: SheetController): Promise<void> {
 async function addNote(ctl: SheetController): Promise<void> {
   const { book, sheet } = ctl
   const { r, c } = ctl.sel.active
-  const field = { name: 'note', label: 'نص الملاحظة', en: 'Note text', value: sheet.cell(r, c)?.note }
+  const value = sheet.cell(r, c)?.note
+  const field: DialogField = { name: 'note', label: 'نص الملاحظة', en: 'Note text', type: 'lines', value }
   const pinned = pinActiveCell(ctl)
   const answer = await ctl.dialogs.form('ملاحظة', [field], 'حفظ')
   const at = pinned()

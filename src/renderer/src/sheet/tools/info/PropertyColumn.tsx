@@ -6,6 +6,7 @@ import { bridge } from '../../../../../bridge'
 import { tr, trAs, uiLocale } from '../../../i18n'
 import { loggedChanges } from '../../changeLog'
 import { useController, useWatch } from '../../commands'
+import { oneLine } from '../parts'
 import { changeDocProps, FIELDS, type FieldName, formatSize } from './properties'
 
 const FIRST: readonly FieldName[] = ['title', 'tags', 'category']
@@ -87,9 +88,10 @@ function Field({ name, value = '' }: { name: FieldName; value: string | undefine
   const { label, en, invitation } = FIELDS[name]
   const [isEdited, setEdited] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
+  const shown = oneLine(value)
   const end = (text: string) => {
     setEdited(false)
-    if (text.trim() !== value) changeDocProps(book, { [name]: text.trim() })
+    if (text.trim() !== shown) changeDocProps(book, { [name]: text.trim() })
   }
   return (
     <Line label={trAs(label, en)}>
@@ -98,13 +100,13 @@ function Field({ name, value = '' }: { name: FieldName; value: string | undefine
           ref={input => input?.focus()}
           dir="auto"
           aria-label={trAs(label, en)}
-          defaultValue={value}
+          defaultValue={shown}
           onBlur={event => end(event.target.value)}
           onKeyDown={event => {
             event.stopPropagation()
             if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
             event.preventDefault()
-            if (event.key === 'Escape') event.currentTarget.value = value
+            if (event.key === 'Escape') event.currentTarget.value = shown
             event.currentTarget.blur()
             requestAnimationFrame(() => button.current?.focus())
           }}

@@ -1,6 +1,7 @@
 // A field that shows a stored text, and hands over what was typed when it is left.
 
 import type { InputHTMLAttributes } from 'react'
+import { oneLine } from '../parts'
 
 interface CommitInputProps extends InputHTMLAttributes<HTMLInputElement> {
   value: string
@@ -11,20 +12,21 @@ interface CommitInputProps extends InputHTMLAttributes<HTMLInputElement> {
 }
 
 export function CommitInput({ value, onCommit, onEnter, ...input }: CommitInputProps) {
+  const shown = oneLine(value)
   return (
     <input
       key={value}
       dir={input.type === 'number' ? undefined : 'auto'}
       spellCheck={false}
       {...input}
-      defaultValue={value}
+      defaultValue={shown}
       onBlur={({ target }) => {
         const typed = target.value
-        target.value = value
-        if (typed !== value) onCommit(typed)
+        target.value = shown
+        if (typed !== shown) onCommit(typed)
       }}
       onKeyDown={event => {
-        if (event.key === 'Escape') event.currentTarget.value = value
+        if (event.key === 'Escape') event.currentTarget.value = shown
         else if (event.key !== 'Enter') return
         event.preventDefault() // or the key goes on to write a line break over the active cell
         event.stopPropagation()

@@ -23,5 +23,8 @@ export function TextBox({ label, en, onChange, ...input }: TextBoxProps) {
   )
 }
 
+/** As a box of one line shows a text: left as it is, it must not lose its line ends. */
+export const oneLine = (text: string): string => text.replace(/\s*\n\s*/g, ' ')
+
 /** The count of a "top 10": 10 for what is no number or 0, and at least 1. */
 export const typedCount = (text: string): number => Math.max(1, Math.floor(Number(text)) || 10)
