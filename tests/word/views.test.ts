@@ -488,3 +488,17 @@ test('when the pages are turned, the line with the caret stays where it was', as
   await poll(width).toBe(upright)
   await poll(async () => Math.abs((await heightOf(60)) - before)).toBeLessThan(30)
 })
+
+test('Page Down and Page Up pass over no line that was not in view', async () => {
+  await open('Read by keyboard', LONG)
+  await page.keyboard.press('Control+Home')
+  const place = () =>
+    page.locator('.workspace').evaluate(({ scrollTop, clientHeight }) => [scrollTop, clientHeight])
+  for (const key of ['PageDown', 'PageDown', 'PageDown', 'PageDown', 'PageUp', 'PageUp', 'PageUp']) {
+    const [before, height] = await place()
+    await page.keyboard.press(key)
+    const moved = Math.abs((await place())[0] - before)
+    expect(moved).toBeGreaterThan(height / 2)
+    expect(moved).toBeLessThan(height)
+  }
+})
