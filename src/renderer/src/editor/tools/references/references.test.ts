@@ -219,6 +219,25 @@ test('an index of columns leaves the text before it the columns of its own secti
   expect(attrsOf('sectionBreak').map(({ columns }) => JSON.parse(columns).count)).toEqual([3, 2, 3])
 })
 
+test('a list that comes into an empty line leaves the line below it, and the caret there', () => {
+  const { editor, context } = open(paragraph('text'), paragraph(), heading('Next'))
+  editor.commands.setTextSelection(7)
+  for (const title of ['Books', 'Works']) {
+    insertRows(context, { kind: 'bibliography', id: title, title })
+    editor.commands.insertContent('below')
+    editor.commands.splitBlock()
+  }
+  const lines = editor.state.doc.children.map(({ textContent }) => textContent)
+  expect(lines.filter(line => /text|Books|Works|below|Next/.test(line))).toEqual([
+    'text',
+    'Books',
+    'below',
+    'Works',
+    'below',
+    'Next',
+  ])
+})
+
 test('a new note goes in after the selected words', () => {
   const { editor } = open(paragraph('keep this'))
   editor.commands.setTextSelection({ from: 1, to: 5 })

@@ -72,16 +72,19 @@ export function update(context: EditorContext, kind: TableKind, done: string): v
 export const updateAll = (context: EditorContext): void =>
   change(context, 'figures', () => updateNumbered(context.editor))
 
-function afterBlock({ state }: Editor): number {
+/** After the block of the caret. An empty line stays below them: there the user writes on. */
+function placeOfRows({ state }: Editor): number {
   const { $from, to } = state.selection
-  return $from.depth ? $from.after(1) : to
+  if (!$from.depth) return to
+  const isEmptyLine = $from.depth === 1 && !$from.parent.content.size && !$from.parent.attrs.pageBreakBefore
+  return isEmptyLine ? $from.before(1) : $from.after(1)
 }
 
 export function insertRows(context: EditorContext, spec: GeneratedTableSpec): void {
   const { editor, actions } = context
   change(context, spec.kind, () => {
     const { doc, schema, tr } = editor.state
-    const place = afterBlock(editor)
+    const place = placeOfRows(editor)
     const blocks = rowsFor(editor, spec)
     if (spec.kind === 'index' && spec.columns > 1) {
       // A break holds the columns of the section that it ends.
