@@ -84,3 +84,24 @@ test.each<[string, string, (node: NodeJson) => unknown]>([
   expect(xml).toContain(NUMBER + SHAPE)
   expect((await readDocx(bytes)).content.content.map(shown).join('\n')).toBe(wanted)
 })
+
+test.each([
+  ['nextPage', 'paragraph sectionBreak paragraph'],
+  ['continuous', 'paragraph pageBreak sectionBreak paragraph'],
+])('a page break in the paragraph that ends a section, and then %s', async (kind, types) => {
+  const line = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const content = [line('a'), { type: 'pageBreak' }, { type: 'sectionBreak', attrs: { kind } }, line('b')]
+  const archive = openArchive(docxBytes({ ...EVERYTHING, doc: { type: 'doc', content } }))
+  const ofLibreOffice = (name: string) => {
+    if (name === 'docProps/app.xml') return archive.text(name)!.replace('Quorvel<', 'LibreOffice/25.2<')
+    if (name !== 'word/document.xml') return archive.bytes(name)!
+    const apart =
+      /(<\/w:pPr><w:r><w:br w:type="page"\/><\/w:r><\/w:p>)<w:p>.*?(<w:sectPr.*?<\/w:sectPr>)<\/w:pPr><\/w:p>/
+    expect(archive.text(name)).toMatch(apart)
+    return archive.text(name)!.replace(apart, '$2$1')
+  }
+  const file = writeArchive(archive.names.map(name => ({ name, content: ofLibreOffice(name) })))
+  const { bytes } = await changed(file, doc => replace(doc, 'b', 'new'))
+  for (const each of [file, bytes])
+    expect((await readDocx(each)).content.content.map(({ type }) => type).join(' ')).toBe(types)
+})

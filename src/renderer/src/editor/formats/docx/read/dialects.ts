@@ -52,6 +52,8 @@ export interface Dialect {
   closesTops: boolean
   /** The widths of a table that fits its contents are those that it had on its page. */
   fitsTables: boolean
+  /** A page break and the end of a section in one paragraph lead to the same new page. */
+  endsPagesOnce: boolean
 }
 
 export const OWN: Dialect = {
@@ -80,6 +82,7 @@ export const OWN: Dialect = {
   fillsPages: false,
   closesTops: true,
   fitsTables: true,
+  endsPagesOnce: false,
 }
 
 export const WORD: Dialect = {
@@ -108,6 +111,7 @@ export const WORD: Dialect = {
   fillsPages: true,
   closesTops: false,
   fitsTables: false,
+  endsPagesOnce: false,
 }
 
 /** Begun here, and saved by another program since. */

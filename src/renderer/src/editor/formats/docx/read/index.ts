@@ -116,10 +116,21 @@ async function readText({ body, part }: WordFile, reading: Reading): Promise<Doc
   await drawEquations(reading.equations)
   reading.pointComments.anchor(doc)
   settleReferences(doc)
+  if (reading.dialect.endsPagesOnce) joinPageEnds(doc, reading, sectionsOf(body, reading))
   if (reading.dialect.paragraphsHaveSides) keepListSides(doc)
   keepLeftToRight(doc)
   if (reading.dialect.closesTops && !pageWays(part('settings')).spaceAtTops) openTops(doc)
   return doc
+}
+
+/** Without the page breaks in whose paragraph a section ends, where the next one begins a page itself. */
+function joinPageEnds(doc: DocumentJson, reading: Reading, sections: readonly XmlElement[]): void {
+  const needless = new Set(
+    reading.sections.flatMap(({ pageEnd }, i) =>
+      pageEnd && breakKind(sections[i + 1]) !== 'continuous' ? [pageEnd] : [],
+    ),
+  )
+  if (needless.size) doc.content = doc.content.filter(node => !needless.has(node))
 }
 
 /** A Word file beside the document that it makes. */
@@ -243,9 +254,11 @@ function isMostlyRtl(body: XmlElement, { docPara, defaultPara, resolve }: StyleT
 
 /** Other programs keep the theme and put in their own name. Files of this one once named none. */
 function dialectOf({ part }: WordFile): Dialect {
-  if (attribute(part('theme'), 'name') !== OWN_THEME) return WORD
   const [writer = OWN_PROGRAM] = child(part('extended-properties'), 'Application')?.children ?? []
-  return writer === OWN_PROGRAM ? OWN : RESAVED
+  const isBegunHere = attribute(part('theme'), 'name') === OWN_THEME
+  if (isBegunHere && writer === OWN_PROGRAM) return OWN
+  const endsPagesOnce = String(writer).startsWith('LibreOffice')
+  return { ...(isBegunHere ? RESAVED : WORD), endsPagesOnce }
 }
 
 /** Whether the style of all text speaks for the pages that the document has here. */
@@ -289,7 +302,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   const color = colorOf(attribute(child(document, 'background'), 'color'))
   if (color && color.toUpperCase() !== '#FFFFFF') layout.pageColor = color
 
-  const sections = sectionsOf(file, reading)
+  const sections = sectionsOf(file.body, reading)
   const last = sections.at(-1)
   if (!last) return layout
   reading.sections.forEach(({ node }, i) => {
@@ -320,13 +333,13 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
 }
 
 /** The properties of each, the last one's from the end of the text; none for a file without that one. */
-function sectionsOf({ body }: WordFile, reading: Reading): XmlElement[] {
+function sectionsOf(body: XmlElement, reading: Reading): XmlElement[] {
   const last = child(body, 'sectPr')
   return last ? [...reading.sections.map(({ properties }) => properties), last] : []
 }
 
 function pagesOf(file: WordFile, reading: Reading, layout: Partial<DocLayout>): Carried | undefined {
-  const sections = sectionsOf(file, reading)
+  const sections = sectionsOf(file.body, reading)
   const isUsual = file.document.attributes['xmlns:w'] === WORD_NAMESPACE
   const { carried, isCarried } =
     isUsual && sections.length

@@ -74,7 +74,9 @@ export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], re
   const { indent = 0, textIndent } = para
   const place = { list: level ? undefined : list, numberLook, indent, textIndent }
   if (!section) return { nodes, role: list ? undefined : role, ...place }
-  return { nodes: [...nodes, sectionEnd(section, blockRevision(child(pPr, 'rPr')), reading)], ...place }
+  const end = sectionEnd(section, blockRevision(child(pPr, 'rPr')), reading)
+  if (nodes.at(-1)?.type === 'pageBreak') reading.sections.at(-1)!.pageEnd = nodes.at(-1)
+  return { nodes: [...nodes, end], ...place }
 }
 
 /** The look of the place becomes that of its style, by which its marks are measured. */

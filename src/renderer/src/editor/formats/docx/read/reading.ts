@@ -37,6 +37,13 @@ export interface OpenTable {
 }
 
 /** What is gathered from one text: the document's own, or that of a header or footer. */
+interface SectionEnd {
+  node: { attrs: Record<string, unknown> }
+  properties: XmlElement
+  /** The page break that its last paragraph ends with. */
+  pageEnd?: NodeJson
+}
+
 interface Gathered {
   readonly pictures: {
     /** By part. */
@@ -54,7 +61,7 @@ interface Gathered {
   readonly exceptions: Set<string>
   /** Beginnings of bookmarks that stand between paragraphs, for the next one. */
   readonly bookmarks: XmlElement[]
-  readonly sections: { node: { attrs: Record<string, unknown> }; properties: XmlElement }[]
+  readonly sections: SectionEnd[]
   /** What the document does not take over. `names` are Arabic. */
   readonly skipped: { shapes: number; names: string[] }
   readonly limits: Set<Limit>
