@@ -23,7 +23,7 @@ const LATIN: Bases = [
   ],
   [1.21, ['verdana', 'tahoma']],
   [1.17, ['cambria', 'consolas', 'constantia']],
-  [1.16, ['dejavu sans']],
+  [1.16, ['dejavu sans', 'dejavu sans condensed', 'dejavu sans light', 'dejavu sans mono']],
   [1.13, ['courier new', 'cousine', 'georgia', 'garamond']],
   [1.27, ['gelasio']],
   [1.33, ['segoe ui']],
@@ -40,7 +40,8 @@ const USUAL_LATIN = 1.15
 
 /** Of faces with Arabic letters, by their names and those that they stand in for. */
 const ARABIC_FACES: Bases = [
-  [1.16, ['dejavu sans', 'verdana', 'lucida sans', 'lucida sans unicode', 'lucida grande']],
+  [1.16, ['dejavu sans', 'dejavu sans condensed', 'dejavu sans light', 'dejavu sans mono']],
+  [1.16, ['verdana', 'lucida sans', 'lucida sans unicode', 'lucida grande']],
   // Their own Arabic letters ask for no more, and other programs give no more where some stand in.
   [1.15, ['times new roman', 'arial']],
   [1.13, ['courier new']],
