@@ -6,7 +6,8 @@ import { tr, trAs } from '../../../i18n'
 import { type Choice, ChoiceInput, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { FilterCondition } from '../../model/records'
-import { OkDialog } from '../parts'
+import type { DateOrder } from '../../model/text/typedDates'
+import { DateInput, momentOf, OkDialog } from '../parts'
 
 type ColumnKind = 'text' | 'number' | 'date'
 type Operator = Choice<FilterCondition['op']>
@@ -52,11 +53,13 @@ const EMPTY: FilterCondition = { op: 'eq', v: '' }
 interface Column {
   col: number
   kind: ColumnKind
+  /** Of day and month in its dates. */
+  order?: DateOrder
 }
 
 export const CUSTOM_FILTER: Hosted<Column> = { slot: 'customFilter', View: CustomFilterDialog }
 
-function CustomFilterDialog({ args: { col, kind }, onClose }: HostedProps<Column>) {
+function CustomFilterDialog({ args: { col, kind, order }, onClose }: HostedProps<Column>) {
   const { cmd, sheet } = useController()
   const stored = sheet.field('filter')?.rules?.[col]
   const first = stored?.kind === 'custom' ? stored : null
@@ -70,30 +73,40 @@ function CustomFilterDialog({ args: { col, kind }, onClose }: HostedProps<Column
     onClose()
     cmd.setFilterRule(col, { kind: 'custom', a: read(a), ...(b.v.trim() ? { b: read(b) } : {}), join })
   }
-  const line = (condition: FilterCondition, set: (next: FilterCondition) => void, isFirst: boolean) => (
-    <div className="field-pair">
-      <ChoiceInput
-        label="الشرط"
-        options={OPS_BY_KIND[kind]}
-        value={condition.op}
-        onChange={op => set({ ...condition, op })}
-      />
-      <input
-        type={kind === 'date' ? 'date' : 'text'}
-        dir={condition.v ? 'auto' : undefined}
-        autoFocus={isFirst}
-        aria-label={trAs('القيمة', 'Value')}
-        value={condition.v}
-        onChange={({ target }) => set({ ...condition, v: target.value })}
-      />
-    </div>
-  )
+  const isUnread = ({ v }: FilterCondition) => kind === 'date' && !!v.trim() && momentOf(v) === undefined
+  const line = (condition: FilterCondition, set: (next: FilterCondition) => void, isFirst: boolean) => {
+    const field = {
+      autoFocus: isFirst,
+      'aria-label': trAs('القيمة', 'Value'),
+      value: condition.v,
+    }
+    const change = (v: string) => set({ ...condition, v })
+    return (
+      <div className="field-pair">
+        <ChoiceInput
+          label="الشرط"
+          options={OPS_BY_KIND[kind]}
+          value={condition.op}
+          onChange={op => set({ ...condition, op })}
+        />
+        {kind === 'date' ? (
+          <DateInput {...field} order={order} onChange={change} />
+        ) : (
+          <input
+            {...field}
+            dir={condition.v ? 'auto' : undefined}
+            onChange={({ target }) => change(target.value)}
+          />
+        )}
+      </div>
+    )
+  }
 
   return (
     <OkDialog
       title="تصفية تلقائية مخصصة"
       className="custom-filter"
-      disabled={!a.v.trim()}
+      disabled={!a.v.trim() || isUnread(a) || isUnread(b)}
       onSubmit={apply}
       onClose={onClose}
     >

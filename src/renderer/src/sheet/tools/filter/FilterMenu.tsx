@@ -8,6 +8,7 @@ import { type Hosted, type HostedProps, useController, useWatch } from '../../co
 import { columnKind, filteredList } from '../../model/lists/filtering'
 import type { SortKey } from '../../model/lists/sorting'
 import type { Color, SheetFilter } from '../../model/records'
+import { dateOrderIn } from '../../model/text/entry'
 import { CUSTOM_FILTER } from './CustomFilterDialog'
 import { TickList } from './TickList'
 import { useColumn } from './useColumn'
@@ -97,7 +98,13 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
         </div>
       ),
     },
-    { label: CUSTOM_LABELS[kind], run: () => ctl.show(CUSTOM_FILTER, { col, kind }) },
+    {
+      label: CUSTOM_LABELS[kind],
+      run: () => {
+        const order = dateOrderIn(sheet, { ...filter.range, left: col })
+        ctl.show(CUSTOM_FILTER, { col, kind, order })
+      },
+    },
     kind === 'number' && { label: 'أعلى 10…', run: () => cmd.askTopFilter(col) },
     kind === 'number' && {
       label: 'أعلى من المتوسط',

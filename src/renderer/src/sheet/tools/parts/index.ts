@@ -2,6 +2,7 @@
 
 import './parts.css'
 
+export { DateInput, momentOf } from './DateInput'
 export { FieldBox } from './FieldBox'
 export { formulaText } from './formulaText'
 export { ListBox } from './ListBox'

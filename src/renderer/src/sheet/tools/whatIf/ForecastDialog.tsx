@@ -2,14 +2,13 @@
 
 import { useMemo, useState } from 'react'
 import { tr, trWith } from '../../../i18n'
-import { type Choice, ChoiceBox, Modal } from '../../../ui'
+import { type Choice, ChoiceBox, FieldRow, Modal } from '../../../ui'
 import { atEachStep, fit, paceOf } from '../../calc'
 import { type Hosted, type HostedProps, useController } from '../../commands'
-import { dateSerial } from '../../model/dates'
 import { plainNumber, round15 } from '../../model/text/entry'
-import { formattedText } from '../../model/text/formats'
+import { orderOf } from '../../model/text/typedDates'
 import { type ForecastSettings, type History, makeForecastSheet } from '../../whatIf'
-import { TextBox } from '../parts'
+import { DateInput, momentOf, TextBox } from '../parts'
 import { areDates, areMoments, PREVIEW, previewOf } from './preview'
 
 export const FORECAST_DIALOG: Hosted<History> = { slot: 'dataDialog', View: ForecastDialog }
@@ -21,7 +20,7 @@ const CHARTS: readonly Choice<ForecastSettings['chart']>[] = [
 
 interface SettingBoxProps {
   label: string
-  type: 'number' | 'date' | 'datetime-local'
+  type: 'number'
   min?: number
   max?: number
   step?: 'any'
@@ -38,14 +37,6 @@ function SettingBox({ value, onChange, ...box }: SettingBoxProps) {
     onChange(text)
   }
   return <TextBox {...box} value={typed ?? value} onChange={type} onBlur={() => setTyped(null)} />
-}
-
-/** Of the text of such a field, like "2026-10-05T14:30". */
-function momentSerial(text: string): number | undefined {
-  const [day, time = ''] = text.split('T')
-  const [hours, minutes] = time.split(':').map(Number)
-  const moment = (dateSerial(day) ?? Number.NaN) + (60 * hours + minutes) / 1440
-  return Number.isNaN(moment) ? undefined : moment
 }
 
 function ForecastDialog({ args: history, onClose }: HostedProps<History>) {
@@ -94,20 +85,15 @@ function ForecastDialog({ args: history, onClose }: HostedProps<History>) {
           )}
         </div>
         <div>
-          {areDates(history) ? (
-            <SettingBox
-              label="نهاية التوقع"
-              type="date"
-              value={formattedText(end, 'yyyy-mm-dd')}
-              onChange={text => setEnd(dateSerial(text) ?? end)}
-            />
-          ) : areMoments(history) ? (
-            <SettingBox
-              label="نهاية التوقع"
-              type="datetime-local"
-              value={formattedText(end, 'yyyy-mm-dd"T"hh:mm')}
-              onChange={text => setEnd(momentSerial(text) ?? end)}
-            />
+          {areDates(history) || areMoments(history) ? (
+            <FieldRow label="نهاية التوقع">
+              <DateInput
+                order={orderOf(history.timeFormat)}
+                hasTime={!areDates(history)}
+                value={String(end)}
+                onChange={text => setEnd(momentOf(text) ?? end)}
+              />
+            </FieldRow>
           ) : (
             <SettingBox
               label="نهاية التوقع"
