@@ -51,8 +51,13 @@ test('what the program has written into a field is not undone, nor a key that th
   field.value = 'another record'
   press('z')
   expect(field.value).toBe('another record')
+  field.value += '\u200e' // as behind an Arabic name in a formula
+  type(field, '!')
+  field.value += '\u200e'
+  press('z')
+  expect(field.value).toBe('another record\u200e')
   type(field, '!')
   field.addEventListener('keydown', event => event.preventDefault())
   press('z')
-  expect(field.value).toBe('another record!')
+  expect(field.value).toBe('another record\u200e!')
 })

@@ -30,6 +30,10 @@ const PAUSE = 1000
 
 const histories = new WeakMap<Field, History>()
 
+/** Marks that keep the parts of a formula in their places on screen make no other text. */
+const isSameText = (a: State | undefined, b: State) =>
+  a?.value.replaceAll('\u200e', '') === b.value.replaceAll('\u200e', '')
+
 const fieldIn = ({ target }: Event): Field | null =>
   target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && TYPES.includes(target.type))
     ? target
@@ -55,7 +59,8 @@ export function startFieldUndo(): void {
     if (!field || !old || isReplaying) return
     const { inputType: by = '' } = event as InputEvent
     const known = histories.get(field)
-    const history = known?.last.value === old.value ? known : { undo: [], redo: [], last: old, by: '', at: 0 }
+    const history =
+      known && isSameText(known.last, old) ? known : { undo: [], redo: [], last: old, by: '', at: 0 }
     const isTypedOn =
       history.by === by && history.last.caret === old.caret && event.timeStamp - history.at < PAUSE
     if (!isTypedOn || !history.undo.length) history.undo.push(old)
@@ -65,7 +70,7 @@ export function startFieldUndo(): void {
   const replay = (field: Field, way: Way) => {
     const history = histories.get(field)
     const now = stateOf(field)
-    const state = history?.last.value === now.value && history[way].pop()
+    const state = isSameText(history?.last, now) && history![way].pop()
     if (!history || !state) return
     history[way === 'undo' ? 'redo' : 'undo'].push(now)
     isReplaying = true

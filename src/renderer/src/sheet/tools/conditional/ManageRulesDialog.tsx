@@ -6,6 +6,7 @@ import { type Hosted, type HostedProps, useController, useWatch } from '../../co
 import { describeRule } from '../../conditional'
 import { rangeName } from '../../model/address'
 import type { CondRule } from '../../model/records'
+import { formulaText } from '../parts'
 
 export const RULES_MANAGER: Hosted = { slot: 'styles', View: ManageRulesDialog }
 
@@ -57,7 +58,12 @@ function ManageRulesDialog({ onClose }: HostedProps<void>) {
               {tr('نص')}
             </span>
             <span className="rule-words" translate="no">
-              <bdi>{describeRule(rule, tr)}</bdi> — <bdi dir="ltr">{rangeName(rule.range)}</bdi>
+              {rule.kind === 'formula' ? (
+                <bdi dir="ltr">{formulaText(rule.a ?? '')}</bdi>
+              ) : (
+                <bdi>{describeRule(rule, tr)}</bdi>
+              )}{' '}
+              — <bdi dir="ltr">{rangeName(rule.range)}</bdi>
             </span>
             <CheckBox
               label="إيقاف إذا تحقق"

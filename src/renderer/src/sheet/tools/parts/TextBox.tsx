@@ -1,7 +1,8 @@
 // A text field under its caption, for dialogs that read what was typed only at OK.
 
-import type { InputHTMLAttributes } from 'react'
+import { type ChangeEvent, type InputHTMLAttributes, useLayoutEffect, useRef } from 'react'
 import { FieldRow } from '../../../ui'
+import { copyFromField, passMark, readField, selectInField, writeField } from '../../commands'
 
 interface TextBoxProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'onChange'> {
   label: string
@@ -10,14 +11,34 @@ interface TextBoxProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'onCh
   onChange: (value: string) => void
 }
 
-export function TextBox({ label, en, onChange, ...input }: TextBoxProps) {
+export function TextBox({ label, en, value, onChange, ...input }: TextBoxProps) {
+  const box = useRef<HTMLInputElement>(null)
+  const isNumber = input.type === 'number'
+  // The box alone holds the marks that keep Arabic pieces of a formula in their places.
+  useLayoutEffect(() => {
+    if (!isNumber) writeField(box.current!, value)
+  })
+  const typed = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    if (isNumber) return onChange(target.value)
+    const { text, start, end } = readField(target)
+    if (writeField(target, text)) selectInField(target, start, end)
+    onChange(text)
+  }
   return (
     <FieldRow label={label} en={en}>
       <input
-        dir={input.type === 'number' || !input.value ? undefined : 'auto'}
+        ref={box}
+        dir={isNumber || !value ? undefined : 'auto'}
         spellCheck={false}
+        {...(isNumber && { value })}
+        onCopy={event => copyFromField(event.currentTarget, event.nativeEvent)}
+        onCut={event => copyFromField(event.currentTarget, event.nativeEvent)}
         {...input}
-        onChange={({ target }) => onChange(target.value)}
+        onKeyDown={event => {
+          passMark(event.currentTarget, event.key)
+          input.onKeyDown?.(event)
+        }}
+        onChange={typed}
       />
     </FieldRow>
   )
