@@ -2,7 +2,7 @@
 
 import * as Y from 'yjs'
 import { isCommon } from '../../lib/yjs'
-import { type DeckSeed, packRecord } from '../../point/files'
+import { type DeckSeed, JOINING, joinPieces, packRecord } from '../../point/files'
 import { isEmptyDeck, plantDeck } from '../../point/model'
 import { shrinkToFit } from '../../point/stage/render'
 import { BLANK_DECK } from '../../point/templates'
@@ -44,5 +44,8 @@ export const CONTENT: DocumentContent<DeckSeed> = {
       seed.carried.asRead = packRecord(seed.asRead, deck, seed.headroom ?? new Map())
     plantDeck(ydoc, deck)
   },
-  watchChanges: ydoc => new OwnChanges(ydoc, readDeck, [], mayGo),
+  watchChanges: (ydoc, isSaved) => {
+    if (!isSaved) joinPieces(ydoc)
+    return new OwnChanges(ydoc, readDeck, [JOINING], mayGo)
+  },
 }

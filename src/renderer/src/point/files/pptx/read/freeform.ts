@@ -93,8 +93,8 @@ function pathData(path: XmlElement, extent: Node, { w, h }: Pick<Frame, 'w' | 'h
 /** The outline of a freely drawn shape that is one figure, all of it filled and drawn. */
 export function freeOutline(
   properties: Node,
-  { w, h }: Frame,
-  source: Source,
+  { w, h }: Pick<Frame, 'w' | 'h'>,
+  source: Pick<Source, 'takeRoom'>,
 ): Pick<SlideElement, 'path' | 'vw' | 'vh'> | undefined {
   const paths = children(child(properties, 'custGeom', 'pathLst'))
   const isWhole = paths.every(one => attr(one, 'fill') !== 'none' && flag(one, 'stroke') !== false)
