@@ -94,6 +94,9 @@ describe('tables', () => {
     expect(tableLook(def, 2, 0)).not.toHaveProperty('fill')
     expect(tableLook(def, 0, 0)).toHaveProperty('color')
     expect(tableLook(def, 0, 0, { fill: '#dde6f0' })).not.toHaveProperty('color')
+    const unstyled = { ...def, style: 'lightBlue', fileStyle: '' }
+    expect(tableLook(unstyled, 0, 0)).toEqual({})
+    expect(tableLook({ ...unstyled, style: 'blue' }, 0, 0)).toMatchObject({ fill: '#2e75b6' })
     sheet.tables.set('u', { ...def, name: 'TABLE1' })
     expect(nextTableName(book)).toBe('Table2')
   })

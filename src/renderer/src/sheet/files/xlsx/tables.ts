@@ -3,6 +3,7 @@
 import type { XmlElement } from '../../../office'
 import { attribute } from '../../../office'
 import { parseRange } from '../../model/address'
+import { OTHER_STYLE } from '../../model/lists/tables'
 import type { TableDef } from '../../model/records'
 import { first, flag, numberOf } from './parts'
 
@@ -18,7 +19,7 @@ export const OWN_STYLE = 'Gridmont '
 export function tableStyle(name: string): string {
   if (name.startsWith(OWN_STYLE)) return name.slice(OWN_STYLE.length)
   const [, kind, number] = BUILT_IN.exec(name) ?? []
-  if (!kind) return 'lightBlue'
+  if (!kind) return OTHER_STYLE
   if (kind === 'Dark') return 'dark'
   const accent = ACCENTS[(Number(number) - 1) % ACCENTS.length]
   return kind === 'Light' ? (LIGHT[accent] ?? accent) : accent

@@ -33,6 +33,13 @@ export const TABLE_STYLES: readonly TableStyle[] = [
   { id: 'dark', label: 'داكن', head: '#262626', band: '#d9d9d9', line: '#7f7f7f' },
 ]
 
+/** What stands for the styles that are not known here, and for none. */
+export const OTHER_STYLE = 'lightBlue'
+
+/** Undefined for a table that came without a style, as long as nobody chooses one. */
+export const styleOf = ({ style, fileStyle }: TableDef): string | undefined =>
+  fileStyle === '' && style === OTHER_STYLE ? undefined : style
+
 const TABLE_NAME = /^[A-Za-z_\u0600-\u06FF][A-Za-z0-9_.\u0600-\u06FF]*$/
 
 export function validTableName(name: string): boolean {
@@ -153,7 +160,9 @@ export function tableLook(
 ): Partial<CellStyle> | null {
   const { range } = def
   if (!inRange(range, r, c)) return null
-  const style = TABLE_STYLES.find(({ id }) => id === def.style) ?? TABLE_STYLES[0]
+  const own = styleOf(def)
+  if (own === undefined) return {}
+  const style = TABLE_STYLES.find(({ id }) => id === own) ?? TABLE_STYLES[0]
   const line = { style: 'thin', color: style.line }
   if (def.header && r === range.top) {
     // The letters are light for the table's own fill, and could not be read on another.

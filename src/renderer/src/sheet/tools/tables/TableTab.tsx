@@ -3,7 +3,7 @@
 import { tr } from '../../../i18n'
 import { Btn, CheckBox, Group, Icon, stop } from '../../../ui'
 import { type RibbonTab, useCommands, useWatch } from '../../commands'
-import { TABLE_STYLES } from '../../model/lists/tables'
+import { styleOf, TABLE_STYLES } from '../../model/lists/tables'
 import { selectedObject } from '../objects'
 
 function PropertiesGroup() {
@@ -73,7 +73,7 @@ function OptionsGroup() {
 
 function StylesGroup() {
   const { ins } = useCommands()
-  const current = useWatch(({ cmd }) => cmd.activeTable?.style)
+  const current = useWatch(({ cmd }) => cmd.activeTable && styleOf(cmd.activeTable))
   return (
     <Group title="أنماط الجدول" icon="table">
       <div className="table-samples">

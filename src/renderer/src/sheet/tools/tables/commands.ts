@@ -118,7 +118,9 @@ export const TABLES = commandGroup<TableCommands>(
     table: { needs: 'objects', commits: true, run: ctl => asking(ctl, askTable(ctl)) },
     tableTotals: onTable(toggleTotals),
     tableBanded: onTable((ctl, id, table) => change(ctl, id, { ...table, banded: !table.banded })),
-    tableStyle: onTable((ctl, id, table, style: string) => change(ctl, id, { ...table, style })),
+    tableStyle: onTable((ctl, id, { fileStyle, ...table }, style: string) =>
+      change(ctl, id, { ...table, style, ...(fileStyle && { fileStyle }) }),
+    ),
     tableRemove: onTable(({ book, sheet }, id) => removeTable(book, sheet, id)),
     tableRename: onTable((ctl, id, table) => asking(ctl, askName(ctl, id, table))),
     slicer: onTable((ctl, id, table, timeline: boolean) =>
