@@ -4,7 +4,14 @@ export { definedNames } from './assist'
 export { CellEditor, NoteBox, NoteBubble } from './CellEditor'
 export { checkLength, ENTRY, ENTRY_KEYS, entryMenu } from './commands'
 export { FormulaBar } from './FormulaBar'
-export { followCutBlocks, followMoves, followRecords, joinMetRecords, keepDateOrder } from './following'
+export {
+  followCutBlocks,
+  followMoves,
+  followRecords,
+  joinMetRecords,
+  keepDateOrder,
+  pinActiveCell,
+} from './following'
 export { referenceHighlights } from './highlights'
 export { keepKeyboardHome } from './keyboard'
 export { offerLine } from './orphanedLine'

@@ -3,7 +3,7 @@
 import { useDeferredValue, useMemo, useState } from 'react'
 import { tr } from '../../../i18n'
 import { searchFor } from '../../../lib/textSearch'
-import { VirtualList } from '../../../ui'
+import { arrowKeys, VirtualList } from '../../../ui'
 
 interface TickListProps {
   /** Null while they are being read. */
@@ -16,6 +16,9 @@ interface TickListProps {
 }
 
 const ROW_HEIGHT = 26
+
+/** From the search through the values; Home and End stay with what is typed there. */
+const throughValues = arrowKeys('input')
 
 /** 1 in the place of each ticked value. */
 function firstTicks(values: readonly string[], checked: readonly string[] | undefined): Uint8Array {
@@ -73,6 +76,9 @@ export function TickList({ values, checked, onApply, onClose }: TickListProps) {
 
   return (
     <form
+      onKeyDown={event => {
+        if (event.key === 'ArrowDown' || event.key === 'ArrowUp') throughValues(event)
+      }}
       onSubmit={event => {
         event.preventDefault()
         apply()

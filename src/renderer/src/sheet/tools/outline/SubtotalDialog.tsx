@@ -3,10 +3,11 @@
 import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { CheckBox, ChoiceBox } from '../../../ui'
-import { type Hosted, type HostedProps, isOneCell, useController } from '../../commands'
+import { type Hosted, type HostedProps, isOneCell, nearestInSight, useController } from '../../commands'
 import type { CellRange } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
 import { addSubtotals, removeSubtotals, SUBTOTAL_FNS } from '../../outline'
+import { pinActiveCell } from '../entry'
 import { FieldBox, OkDialog } from '../parts'
 import { useFollowedRange } from '../picking'
 
@@ -35,10 +36,14 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
     onClose()
     if (ctl.sheet !== sheet) return
     void ctl.applyLarge('never', sheet.cells._map.size, () => {
+      const pinned = pinActiveCell(ctl)
       const list = write()
+      // The record that he is in has another row by now, or was a total in sight among hidden records.
+      const at = nearestInSight(ctl, pinned() ?? ctl.sel.active)
       if (!list) void ctl.dialogs.info('الإجمالي الفرعي', 'لا تتسع الورقة لصفوف الإجماليات الفرعية.')
+      else if (isOneCell(sheet, ctl.sel.range)) ctl.selectCell(at.r, at.c)
       // A list that was selected stays so, for the next time.
-      else if (!isOneCell(sheet, ctl.sel.range)) ctl.selectRange(list)
+      else ctl.selectRange(list)
     })
   }
   const add = () =>
