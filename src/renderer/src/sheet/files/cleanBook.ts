@@ -292,7 +292,7 @@ const propsOf = recordWith<BookProps>({
   calc: among('manual'),
   dateOrder: among('en-US', 'en-GB'),
   textFile: recordWith<TextFileManner>(
-    { separator: among(',', ';', '\t'), decimal: among('.', ',') },
+    { separator: among(',', ';', '\t'), decimal: among('.', ','), order: among('en-US', 'en-GB') },
     { separator: NEEDED, decimal: NEEDED },
   ),
   queries: value => (isRecord(value) ? cleanQueries(value) : undefined),

@@ -22,6 +22,7 @@ import { MOST_CELLS } from '../model/undo/memory'
 import type { Workbook } from '../model/workbook'
 import { delimited } from './plainText'
 import { FileError } from './records'
+import { WrittenDates } from './writtenDates'
 
 // Writing
 
@@ -76,10 +77,11 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const cols: Record<string, ColProps> = {}
   const manners = mannersOf(rows, separator)
   const cellOf = fieldReader(manners)
+  const dates = new WrittenDates(rows, manners)
   rows.forEach((row, r) => {
     row.forEach((field, c) => {
       if (!field) return
-      const cell = cellOf(field, c)
+      const cell = dates.shown(cellOf(field, c), field, c)
       cells[key(r, c)] = cell
       const width = Math.max(field.length, dateLength(cell)) * DIGIT_WIDTH + 8
       if (width > (cols[c]?.w ?? DEFAULT_COL_WIDTH) && isShownWhole(cell)) cols[c] = { w: width, auto: true }
@@ -89,6 +91,7 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const textFile: TextFileManner = {
     separator: separator as TextFileManner['separator'],
     decimal: hasSign(',') && !hasSign('.') ? ',' : '.',
+    ...(dates.order && { order: dates.order }),
   }
   const rtl = ARABIC_FIRST.test(text)
   return { sheets: [{ name: 'Sheet1', cells, cols, ...(rtl && { rtl }) }], props: { textFile } }

@@ -201,7 +201,7 @@ describe('delimited texts', () => {
   })
 
   test('get columns in which dates and telephone numbers are whole', () => {
-    const [{ cols }] = readCsv(utf8('name,date,tel\nsomebody and others,10/10/26,0501234567')).sheets
+    const [{ cols }] = readCsv(utf8('name,date,tel\nsomebody and others,10/10/2026,0501234567')).sheets
     expect(cols).toEqual({ 1: { w: 88, auto: true }, 2: { w: 88, auto: true } })
   })
 
@@ -222,6 +222,19 @@ describe('delimited texts', () => {
     expect(sheet.id).not.toBe(first.id)
     const written = new TextDecoder().decode(finish(writeCsv(book, new Calc(book), first.id)))
     expect(written).toBe(lines.join('\r\n').replace('"B; C"', 'D, E'))
+  })
+
+  test.each([
+    ['01/02/2026,09:05,1/2/26', '15/02/2026,10:30,3/12/26'],
+    ['2026-02-01 09:05,2/1/2026,9:05:01', '2026-02-15 10:30:09,12/31/2026,11:00:00'],
+    ['1/2/2026,5', '2026-03-04,6'],
+  ])('keep the form of their dates: %s', (...lines) => {
+    const { book } = bookOf([])
+    loadBookData(book, readCsv(utf8(lines.join('\n'))))
+    const [sheet] = book.sheets()
+    expect([sheet.cell(0, 0)?.v, sheet.cell(1, 0)?.v]).toEqual([expect.any(Number), expect.any(Number)])
+    const written = finish(writeCsv(book, new Calc(book), sheet.id))
+    expect(new TextDecoder().decode(written)).toBe(`${lines.join('\r\n')}\r\n`)
   })
 
   test('are written as the cells show', () => {

@@ -3,6 +3,7 @@
 import { isDateFormat, parseValue } from 'numfmt'
 import type { Calc } from '../calc'
 import { unkey } from '../model/address'
+import type { TextFileManner } from '../model/records'
 import { FORMULA_STEP, part, STEP, type Steps } from '../model/slices'
 import { usedEndWithSpills } from '../model/spilled'
 import { shownFormat, shownText } from '../model/text/cellText'
@@ -42,7 +43,14 @@ function fieldText(calc: Calc, sheet: Sheet, r: number, c: number, decimal = '.'
 const NUMERIC_DATE = /^\d{1,2}([/.-])\d{1,2}\1\d{2,4}(?: |$)/
 
 /** Columns in which a shown date would be read as another day or as a text: there they are written year first. */
-function* misreadColumns(calc: Calc, sheet: Sheet, hasDots: boolean): Steps<Set<number>> {
+function* misreadColumns(
+  calc: Calc,
+  sheet: Sheet,
+  { decimal, order = SYSTEM_ORDER }: Partial<TextFileManner> = {},
+): Steps<Set<number>> {
+  // Where commas are decimal, dates have dots and the day in front.
+  const hasDots = decimal === ','
+
   const columns = new Set<number>()
   let [count, done] = [0, 0]
   for (const [k, { v, f }] of sheet.cells.entries()) {
@@ -58,7 +66,7 @@ function* misreadColumns(calc: Calc, sheet: Sheet, hasDots: boolean): Steps<Set<
     const value = calc.value(sheet, r, c)
     const text = typeof value === 'number' ? fieldText(calc, sheet, r, c) : ''
     if (!NUMERIC_DATE.test(text) || (hasDots && /^\d+\./.test(text))) continue
-    const read = parseValue(text, { locale: SYSTEM_ORDER })?.value
+    const read = parseValue(text, { locale: order })?.value
     if (typeof read !== 'number' || Math.floor(read) !== Math.floor(value as number)) columns.add(c)
   }
   return columns
@@ -75,15 +83,14 @@ export function* delimited(book: Workbook, calc: Calc, sheetId: string, separato
   if (!sheet) throw new Error('no such sheet')
   const { rows, cols } = gridOf(sheet, calc)
   const needsQuotes = new RegExp(`["\\r\\n${separator}]`)
-  const decimal = book.prop('textFile')?.decimal
-  // Where commas are decimal, dates have dots and the day in front.
-  const misread = yield* part(misreadColumns(calc, sheet, decimal === ','), 0, 0.5)
+  const manner = book.prop('textFile')
+  const misread = yield* part(misreadColumns(calc, sheet, manner), 0, 0.5)
   const lines: string[] = []
   for (let r = 0; r < rows; r++) {
     if (r % ROWS_AT_ONCE === 0) yield 0.5 + (0.5 * r) / rows
     const fields: string[] = []
     for (let c = 0; c < cols; c++) {
-      let text = fieldText(calc, sheet, r, c, decimal)
+      let text = fieldText(calc, sheet, r, c, manner?.decimal)
       if (misread.has(c) && NUMERIC_DATE.test(text)) {
         const value = calc.value(sheet, r, c)
         if (typeof value === 'number') text = yearFirst(value, text)

@@ -715,6 +715,8 @@ export interface WorkbookDocProps {
 export interface TextFileManner {
   separator: ',' | ';' | '\t'
   decimal: '.' | ','
+  /** Of day and month in its dates. */
+  order?: 'en-US' | 'en-GB'
 }
 
 export interface BookProps {

@@ -191,6 +191,11 @@ test.each<[string, string[][], CellRecord['v'][][]]>([
     ],
   ],
   [
+    'a due date beside a day past the 12th, and one with dots',
+    [['20/06/2026', '01/07/2026', '01.07.2026']],
+    [[46_193, 46_204, 46_204]],
+  ],
+  [
     'pairs of which one is no day',
     [['12-27'], ['3/4'], ['40-2'], ['12-2027']],
     [['12-27'], ['3/4'], ['40-2'], ['12-2027']],

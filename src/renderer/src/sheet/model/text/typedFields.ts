@@ -113,6 +113,8 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   const evidence: number[] = []
   const decimals: Decimals[] = []
   const withPairs = new Set<number>()
+  /** Columns with dates that fit both orders. Those with dots have the day in front. */
+  const open = new Set<number>()
   let hasYears = false
   for (const row of rows) {
     for (let c = 0; c < row.length; c++) {
@@ -139,9 +141,10 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
       if (field.length <= 5 && !withPairs.has(c) && SHORT_PAIR.test(field)) withPairs.add(c)
       hasYears ||= field.length >= 8 && WITH_YEAR.test(field)
       if (!manner.order && field.length >= 6) {
-        const [, day, , month] = NUMERIC_DATE.exec(field) ?? []
+        const [, day, sign, month] = NUMERIC_DATE.exec(field) ?? []
         if (Number(day) > 12) manner.order = 'en-GB'
         else if (Number(month) > 12) manner.order = 'en-US'
+        else if (day && sign !== '.') open.add(c)
       }
       evidence[c] |= decimalEvidence(field, evidence[c])
       decimals[c] ??= { places: 0, isGrouped: false, count: 0 }
@@ -154,10 +157,14 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
     if (!orders.length) manners[c].hasPairs = true
     else if (orders.length === 1) manners[c].order = orders[0]
   }
+  const orders = new Set(manners.flatMap(({ order }) => order ?? []))
+  const [usual] = orders.size === 1 ? orders : []
   const signs = decimalsOf(evidence, separator)
   return manners.map((manner, c) => {
     const amounts = decimals[c] && amountsIn(decimals[c])
-    return { ...manner, decimal: signs[c], ...(amounts && { amounts }) }
+    // What its own dates leave open, those beside them tell.
+    const order = manner.order ?? (open.has(c) ? usual : undefined)
+    return { ...manner, ...(order && { order }), decimal: signs[c], ...(amounts && { amounts }) }
   })
 }
 
