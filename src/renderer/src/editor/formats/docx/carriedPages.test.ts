@@ -1,7 +1,16 @@
 // Headers, footers and page setup of another program's file: opened, worked on, and written again.
 import { expect, test } from 'vitest'
-import { openArchive, PACKAGE_ROOT, PackageWriter, parseXml, readRelationships } from '../../../office'
+import {
+  openArchive,
+  PACKAGE_ROOT,
+  PackageWriter,
+  parseXml,
+  readRelationships,
+  writeArchive,
+} from '../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
+import { cleanCarriedPages } from '../../pageLayout/model/carried'
+import { headsIn } from '../../pageLayout/model/runningHeads'
 import { lostIn } from '../losses'
 import { odtBytes } from '../odt'
 import { LOST_IN_ODT } from '../odt/losses'
@@ -275,4 +284,21 @@ test('a list in a box of a header counts for itself, as its paragraphs beside th
     ['4', '4'],
     ['4', '4'],
   ])
+})
+
+test.each([
+  ['STYLEREF 1 \\* MERGEFORMAT', [{ level: 1, isLast: false }]],
+  ['STYLEREF "Überschrift 2" \\l', [{ level: 2, isLast: true }]],
+  ['STYLEREF "heading 1" \\n', []], // its number
+  ['STYLEREF Header', []],
+])('a header with %s', async (code, heads) => {
+  const archive = openArchive(report())
+  const header = 'word/header1.xml'
+  const named = archive.text(header)!.replace(words('Harwell Ltd'), field(code.replaceAll('"', '&quot;')))
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: name === header ? named : archive.bytes(name)! })),
+  )
+  const { shown } = cleanCarriedPages((await readDocx(file)).carried)!
+  expect(headsIn(shown[header])).toEqual(heads)
+  expect(JSON.stringify(shown[header])).toContain('"1"') // the words that it showed last
 })

@@ -7,11 +7,13 @@ import { placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema/json'
 import { keepLineFactor } from '../../schema/lengths'
 import type { TabStop } from '../../schema/tabStops'
+import { headingsOf } from '../../view/model/outline'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
 import { type ChangedWords, withChangedWords } from '../model/bandWords'
 import { type CarriedPages, cleanCarriedPages, piecesOf } from '../model/carried'
 import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
+import { headIn, type RunningHead } from '../model/runningHeads'
 import { type BandText, keepDistance } from './bands'
 
 /** What a header may show; all else in such a record comes from no file. */
@@ -52,7 +54,10 @@ interface Stretches {
 function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[]): NodeJson[] {
   if (!SHOWN.has(node.type)) return []
   if (node.type === 'docField') {
-    const text = numbers[node.attrs?.kind as keyof Numbers] ?? ''
+    const head = headIn(node)
+    const text = head
+      ? numbers.headOn(head) || node.attrs?.cached
+      : (numbers[node.attrs?.kind as 'page' | 'pages'] ?? '')
     return text ? [{ type: 'text', text, ...(node.marks && { marks: node.marks }) }] : []
   }
   if (node.type === 'image') {
@@ -77,9 +82,11 @@ function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[])
   return [{ ...node, content: pieces[0] }]
 }
 
+/** What the fields show on a page. */
 interface Numbers {
   page: string
   pages: string
+  headOn: (head: RunningHead) => string
 }
 
 /** A band's content with the words that were changed here. */
@@ -166,7 +173,13 @@ export function measureLetterhead(
   place.inert = true
   place.classList.add('pw-note-measure')
   const bands = unknown.map(({ kind, part }) =>
-    drawn(state.schema, part, { page: '1', pages: '1' }, box, shown.changedWords(layout, kind)),
+    drawn(
+      state.schema,
+      part,
+      { page: '1', pages: '1', headOn: head => shown.longestHead(head) },
+      box,
+      shown.changedWords(layout, kind),
+    ),
   )
   for (const band of bands) {
     band.style.width = `${box.textW}px`
@@ -193,7 +206,11 @@ export function letterheadBand(
   if (!shown?.holds(layout, kind, page)) return null
   const words = shown.changedWords(layout, kind)
   const part = shown.partFor(kind, page)
-  const numbers = { page: shown.numberOn(layout, page), pages: String(count) }
+  const numbers = {
+    page: shown.numberOn(layout, page),
+    pages: String(count),
+    headOn: (head: RunningHead) => shown.headOn(page, head),
+  }
   const distance = shown.distance(kind, page)
   const height = kind === 'header' ? box.top : box.bottom
   return {
@@ -207,7 +224,7 @@ export function letterheadBand(
       distance,
       numbers.page,
       count,
-      JSON.stringify(words),
+      JSON.stringify([words, shown.headsOn(page, part)]),
     ].join('\t'),
     draw: (classes, layers = []) => {
       const element = document.createElement('div')
@@ -267,6 +284,10 @@ function placeSections(shown: Letterhead, doc: PmNode, pageAt: Pass['pageAt']): 
   const breaks = placesOf(doc, 'sectionBreak').filter(({ node, parent }) => node === parent)
   const ends = breaks.map(({ node, pos }) => ({ setup: node.attrs.setup, end: pos + node.nodeSize }))
   shown.place(ends, pageAt)
+  if (shown.namesHeadings)
+    shown.placeHeadings(
+      headingsOf(doc).map(({ level, text, pos }) => ({ level, text: text.trim(), page: pageAt(pos + 1) })),
+    )
 }
 
 /** Tells the letterhead which section each page belongs to, before the pages are drawn. */

@@ -13,6 +13,7 @@ import {
   type PageKind,
   sectionNames,
 } from './carried'
+import { headOn, headsIn, longestHead, type PlacedHeading, type RunningHead } from './runningHeads'
 import type { DocLayout } from './settings'
 
 /** Where a section of the document begins. */
@@ -32,9 +33,34 @@ export class Letterhead {
   readonly heights = new Map<string, number>()
   private starts: SectionStart[] = []
   private measuredWords = ''
+  private readonly heads: ReadonlyMap<string, readonly RunningHead[]>
+  private headings: readonly PlacedHeading[] = []
 
   constructor(private readonly pages: CarriedPages) {
     this.place([], () => 1)
+    this.heads = new Map(Object.entries(pages.shown).map(([part, nodes]) => [part, headsIn(nodes)]))
+  }
+
+  /** Whether any of them names headings of the text, which are told then after every laying out. */
+  get namesHeadings(): boolean {
+    return [...this.heads.values()].some(heads => heads.length > 0)
+  }
+
+  placeHeadings(headings: readonly PlacedHeading[]): void {
+    this.headings = headings
+  }
+
+  headOn(page: number, head: RunningHead): string {
+    return headOn(this.headings, page, head)
+  }
+
+  longestHead(head: RunningHead): string {
+    return longestHead(this.headings, head)
+  }
+
+  /** All that a part names on a page. */
+  headsOn(page: number, part: string | null): string[] {
+    return (this.heads.get(part ?? '') ?? []).map(head => this.headOn(page, head))
   }
 
   /** The pages that have the file's own. */
@@ -54,7 +80,11 @@ export class Letterhead {
 
   /** How high its parts are is asked anew where other words stand in them. */
   measureFor(layout: DocLayout): void {
-    const words = JSON.stringify([this.changedWords(layout, 'header'), this.changedWords(layout, 'footer')])
+    const words = JSON.stringify([
+      this.changedWords(layout, 'header'),
+      this.changedWords(layout, 'footer'),
+      [...this.heads.values()].flat().map(head => this.longestHead(head)),
+    ])
     if (words !== this.measuredWords) this.heights.clear()
     this.measuredWords = words
   }

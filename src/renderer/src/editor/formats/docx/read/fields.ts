@@ -145,6 +145,17 @@ export function pageField(instruction: string): NodeJson | null {
   return kind ? { type: 'docField', attrs: { kind } } : null
 }
 
+/** The heading that a header names, by the level which its style has; null for the number of one. */
+export function headField(instruction: string, levelOf: (style: string) => number): NodeJson | null {
+  const [, quoted, plain] = /^\s*STYLEREF\s+(?:"([^"]+)"|([^\s"\\]+))/i.exec(instruction) ?? []
+  const style = quoted ?? plain
+  const isNumber = ['n', 'r', 'w', 's', 'p'].some(letter => hasSwitch(instruction, letter))
+  const level = style && !isNumber ? levelOf(style.trim()) : 0
+  return level
+    ? { type: 'docField', attrs: { kind: 'heading', level, isLast: hasSwitch(instruction, 'l') } }
+    : null
+}
+
 /** Fields that show words of their own. */
 const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField']
 

@@ -49,6 +49,13 @@ export class Headings {
     })
   }
 
+  /** By the name that its style has in the program which wrote the file, such as "Überschrift 1", or by the level alone. */
+  levelNamed(name: string): number {
+    const id = this.styles.findByName(name.toLowerCase())
+    if (id) return this.levelOf(id, this.styles.resolve(id).para)
+    return Math.min(LAST_LEVEL, Number(/^\D*([1-9])$/.exec(name)?.[1] ?? 0))
+  }
+
   /** 0 for text. */
   levelOf(styleId: string, { outline }: ParaProps): number {
     const { chain } = this.styles.resolve(styleId)

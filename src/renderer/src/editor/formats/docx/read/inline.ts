@@ -10,6 +10,7 @@ import { allNamed, child, type Element, firstBelow, isTrue, valueIn } from './el
 import {
   documentField,
   fieldNode,
+  headField,
   isWorkedOut,
   mergeFieldName,
   pageField,
@@ -401,7 +402,8 @@ class InlineReader {
     const name = mergeFieldName(code)
     if (name) return { type: 'mergeField', attrs: { name } }
     if (this.reading.place.table || !code.trim()) return null
-    if (this.reading.inBand) return pageField(code)
+    if (this.reading.inBand)
+      return pageField(code) ?? headField(code, style => this.reading.headings.levelNamed(style))
     // Elsewhere than in a merge, what somebody answered is part of the text.
     if (ASKING.test(code) && !this.reading.asksInMerge()) return null
     const node = fieldNode(code, this.reading.mergeValueNames)
