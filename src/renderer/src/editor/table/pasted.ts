@@ -12,6 +12,7 @@ import {
 import type { EditorView } from '@tiptap/pm/view'
 import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { fittedColumns, ownWidths } from '../pageLayout/model/fitted'
+import type { CellPadding } from '../schema'
 import { gridOf } from './commands/grid'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 
@@ -24,14 +25,25 @@ function roomAt(view: EditorView): number {
 
 const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0)
 
-/** The same table, in columns that hold their longest words while there is room, and are no wider together than that. */
+const NARROW: CellPadding = { t: 3, b: 3, l: 2, r: 2 }
+/** px that these leave to the words of each column. */
+const GAIN = 10
+/** Of the room: with fewer columns, other margins would only break a long word elsewhere. */
+const LEAST_GAIN = 0.2
+
+/**
+ * The same table, in columns that hold their longest words while there is room, and are no wider together than that. Where
+ * the words find none, as those of many narrow columns of a sheet, its cells get narrow margins.
+ */
 export function fitted(table: PmNode, room: number, leastWidths: () => readonly number[]): PmNode {
   const own = ownWidths(table)
   if (!room || !sum(own)) return table
-  const least = leastWidths()
+  const usual = leastWidths()
+  const isTight = !table.attrs.cellPad && sum(usual) > room && own.length * GAIN > room * LEAST_GAIN
+  const least = isTight ? usual.map(width => Math.max(0, width - GAIN)) : usual
   const wanted = own.map((width, i) => width && Math.max(width, Math.ceil(least[i] ?? 0)))
   const widths = sum(wanted) <= room ? wanted : fittedColumns(wanted, least, room)
-  if (widths.every((width, i) => width === own[i])) return table
+  if (!isTight && widths.every((width, i) => width === own[i])) return table
   const { map, width: count } = TableMap.get(table)
   const rows: PmNode[] = []
   let slot = 0
@@ -45,7 +57,8 @@ export function fitted(table: PmNode, room: number, leastWidths: () => readonly 
     })
     rows.push(row.copy(Fragment.fromArray(cells)))
   })
-  return table.copy(Fragment.fromArray(rows))
+  const attrs = isTight ? { ...table.attrs, cellPad: NARROW } : table.attrs
+  return table.type.create(attrs, rows, table.marks)
 }
 
 /** A table that would pass the end of its lines by what it gains has all its columns make room. */

@@ -74,11 +74,14 @@ test.each([
   ['stay as they are where they fit', 500, [20, 20], [300, 100]],
   ['shrink alike', 200, [20, 20], [150, 50]],
   ['keep the room of their words', 200, [20, 68], [132, 68]],
-])('pasted columns %s', (_name, room, least, widths) => {
+  ['stay apart where a long word breaks', 200, [100, 110], [100, 100]],
+  ['whose margins leave no room to the words have narrow ones', 60, [30, 50], [20, 40], 2],
+])('pasted columns %s', (_name, room, least, widths, margin?: number) => {
   const wide = `<table><tr><td colspan="2" colwidth="300,100"><p>w</p></td></tr>
     <tr><td colwidth="300"><p>x</p></td><td colwidth="100"><p>y</p></td></tr></table>`
   const table = openEditor(wide, tableExtensions).state.doc.firstChild!
-  const rows = fitted(table, room, () => least).children
+  const { children: rows, attrs } = fitted(table, room, () => least)
+  expect(attrs.cellPad?.l).toBe(margin)
   expect(rows.map(row => row.children.map(({ attrs }) => attrs.colwidth))).toEqual([
     [widths],
     widths.map(width => [width]),
