@@ -202,6 +202,11 @@ describe('XLSX', () => {
     expect(writeXlsx(snapshot(data), 'xlsx', carried).lost).toEqual(['وحدات الماكرو'])
   })
 
+  test('a validation rule that refuses nothing is left out, and not written with other limits', async () => {
+    const validations = [{ range: range('A1'), type: 'whole' as const, op: 'le' as const, a: 'B1' }]
+    expect((await throughXlsx({ sheets: [{ validations }] })).lost).toEqual([LOSSES.validations])
+  })
+
   test('a list that is too long for a rule is named', async () => {
     const a = Array.from({ length: 90 }, (_, i) => `item ${i}`).join()
     const validations = [{ range: range('A1'), type: 'list' as const, a }]

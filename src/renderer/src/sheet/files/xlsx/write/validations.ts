@@ -26,7 +26,9 @@ function limitXml(text: string, rule: ValidationRule, { formulas }: BookContext)
     const list = items.join(',').replaceAll('"', '""')
     return list.length > LONGEST_LIST ? null : `"${list}"`
   }
-  return String(readTyped(text)?.value ?? 0)
+  // One that cannot be read refuses nothing here; as 0 it would refuse every entry there.
+  const limit = readTyped(text)?.value
+  return typeof limit === 'number' ? String(limit) : null
 }
 
 function ruleXml(rule: ValidationRule, context: BookContext): string | null {
