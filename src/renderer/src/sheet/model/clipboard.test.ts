@@ -534,7 +534,7 @@ test('typing aids know the words above and the call at the caret', () => {
   expect(calledFunction('=SUM(A1, MAX(B1,', 16)).toEqual({ name: 'MAX', arg: 1 })
   expect(calledFunction('=SUM("a,(b",(A1', 15)).toEqual({ name: 'SUM', arg: 1 })
   expect(formulaWord('=SU', 3)).toEqual({ start: 1, word: 'SU' })
-  expect(formulaWord('=A1+Sheet1!B', 12)).toBeNull()
+  expect([formulaWord('=A1+Sheet1!B', 12), formulaWord('=SUM($C:$J)', 7)]).toEqual([null, null])
 })
 
 test('the copy of a formula that a protected sheet hides holds its result', () => {

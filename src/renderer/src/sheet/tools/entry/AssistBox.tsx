@@ -9,6 +9,16 @@ import { acceptAssist, argumentTip, assistState, suggestions } from './assist'
 
 const scrollTo = (item: HTMLElement | null) => item?.scrollIntoView({ block: 'nearest' })
 
+/** It begins at its cell, unless the sheet ends or a pane stands before it would be whole. */
+function keepInside(box: HTMLElement | null): void {
+  if (!box?.offsetParent) return
+  box.style.translate = ''
+  const own = box.getBoundingClientRect()
+  const room = box.offsetParent.getBoundingClientRect()
+  const by = own.left < room.left ? room.left - own.left : Math.min(0, room.right - own.right)
+  if (by) box.style.translate = `${by}px`
+}
+
 export function AssistBox({ place }: { place?: CSSProperties }) {
   const ctl = useController()
   const items = useWatch(suggestions)
@@ -19,7 +29,14 @@ export function AssistBox({ place }: { place?: CSSProperties }) {
   )
   if (items.length) {
     return (
-      <div className="formula-assist" role="listbox" dir="ltr" translate="no" style={place}>
+      <div
+        ref={box => keepInside(box)}
+        className="formula-assist"
+        role="listbox"
+        dir="ltr"
+        translate="no"
+        style={place}
+      >
         {items.map((name, index) => (
           <button
             key={name}
@@ -42,7 +59,13 @@ export function AssistBox({ place }: { place?: CSSProperties }) {
   const args = tip.list.split(', ')
   const current = Math.min(tip.arg, args.length - 1)
   return (
-    <p className="formula-assist formula-tip" dir="ltr" translate="no" style={place}>
+    <p
+      ref={box => keepInside(box)}
+      className="formula-assist formula-tip"
+      dir="ltr"
+      translate="no"
+      style={place}
+    >
       <b>{tip.name}</b>(
       {args.map((arg, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a list may name one argument twice

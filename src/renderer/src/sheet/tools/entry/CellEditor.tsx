@@ -30,6 +30,8 @@ import './entry.css'
 const WIDEST = 800
 /** The assist box stands above an editor that has less room than this under it. */
 const ASSIST_ROOM = 300
+/** A note stands on the other side of a cell that has less room than this beside it. */
+const NOTE_ROOM = 270
 
 function boxOf(geo: GridGeometry, sheet: Sheet, at: CellPosition): Box {
   const { top, left, bottom, right } = areaAt(sheet, at)
@@ -160,7 +162,9 @@ interface NoteBoxProps extends CellPosition {
 
 export function NoteBox({ geo, note, pinned, ...at }: NoteBoxProps) {
   const box = boxOf(geo, useController().sheet, at)
-  const side = geo.rtl ? { right: geo.width - box.x + 6 } : { left: box.x + box.w + 6 }
+  const [before, behind] = [box.x, geo.width - box.x - box.w]
+  const isBefore = geo.rtl ? before >= NOTE_ROOM || before > behind : behind < NOTE_ROOM && before > behind
+  const side = isBefore ? { right: geo.width - box.x + 6 } : { left: box.x + box.w + 6 }
   return (
     <p className={pinned ? 'note-bubble pinned' : 'note-bubble'} dir="auto" style={{ ...side, top: box.y }}>
       {note}
