@@ -66,7 +66,8 @@ function toggled(lines: readonly Line[], chosen: ReadonlySet<number>, type: stri
     return lines.map((line, i) => (chosen.has(i) ? unlisted(line) : line))
   const isMixed = picked.some(({ lists }) => !lists.length)
   const items = lines.filter(line => isOfKind(line, type))
-  const list: RichText = { type }
+  const numbers = items[0]?.lists.at(-1)?.attrs?.type
+  const list: RichText = { type, ...(numbers && { attrs: { type: numbers } }) }
   let open: { list: RichText; begin: number }[] = []
   return lines.map((line, i) => {
     const begin = beginOf(line)

@@ -18,6 +18,9 @@ const wordsOf = ({ field, text, table }: SlideElement) =>
 
 type Shown = Partial<SlideData> & Pick<SlideData, 'els'>
 
+/** Of the colour behind a picture nobody sees anything. */
+const groundOf = ({ bg, backdrop }: Shown) => (backdrop ? 'picture' : bg)
+
 /**
  * Whether both show the same things, with the same words, in the same places and order. Of what is new in the deck only the
  * place counts: files have another kind for some of it (ink is a picture there), and no other writer would do better.
@@ -44,7 +47,7 @@ export function isAlike(
     }) &&
     (one.notes ?? '').trim() === (other.notes ?? '').trim() &&
     !one.hidden === !other.hidden &&
-    one.bg === other.bg &&
+    groundOf(one) === groundOf(other) &&
     one.transition?.kind === other.transition?.kind &&
     !one.anims?.length === !other.anims?.length
   )

@@ -838,6 +838,12 @@ test.each([
   expect(isAlike(of(205), of(208.5))).toBe(expected)
 })
 
+test('a slide with a picture behind it is as it should be whatever colour lies under that', () => {
+  const [light, dark] = ['#ffffff', '#000000'].map(bg => ({ els: [], bg }))
+  expect(isAlike(light, dark)).toBe(false)
+  expect(isAlike({ ...light, backdrop: 'data:,a' }, { ...dark, backdrop: 'data:,a' })).toBe(true)
+})
+
 test('an object of a group that is brought to the front leaves it, and all else stays', async () => {
   const [one, two] = [20, 21].map(id =>
     named(id, shape(xfrm(10 * id, 10, 50, 50) + preset('rect') + solid('00AA00'))),
