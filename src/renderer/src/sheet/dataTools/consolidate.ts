@@ -7,7 +7,7 @@ import { groupSums } from '../model/lists/sums'
 import { type CellPosition, type CellRange, type CellRecord, MAX_COLS } from '../model/records'
 import { isFilled } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
-import { entryToCell } from '../model/text/entry'
+import { entryToCell, lookForNumber } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
 
@@ -19,14 +19,26 @@ interface Combination {
   en?: string
   /** Of at least one number. Without it the cells are counted, whatever they hold. */
   of?: (numbers: readonly number[]) => number
+  /** Of amounts it is an amount, and of days a day. */
+  isAlike?: true
 }
 
 export const CONSOLIDATE_FNS: readonly Combination[] = [
-  { value: 'sum', label: 'المجموع', en: 'Sum', of: sum },
+  { value: 'sum', label: 'المجموع', en: 'Sum', of: sum, isAlike: true },
   { value: 'count', label: 'العدد', en: 'Count' },
-  { value: 'average', label: 'المتوسط', of: numbers => sum(numbers) / numbers.length },
-  { value: 'max', label: 'الحد الأقصى', of: numbers => numbers.reduce((a, b) => Math.max(a, b)) },
-  { value: 'min', label: 'الحد الأدنى', of: numbers => numbers.reduce((a, b) => Math.min(a, b)) },
+  { value: 'average', label: 'المتوسط', of: numbers => sum(numbers) / numbers.length, isAlike: true },
+  {
+    value: 'max',
+    label: 'الحد الأقصى',
+    of: numbers => numbers.reduce((a, b) => Math.max(a, b)),
+    isAlike: true,
+  },
+  {
+    value: 'min',
+    label: 'الحد الأدنى',
+    of: numbers => numbers.reduce((a, b) => Math.min(a, b)),
+    isAlike: true,
+  },
   { value: 'product', label: 'الضرب', of: numbers => numbers.reduce((a, b) => a * b) },
 ]
 
@@ -41,6 +53,8 @@ export interface ConsolidateOptions {
 interface Gathered {
   filled: number
   numbers: number[]
+  /** Of the first number. */
+  fmt?: string
 }
 
 /** A row or a column of the result. Its title stays as it stood where it was first met: a date stays a date. */
@@ -90,6 +104,8 @@ function gather(book: Workbook, calc: Calc, blocks: readonly Ref[], { top, left 
         const at = key(down[i], across[j])
         const cell = cells.get(at) ?? { filled: 0, numbers: [] }
         cell.filled++
+        if (typeof value === 'number' && !cell.numbers.length)
+          cell.fmt = formatOf(sheet, sheet.cell(r + places[i], c + j))
         if (typeof value === 'number') cell.numbers.push(value)
         cells.set(at, cell)
       })
@@ -129,7 +145,9 @@ export function consolidate(
     const [r, c] = [places[i], at.c + j]
     if (r === undefined || c >= MAX_COLS) return
     const old = entryToCell('', sheet.cell(r, c))
-    book.setCell(sheet, r, c, { ...old, v, s: { ...old.s, ...s } })
+    // A count has no days, whatever an earlier consolidation left there.
+    const look = typeof v === 'number' && old.s ? lookForNumber(old.s) : old.s
+    book.setCell(sheet, r, c, { ...old, v, s: { ...look, ...s } })
   }
   book.needRoom(rows.length * cols.length)
   book.transact(() => {
@@ -140,7 +158,11 @@ export function consolidate(
       if (across) write(down + place, 0, title)
       for (const col of cols) {
         const cell = cells.get(key(place, col.place))
-        write(down + place, across + col.place, { v: cell && resultOf(cell, fn) })
+        const fmt = fn.isAlike && cell?.fmt
+        write(down + place, across + col.place, {
+          v: cell && resultOf(cell, fn),
+          ...(fmt && { s: { fmt } }),
+        })
       }
     }
   })

@@ -106,6 +106,30 @@ test('sums of groups without a title are none of the records that are consolidat
   ])
 })
 
+test('what is consolidated of days and amounts looks like these, and a count like a number', () => {
+  const [day, amount] = ['d/m/yyyy', '#,##0.00'].map(fmt => ({ s: { fmt } }))
+  const { book, sheet } = bookOf([
+    [
+      { v: 46023, ...day },
+      { v: 5, ...amount },
+    ],
+    [
+      { v: 46030, ...day },
+      { v: 7, ...amount },
+    ],
+  ])
+  const cellsOf = (fn: string) => {
+    const options = { refs: ['A1:B1', 'A2:B2'], fn, top: false, left: false }
+    consolidate(book, new Calc(book), sheet, options, { r: 4, c: 0 })
+    return [sheet.cell(4, 0), sheet.cell(4, 1)]
+  }
+  expect(cellsOf('max')).toEqual([
+    { v: 46030, ...day },
+    { v: 7, ...amount },
+  ])
+  expect(cellsOf('count')[0]).toEqual({ v: 2 })
+})
+
 test('titles stay dates and codes when ranges are consolidated', () => {
   const { book, sheet } = bookOf([
     [null, { v: 46023, s: { fmt: 'yyyy-mm' } }],
