@@ -13,7 +13,7 @@ import { OpenPage } from './OpenPage'
 import { type AppStart, type OpenDocument, type OpenFlow, SCREENS, type StartTemplate } from './registry'
 import { AccountNotice } from './start/AccountNotice'
 import { AppSwitcher } from './start/AppSwitcher'
-import { SearchBox } from './start/FileList'
+import { SearchBox, throughFiles } from './start/FileList'
 import { type FileListProps, HomeFiles } from './start/HomeFiles'
 import { NewTiles } from './start/NewTiles'
 import { useStartKeys } from './start/useStartKeys'
@@ -144,7 +144,7 @@ export function HomeScreen(props: HomeScreenProps) {
     <div className="start">
       <TopBar session={session} online={online} query={topQuery} onQuery={search} />
       <SideBar {...props} section={section} setSection={setSection} />
-      <main className="start-main">
+      <main className="start-main" onKeyDown={throughFiles}>
         {section === 'home' && (
           <>
             <h1>{tr(new Date().getHours() < 12 ? 'صباح الخير' : 'مساء الخير')}</h1>

@@ -11,7 +11,7 @@ import { expectPages, findLostWork, work } from '../../pdf'
 import { Icon, type IconName, LanguageSwitch, Logo, useDialogs, useToast, useWindowChrome } from '../../ui'
 import type { PdfFile } from '../registry'
 import { AppSwitcher } from '../start/AppSwitcher'
-import { SearchBox } from '../start/FileList'
+import { SearchBox, throughFiles } from '../start/FileList'
 import { useStartKeys } from '../start/useStartKeys'
 import { bareName, type WorkFile } from './saving'
 import '../start/start.css'
@@ -140,7 +140,7 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
         <span className="bar-space" />
         <LanguageSwitch className="nav-language" />
       </nav>
-      <main className="start-main">
+      <main className="start-main" onKeyDown={throughFiles}>
         <h1>{tr(new Date().getHours() < 12 ? 'صباح الخير' : 'مساء الخير')}</h1>
         <div className="pdf-tiles">
           {tiles.map(([icon, label, hint, run]) => (

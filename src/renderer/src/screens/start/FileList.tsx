@@ -5,7 +5,7 @@ import type { RecentFile } from '../../../../bridge'
 import { nameInOrder, tr, trWith } from '../../i18n'
 import type { AppKind } from '../../lib/apps'
 import { exactDate, friendlyDate } from '../../lib/fileWords'
-import { Icon, type IconName } from '../../ui'
+import { arrowKeys, Icon, type IconName } from '../../ui'
 import { type FileListRow, isNameless } from './rows'
 
 const FILE_ICONS: Record<AppKind, IconName> = {
@@ -172,6 +172,16 @@ export function LongList<T>({ items, className, height, first = FIRST_ROWS, chil
 
 export const ROW_HEIGHT = 56
 
+const firstFile = () => document.querySelector<HTMLElement>('.file-row-open')
+/** For what holds the lists. */
+export const throughFiles = arrowKeys('.file-row-open')
+
+const SEARCH_KEYS: Readonly<Record<string, ((onChange: (text: string) => void) => void) | undefined>> = {
+  Escape: onChange => onChange(''),
+  ArrowDown: () => firstFile()?.focus(),
+  Enter: () => firstFile()?.click(),
+}
+
 export const SearchBox = memo(function SearchBox({
   label,
   placeholder = label,
@@ -194,9 +204,10 @@ export const SearchBox = memo(function SearchBox({
         value={value}
         onChange={event => onChange(event.target.value)}
         onKeyDown={event => {
-          if (event.key !== 'Escape' || !value) return
+          const run = SEARCH_KEYS[event.key]
+          if (!run || (!value && event.key !== 'ArrowDown')) return
           event.preventDefault()
-          onChange('')
+          run(onChange)
         }}
       />
     </span>
