@@ -214,7 +214,7 @@ export interface EditorActions {
     title: string,
     content: DocumentJson,
     layout: Partial<DocLayout>,
-    options?: Pick<WordSeed, 'print' | 'comments' | 'recipients'> & { name?: string },
+    options?: Pick<WordSeed, 'print' | 'comments' | 'recipients' | 'carried'> & { name?: string },
   ) => void
 
   openNote: (id: string | null) => void

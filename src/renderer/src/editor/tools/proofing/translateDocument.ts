@@ -1,6 +1,7 @@
 // Translating the whole document into a new one.
 
 import { trWith } from '../../../i18n'
+import { carriedIn } from '../../../office'
 import { guessDirection, TRANSLATE_ERRORS, TRANSLATE_LANGUAGES, translateText } from '../../../proofing'
 import type { EditorContext } from '../../actions'
 import { readSources } from '../../references'
@@ -32,9 +33,6 @@ export async function translateDocument({ editor, actions }: EditorContext): Pro
   if (editor.isDestroyed) return
   if ('error' in result)
     return dialogs.info('تعذّرت الترجمة', TRANSLATE_ERRORS[result.error] ?? TRANSLATE_ERRORS.service)
-  actions.openNewDocument('{0} (مترجم)', result.doc, {
-    ...layout,
-    mergeType: '',
-    importedSources: [...readSources(ydoc)],
-  })
+  const pages = { ...layout, mergeType: '' as const, importedSources: [...readSources(ydoc)] }
+  actions.openNewDocument('{0} (مترجم)', result.doc, pages, { carried: carriedIn(ydoc) })
 }

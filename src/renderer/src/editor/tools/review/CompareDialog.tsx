@@ -3,6 +3,7 @@
 import { useEffect, useState } from 'react'
 import { bridge } from '../../../../../bridge'
 import { isolate, tr, trWith } from '../../../i18n'
+import { carriedIn } from '../../../office'
 import { type Dialogs, Modal, TextBox } from '../../../ui'
 import type { PaneProps } from '../../actions'
 import { DEFAULT_LAYOUT } from '../../pageLayout'
@@ -34,8 +35,8 @@ async function chooseSide({ info }: Dialogs): Promise<Side | null> {
     if (!file) return null
     name = file.name
     const { parseDocument } = await import('../../formats/open')
-    const { content, layout, comments } = await parseDocument(name, file.data)
-    return { name, content, layout, comments }
+    const { content, layout, comments, carried } = await parseDocument(name, file.data)
+    return { name, content, layout, comments, carried }
   } catch (error) {
     console.warn('[compare]', error)
     const unnamed = String(error).includes('too_large')
@@ -67,6 +68,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
       content: editor.state.doc.toJSON() as DocumentJson,
       layout: { ...layout, importedSources: [...readSources(ydoc)] },
       comments: [...readThreads(ydoc).values()],
+      carried: carriedIn(ydoc),
     }
     setBusy(true) // one press makes one document
     const { asReturned } = await import('../../formats/returned')
@@ -74,8 +76,8 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
     const content = withPicturesOf(first.content, returned, revised.content)
     const result = comparedDocument(kind, first, { ...revised, content }, label.trim() || reviewAuthor)
     onClose()
-    const { comments } = result
-    actions.openNewDocument(words.result, result.content, result.layout, { name: first.name, comments })
+    const { content: text, layout: pages, ...more } = result
+    actions.openNewDocument(words.result, text, pages, { name: first.name, ...more })
   }
   const chooser = (take: (side: Side) => void) => (
     <button

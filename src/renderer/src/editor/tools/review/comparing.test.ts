@@ -113,3 +113,27 @@ test('a line that begins a page, and comes back with a break of its own before i
   const compared = comparedDocument('compare', original, side({ type: 'pageBreak' }, chapter()), 'سامي')
   expect(JSON.stringify(compared.content)).not.toMatch(/trackBlock":"|insertion|deletion/)
 })
+
+test('each section keeps the headers that the original has in its file', () => {
+  const side = (prefix: string, ...lines: string[]): Side => ({
+    name: '',
+    content: {
+      type: 'doc',
+      content: lines.flatMap((text, i) => [
+        { type: 'paragraph', content: [{ type: 'text', text }] },
+        { type: 'sectionBreak', attrs: { kind: 'nextPage', setup: `${prefix}-${i}` } },
+      ]),
+    },
+    layout: {},
+    carried: { parts: new Uint8Array(), anchors: prefix },
+  })
+  const { content, carried } = comparedDocument(
+    'compare',
+    side('own', 'Preface', 'Chapter'),
+    side('other', 'Thanks', 'Preface', 'Chapter'),
+    'سامي',
+  )
+  const names = content.content.flatMap(({ type, attrs }) => (type === 'sectionBreak' ? [attrs?.setup] : []))
+  expect(names).toEqual([null, 'own-0', 'own-1'])
+  expect(carried?.anchors).toBe('own')
+})

@@ -1,5 +1,6 @@
 // The new document that comparing two others makes.
 
+import type { Carried } from '../../../office'
 import type { DocLayout } from '../../pageLayout'
 import { type CitationSource, makeTag } from '../../references'
 import { NO_PROTECTION } from '../../review'
@@ -15,6 +16,8 @@ export interface Side {
   /** With the side's sources. */
   layout: Partial<DocLayout>
   comments?: readonly CommentThread[]
+  /** What its file had besides, such as headers of its own. */
+  carried?: Carried
 }
 
 /** Who changed a document, as its tracked changes tell; undefined without any, or when several did. */
@@ -72,8 +75,25 @@ function withBreaksOf(original: DocumentJson, text: DocumentJson): DocumentJson 
   return { ...text, content }
 }
 
+/** Each section that the original has too, by the words in front of its end, keeps the name by which its headers are known. */
+function withSectionsOf(original: DocumentJson, text: DocumentJson): DocumentJson {
+  const isBreak = ({ type }: NodeJson) => type === 'sectionBreak'
+  const wordsBefore = ({ content }: DocumentJson, at: number) => (at ? wordsOf(content[at - 1]) : '')
+  const names = new Map(
+    original.content.flatMap((node, i) =>
+      isBreak(node) ? [[wordsBefore(original, i), node.attrs?.setup] as const] : [],
+    ),
+  )
+  const content = text.content.map((node, i) =>
+    isBreak(node)
+      ? { ...node, attrs: { ...node.attrs, setup: names.get(wordsBefore(text, i)) ?? null } }
+      : node,
+  )
+  return { ...text, content }
+}
+
 /**
- * It has the original's page layout, the sources that it cites and the comments of both sides; of a work that both sides
+ * It has the original's page layout and what its file had besides, the sources that it cites and the comments of both sides; of a work that both sides
  * have, the revised record. It is one's own: no protection keeps its changes from being accepted.
  */
 export function comparedDocument(
@@ -84,7 +104,7 @@ export function comparedDocument(
 ): Omit<Side, 'name'> {
   const original = withOwnTags(first, other.layout.importedSources ?? [])
   const { revised, comments } = joinedComments(original, other)
-  const text = withBreaksOf(original.content, revised.content)
+  const text = withSectionsOf(original.content, withBreaksOf(original.content, revised.content))
   const content = COMPARISONS[kind](original.content, text, author)
   const cited = citedIn(content, new Set())
   const sources = new Map<string, CitationSource>()
@@ -93,7 +113,7 @@ export function comparedDocument(
       if (cited.has(source.tag)) sources.set(source.tag, source)
   const importedSources = [...sources.values()]
   const layout = { ...original.layout, mergeType: '' as const, protection: NO_PROTECTION, importedSources }
-  return { content, layout, comments }
+  return { content, layout, comments, carried: original.carried }
 }
 
 const SECOND = 1000 // ms: all that a Word file keeps of a time
