@@ -29,8 +29,11 @@ export const rolledStyleId = (own: string, role: ParagraphStyle) => `${own}-${PA
 /** px that one level of tasks stands in. */
 export const TASK_STEP = 24
 
-/** What contents without headings show. */
-export const EMPTY_TOC = 'أضف عناوين للمستند لتظهر هنا.'
+/** What contents without headings show, in the language of their document. */
+export const EMPTY_TOC = {
+  rtl: 'أضف عناوين للمستند لتظهر هنا.', // Arabic data: part of the file, whatever the interface speaks
+  ltr: 'Add headings to the document to show them here.',
+}
 
 export const TASK_MARKS = { done: '☑ ', open: '☐ ' }
 

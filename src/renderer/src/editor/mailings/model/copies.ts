@@ -3,6 +3,7 @@ import { type DocumentJson, emptyDocument, type MarkJson, type NodeJson } from '
 import { textOf } from '../../schema/sides'
 import { effectiveMatch, type RecipientRecord } from './addressBlock'
 import type { MergeCopy } from './engine'
+import { endOfLetter, inLetter, type LetterSections } from './letterheads'
 import type { MergeType } from './mergeNodes'
 
 const LONGEST_BOOKMARK = 40 // letters that Word files keep
@@ -45,8 +46,13 @@ function renewedNote(content: string, names: ReadonlyMap<string, string>): strin
   }
 }
 
-export function joinCopies(copies: readonly MergeCopy[], type: MergeType | ''): DocumentJson {
-  const runsOn = type === 'directory' || type === 'labels'
+export const runsOn = (type: MergeType | ''): boolean => type === 'directory' || type === 'labels'
+
+export function joinCopies(
+  copies: readonly MergeCopy[],
+  type: MergeType | '',
+  sections: LetterSections | null = null,
+): DocumentJson {
   const taken = new Set<string>()
   const content = copies.flatMap(({ doc }, at) => {
     const names = new Map(bookmarksIn(doc).map(name => [name, freeBookmark(name, at, taken)]))
@@ -54,7 +60,10 @@ export function joinCopies(copies: readonly MergeCopy[], type: MergeType | ''): 
     const last = blocks.at(-1)
     const endsEmpty = last?.type === 'paragraph' && !last.content?.length
     if (type === 'labels' && endsEmpty && at < copies.length - 1) blocks.pop()
-    return at && !runsOn ? [{ type: 'pageBreak' }, ...blocks] : blocks
+    if (runsOn(type)) return blocks
+    const own = sections ? blocks.map(block => inLetter(block, at)) : blocks
+    const end = sections ? endOfLetter(sections, at - 1) : { type: 'pageBreak' }
+    return at ? [end, ...own] : own
   })
   return content.length ? { type: 'doc', content } : emptyDocument()
 }

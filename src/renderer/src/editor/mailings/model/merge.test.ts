@@ -5,6 +5,7 @@ import { testRule } from './conditions'
 import { copyContents, joinCopies } from './copies'
 import { copyStarts, mergeAsking, mergeNow } from './engine'
 import { LABEL_PRESETS, labelTemplate } from './labels'
+import { carriedByLetters, sectionsOfLetters } from './letterheads'
 import { sortBy } from './listEdits'
 import { activeRecords, newRow, readList } from './recipients'
 import { listFromTable, readDelimited } from './tableLists'
@@ -187,4 +188,20 @@ test('joined copies have notes and bookmarks of their own', () => {
     '#b_2',
   ])
   expect(note.attrs?.id).not.toBe('n')
+})
+
+test('each merged letter is a section of its own where first pages have a letterhead', () => {
+  const section = { header: { first: 'logo' }, footer: {}, hasFirst: true, setup: [] }
+  const anchors = { sections: { a: section, b: section }, last: 'b', was: {} }
+  const carried = { parts: new Uint8Array(), anchors }
+  const doc = letter({ type: 'mergeField', attrs: { name: 'First Name' } })
+  doc.content.push({ type: 'sectionBreak', attrs: { kind: 'nextPage', setup: 'a' } }, doc.content[0])
+  const sections = sectionsOfLetters(carried, { count: 1 })!
+  const { content } = joinCopies(mergeNow(doc, people(2)), 'letters', sections)
+  const ends = content.filter(({ type }) => type === 'sectionBreak').map(({ attrs }) => attrs?.setup)
+  const { last, sections: named } = carriedByLetters(carried, sections, 2).anchors as typeof anchors
+  expect([...ends, last]).toEqual(Object.keys(named))
+  expect(new Set(ends).size).toBe(3)
+  const alike = { ...anchors, sections: { b: { ...section, hasFirst: false } } }
+  expect(sectionsOfLetters({ ...carried, anchors: alike }, {})).toBeNull()
 })

@@ -140,6 +140,10 @@ function cleanBands(value: unknown): SectionBands {
   return Object.fromEntries(parts)
 }
 
+/** For a document that is made of the text of another: its headers, footers and page setups, but not its file. */
+export const carriedPages = (carried: Carried | undefined): Carried | undefined =>
+  carried?.anchors ? { parts: carried.parts, anchors: carried.anchors } : undefined
+
 /** From the document's map or a file; null when there is nothing of the kind. */
 export function cleanCarriedPages(carried: Pick<Carried, 'anchors'> | undefined): CarriedPages | null {
   const { anchors } = carried ?? {}

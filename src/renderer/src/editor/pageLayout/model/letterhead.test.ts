@@ -96,3 +96,13 @@ test('another header is one for the other pages, until the user decides otherwis
   expect(letterhead.firstTop(own, 96)).toBe(132)
   expect(holding({ ...own, firstPageDifferent: true })).toEqual([])
 })
+
+test('text begins under the letterhead of every letter', () => {
+  const letter = PAGES.sections.front
+  const letterhead = showLetterhead({ ...PAGES, sections: { one: letter, two: letter }, last: 'two' })!
+  letterhead.heights.set('plain', 20).set('logo', 180)
+  letterhead.place([{ setup: 'one', end: 50 }], () => 2)
+  const { marginTop } = effectiveLayout(DEFAULT_LAYOUT)
+  expect(marginTop).toBe(228)
+  expect(letterhead.firstTop(DEFAULT_LAYOUT, marginTop)).toBe(0)
+})

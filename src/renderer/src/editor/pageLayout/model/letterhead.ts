@@ -138,11 +138,13 @@ export class Letterhead {
     return height ? this.distance(kind, page) + height : 0
   }
 
-  /** What every page leaves free for it. A header of the first page alone moves only that page's text. */
+  /** What every page leaves free for it. A header of the document's first page alone moves only that page's text. */
   room(layout: DocLayout, kind: BandKind): number {
-    const held = this.heldPages(layout, kind).filter(pages => pages !== 'first' || kind === 'footer')
+    const held = this.heldPages(layout, kind)
     const rooms = this.starts.flatMap(({ section, page }) =>
-      held.map(pages => this.roomOf(kind, section[kind][pages], page)),
+      held
+        .filter(pages => pages !== 'first' || kind === 'footer' || (section.hasFirst && page > 1))
+        .map(pages => this.roomOf(kind, section[kind][pages], page)),
     )
     return Math.max(0, ...rooms)
   }

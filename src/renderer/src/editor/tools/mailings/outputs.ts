@@ -8,8 +8,10 @@ import type { SaveInput } from '../../actions'
 import { saveInput } from '../../actions/saveInput'
 import { effectiveMatch } from '../../mailings'
 import { breather } from '../../mailings/model/breather'
-import { copyContents, fileNameFor, joinCopies, nameColumn } from '../../mailings/model/copies'
+import { copyContents, fileNameFor, joinCopies, nameColumn, runsOn } from '../../mailings/model/copies'
 import { type MergeCopy, type MergeQuestion, mergeAsking } from '../../mailings/model/engine'
+import { carriedByLetters, sectionsOfLetters } from '../../mailings/model/letterheads'
+import { carriedPages } from '../../pageLayout/model/carried'
 import { acceptedDoc } from '../../review'
 import { columnChoices, hasRecipients, type Merge } from './merge'
 import { upToDate } from './upToDate'
@@ -61,8 +63,12 @@ function rangeFrom({ actions }: Merge, { range, from, to }: Values): Range {
 
 /** The main document as it is for saving, without revisions; what is made of it is a normal document. */
 function mainDocument({ editor, actions }: Merge): SaveInput {
-  const { doc, layout, title, toc, home, figures } = saveInput(editor, actions.ydoc, actions.title)
-  return { doc: acceptedDoc(doc), layout: { ...layout, mergeType: '' }, title, toc, home, figures }
+  const main = saveInput(editor, actions.ydoc, actions.title)
+  const { doc, layout, title, toc, home, figures } = main
+  return {
+    ...{ doc: acceptedDoc(doc), layout: { ...layout, mergeType: '' }, title, toc, home, figures },
+    carried: carriedPages(main.carried),
+  }
 }
 
 async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Promise<MergeCopy[] | null> {
@@ -77,12 +83,15 @@ async function runMerge(merge: Merge, doc: SaveInput['doc'], range: Range): Prom
 }
 
 export async function showMerged(merge: Merge, range: Range = {}, print = false): Promise<void> {
-  const { doc, layout } = mainDocument(merge)
+  const { doc, layout, carried } = mainDocument(merge)
   const copies = await runMerge(merge, doc, range)
   if (!copies) return
   const { actions } = merge
-  actions.openNewDocument('{0} (دمج)', joinCopies(copies, actions.layout.mergeType), layout, {
+  const { mergeType } = actions.layout
+  const sections = runsOn(mergeType) ? null : sectionsOfLetters(carried, layout.columns)
+  actions.openNewDocument('{0} (دمج)', joinCopies(copies, mergeType, sections), layout, {
     print,
+    carried: carried && sections ? carriedByLetters(carried, sections, copies.length) : carried,
   })
 }
 

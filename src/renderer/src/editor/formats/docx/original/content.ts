@@ -2,7 +2,8 @@
 import type { NodeJson } from '../../../schema/json'
 import { textOf } from '../../cssTerms'
 import type { SaveInput } from '../../records'
-import { EMPTY_TOC, TASK_MARKS } from '../names'
+import { TASK_MARKS } from '../names'
+import { emptyToc } from '../write/blocks'
 
 /** Around what a file may hold as plain text, and the document as something else. */
 const [SHOWN, END] = ['\ue000', '\ue001']
@@ -10,7 +11,8 @@ const [SHOWN, END] = ['\ue000', '\ue001']
 export function holds(written: NodeJson, { doc, toc }: Pick<SaveInput, 'doc' | 'toc'>): boolean {
   const found = contentOf(written, () => [])
   const wanted = contentOf(doc, ({ type, attrs = {} }) => {
-    if (type === 'tableOfContents') return [String(attrs.title ?? ''), toc.length ? '' : EMPTY_TOC]
+    if (type === 'tableOfContents')
+      return [String(attrs.title ?? ''), toc.length ? '' : emptyToc(String(attrs.title ?? ''), doc)]
     if (type === 'docField' || type === 'crossRef') return [String(attrs.cached ?? '')]
     return type === 'taskItem' ? [TASK_MARKS[attrs.checked ? 'done' : 'open']] : []
   })

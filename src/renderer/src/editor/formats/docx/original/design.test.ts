@@ -79,6 +79,25 @@ test('other margins and another header are written into the file, beside all els
   expect((await readDocx(bytes)).layout).toMatchObject(layout)
 })
 
+test('a file that says nothing of its pages gets other margins and a header, beside all else of it', async () => {
+  const archive = openArchive(wordFile(CLAUSE, p(words('Signed'))))
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: /png$/.test(name) ? PICTURE : archive.text(name)!.replace(/<w:sectPr>.*<\/w:sectPr>/, ''),
+    })),
+  )
+  expect((await changed(file, asItIs)).xml).not.toContain('sectPr')
+  const layout = { marginTop: 200, header: 'Harwell Ltd' }
+  const { bytes, xml } = await changed(
+    file,
+    ({ content }) => content.splice(1, 0, { type: 'sectionBreak' }),
+    layout,
+  )
+  expect(xml).toContain('w:pos="6400"')
+  expect((await readDocx(bytes)).layout).toMatchObject(layout)
+})
+
 test('another name in a letterhead changes nothing else of it', async () => {
   const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdHeader"/></w:sectPr>'
   const archive = openArchive(wordFile(p(words('Rent'), section), CLAUSE))

@@ -163,7 +163,7 @@ export class SetupPatch {
     return { ...document, children: [...own, ...without(document, 'background').children] }
   }
 
-  private withSections(document: XmlElement, doc: DocumentJson): XmlElement {
+  private withSections(given: XmlElement, doc: DocumentJson): XmlElement {
     const { layout } = this.context.input
     const [before, after] = [settingsNow(this.was), settingsNow(layout)]
     const names = Object.keys(SETUP_FIELDS).filter(name => before[name] !== after[name])
@@ -171,16 +171,15 @@ export class SetupPatch {
       kind => (before[kind] !== after[kind] || this.changed.has('pageNumberWords')) && !this.reworded(kind),
     )
     const now = sectionsOf(doc.content, layout)
+    const isSame =
+      !names.length &&
+      !bands.length &&
+      !['notes', 'watermark'].some(name => this.changed.has(name)) &&
+      !sectionsIn(given).some(isNew)
+    if (isSame && sectionsIn(given).length !== now.length) return given
+    const document = withLastSection(given)
     const sections = sectionsIn(document)
-    if (sections.length !== now.length) {
-      const isSame =
-        !names.length &&
-        !bands.length &&
-        !['notes', 'watermark'].some(name => this.changed.has(name)) &&
-        !sections.some(isNew)
-      if (isSame) return document
-      throw new Unpatchable('settings of other sections')
-    }
+    if (sections.length !== now.length) throw new Unpatchable('settings of other sections')
     // A new end divides a section: both halves have its properties.
     const own = sections.map((_section, i) => sections.slice(i).find(one => !isNew(one))!)
     /** First pages with a header or footer of their own keep it. */
@@ -306,6 +305,14 @@ export class SetupPatch {
     this.context.pack.relate(MAIN_PART, 'settings', 'settings.xml')
     return []
   }
+}
+
+/** Small programs leave it out where they have nothing to say of the pages. */
+function withLastSection(document: XmlElement): XmlElement {
+  const body = child(document, 'body')
+  if (!body || child(body, 'sectPr')) return document
+  const whole = { ...body, children: [...body.children, ...elementsFrom('<w:sectPr/>')] }
+  return withReplaced(document, new Map([[body, whole]]))
 }
 
 /** The second half of a section has no first page of its own, and its pages count on. */

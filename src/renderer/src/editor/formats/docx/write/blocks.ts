@@ -6,10 +6,10 @@ import { emptyLookOf, typedLookOf, typedMarksOf } from '../../../schema/emptyLoo
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
-import { contentsSide } from '../../../schema/sides'
+import { contentsSide, ownSide } from '../../../schema/sides'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
-import { CODE_FONT, hexColor, isRtl, startsRtl, textOf } from '../../cssTerms'
+import { CODE_FONT, hexColor, isRtl, mostlyRtl, startsRtl, textOf } from '../../cssTerms'
 import { fullStyle, LIST_STEP, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
 import { heightsInBox, roomInBox } from '../../pictures'
 import {
@@ -562,6 +562,10 @@ function codeXml({ attrs, content = [] }: NodeJson, scope: Scope): string {
     .join('')
 }
 
+/** Without headings. */
+export const emptyToc = (title: string, { content = [] }: NodeJson): string =>
+  EMPTY_TOC[ownSide(null, title) ?? (mostlyRtl(content) ? 'rtl' : 'ltr')]
+
 function tocXml(node: NodeJson, scope: Scope): string {
   const { attrs = {} } = node
   const depth = Number(attrs.levels) || 3
@@ -570,7 +574,8 @@ function tocXml(node: NodeJson, scope: Scope): string {
   const instruction = `TOC \\o "1-${depth}" \\h \\z \\u${showPages ? (atEnd ? '' : ' \\p " "') : ' \\n'}`
   const entries = scope.context.input.toc.filter(({ level }) => level <= depth)
   const title = String(attrs.title ?? '')
-  const rtl = contentsSide(entries.length ? entries : [{ text: title || EMPTY_TOC }]) === 'rtl'
+  const empty = emptyToc(title, scope.context.input.doc)
+  const rtl = contentsSide(entries.length ? entries : [{ text: title || empty }]) === 'rtl'
   const line = (props: Props, runs: string) =>
     paragraph(
       scope,
@@ -592,7 +597,7 @@ function tocXml(node: NodeJson, scope: Scope): string {
       commented(textRun(title, { props: { ...BOLD, ...sizes(28) } })),
     )
   if (!entries.length) {
-    const words = title ? textRun(EMPTY_TOC) : commented(textRun(EMPTY_TOC))
+    const words = title ? textRun(empty) : commented(textRun(empty))
     return heading + line({}, fieldStartXml(instruction) + words + closeField())
   }
   const rows = entries.map(({ level, text, page }, i) => {
