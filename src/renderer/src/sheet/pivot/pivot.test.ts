@@ -5,7 +5,17 @@ import { createTable, setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
 import type { PivotDef, PivotGroup } from '../model/records'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
-import { cleanPivot, computePivot, FN_LABELS, pivotOf, recommendPivots, refreshPivot } from '.'
+import {
+  cleanPivot,
+  computePivot,
+  FN_LABELS,
+  inSourceFormat,
+  pivotOf,
+  pivotSource,
+  recommendPivots,
+  refreshPivot,
+  usualSummary,
+} from '.'
 
 const SALES: Typed[][] = [
   ['City', 'Item', 'Year', 'Qty', 'Unit price'],
@@ -228,6 +238,21 @@ test('sums of groups in the source are no records', () => {
     'B|4',
     `${TOTAL}|7`,
   ])
+})
+
+test('summaries of days and hours are days and hours, and a date is counted at first', () => {
+  const as = (v: number, fmt: string) => ({ v, s: { fmt } })
+  const { book, sheet } = bookOf([
+    ['Name', 'Day', 'Worked'],
+    ['Ali', as(46023, 'd/m/yyyy'), as(0.75, 'h:mm')],
+    ['Ali', as(46030, 'd/m/yyyy'), as(0.5, 'h:mm')],
+  ])
+  const source = pivotSource(book, sheet, 'A1:C3')!
+  expect([0, 1, 2].map(col => usualSummary(source, CALC, col))).toEqual(['count', 'count', 'sum'])
+  const shown = (col: number, fn: string) => inSourceFormat(source, { col, fn }).fmt
+  expect([shown(1, 'max'), shown(1, 'sum'), shown(1, 'count')]).toEqual(['d/m/yyyy', undefined, undefined])
+  expect([shown(2, 'sum'), shown(2, 'count')]).toEqual(['[h]:mm', undefined])
+  expect(inSourceFormat(source, { col: 2, fn: 'count', fmt: '[h]:mm' })).toEqual({ col: 2, fn: 'count' })
 })
 
 test('suggestions need a column of texts, sum no dates, and end with a cross table', () => {

@@ -1,9 +1,9 @@
 // Suggestions: summaries that suit the columns of a range.
 
-import { isDateFormat } from 'numfmt'
 import type { Evaluator } from '../model/evaluator'
 import type { CellValue, PivotDef } from '../model/records'
 import { formatOf } from '../model/text/cellText'
+import { showsDate } from '../model/text/formatCodes'
 import type { Sheet, Workbook } from '../model/workbook'
 import { type PivotSource, pivotSource } from './source'
 
@@ -20,11 +20,13 @@ function firstValues({ sheet, range }: PivotSource, calc: Evaluator, col: number
 const isNumber = (value: CellValue) => typeof value === 'number'
 
 const isDate = ({ sheet, range }: PivotSource, record: number, col: number) =>
-  isDateFormat(formatOf(sheet, sheet.cell(range.top + 1 + record, range.left + col)) ?? 'General')
+  showsDate(formatOf(sheet, sheet.cell(range.top + 1 + record, range.left + col)) ?? 'General')
 
-/** The summary function that a field starts with. */
-export const usualSummary = (source: PivotSource, calc: Evaluator, col: number): string =>
-  firstValues(source, calc, col, 50).some(isNumber) ? 'sum' : 'count'
+/** The summary function that a field starts with. A sum of dates means nothing. */
+export function usualSummary(source: PivotSource, calc: Evaluator, col: number): string {
+  const first = firstValues(source, calc, col, 50).findIndex(isNumber)
+  return first < 0 || isDate(source, first, col) ? 'count' : 'sum'
+}
 
 export function recommendPivots(book: Workbook, calc: Evaluator, here: Sheet, text: string): PivotChoice[] {
   const source = pivotSource(book, here, text)
@@ -35,7 +37,6 @@ export function recommendPivots(book: Workbook, calc: Evaluator, here: Sheet, te
     const values = firstValues(source, calc, col, 500)
     const lead =
       values.filter(isNumber).length - values.filter(value => value && typeof value === 'string').length
-    // A sum of dates means nothing.
     if (lead > 0 && !isDate(source, values.findIndex(isNumber), col)) numbers.push(col)
     else if (lead < 0 && new Set(values).size > 1) texts.push(col)
   }

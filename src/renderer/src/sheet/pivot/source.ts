@@ -1,6 +1,5 @@
 // The source of a PivotTable: its range, its headers, and its columns as values and as labels.
 
-import { isDateFormat } from 'numfmt'
 import { tr } from '../../i18n'
 import { cellCount, overlaps, parseRange, splitReference } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
@@ -49,15 +48,15 @@ export const listTitles = (sheet: Sheet, { top, left, right }: CellRange): strin
 /** Rows that are looked at for the look of a column. */
 const SAMPLE = 50
 
-/** How the amounts of a column are shown, where its first ones are shown alike. */
-export function amountFormat({ sheet, range }: PivotSource, col: number): string | undefined {
+/** How the amounts or days of a column are shown, where its first ones are shown alike. */
+export function columnFormat({ sheet, range }: PivotSource, col: number): string | undefined {
   const formats = new Set<string>()
   for (let r = range.top + 1; r <= Math.min(range.bottom, range.top + SAMPLE); r++) {
     const cell = sheet.cell(r, range.left + col)
     if (cell && isFilled(cell)) formats.add(formatOf(sheet, cell) ?? 'General')
   }
   const format = amountsFormat(formats)
-  return !format || format === '@' || isDateFormat(format) ? undefined : format
+  return format === '@' ? undefined : format
 }
 
 /** `here` serves a text that names no sheet. */

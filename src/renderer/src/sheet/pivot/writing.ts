@@ -5,13 +5,21 @@ import { cellCount } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import { differingCells, OBSTACLES, outputObstacle } from '../model/outputs'
 import { sameValue } from '../model/plain'
-import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS, type PivotDef } from '../model/records'
+import {
+  type CellRange,
+  type CellStyle,
+  MAX_COLS,
+  MAX_ROWS,
+  type PivotDef,
+  type PivotValueField,
+} from '../model/records'
+import { elapsedCode, showsDate, showsTime } from '../model/text/formatCodes'
 import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
 import { moveCharts } from './chart'
 import { PERCENT, type PivotCell, PivotLayout, type PivotResult } from './layout'
 import { SHOW_LABELS } from './shows'
-import { amountFormat, MOST_CELLS, type PivotSource, pivotSource, SourceReader } from './source'
+import { columnFormat, MOST_CELLS, type PivotSource, pivotSource, SourceReader } from './source'
 import { pivotOf } from './stored'
 import { wordsIn } from './words'
 
@@ -104,17 +112,24 @@ export function writePivot(
   })
 }
 
-/** Functions whose results are amounts like those of the source. */
+/** Functions whose results are amounts like those of the source, and those that give a day of days. */
 const OF_AMOUNTS = new Set(['sum', 'average', 'max', 'min'])
+const OF_DAYS = new Set(['average', 'max', 'min'])
 
-/** A new field shows its amounts as the source does, until the user gives them another format. */
-export function inSourceFormat(source: PivotSource, value: PivotDef['values'][number]) {
-  const usual = value.calc ? undefined : amountFormat(source, value.col)
+/** The format of what a field makes of values that have the format `usual`. */
+function resultFormat({ fn, show = 'none' }: PivotValueField, usual: string): string | undefined {
+  if (showsDate(usual)) return OF_DAYS.has(fn) && show === 'none' ? usual : undefined
+  if (!OF_AMOUNTS.has(fn) || show === 'rank' || SHOW_LABELS[show].isPercent) return undefined
+  return showsTime(usual) ? elapsedCode(usual) : usual
+}
+
+/** A new field shows its amounts, days and hours as the source does, until the user gives them another format. */
+export function inSourceFormat(source: PivotSource, value: PivotValueField): PivotValueField {
+  const usual = value.calc ? undefined : columnFormat(source, value.col)
   const { fmt, ...field } = value
-  if (fmt && fmt !== usual) return value
-  const { fn, show = 'none' } = value
-  const isAmount = OF_AMOUNTS.has(fn) && show !== 'rank' && !SHOW_LABELS[show].isPercent
-  return usual && isAmount ? { ...field, fmt: usual } : field
+  if (fmt && fmt !== usual && (!usual || fmt !== elapsedCode(usual))) return value
+  const own = usual && resultFormat(value, usual)
+  return own ? { ...field, fmt: own } : field
 }
 
 /** The number formats that the user has given the values on the sheet since they were written. */
