@@ -148,7 +148,7 @@ describe('pasting', () => {
   })
 })
 
-test('totals copied from a filtered list stay what they were, and its records go on calculating', () => {
+test('what goes on from hidden rows is copied from a filtered list as its result, but into the list as a formula', () => {
   const record = (k: string, n: number, r: number) => [k, n, `=B${r}*2`, r > 2 ? `=D${r - 1}+B${r}` : '=B2']
   const { book, sheet } = bookOf([
     ['k', 'n', 'twice', 'so far'],
@@ -159,11 +159,21 @@ test('totals copied from a filtered list stay what they were, and its records go
   ])
   book.setSheet(sheet.id, { filter: { range: range('A1:D4'), criteria: { 0: ['a'] } } })
   const other = book.sheet(book.addSheet('Statement', 1))!
-  pasteClip(book, calc, copyRange(sheet, calc, range('A2:D5'), false), other, range('A11'))
+  const clip = copyRange(sheet, calc, range('A2:D5'), false)
+  pasteClip(book, calc, clip, other, range('A11'))
   expect(typedIn(other).slice(10)).toEqual([
     ['a', 1, '=B11*2', '=B11'],
-    ['a', 4, '=B12*2', '=D11+B12'],
+    ['a', 4, '=B12*2', 7],
     [null, 7, '=B12', '=B$2'],
+  ])
+  pasteClip(book, calc, clip, sheet, range('A8'))
+  const special = { what: 'formulas', op: 'none', skipBlanks: false, transpose: false, link: false } as const
+  pasteSpecial(book, calc, clip, sheet, range('A12'), special)
+  expect(typedIn(sheet)[12]).toEqual(['a', 4, '=B13*2', '=D12+B13'])
+  expect(typedIn(sheet).slice(7, 10)).toEqual([
+    ['a', 1, '=B8*2', '=B8'],
+    ['a', 4, '=B9*2', '=D8+B9'],
+    [null, 7, '=B9', '=B$2'],
   ])
 })
 

@@ -363,6 +363,19 @@ export const pasteClip = (...what: Parameters<typeof pasteSteps>): CellRange | n
 export const moveBlock = (book: Workbook, sheet: Sheet, calc: Evaluator, from: CellRange, to: CellRange) =>
   pasteClip(book, calc, copyRange(sheet, calc, from, true, [from], true), sheet, to)
 
+/** Records that are put into their own list go on from the row above, whichever one they were copied without. */
+export function goingOn({ range, rows, blocks, isGone }: Clip, on: Sheet, to: Sheet, { left }: CellRange) {
+  const hasGaps = rows.length < range.bottom - range.top + 1
+  const isHome = hasGaps && on === to && left === range.left && !blocks && !isGone
+  return (cell: CellRecord, { value, r, c }: ReturnType<Source['at']>): CellRecord => {
+    const own = isHome && !cell.f ? on.cell(r, c) : undefined
+    // Otherwise it was written since.
+    const isSame = !!own?.f && !hidesFormula(on, own) && fixedValue(value) === cell.v
+    const isNear = isSame && !reachesOver(own.f!, on.name, r, row => Math.abs(row - r) > 1)
+    return isNear ? { ...cell, v: undefined, f: own.f } : cell
+  }
+}
+
 /** The reading half of pasting; what it hands out writes. */
 export function* pasteSteps(
   book: Workbook,
@@ -405,6 +418,7 @@ export function* pasteSteps(
     }, cell)
   }
 
+  const goOn = goingOn(clip, on, sheet, target)
   const turn = mode === 'transpose' ? turning(clip, on, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
@@ -414,7 +428,7 @@ export function* pasteSteps(
       const from = withoutDataTable(source.at(i % height, column), on, sheet, moves)
       const record = pasted(from, sheet.cell(r, c), mode, cell => {
         if (turn) return turn(cell, i - (i % height), c - column)
-        if (!clip.cut) return copied(cell, on, r - from.r, c - from.c, sheet)
+        if (!clip.cut) return copied(goOn(cell, from), on, r - from.r, c - from.c, sheet)
         return moved(cell, from.r)
       })
       const isCovered = isSpread && (r > target.top || c > target.left)

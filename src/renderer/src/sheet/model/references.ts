@@ -245,8 +245,8 @@ export function readsOnlyRows(formula: string, first: number, last: number): boo
 }
 
 /**
- * Whether the formula in row `r` counts from there to cells of its own sheet beyond rows that a copy leaves out: in the
- * copy it would name others. What stands in the next row is meant by its place, as in a running balance.
+ * Whether the formula in row `r` counts from there to cells of its own sheet that stand in or beyond rows that a copy
+ * leaves out: in the copy it would name others.
  */
 export function reachesOver(
   formula: string,
@@ -255,7 +255,7 @@ export function reachesOver(
   isLeftOut: (row: number) => boolean,
 ): boolean {
   const isApart = (row: number | null | undefined) => {
-    if (typeof row !== 'number' || Math.abs(row - r) <= 1) return false
+    if (typeof row !== 'number') return false
     for (let at = Math.min(row, r); at <= Math.max(row, r); at++) if (isLeftOut(at)) return true
     return false
   }

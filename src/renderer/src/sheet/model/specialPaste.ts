@@ -5,6 +5,7 @@ import { isValidationThere, validationOn } from './anchoredRules'
 import {
   type Clip,
   fixedValue,
+  goingOn,
   type MaybeCell,
   passedOver,
   pasteColours,
@@ -65,6 +66,7 @@ export function* specialSteps(
   const { height, width } = source
   const { rows, target } = placeOf(book, sheet, at, source, passedOver(sheet, calc, clip))
   const on = source.sheet ?? sheet
+  const goOn = goingOn(clip, on, sheet, target)
   const turn = options.transpose ? turning(clip, on, sheet, rows) : null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   for (const [i, r] of rows.entries()) {
@@ -85,7 +87,7 @@ export function* specialSteps(
         const copy =
           from.cell &&
           (turn?.(from.cell, i - (i % height), c - column) ??
-            copied(from.cell, on, r - from.r, c - from.c, sheet))
+            copied(goOn(from.cell, from), on, r - from.r, c - from.c, sheet))
         record = calculated(from.value, now, there, options) ?? specialRecord(from, there, options.what, copy)
       }
       writes.keys.push(key(r, c))
