@@ -399,9 +399,12 @@ export function continueLines(
       ? { top: i, bottom: i, left: 0, right: MAX_COLS - 1 }
       : { top: 0, bottom: MAX_ROWS - 1, left: i, right: i }
   const cells = like === null ? [] : storedIn(sheet, line(like))
+  // As wide as its neighbour, until something longer is typed.
+  const w = isRow || like === null ? undefined : sheet.cols.get(String(like))?.w
   book.transact(() => {
     for (let i = at; i < at + count; i++) {
-      if (lvl) lines.set(String(i), { ...lines.get(String(i)), lvl })
+      if (lvl || w)
+        lines.set(String(i), { ...lines.get(String(i)), ...(lvl && { lvl }), ...(w && { w, auto: true }) })
       if (!book.hasRoom(cells.length * count)) continue
       for (const [r, c, { s }] of cells) {
         const [row, col] = isRow ? [i, c] : [r, i]

@@ -4,6 +4,7 @@ import { key, union, unkey } from '../address'
 import type { Evaluator } from '../evaluator'
 import { type CellRange, MAX_ROWS } from '../records'
 import { currentRegion, filledIn, type RegionOptions } from '../regions'
+import type { Axis } from '../shift'
 import { backward, movesOf } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import { headingsIn, headingsOf } from './headings'
@@ -13,17 +14,22 @@ import { isSumRow } from './sums'
 /** So long after it came in, in milliseconds, an empty row is about to be filled. Later it stands there to part two lists. */
 const BEGUN_FOR = 60 * 60_000
 
-function isJustInserted(sheet: Sheet, r: number, c: number): boolean {
+/** Whether the row of a cell, or its column, was inserted a short while ago. */
+export function isJustInserted(sheet: Sheet, r: number, c: number, axis: Axis = 'rows'): boolean {
   let at = key(r, c)
   for (const move of movesOf(sheet.map.doc!, sheet.id).toReversed()) {
-    // A column that came in later tells nothing of its rows: the one beside it does.
-    const isNewColumn = move.kind === 'shift' && move.axis === 'cols' && backward(move, at) === null
-    const from = backward(move, isNewColumn ? key(unkey(at)[0], move.at + Math.max(0, move.count)) : at)
+    // A column that came in later tells nothing of its rows: the one beside it does. So it is with rows.
+    if (move.kind === 'shift' && move.axis !== axis && backward(move, at) === null) {
+      const [row, col] = unkey(at)
+      const beside = move.at + Math.max(0, move.count)
+      at = axis === 'rows' ? key(row, beside) : key(beside, col)
+    }
+    const from = backward(move, at)
     // What undo brings back has its deletion's name.
     if (from === null)
       return (
         move.kind === 'shift' &&
-        move.axis === 'rows' &&
+        move.axis === axis &&
         !move.deletion &&
         Date.now() - (move.time ?? 0) < BEGUN_FOR
       )

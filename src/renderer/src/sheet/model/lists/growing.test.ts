@@ -463,6 +463,43 @@ test.each([
   ])
 })
 
+test('days that are put in at the end of a month are counted, coloured and checked like those before them', () => {
+  const counts = (r: number) => [`=COUNTIF($B${r}:$D${r},E$2)`, `=COUNTIF($B${r}:$D${r},F$2)`]
+  const { book, sheet } = bookOf([
+    ['day', 26, 27, 28, 'night', 'rest'],
+    [null, '=B1', '=C1', '=D1', 'N', 'R'],
+    ['Huda', 'N', 'N', null, ...counts(3)],
+    ['Reem', 'R', 'N', 'N', ...counts(4)],
+    [],
+    ['nights', ...'BCD'.split('').map(c => `=COUNTIF(${c}$3:${c}$4,"N")`)],
+  ])
+  const cond = { id: 'n', kind: 'cell', op: 'eq', a: 'N', range: range('B3:D4') } as const
+  book.setSheet(sheet.id, { cond: [cond], validations: [{ type: 'list', a: 'N,R', range: range('B3:D4') }] })
+  shiftCells(book, sheet, 'cols', 4, 3)
+  const type = (v: Typed, r: number, c: number) => {
+    put(book, sheet, [[v]], r, c)
+    joinLists(book, sheet, CALC, { top: r, left: c, bottom: r, right: c })
+  }
+  put(
+    book,
+    sheet,
+    [
+      [29, 30, 'note'],
+      ['=E1', '=F1'],
+    ],
+    0,
+    4,
+  )
+  type('R', 3, 5)
+  type('N', 2, 4)
+  const after = typedIn(sheet)
+  expect(after[2].slice(4)).toEqual(['N', null, null, '=COUNTIF($B3:$F3,H$2)', '=COUNTIF($B3:$F3,I$2)'])
+  expect(after[3].slice(7)).toEqual(['=COUNTIF($B4:$F4,H$2)', '=COUNTIF($B4:$F4,I$2)'])
+  expect(after[5].slice(4, 6)).toEqual(['=COUNTIF(E$3:E$4,"N")', '=COUNTIF(F$3:F$4,"N")'])
+  const { cond: colours, validations } = sheet.info()
+  expect([colours, validations].map(rules => rangeName(rules![0].range))).toEqual(['B3:F4', 'B3:F4'])
+})
+
 test('a test that is put in before the marks counts for them, with its weight', () => {
   const { book, sheet } = bookOf([
     ['weight', 0.2, 0.3, 0.5],

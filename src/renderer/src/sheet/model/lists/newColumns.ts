@@ -2,10 +2,11 @@
 
 import { inRange, key, overlaps } from '../address'
 import { seriesOf } from '../filling'
-import { type CellRange, MAX_COLS } from '../records'
+import { type CellRange, type CellRecord, MAX_COLS } from '../records'
 import { moveFormula, rewriteRefs } from '../references'
 import { currentRegion, filledIn, isFilled, type StoredCell } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
+import { isJustInserted } from './begunRows'
 import type { WasFilled } from './filledBefore'
 import { setColumns } from './growth'
 import { withoutSums } from './sumsBeside'
@@ -48,19 +49,46 @@ function belongElsewhere(book: Workbook, sheet: Sheet, { left }: CellRange, colu
   return isTaken || !!sheet.mergesIn(columns).length || filledIn(sheet, columns).some(goesOn)
 }
 
+/** Columns of a row that came between its amounts and their sum, which begins in the column `next`. */
+interface NewColumns {
+  left: number
+  right: number
+  next: number
+  isInserted: boolean
+}
+
+/** Those that go on from the columns before them. Just inserted ones may still be empty, as the last days of a month. */
+function newColumnsAt(sheet: Sheet, r: number, { left, right }: CellRange): NewColumns | null {
+  const isInserted = (c: number) => c - left < MOST_HEADINGS && isJustInserted(sheet, r, c, 'cols')
+  const isBegun = isInserted(left)
+  let next = right + 1
+  while (isBegun && !isFilled(sheet.cell(r, next)) && isInserted(next)) next++
+  if (!sheet.cell(r, next)?.f) return null
+  if (!isBegun) {
+    const last = sheet.cell(r, right)
+    const isAmount = typeof last?.v === 'number' || !!last?.f
+    return isAmount && continuesHeadings(sheet, r, left) ? { left, right, next, isInserted: false } : null
+  }
+  let first = left
+  while (first > 1 && isInserted(first - 1)) first--
+  let end = first
+  while (end < next && continuesHeadings(sheet, r, end, [first - 1, first - 2])) end++
+  return end > right ? { left: first, right: end - 1, next, isInserted: true } : null
+}
+
 /**
  * What was written between the amounts of a row and their sum, into a new column for the next month, is in that sum. It has
- * a total below where the columns on both sides have one.
+ * a total below where the columns before it, or on both sides, have one, and their colours and what may be typed in them.
  */
-export function widenSums(sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
-  const { top, left, bottom, right } = written
-  if (!left || right >= MAX_COLS - 1) return
-  for (let r = top; r <= bottom; r++) {
-    const last = sheet.cell(r, right)
-    if (wasFilled(r, written) || (typeof last?.v !== 'number' && !last?.f)) continue
-    if (!sheet.cell(r, right + 1)?.f || !continuesHeadings(sheet, r, left)) continue
+export function widenSums(book: Workbook, sheet: Sheet, written: CellRange, wasFilled: WasFilled): void {
+  if (!written.left || written.right >= MAX_COLS - 1) return
+  for (let r = written.top; r <= written.bottom; r++) {
+    if (wasFilled(r, written) || !isFilled(sheet.cell(r, written.right))) continue
+    const columns = newColumnsAt(sheet, r, written)
+    if (!columns) continue
+    const { left, right, next, isInserted } = columns
     let isSummed = false
-    for (let c = right + 1; sheet.cell(r, c)?.f; c++) {
+    for (let c = next; sheet.cell(r, c)?.f; c++) {
       const cell = sheet.cell(r, c)!
       let readsRow = false
       const widened = rewriteRefs(cell.f!, reference => {
@@ -69,7 +97,9 @@ export function widenSums(sheet: Sheet, written: CellRange, wasFilled: WasFilled
         // A row above may hold the weights of the columns.
         const isWeights = !!range.$top && range.top === range.bottom && Number(range.top) < r
         const isBefore = range.right === left - 1 && Number(range.left) < left - 1
-        if (context?.length || range.$right || !isBefore || !(isRow || isWeights)) return reference
+        // With a $ a formula can be filled to the right. It may also mean these months alone.
+        const isMeant = isInserted || !range.$right
+        if (context?.length || !isMeant || !isBefore || !(isRow || isWeights)) return reference
         readsRow ||= isRow
         return { ...reference, range: { ...range, right } }
       })
@@ -78,20 +108,37 @@ export function widenSums(sheet: Sheet, written: CellRange, wasFilled: WasFilled
       sheet.cells.set(key(r, c), { ...cell, f })
       isSummed = true
     }
-    if (isSummed && left === right) continueTotal(sheet, r, left)
+    if (!isSummed) continue
+    if (isInserted || left === right) for (let c = left; c <= right; c++) continueTotal(sheet, r, c)
+    widenRules(book, sheet, r, left - 1, right)
   }
 }
 
-/** Columns whose headings a new one may go on from. */
-const MOST_HEADINGS = 20
+/** Rules of a row's cells that ended in one column go on to another. */
+function widenRules(book: Workbook, sheet: Sheet, r: number, from: number, to: number): void {
+  const widened = <R extends { range: CellRange }>(rules: readonly R[] = []) =>
+    rules.map(rule => {
+      const { top, left, bottom, right } = rule.range
+      const goesOn = right === from && left < right && top <= r && bottom >= r
+      return goesOn ? { ...rule, range: { ...rule.range, right: to } } : rule
+    })
+  const { cond, validations } = sheet.info()
+  if (cond) book.setSheet(sheet.id, { cond: widened(cond) })
+  if (validations) book.setSheet(sheet.id, { validations: widened(validations) })
+}
+
+/** Columns whose headings a new one may go on from, and so many days of a month. */
+const MOST_HEADINGS = 31
 
 /**
  * Whether the heading over a cell goes on from one of those before it, as April does from March, and Test 3 from Test 2 with
- * an exam between. A discount or a note does not.
+ * an exam between. A discount or a note does not. One of the columns `along` is filled up to the headings.
  */
-function continuesHeadings(sheet: Sheet, r: number, c: number): boolean {
+function continuesHeadings(sheet: Sheet, r: number, c: number, along = [c]): boolean {
   const goesOn = (row: number) => {
-    const own = sheet.cell(row, c)?.v
+    const { f, v: own } = sheet.cell(row, c) ?? {}
+    const before = sheet.cell(row, c - 1)?.f
+    if (f) return !!before && moveFormula(before, 0, 1) === f
     if (own === undefined) return false
     if (seriesOf([c - 2, c - 1].map(at => sheet.cell(row, at)))?.(1) === own) return true
     // Numbers go on from each other by chance.
@@ -101,12 +148,24 @@ function continuesHeadings(sheet: Sheet, r: number, c: number): boolean {
     return false
   }
   let top = r
-  while (top > 0 && isFilled(sheet.cell(top - 1, c))) top--
+  while (top > 0 && along.some(at => isFilled(sheet.cell(top - 1, at)))) top--
   // Weights may stand above the headings.
   return (
     top < r &&
     (goesOn(top) || (top + 1 < r && typeof sheet.cell(top + 1, c)?.v === 'string' && goesOn(top + 1)))
   )
+}
+
+/** Whether a formula reads several rows of its own column, with that one. */
+function addsUp(formula: string, r: number, c: number): boolean {
+  let isFound = false
+  rewriteRefs(formula, reference => {
+    const { top, left, bottom, right } = reference.range
+    const isColumn = !reference.context?.length && left === c && right === c
+    isFound ||= isColumn && Number(top) < Number(bottom) && Number(top) <= r && Number(bottom) >= r
+    return reference
+  })
+  return isFound
 }
 
 /** Gives a new column, of which a row was written, the totals that the columns beside it have below, perhaps under an empty row. */
@@ -121,7 +180,10 @@ function continueTotal(sheet: Sheet, r: number, c: number): void {
     }
     const f = before!.f && moveFormula(before!.f, 0, 1)
     const own = sheet.cell(row, c)
-    if (!f || !after?.f || moveFormula(after.f, 0, -1) !== f || isFilled(own)) continue
+    const isLike = (cell: CellRecord | undefined, across: number) =>
+      !!cell?.f && moveFormula(cell.f, 0, across) === f
+    const isShared = isLike(after, -1) || (isLike(sheet.cell(row, c - 2), 2) && addsUp(f!, r, c))
+    if (!f || !isShared || isFilled(own)) continue
     sheet.cells.set(key(row, c), { ...own, ...(before!.s && { s: before!.s }), f })
   }
 }

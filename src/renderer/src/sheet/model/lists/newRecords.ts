@@ -74,7 +74,7 @@ export function joinLists(
     growTables(book, sheet, calc, written, wasFilled)
     completeRecords(book, sheet, calc, written)
     widenTables(book, sheet, written, wasFilled)
-    widenSums(sheet, written, wasFilled)
+    widenSums(book, sheet, written, wasFilled)
     let { top } = written
     while (top <= written.bottom && wasFilled(top, written)) top++
     if (top > 0 && top <= written.bottom) joinPlain(book, sheet, calc, { ...written, top }, wasFilled)
