@@ -167,6 +167,22 @@ test('a word that another theme swallows takes its colour, not the one that the 
   expect(table).toEqual({ rows: [['a']], bare: true, looks: [[{}]] })
 })
 
+test('words that have their colour from the theme can be read on a fill of their own under another one', () => {
+  const text = textOf(['Sales'])
+  const fills = ['#ffffff', '#202020', 'none']
+  const deck = deckWith([
+    slideOf(
+      'a',
+      fills.map(fill => el(fill, { fill, text })),
+    ),
+  ])
+  const colors = () => deck.slide('a')!.els.map(({ color }) => color)
+  expect(colors()).toEqual([undefined, undefined, undefined])
+  restyle(deck, () => deck.setTheme(DARK.id))
+  expect(colors()).toEqual([expect.any(String), undefined, undefined])
+  expect(isDark(colors()[0]!)).toBe(true)
+})
+
 test('on a dark layout words without a colour are light, and boxes that hid things take its colour', () => {
   const backings = new Map([['dark', { bg: '#404040', els: [] }]])
   const slide = { fileLayout: 'dark' }

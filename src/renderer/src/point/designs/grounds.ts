@@ -79,7 +79,10 @@ export function asGround<El extends NewElement>(els: readonly El[], ground?: Gro
 
 const LEAST_CONTRAST = 4.5 // by WCAG
 
-/** The theme's colour is for its own ground: a layout of a file, or a band on it, may be as dark as its letters. */
+/**
+ * The theme's colour is for its own ground: a layout of a file, a band on it or the fill of a text may be as dark as its
+ * letters.
+ */
 export function inked<El extends NewElement>(
   els: readonly El[],
   slide: Pick<SlideData, 'bg' | 'backdrop' | 'fileLayout' | 'hideMaster'>,
@@ -90,8 +93,8 @@ export function inked<El extends NewElement>(
   const { bg: color } = slideGround(slide, backings)
   return els.map(el => {
     const { kind, table, fill = 'none', ph } = el
-    const bg = colorUnder(el, { color, areas })
-    if (!bg || el.color || fill !== 'none' || (kind !== 'text' && !table?.bare)) return el
+    const bg = fill === 'none' ? colorUnder(el, { color, areas }) : fill.slice(0, OPAQUE)
+    if (!bg || el.color || (kind !== 'text' && !table?.bare)) return el
     const ink = inkOn(bg)
     const usual = ph === 'title' ? theme.title : theme.text
     const isPale = contrast(usual, bg) < Math.min(LEAST_CONTRAST, contrast(ink, bg))
@@ -107,12 +110,18 @@ export function restyle(deck: Deck, change: () => void): void {
     return new Map(deck.all().map(slide => [slide.id, groundOf(slide, drawnTheme, backings, master)]))
   }
   deck.transact(() => {
-    const before = grounds()
+    const [before, themeBefore] = [grounds(), deck.drawnTheme]
     change()
     const after = grounds()
-    for (const { id, els } of deck.all())
-      for (const [i, { color, text, table }] of onGround(els, after.get(id), before.get(id)).entries())
+    const { drawnTheme, backings } = deck
+    const hasOtherInk = drawnTheme.text !== themeBefore.text || drawnTheme.title !== themeBefore.title
+    for (const slide of deck.all()) {
+      const { id, els } = slide
+      const standing = onGround(els, after.get(id), before.get(id))
+      const seen = hasOtherInk ? inked(standing, slide, drawnTheme, backings) : standing
+      for (const [i, { color, text, table }] of seen.entries())
         if (color !== els[i].color || text !== els[i].text || table !== els[i].table)
           deck.updateEl(id, els[i].id, { color, text, table })
+    }
   })
 }

@@ -369,6 +369,30 @@ describe('another design goes into the parts that say it', () => {
     expect(accent?.[0]).toContain(resolveTheme(data.theme, data.look).accent.slice(1).toUpperCase())
   })
 
+  test('words on the coloured cells of a table keep their colour under a dark theme', async () => {
+    const [dark, light] = ['dk1', 'lt1'].map(name => `<a:schemeClr val="${name}"/>`)
+    const cells = (fill: string) => `<a:tcTxStyle>${dark}</a:tcTxStyle><a:tcStyle>${fill}</a:tcStyle>`
+    const blue = `<a:fill>${solid('CFD7E7')}</a:fill>`
+    const styles = `<a:tblStyleLst ${NAMES}><a:tblStyle styleId="{1}"><a:wholeTbl>${cells(blue)}</a:wholeTbl><a:firstRow>${light}</a:firstRow></a:tblStyle><a:tblStyle styleId="{2}"><a:wholeTbl>${cells('')}</a:wholeTbl></a:tblStyle></a:tblStyleLst>`
+    const links = before
+      .text('ppt/_rels/presentation.xml.rels')!
+      .replace('</Rel', `${relation('ts', 'tableStyles', 'tableStyles.xml')}</Rel`)
+    const file = writeArchive([
+      ...before.names
+        .map(name => ({ name, content: before.bytes(name)! }))
+        .filter(({ name }) => !/_rels\/presentation/.test(name)),
+      { name: 'ppt/_rels/presentation.xml.rels', content: links },
+      { name: 'ppt/tableStyles.xml', content: styles },
+    ])
+    const { archive } = await changed(file, deck => deck.setTheme('night'))
+    const [filled, bare] = part(archive, 'ppt/tableStyles.xml').split('{2}')
+    expect([filled.includes('schemeClr'), filled.match(/srgbClr val="(000000|FFFFFF)"/g)?.length]).toEqual([
+      false,
+      2,
+    ])
+    expect(bare).toContain(dark)
+  })
+
   test('the size of the slides, with all that lies on them and behind them', async () => {
     const { archive, bytes, data } = await changed(FILE, deck => resizeSlides(deck, '4:3', 'fit'))
     expect(part(archive, 'ppt/presentation.xml')).toContain(

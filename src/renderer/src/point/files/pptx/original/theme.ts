@@ -9,6 +9,7 @@ import {
   readRelationships,
   spansOf,
   tag,
+  textIn,
   type XmlElement,
 } from '../../../../office'
 import { accentsOf, type DeckTheme, inkOn } from '../../../model'
@@ -102,8 +103,42 @@ function themePart(
   return edited(source, edits)
 }
 
+const NEUTRAL = ['dk1', 'lt1', 'dk2', 'lt2']
+
+/** Whether cells in that part of a table's style have a colour. */
+function hasFill(part: Node): boolean {
+  const cells = child(part, 'tcStyle')
+  const fill = child(cells, 'fillRef') ?? children(child(cells, 'fill'))[0]
+  return !!fill && fill.local !== 'noFill'
+}
+
+/** Whose cells all have colours, on which the words keep theirs. */
+const filledStyles = (root: Node): XmlElement[] =>
+  all(root, 'tblStyle').filter(style => hasFill(child(style, 'wholeTbl')))
+
+/** The styles of tables: what was dark or light on a colour of theirs stays so. */
+function tableStyles(source: string, { colors, ...palette }: Scheme): string {
+  const root = parseXml(source)
+  const spans = spansOf(source, root)
+  const edits = filledStyles(root).flatMap(style =>
+    all(style, 'schemeClr').flatMap((node): Edit[] => {
+      const name = attr(node, 'val') ?? ''
+      const entry = entryOf(name, palette.map)
+      const plain = NEUTRAL.includes(entry) && colors.has(entry) && schemeColor(name, palette)
+      const { start, end, from, to } = spans.get(node)!
+      return plain ? [{ start, end, xml: tag('a:srgbClr', { val: hex(plain) }, source.slice(from, to)) }] : []
+    }),
+  )
+  return edited(source, edits)
+}
+
 /** A part of slides, layouts or masters in which each colour and font either follows the theme or stays what it was. */
-function following(source: string, scheme: Scheme, change: ThemeChange): string {
+function following(
+  source: string,
+  scheme: Scheme,
+  change: ThemeChange,
+  filled: ReadonlySet<string> = new Set(),
+): string {
   const root = parseXml(source)
   const spans = spansOf(source, root)
   const { before, now } = change
@@ -138,6 +173,11 @@ function following(source: string, scheme: Scheme, change: ThemeChange): string 
     const ink = inkOn(now.accent)
     return follows && ink !== inkOn(before.accent) ? { ink } : {}
   }
+  /** The words of cells with a colour have none of the theme's either. */
+  const isColored = (node: XmlElement) =>
+    node.local === 'tbl'
+      ? filled.has(textIn(child(node, 'tblPr', 'tableStyleId') ?? { ...node, children: [] }))
+      : node.local === 'tc' && !!child(node, 'tcPr', 'solidFill')
   const font = (node: XmlElement, isTitle: boolean) => {
     const [own, kind] = isTitle ? (['titleFont', 'mj'] as const) : (['font', 'mn'] as const)
     const isOwn = before[own] !== now[own] && before[own].includes(attr(node, 'typeface') ?? '-')
@@ -147,7 +187,8 @@ function following(source: string, scheme: Scheme, change: ThemeChange): string 
     const { local } = node
     if (COLORS.includes(local)) color(node, above, words)
     else if (local in SCRIPTS && LETTERS.includes(above[0]?.local ?? '')) font(node, words.role === 'title')
-    const inside: Words = local === 'titleStyle' ? { role: 'title' } : local === 'sp' ? wordsIn(node) : words
+    const own: Words = local === 'titleStyle' ? { role: 'title' } : local === 'sp' ? wordsIn(node) : words
+    const inside = isColored(node) ? {} : own
     for (const each of elementsIn(node)) visit(each, [node, above[0]], inside)
   }
   visit(root, [], { role: 'text' })
@@ -229,6 +270,10 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
     if (xml && xml !== source) parts.set(part, xml)
   }
   const slides = related(MAIN, /^slide$/)
+  const [styles] = related(MAIN, /^tableStyles$/)
+  const filled = new Set(
+    filledStyles(styles ? parseXml(archive.text(styles)!) : undefined).map(style => attr(style, 'styleId')!),
+  )
   for (const master of related(MAIN, /^slideMaster$/)) {
     const [theme] = related(master, /^theme$/)
     const source = theme && archive.text(theme)
@@ -237,7 +282,10 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
     const palette = { scheme: child(parseXml(source), 'themeElements', 'clrScheme'), map }
     const scheme = schemeFor(palette, change)
     // What text boxes have from no layout stands in the main part.
-    if (!names) apply(MAIN, xml => following(xml, scheme, change))
+    if (!names) {
+      apply(MAIN, xml => following(xml, scheme, change))
+      if (styles) apply(styles, xml => tableStyles(xml, scheme))
+    }
     names ??= scheme.names
     for (const name of NAMES)
       if (scheme.colors.has(entryOf(name, map))) left.add(schemeColor(name, palette)?.slice(0, 7) ?? '')
@@ -247,7 +295,7 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
     )
     const drawn = own.flatMap(slide => related(slide, /^(chart|diagramDrawing)$/))
     for (const part of [master, ...layouts, ...own, ...drawn])
-      apply(part, xml => following(xml, scheme, change))
+      apply(part, xml => following(xml, scheme, change, filled))
     if (!change.holdsDesign) {
       apply(master, xml => bare(xml, change, backgroundXml(themeGround(change.now))))
       for (const layout of layouts) apply(layout, xml => bare(xml, change))
