@@ -1,6 +1,14 @@
 // Formats: how a value looks in its cell, and the number formats that people choose from.
 
-import { addLocale, format, formatColor, getFormatFromId, isDateFormat, isValidFormat } from 'numfmt'
+import {
+  addLocale,
+  format,
+  formatColor,
+  getFormatFromId,
+  getLocale,
+  isDateFormat,
+  isValidFormat,
+} from 'numfmt'
 import { isEnglish, PARSE_LOCALE, SHORT_DATE, SYSTEM_LOCALE, SYSTEM_ORDER } from '../../../i18n/dateOrder'
 import { LEVANTINE_MONTHS } from '../dates'
 import type { CellStyle, CellValue, Color } from '../records'
@@ -36,9 +44,10 @@ export { isEnglish, PARSE_LOCALE, SHORT_DATE, SYSTEM_LOCALE, SYSTEM_ORDER }
 export const DATE_TIME = `${SHORT_DATE} h:mm`
 export const SYSTEM_REGION = /-([A-Z]{2})\b/.exec(SYSTEM_LOCALE)?.[1] ?? ''
 
-// The Levant's months belong to its languages, such as that of Jordan.
+// The Levant's months belong to its languages, such as that of Jordan. All else is as in Arabic: what is not named here
+// would be English.
 for (const tag of ['ar-JO', 'ar-SY', 'ar-LB', 'ar-IQ'])
-  addLocale({ mmmm: [...LEVANTINE_MONTHS], mmm: [...LEVANTINE_MONTHS] }, tag)
+  addLocale({ ...getLocale('ar'), mmmm: [...LEVANTINE_MONTHS], mmm: [...LEVANTINE_MONTHS] }, tag)
 const isLevantine = ['JO', 'SY', 'LB', 'IQ', 'PS'].includes(SYSTEM_REGION)
 
 /** The date format with Arabic names: those of the computer's region, or of the Levant. */
