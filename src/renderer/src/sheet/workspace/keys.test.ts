@@ -55,6 +55,12 @@ test.each<[string, string, string, string]>([
   ['with Shift they grow', 'D4', '=SUM([ArrowUp][Shift+ArrowUp][Shift+ArrowUp][Enter]', '=SUM(D1:D3)'],
   ['with Ctrl they jump', 'D2', '=[ArrowLeft][Ctrl+ArrowLeft][Enter]', '=A2'],
   ['Ctrl+Home and Ctrl+End too', 'D4', '=SUM([Ctrl+Home][Ctrl+Shift+End][Enter]', '=SUM(A1:C2)'],
+  [
+    'Ctrl+Space takes whole columns',
+    'D2',
+    '=SUM([ArrowLeft][Shift+ArrowLeft][Ctrl+ ][F4][Enter]',
+    '=SUM($B:$C)',
+  ],
   ['not inside a text', 'D2', '="a [ArrowUp]', '="a '],
   [
     'F4 turns the signs',

@@ -12,6 +12,7 @@ import {
   type SheetController,
   step,
 } from '../../commands'
+import { MAX_ROWS } from '../../model/records'
 import { formulaRefs, turnFixed } from '../../model/references'
 import { selectionIds } from '../objects'
 import { sheetBeside } from '../sheets'
@@ -88,6 +89,12 @@ function onPointingKey(ctl: SheetController, { key, shiftKey, ctrlKey }: Keyboar
   if (ctrlKey && (key === 'Home' || key === 'End')) {
     const { row, col } = key === 'End' ? sheet.usedEnd() : { row: 0, col: 0 }
     editing.pointOn(() => ({ r: Math.max(0, row), c: Math.max(0, col) }), shiftKey)
+    return true
+  }
+  const { point, pointed } = editing.edit!
+  if (key === ' ' && ctrlKey && point && pointed) {
+    const [left, right] = [pointed.anchor.c, pointed.corner.c].sort((a, b) => a - b)
+    editing.point({ top: 0, left, bottom: MAX_ROWS - 1, right }, 'drag')
     return true
   }
   if (!key.startsWith('Arrow')) return false
