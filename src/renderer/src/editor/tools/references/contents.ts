@@ -29,16 +29,30 @@ const titled = ({ state }: Editor, title: OwnWord): TocAttrs => ({
 export const tocHere = ({ state }: Editor) =>
   placesOf(state.doc, 'tableOfContents').find(({ node, parent }) => node === parent)
 
+// Arabic data: what writers call their contents.
+const TITLE = /^(?:(?:table of )?contents|(?:(?:جدول|فهرس|قائمة) )?المحتويات|الفهرس)$/i
+
+/** In files of other programs the title is a line of its own. */
+function titleAbove({ state }: Editor, pos: number): { from: number; to: number } | null {
+  const line = state.doc.resolve(pos).nodeBefore
+  const isTitle = line?.type.name === 'paragraph' && TITLE.test(line.textContent.trim())
+  return isTitle ? { from: pos - line.nodeSize + 1, to: pos - 1 } : null
+}
+
 export function placeToc(editor: Editor, attrs: TocAttrs): void {
   if (editor.isDestroyed) return
   const toc = tocHere(editor)
-  if (!toc) insert(editor, [{ type: 'tableOfContents', attrs }, lineBelow(editor)])
-  else
-    edit(editor, () =>
-      editor.view.dispatch(
-        editor.state.tr.setNodeMarkup(toc.pos, undefined, { ...toc.node.attrs, ...attrs }),
-      ),
-    )
+  if (!toc) {
+    insert(editor, [{ type: 'tableOfContents', attrs }, lineBelow(editor)])
+    return
+  }
+  const above = attrs.title && !toc.node.attrs.title ? titleAbove(editor, toc.pos) : null
+  edit(editor, () => {
+    const { tr } = editor.state
+    tr.setNodeMarkup(toc.pos, undefined, { ...toc.node.attrs, ...attrs, ...(above && { title: '' }) })
+    if (above) tr.insertText(attrs.title, above.from, above.to)
+    editor.view.dispatch(tr)
+  })
 }
 
 function removeToc(editor: Editor): void {

@@ -20,6 +20,7 @@ import { endStep } from '../../undo/history'
 import { controlProperties } from '../developer/properties'
 import { FIGURE, insertCaption, labelField } from './captions'
 import { cite, saveEdited } from './citations'
+import { placeToc } from './contents'
 import { insertCrossReference } from './crossReference'
 import { mark, markAll } from './marking'
 import { importSources } from './sourceFiles'
@@ -236,6 +237,25 @@ test('a list that comes into an empty line leaves the line below it, and the car
     'below',
     'Next',
   ])
+})
+
+test.each([
+  ['Contents', ['Table of Contents', '']],
+  ['Prepared by Amira', ['Prepared by Amira', 'Table of Contents']],
+])('contents below the line "%s" get one title', (line, expected) => {
+  const { editor, attrsOf } = open(
+    paragraph({ type: 'text', text: line }),
+    { type: 'tableOfContents', attrs: { title: '' } },
+    paragraph(),
+  )
+  placeToc(editor, {
+    title: 'Table of Contents',
+    levels: 3,
+    showPages: true,
+    rightAlign: true,
+    leader: 'dot',
+  })
+  expect([editor.state.doc.firstChild!.textContent, attrsOf('tableOfContents')[0].title]).toEqual(expected)
 })
 
 test('a new note goes in after the selected words', () => {
