@@ -22,6 +22,7 @@ import {
 import { CODE_NAME } from '../cleanBook'
 import { zoomFrom } from '../zoom'
 import type { ReadColor } from './colors'
+import { conversationsOn } from './conversations'
 import { readFilter } from './filters'
 import { type FileFormula, type FormulaContext, placeFormulas } from './formulas'
 import { readPage } from './page'
@@ -346,9 +347,11 @@ function readNotes(cells: Cells, part: string, { parts, warn }: SheetContext): v
   const boxes = related.find(({ kind }) => kind === 'vmlDrawing')?.target
   if (boxes && /ObjectType="(?!Note)/.test(parts.archive.text(boxes) ?? '')) warn(WARNINGS.controls)
   const comments = parts.tree(related.find(({ kind }) => kind === 'comments')?.target)
+  const conversations = conversationsOn(parts, part)
   for (const comment of childrenNamed(first(comments, 'commentList'), 'comment')) {
-    const place = parseRange(attribute(comment, 'ref'))
-    const words = noteText(comment)
+    const ref = attribute(comment, 'ref')
+    const place = parseRange(ref)
+    const words = conversations.get(ref) ?? noteText(comment)
     if (!place || !words) continue
     const k = key(place.top, place.left)
     cells[k] = { ...cells[k], note: words }

@@ -303,6 +303,26 @@ describe('rules and lists', () => {
     expect((await filtered('<iconFilter iconSet="3Arrows"/>')).filter?.criteria).toEqual({ 0: ['قلم'] })
   })
 
+  test('a conversation reads as it was said, and not as its note tells older programs', async () => {
+    const comment = (person: string, text: string) =>
+      `<threadedComment ref="A1" personId="${person}"><text>${text}</text></threadedComment>`
+    const sheet = await firstSheet({
+      sheet: data('<row r="1"><c r="A1"><v>1</v></c></row>'),
+      sheetRels: rel('c', 'comments', '../comments1.xml') + rel('t', 'threadedComment', '../talk1.xml'),
+      more: {
+        'xl/_rels/workbook.xml.rels': rels(
+          rel('s1', 'worksheet', 'worksheets/sheet1.xml'),
+          rel('p', 'person', 'people.xml'),
+        ),
+        'xl/people.xml': '<personList><person displayName="Huda" id="1"/></personList>',
+        'xl/talk1.xml': `<ThreadedComments>${comment('1', 'Paid?')}${comment('2', 'Yes\n')}</ThreadedComments>`,
+        'xl/comments1.xml':
+          '<comments><commentList><comment ref="A1"><text><t>[Threaded comment] Your version…</t></text></comment></commentList></comments>',
+      },
+    })
+    expect(sheet.cells!['0,0'].note).toBe('Huda: Paid?\nYes')
+  })
+
   test('names, tables, notes, links and print settings are there', async () => {
     const { book } = await readXlsx(
       fileOf({
