@@ -320,6 +320,27 @@ test('lines that get bullets keep their level and all else that the file says of
   )
 })
 
+test('an item that is moved in has its place and its bullet in the file, whose levels say nothing', async () => {
+  const item = (text: string) =>
+    `<a:p><a:pPr marL="324000" indent="-324000"><a:buChar char="■"/></a:pPr>${run(text, '<a:rPr kern="5"/>')}</a:p>`
+  const words = `<p:txBody><a:bodyPr/>${item('Top')}${item('Inner')}</p:txBody>`
+  const file = withParts({ 'ppt/slide.xml': slideXml(named(3, shape(FRAME, words))) })
+  const { archive } = await changed(file, deck => {
+    const [slide] = deck.all()
+    const { id, text } = elOf(slide, 'Top')
+    const [list] = text!.content!
+    const [top, inner] = list.content!
+    const line = { ...inner.content![0], attrs: { bullet: '–', room: '0 0 250 100' } }
+    const within = { type: 'bulletList', content: [{ type: 'listItem', content: [line] }] }
+    const content = [{ ...list, content: [{ ...top, content: [...top.content!, within] }] }]
+    deck.updateEl(slide.id, id, { text: { ...text!, content } })
+  })
+  const [, settings] = /Top.*<a:pPr([^>]*)>.*char="–"\/><\/a:pPr><a:r><a:rPr kern="5"\/><a:t>Inner/s.exec(
+    archive.text('ppt/slide.xml')!,
+  )!
+  expect(settings).toMatch(/(?=.*lvl="1")(?=.*marL="[1-9])(?=.*indent="-)/)
+})
+
 test('effects that nobody changed stay as they are, also those that only the file knows', async () => {
   const effect = (spid: number, start: string, how: string) =>
     `<p:par><p:cTn id="${spid}" ${how} fill="hold" nodeType="${start}Effect"><p:stCondLst><p:cond delay="0"/></p:stCondLst><p:childTnLst><p:set><p:cBhvr><p:cTn id="9" dur="1"/><p:tgtEl><p:spTgt spid="${spid}"/></p:tgtEl></p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>`

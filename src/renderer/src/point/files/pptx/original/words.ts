@@ -208,7 +208,10 @@ function changedParagraph(
   // Where the file says all of an item's place, the items above it may come and go.
   const staysInPlace = roomOf(is.attrs?.room)?.start !== undefined && isSameRecord(was.attrs!, is.attrs!)
   const deeper = staysInPlace ? 0 : lists.length - listsBefore.length
-  const settings = isListed ? listedAs(alike, to, part) : withBulletColor(atLevel(alike, deeper), was, is)
+  // Its new level may say nothing in the file, as in those of LibreOffice.
+  const isPlaced = deeper !== 0 && roomOf(is.attrs?.room)?.start !== undefined
+  const settings =
+    isListed || isPlaced ? listedAs(alike, to, part) : withBulletColor(atLevel(alike, deeper), was, is)
   const own = child(element, 'pPr')
   if (paragraph.from === paragraph.end) return `<a:p>${settings}${words}</a:p>`
   const head = source.slice(paragraph.start, own ? spans.get(own)!.start : paragraph.from) + settings
