@@ -64,8 +64,12 @@ function wrongIn(book: Workbook, isSorted: boolean): unknown[] {
     }
     if ([item, price, twice, other].some(c => c >= 0 && row[c] === null)) wrong.push(`row ${r + 1}: ${row}`)
     if (item < 0) continue
+    // Whatever others write there has three digits.
+    const own = Number(String(row[item]).slice(5))
+    const isOwn = price < 0 || row[price] === own || (Number(row[price]) > 99 && Number(row[price]) < 1000)
+    if (!isOwn) wrong.push(`row ${r + 1}: ${row}, expected ${own}`)
     expect(twice, price < 0 ? '=#REF!*2' : `=${cellName(r, price)}*2`)
-    if (!isSorted) expect(other, named(`item ${otherOf(Number(String(row[item]).slice(5)))}`))
+    if (!isSorted) expect(other, named(`item ${otherOf(own)}`))
   }
   if (isSorted || item < 0) return wrong
   for (const [name, formula] of typedIn(orders))
@@ -263,25 +267,35 @@ test.each<[string, ...Round[]]>([
     [[undo], [redo]],
   ],
   [
+    'a column that comes back when a row is gone again by redo',
+    [[remove(5)], []],
+    [[], [removeColumn]],
+    [[undo], []],
+    [[redo], []],
+    [[], [undo]],
+  ],
+  [
     'rows of a sheet that one renames while the other deletes some',
     [[], [remove(9), insert(5, 1)]],
     [[book => renameSheet(book, book.sheets()[0], 'Goods')], [remove(4)]],
   ],
 ])('formulas find %s', (_what, ...rounds) => {
-  for (const clients of [
-    [1, 5],
-    [5, 1],
-  ]) {
+  for (const [clients, isAway] of [
+    [[1, 5], true],
+    [[5, 1], true],
+    [[1, 5], false],
+  ] as const) {
     const devices = openAll(clients, false)
     const line = new Line(devices, () => 0)
     for (const round of rounds) {
-      for (const device of devices) line.disconnect(device)
+      for (const device of isAway ? devices : []) line.disconnect(device)
       for (const [i, { book }] of devices.entries())
         for (const act of round[i]) {
           book.undo.stopCapturing()
           act(book)
         }
-      for (const device of devices) line.reconnect(device)
+      for (const device of isAway ? devices : []) line.reconnect(device)
+      line.settle()
     }
     for (const { book } of devices) {
       const items = typedIn(book.sheets()[0]).flatMap(([item]) => item ?? [])

@@ -16,7 +16,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { allMoves, isMoving, type Move, movesOf, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { deletedHere, isOwnContent, isRestyled, noteJoined, replacedBy } from './replaced'
+import { isOwnContent, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -118,46 +118,6 @@ export const isBegunTwice = ({ before, mine, theirs }: Contested): boolean =>
   isFilled(theirs) &&
   !isFilled(before ?? undefined) &&
   isOwnContent(mine, theirs)
-
-/** Of a cell that one has emptied while the other gave it another look: that alone. */
-function lookOf(before: CellRecord, restyled: CellRecord): CellRecord | null {
-  const look = together(before, {}, restyled)
-  return Object.keys(look).length ? look : null
-}
-
-/** Cells that one side has emptied and the other only restyled, neither knowing of the other. */
-export function restyledEmpty(sheet: Sheet, arrival: Arrival): Writes {
-  const { change } = arrival
-  const { doc, deleteSet } = change
-  const writes: Writes = new Map()
-  const put = (k: CellKey, before: CellRecord | null | undefined, restyled: CellRecord | null) => {
-    if (!before || !restyled || !isFilled(before) || !isRestyled(before, restyled)) return
-    const look = lookOf(before, restyled)
-    writes.set(k, look && { record: look, birth: null })
-  }
-  const emptied = deletedHere(doc)
-  const births = emptied && new Births(doc, sheet.id, change)
-  for (const k of emptied ? changedIn(change, sheet.cells) : []) {
-    const last = sheet.cells._map.get(k)
-    const newest = arrival.newest(last)
-    let here = last
-    while (here && arrival.isNew(here.id)) here = here.left ?? undefined
-    if (!newest || newest.deleted || !here?.deleted || Y.isDeleted(deleteSet, here.lastId)) continue
-    if (arrival.knew(here, newest)) put(k, emptied!(births!.find(here.lastId)), arrival.content(newest))
-  }
-  const delivery = deliveryOf(change)
-  if (!delivery?.stateVector) return writes
-  const isUnsent = unsentTest(delivery)
-  const isDropped = deletedThere(delivery)
-  for (const [k, item] of sheet.cells._map) {
-    if (item.deleted || !isUnsent(item.lastId) || arrival.isNew(item.id)) continue
-    let known: Y.Item | null = item
-    while (known && isUnsent(known.id)) known = known.left
-    if (known && !arrival.isNew(known.id) && isDropped(known.lastId))
-      put(k, replacedBy(doc, item.lastId, null, () => true)?.before, arrival.content(item))
-  }
-  return writes
-}
 
 /** Called while the cells stand where both wrote. */
 export function settleContested(

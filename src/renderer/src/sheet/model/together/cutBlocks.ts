@@ -14,10 +14,10 @@ import {
 } from '../records'
 import { type BlockMove, followMove } from '../references'
 import { storedIn } from '../regions'
-import { blocksAfter, type MovedBlock, movedRange } from '../undo/movedBlocks'
+import { blocksAfter, type MovedBlock, movedRange, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { type Birth, Births, beforeCuts, cutsSince } from './births'
+import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
 import { cutsBetween } from './cutRecords'
@@ -98,6 +98,14 @@ function wayOf(book: Workbook, { from, range, to, rows, cols, isAside, gone }: C
 const waysOf = (book: Workbook, block: CutBlock): Way[] =>
   [block, ...(block.rest ?? [])].flatMap(each => wayOf(book, each) ?? [])
 
+/** Tells whether somebody has just cut what stood in a cell, and pasted it elsewhere. */
+export function cutTest(book: Workbook, sheet: Sheet): (k: CellKey) => boolean {
+  const ways = [...blocksIn(book.ydoc).values()]
+    .flatMap(block => waysOf(book, block))
+    .filter(({ source, isAside }) => source === sheet && !isAside)
+  return k => ways.some(({ to }) => to(k) !== null)
+}
+
 /** Puts what others wrote in the old place of a block over what went with it. */
 function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (born: Birth) => boolean): void {
   const { ydoc } = book
@@ -121,11 +129,12 @@ function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (bo
 }
 
 /**
- * What was emptied here before anybody heard of the cut goes from its new place too. Where rows were moved as well, the merge
- * has seen to it; on another sheet nobody could tell.
+ * What was emptied here before anybody heard of the cut goes from its new place too, and what was cut here as well stands in one
+ * of both places, the same for all. Where rows were moved as well, the merge has seen to it; on another sheet nobody could tell.
  */
-function emptyLate({ ydoc }: Workbook, { source, sheet, move }: Way, change: Y.Transaction): void {
+function emptyLate(book: Workbook, { source, sheet, move }: Way, change: Y.Transaction): void {
   if (source !== sheet || !move) return
+  const { ydoc } = book
   const { block, rows, cols } = move
   const { cells } = sheet
   const late = storedIn(sheet, movedRange(block, rows, cols)).flatMap(([r, c]) => {
@@ -140,12 +149,48 @@ function emptyLate({ ydoc }: Workbook, { source, sheet, move }: Way, change: Y.T
     return { client, clock }
   }
   const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
-  ydoc.transact(() => {
-    for (const { k, was } of late) {
-      const [before, now] = [born(was), born(cells._map.get(k)!.lastId)]
-      // What was written here has gone there as it is: only a cell that was cut has been emptied.
-      if (!isSame(before, now) && isSame(former(before), former(now))) cells.delete(k)
+  /** Also what the others have just taken away for this reason. */
+  const standing = new Map<string, { k: CellKey; birth: Birth }[]>()
+  for (const [k, item] of cells._map) {
+    if (item.deleted && !Y.isDeleted(change.deleteSet, item.lastId)) continue
+    const birth = born(item.lastId)
+    const name = nameOf(former(birth))
+    standing.set(name, [...(standing.get(name) ?? []), { k, birth }])
+  }
+  /** Whether it was cut here as well, and pasted into the same cell. */
+  const isTwice = (k: CellKey, now: Birth) => {
+    for (let at = cells._map.get(k)!.left; at; at = at.left)
+      if (isSame(former(born(at.lastId)), former(now))) return true
+    return false
+  }
+  const gone: CellKey[] = []
+  const twins: MovedBlock[] = []
+  for (const { k, was } of late) {
+    const [before, now] = [born(was), born(cells._map.get(k)!.lastId)]
+    // What was written here has gone there as it is: only a cell that was cut has been emptied.
+    if (isSame(before, now) || !isSame(former(before), former(now))) continue
+    const all = standing.get(nameOf(former(now)))!
+    const [first, ...others] = all.sort((a, b) => a.birth.client - b.birth.client)
+    if (!others.length) {
+      if (!isTwice(k, now)) gone.push(k)
+      continue
     }
+    const [row, col] = unkey(first.k)
+    for (const other of others) {
+      if (!cells.has(other.k) || !cells.has(first.k)) continue
+      const [r, c] = unkey(other.k)
+      const range = { top: r, bottom: r, left: c, right: c }
+      gone.push(other.k)
+      twins.push({ from: sheet.id, to: sheet.id, range, rows: row - r, cols: col - c })
+    }
+  }
+  ydoc.transact(() => {
+    for (const k of gone) cells.delete(k)
+    for (const on of twins.length ? book.sheets() : [])
+      for (const [k, record] of [...on.cells.entries()]) {
+        const next = withBlocks(book, twins, on.id, k, record)
+        if (next && next !== record) on.cells.set(k, next)
+      }
   }, MERGE)
 }
 
@@ -238,6 +283,9 @@ export function targetsFirst(book: Workbook, sheets: readonly Sheet[], change: Y
     : [...sheets]
 }
 
+/** Of longer lists that takes too long for a rare case. */
+const MOST_READ = 50_000
+
 /**
  * The steps of this window go along with what others have moved on a sheet: rows and columns, and between these the blocks of which
  * it hears with them. Where these do not tell all, such as the cuts of somebody who had no connection, the cells themselves do:
@@ -259,7 +307,9 @@ export function followOthers(
   })
   const isCut = ({ isAside, from, to }: CutBlock) => !isAside && from.id === to.id
   const cuts = cutsSince(ydoc, sheet.id, write => arrival.isNew(write))
-  const isTold = blocks.filter(({ block }) => isCut(block)).length >= cuts
+  // What stands beside a list goes with its records too, if somebody wrote there while another put them in order.
+  const isOrdered = moves.some(({ kind }) => kind === 'order') && sheet.cells._map.size < MOST_READ
+  const isTold = !isOrdered && blocks.filter(({ block }) => isCut(block)).length >= cuts
   const [aside, landing] = isTold ? [[], []] : cutsBetween(book, sheet, ...read(), shortened(moves))
   if (aside.length) undo.followAll([{ blocks: aside }])
   let done = 0

@@ -3,14 +3,22 @@
 // these have put them.
 
 import { key, unkey } from '../address'
-import { type CellKey, type CellRecord, MAX_COLS, type SheetCommentThread } from '../records'
+import {
+  type CellKey,
+  type CellRange,
+  type CellRecord,
+  MAX_COLS,
+  MAX_ROWS,
+  type SheetCommentThread,
+} from '../records'
 import { filledIn, storedIn } from '../regions'
+import type { Axis } from '../shift'
 import { type MovedBlock, placeIn, withBlocks } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, Births, beforeCuts, nameOf } from './births'
+import { type Birth, BirthSet, Births, beforeCuts, nameOf } from './births'
 import { carried } from './carried'
 import { type Overruled, settleCell } from './contested'
-import type { Cell, Copy } from './copies'
+import { bornIn, type Cell, type Copy } from './copies'
 import type { Earlier } from './earlier'
 import { followAll, MERGE, type Move, traceAll } from './moves'
 import { type Writes, writeCells } from './settling'
@@ -58,27 +66,32 @@ export function findCutRecords(
   { ours, theirs }: Sides,
 ): CutRecord[] {
   const records = new Map<number, CutRecord>()
-  /** Columns in which the others have left cells of a row where they were. */
-  const left = new Map<number, number[]>()
+  /** Rows that this device had put in for what it cut there itself. */
+  const own = new Set<number>()
+  /** Rows in which the others have left some cells where they were. */
+  const left = new Set<number>()
   for (const [k, cell] of cells) {
     const by = cuts.has(nameOf(cell)) ? cell : earlier.replacedBy(cell)?.by
     const there = by && cuts.get(nameOf(by))
     const [r, c] = unkey(k)
     if (!there) {
-      if (earlier.isThere(by ?? cell)) left.set(r, [...(left.get(r) ?? []), c])
+      if (earlier.isThere(by ?? cell)) left.add(r)
       continue
     }
     const base = traceAll(ours, k)
     const stayed = base === null ? null : followAll(theirs.filter(isOfRows), base)
     // What went to other columns of its row is found there by the rest of that.
     if (stayed !== null && unkey(stayed)[0] === unkey(there)[0]) continue
+    if (base === null) own.add(r)
     const known = records.get(r)
     if (known) Object.assign(known, { left: Math.min(known.left, c), right: Math.max(known.right, c) })
     else records.set(r, { row: r, left: c, right: c, here: k, there })
   }
-  return [...records.values()].map(record =>
-    left.has(record.row) ? record : { ...record, left: 0, right: MAX_COLS - 1 },
-  )
+  return [...records.values()].flatMap(record => {
+    if (!left.has(record.row)) return { ...record, left: 0, right: MAX_COLS - 1 }
+    // Of a record that went whole, the others have moved a column.
+    return own.has(record.row) ? [] : record
+  })
 }
 
 export class CutRecords {
@@ -213,57 +226,113 @@ export function carriedAlong(
   return withBlocks(book, landing, on.id, on === sheet ? followAll(moves, from) : from, now)
 }
 
-/** How cells went from one state of a sheet to a later one. */
+/** A row or column of which cells went, with the first and the last of them, and one cell as it was and is. */
+interface Gone {
+  axis: Axis
+  line: number
+  first: number
+  last: number
+  from: CellKey
+  to: CellKey
+}
+
+/** How cells went from one state of a sheet to a later one; `isWhole` says that they may have been cut since in the earlier one, too. */
 export function cutsBetween(
   { ydoc }: Workbook,
   { id }: Sheet,
   before: ReadonlyMap<CellKey, Birth>,
   now: ReadonlyMap<CellKey, Birth>,
   moves: readonly Move[],
+  isWhole = false,
 ): CutMoves {
-  const known = new Map([...before].map(([k, cell]) => [nameOf(cell), k]))
-  const former = beforeCuts(ydoc, id, write => known.has(nameOf(write)))
-  /** By row: the columns that went, and one of their cells. */
-  const rows = new Map<number, { left: number; right: number; from: CellKey; to: CellKey }>()
-  const stayed = new Set<number>()
-  let last = 0
+  const former = beforeCuts(ydoc, id, isWhole ? undefined : write => known.has(nameOf(write)))
+  const known = new Map([...before].map(([k, cell]) => [nameOf(isWhole ? former(cell) : cell), k]))
+  const along = { rows: moves.filter(isOfRows), cols: moves.filter(move => !isOfRows(move)) }
+  const gone = new Map<string, Gone>()
+  const stayed = { rows: new Set<number>(), cols: new Set<number>() }
   for (const [to, cell] of now) {
     const from = known.get(nameOf(former(cell)))
-    last = Math.max(last, unkey(to)[0])
     if (from === undefined) continue
     const [r, c] = unkey(from)
     if (followAll(moves, from) === to) {
-      stayed.add(r)
+      stayed.rows.add(r)
+      stayed.cols.add(c)
       continue
     }
-    const row = rows.get(r) ?? { left: c, right: c, from, to }
-    rows.set(r, { ...row, left: Math.min(row.left, c), right: Math.max(row.right, c) })
+    const beside = followAll(along.rows, from)
+    const isBeside = beside !== null && unkey(beside)[0] === unkey(to)[0]
+    const [axis, line, at] = isBeside ? (['cols', c, r] as const) : (['rows', r, c] as const)
+    const part = gone.get(`${axis} ${line}`) ?? { axis, line, first: at, last: at, from, to }
+    const [first, last] = [Math.min(part.first, at), Math.max(part.last, at)]
+    gone.set(`${axis} ${line}`, { ...part, first, last })
   }
-  const free = freeRow(
-    [...before.keys()].reduce((r, k) => Math.max(r, unkey(k)[0]), last),
-    moves,
-  )
+  if (!gone.size) return NO_CUTS
+  const free = freePlace([before, now], moves)
   const aside: MovedBlock[] = []
   const landing: MovedBlock[] = []
-  for (const [r, { left, right, from, to }] of rows) {
-    const place = free + aside.length
-    const all = { left: 0, right: MAX_COLS - 1 }
-    const range = { top: r, bottom: r, ...(stayed.has(r) ? { left, right } : all) }
-    const k = followAll(moves, key(place, unkey(from)[1]))
+  for (const { axis, line, first, last, from, to } of gone.values()) {
+    const isRow = axis === 'rows'
+    const place = free[axis] + aside.length
+    const isPart = stayed[axis].has(line)
+    const [start, end] = isPart ? [first, last] : [0, (isRow ? MAX_COLS : MAX_ROWS) - 1]
+    const block = (at: number, [low, high] = [0, (isRow ? MAX_COLS : MAX_ROWS) - 1]): CellRange =>
+      isRow
+        ? { top: at, bottom: at, left: low, right: high }
+        : { top: low, bottom: high, left: at, right: at }
+    const k = followAll(along[axis], isRow ? key(place, 0) : key(0, place))
     if (k === null) continue
-    const [[top, col], [row, toCol]] = [k, to].map(unkey)
-    aside.push({ from: id, to: id, range, rows: place - r, cols: 0 })
+    const [now, next] = [unkey(k)[isRow ? 0 : 1], unkey(to)[isRow ? 0 : 1]]
+    const [r, c] = unkey(from)
+    const col = isRow ? followAll(along.cols, key(0, c)) : null
+    const both = { from: id, to: id }
+    aside.push({
+      ...{ ...both, range: block(line, [start, end]) },
+      ...{ rows: isRow ? place - r : 0, cols: isRow ? 0 : place - c },
+    })
     landing.push({
-      ...{ from: id, to: id, range: { top, bottom: top, ...all } },
-      ...{ rows: row - top, cols: toCol - col },
+      ...{ ...both, range: block(now) },
+      ...{
+        rows: isRow ? next - now : 0,
+        cols: isRow ? unkey(to)[1] - (col ? unkey(col)[1] : c) : next - now,
+      },
     })
   }
   return [aside, landing]
 }
 
-/** The first row below all that stands in a sheet, whatever rows come in. */
-export const freeRow = (last: number, moves: readonly Move[]): number =>
-  moves.reduce((r, move) => r + (move.kind === 'shift' ? Math.abs(move.count) : 0), last + 2)
+/** The first row below all that stands in any of the copies of a sheet, and the first column behind it, whatever comes in. */
+export function freePlace(copies: readonly ReadonlyMap<CellKey, unknown>[], moves: readonly Move[]) {
+  const coming = moves.reduce((sum, move) => sum + (move.kind === 'shift' ? Math.abs(move.count) : 0), 2)
+  let [rows, cols] = [0, 0]
+  for (const copy of copies)
+    for (const k of copy.keys()) {
+      const [r, c] = unkey(k)
+      rows = Math.max(rows, r)
+      cols = Math.max(cols, c)
+    }
+  return { rows: rows + coming, cols: cols + coming }
+}
+
+/** Cells that one side has only cut and pasted elsewhere, while the other deleted them. What was written with them keeps them. */
+export function deletedCuts({ ydoc }: Workbook, { id }: Sheet, copy: Copy, other: Copy): BirthSet {
+  const former = beforeCuts(ydoc, id, other.hasHeard)
+  const there = bornIn(other.cells())
+  const rows = new Map<number, { gone: Birth[]; isWritten?: boolean; isLeft?: boolean }>()
+  for (const [k, cell] of copy.cells()) {
+    const [r] = unkey(k)
+    const row = rows.get(r) ?? { gone: [] }
+    rows.set(r, row)
+    const was = former(cell)
+    if (there.has(was)) row.isLeft = true
+    // A formula goes along with cells that it names.
+    else if (was === cell) row.isWritten ||= !other.hasHeard(cell) && !(cell.record?.f && cell.item.origin)
+    else if (other.hasDropped(was)) row.gone.push(cell)
+  }
+  const deleted = new BirthSet()
+  for (const { gone, isWritten, isLeft } of rows.values())
+    if (isLeft || !isWritten) for (const cell of gone) deleted.add(cell)
+  return deleted
+}
 
 export const isEmptyRow = (sheet: Sheet, r: number): boolean =>
   !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length

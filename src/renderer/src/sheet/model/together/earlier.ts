@@ -43,7 +43,8 @@ export class Earlier {
     if (!isFilled(cell.record!)) return false
     if (this.there.has(cell)) return true
     const earlier = this.replacedBy(cell)
-    return !earlier || isOwnContent(earlier.before, cell.record!) || this.there.has(earlier.by)
+    if (!earlier || this.there.has(earlier.by)) return true
+    return !earlier.isAlong && isOwnContent(earlier.before, cell.record!)
   }
 
   /** Whether the server has a cell elsewhere, as it was before this device changed it. */

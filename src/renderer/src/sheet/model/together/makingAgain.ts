@@ -165,7 +165,7 @@ function leavingCrossing(
 function putOwed(book: Workbook, sheet: Sheet, left: readonly Move[], others: readonly Move[]): void {
   const back = left.flatMap((move, i) => {
     const since = [...left.slice(i + 1), ...others].map(move => ({ sheetId: sheet.id, move }))
-    const owed = (move.kind === 'shift' && move.owed) || []
+    const owed = (move.kind === 'shift' && move.count > 0 && move.owed) || []
     return owed.flatMap(({ part, ...entry }) => {
       const now = afterMoves(book, [sheet.id, part], entry, since)
       return now && !now.gone ? [{ part, ...now }] : []

@@ -28,12 +28,22 @@ import { keepChanges, takeBackRecords } from './aroundCells'
 import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
-import { contestedCells, type Overruled, restyledEmpty, settleContested } from './contested'
+import { contestedCells, type Overruled, settleContested } from './contested'
 import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
 import { showCovered } from './coveredCells'
 import { followOthers, targetsFirst } from './cutBlocks'
-import { CutRecords, cutCells, cutsBetween, findCutRecords, freeRow, isEmptyRow, NO_CUTS } from './cutRecords'
+import {
+  CutRecords,
+  cutCells,
+  cutsBetween,
+  deletedCuts,
+  findCutRecords,
+  freePlace,
+  isEmptyRow,
+  NO_CUTS,
+} from './cutRecords'
 import { Earlier } from './earlier'
+import { restyledEmpty } from './emptied'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   followAll,
@@ -150,7 +160,7 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
   writeCells(
     book,
     sheet,
-    new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(sheet, arrival)]),
+    new Map([...emptied.map(k => [k, null] as const), ...restyledEmpty(book, sheet, arrival)]),
   )
   const contested = contestedCells(sheet, arrival)
   if (!contested.size) return
@@ -311,6 +321,12 @@ class Merge {
     return last !== theirLast || !Y.compareIDs(own.map.id, server.map.id)
   }
 
+  /** Whether one side has cut and pasted cells of which the other has yet to hear. */
+  private get hasCut(): boolean {
+    const isHeard = (write: Birth) => this.own.hasHeard(write) && this.server.hasHeard(write)
+    return cutsSince(this.book.ydoc, this.sheet.id, write => !isHeard(write)) > 0
+  }
+
   read(): void {
     this.own.cells()
     this.server.cells()
@@ -335,10 +351,11 @@ class Merge {
       else book.undo.clear()
       if (theirs) keepChanges(book, sheet, { isMoved, ours: [], theirs, path: this.seen }, arrival)
       if (theirs) liftPlaced(book, sheet, { isMoved, theirs }, arrival, cutTo)(this.seen)
-      const hasCut = cutsSince(ydoc, sheet.id, write => !(own.hasHeard(write) && server.hasHeard(write))) > 0
-      if (theirs && hasCut) cuts = cutsBetween(book, sheet, own.cells(), server.cells(), this.seen)
+      if (theirs && this.hasCut) cuts = cutsBetween(book, sheet, own.cells(), server.cells(), this.seen)
       const oursCut =
-        theirs && hasCut ? cutsBetween(book, sheet, server.cells(), follow(own.cells(), theirs), []) : NO_CUTS
+        theirs && this.hasCut
+          ? cutsBetween(book, sheet, server.cells(), follow(own.cells(), theirs), [], true)
+          : NO_CUTS
       otherSheets.follow({
         ...{ sheet, ours: [], theirs: theirs ?? [], shared: new Map() },
         cuts: { ours: oursCut, theirs: cuts },
@@ -357,8 +374,10 @@ class Merge {
     const filled = fillIn(serverCells, ownCells)
     const [ownBorn, serverBorn] = [bornIn(ownCells), bornIn(serverCells)]
     const earlier = new Earlier(ydoc, server, ownBorn, serverBorn)
-    const isOnlyOwn = (cell: Cell) => !serverBorn.has(cell) && !server.hasDropped(cell)
-    const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell)
+    const deletedCut = this.hasCut ? deletedCuts(book, sheet, emptied, standing) : null
+    const isOnlyOwn = (cell: Cell) =>
+      !serverBorn.has(cell) && !server.hasDropped(cell) && !deletedCut?.has(cell)
+    const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell) && !deletedCut?.has(cell)
     const deleted = earlier.deletedOf(serverCells, isNewHere)
     const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
     this.isTheirs = birth => (isMoved ? !ownBorn.has(birth) : serverBorn.has(birth) && !filled.has(birth))
@@ -381,8 +400,7 @@ class Merge {
           ? makeAgain(book, sheet, server.moves.slice(0, -theirs.length || undefined), ours, theirs, keptOf)
           : { path: null, again: [], shared: new Map(), met: new Map() }
       this.seen.push(...made.again)
-      const hasCut = cutsSince(ydoc, sheet.id, write => !(own.hasHeard(write) && server.hasHeard(write))) > 0
-      if (made.path && hasCut)
+      if (made.path && this.hasCut)
         cuts = cutsBetween(book, sheet, serverCells, follow(ownCells, made.again), made.path)
       otherSheets.follow({
         ...{ sheet, ours: made.path ?? [], theirs: made.again, shared: made.shared },
@@ -452,8 +470,9 @@ class Merge {
     const rows = new Set(records.map(({ there }) => unkey(there)[0]))
     const gone = new Map([...serverCells].filter(([k]) => rows.has(unkey(k)[0])))
     nameBeforeCuts(ydoc, sheet.id, gone, own)
-    const last = [...ownCells.keys(), ...serverCells.keys()].reduce((r, k) => Math.max(r, unkey(k)[0]), 0)
-    return records.length ? new CutRecords(book, sheet, records, freeRow(last, theirs)) : null
+    return records.length
+      ? new CutRecords(book, sheet, records, freePlace([ownCells, serverCells], theirs).rows)
+      : null
   }
 
   /** Rows that one side had put in for records which the other has moved elsewhere or deleted at the same time. */

@@ -313,6 +313,27 @@ test.each([null, 0, 1])('formulas that are typed while their article is moved na
 })
 
 test.each([null, 0, 1])(
+  'a record that two cut out of the list stands once, with the colour that one gave it (away: %s)',
+  away => {
+    for (const rows of [[20], [20, 20], [20, 26]]) {
+      const devices = openTwo(1)
+      const line = new Line(devices, () => 0)
+      if (away !== null) line.disconnect(devices[away])
+      for (const [i, { book }] of devices.entries())
+        if (rows[i]) step(book, cut(row(2), row(rows[i])))
+        else step(book, () => WORK['colours its cost'][0](book, cellOf(book, 'cost')))
+      if (away !== null) line.reconnect(devices[away])
+      line.settle()
+      for (const { book } of devices) {
+        const articles = typedIn(book.sheets()[0]).filter(cells => cells.includes('X'))
+        expect(articles.map(cells => cells.slice(0, 3))).toEqual([['X', 'name 5', 12]])
+        if (rows.length < 2) expect(WORK['colours its cost'][1](cellOf(book, 'cost'))).toBe(true)
+      }
+    }
+  },
+)
+
+test.each([null, 0, 1])(
   'whatever names a list from another sheet names none of the rows that come in while it is sorted (away: %s)',
   away => {
     for (const client of [1, 9]) {

@@ -55,6 +55,8 @@ interface NewCell {
   there?: Standing
 }
 
+const isOfColumns = (move: Move) => move.kind === 'shift' && move.axis === 'cols'
+
 /** Orders that take the column of a cell along. */
 function withColumn(path: readonly Move[], k: CellKey): Move[] {
   let at: CellKey | null = k
@@ -226,8 +228,7 @@ class Plan {
 
   /** Of a record that was cut and pasted elsewhere before its row was deleted: its columns stand there as they did. */
   #movedAway(path: readonly Move[], k: CellKey): CellKey | null {
-    const columns = path.filter(move => move.kind === 'shift' && move.axis === 'cols')
-    return followAll(columns, k) === null ? null : this.#besideRecord(k)
+    return followAll(path.filter(isOfColumns), k) === null ? null : this.#besideRecord(k)
   }
 
   /** Its formula names cells of the record where they stand now. For the deletion of their old row they are put aside. */
@@ -251,9 +252,12 @@ class Plan {
     const [r, c] = unkey(k)
     this.#rows ??= recordRows(other, standing)
     const row = this.#rows.get(r)
-    // The column has its own place in the standing copy.
-    const place = made.path ? traceAll(made.again, followAll(made.path, k) ?? k) : key(r, c)
-    return row === undefined || place === null ? null : followAll(made.again, key(row, unkey(place)[1]))
+    if (row === undefined) return null
+    if (!made.path) return followAll(made.again, key(row, c))
+    // The column has its own place, and may be a new one.
+    const [rows, cols] = [made.again.filter(move => !isOfColumns(move)), made.path.filter(isOfColumns)]
+    const [at, beside] = [followAll(rows, key(row, 0)), followAll(cols, key(0, c))]
+    return at === null || beside === null ? null : key(unkey(at)[0], unkey(beside)[1])
   }
 
   #thereAt(to: CellKey | null): Standing | undefined {
@@ -285,8 +289,9 @@ class Plan {
       const [own, mine, theirs] = isOwnStanding
         ? [there.cell, now, placed.record]
         : [cell, placed.record, now]
-      const { both, isLost } = settleCell(earlier.before(own), mine, theirs)
-      if (isLost) this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
+      const replaced = earlier.replacedBy(own)
+      const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
+      if (isLost && !replaced?.isAlong) this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
       // Born anew: with either birth, a device that had dropped that one would drop both.
       this.writes.set(to, { record: both, birth: null })
     }

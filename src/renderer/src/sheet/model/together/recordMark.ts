@@ -4,7 +4,7 @@ import { key, unkey } from '../address'
 import { type CellPosition, type CellRecord, MAX_COLS } from '../records'
 import { storedIn } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
-import { type Birth, Births } from './births'
+import { type Birth, Births, beforeCuts, nameOf } from './births'
 
 export interface MarkedCell extends Birth {
   c: number
@@ -27,11 +27,11 @@ export function findRecord(
   c: number,
 ): CellPosition | null {
   const births = new Births(ydoc, sheet.id)
-  const nameOf = ({ client, clock }: Birth) => `${client} ${clock}`
   const known = new Map(marked.map(cell => [nameOf(cell), cell.c]))
+  const former = beforeCuts(ydoc, sheet.id, write => known.has(nameOf(write)))
   let found: { at: CellPosition; distance: number } | null = null
   for (const [k, item] of sheet.cells._map) {
-    const was = item.deleted ? undefined : known.get(nameOf(births.find(item.lastId)))
+    const was = item.deleted ? undefined : known.get(nameOf(former(births.find(item.lastId))))
     if (was === undefined) continue
     const distance = Math.abs(c - was)
     const [row, col] = unkey(k)

@@ -113,7 +113,8 @@ export function withoutOwn(
     const at = moved(sheet, part, entry, sheet, back)
     return at && !at.gone ? [{ part, ...at }] : []
   })
-  if (move.kind !== 'shift' || !move.owed) return { move, claimed: next }
+  // A deletion that is repeated takes back what it had left.
+  if (move.kind !== 'shift' || !move.owed || move.count < 0) return { move, claimed: next }
   const owed: Owed[] = []
   for (const one of move.owed) {
     const at = movedGone(sheet, one.part, one, back)

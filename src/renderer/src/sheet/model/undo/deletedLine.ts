@@ -38,6 +38,7 @@ export class DeletedLine {
   readonly #edit: Edit
   readonly #since: SheetMove[] = []
   #back: CellPosition | null = null
+  #tellBack: (() => void) | null = null
   readonly stop: () => void
 
   /** `cell` is the one in work, and `maps` what went with its line, both as they stood before; `move` took that line alone. */
@@ -66,9 +67,21 @@ export class DeletedLine {
       if (this.#back) {
         const k = followAll([move], key(this.#back.r, this.#back.c))
         this.#back = k === null ? this.#back : positionOf(k)
-      } else this.#back = this.#returned(move)
+      } else {
+        this.#back = this.#returned(move)
+        // All that others changed with it comes first.
+        if (this.#back) queueMicrotask(() => this.#tellBack?.())
+      }
     }
     this.#since.push({ sheetId, move })
+  }
+
+  /** Tells when others have brought the line back. Answers how to stop. */
+  whenBack(tell: () => void): () => void {
+    this.#tellBack = tell
+    return () => {
+      this.#tellBack = null
+    }
   }
 
   /** He who deleted it may have undone that, or somebody else who was at work in it has brought it back. */

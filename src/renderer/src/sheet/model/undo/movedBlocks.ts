@@ -136,6 +136,50 @@ export const blocksBefore = (
     [...blocks],
   )
 
+const common = (one: CellRange, other: CellRange): CellRange | null => {
+  const both = {
+    top: Math.max(one.top, other.top),
+    left: Math.max(one.left, other.left),
+    bottom: Math.min(one.bottom, other.bottom),
+    right: Math.min(one.right, other.right),
+  }
+  return both.top > both.bottom || both.left > both.right ? null : both
+}
+
+/** What is left of a range around one that lies in it. */
+const around = ({ top, left, bottom, right }: CellRange, hole: CellRange): CellRange[] =>
+  [
+    { top, left, bottom: hole.top - 1, right },
+    { top: hole.top, left, bottom: hole.bottom, right: hole.left - 1 },
+    { top: hole.top, left: hole.right + 1, bottom: hole.bottom, right },
+    { top: hole.bottom + 1, left, bottom, right },
+  ].filter(part => part.top <= part.bottom && part.left <= part.right)
+
+/**
+ * Blocks after others have moved cells with both their places, such as a record of which one cell had been moved to another
+ * column. Where others have moved on what these had moved, nothing goes along.
+ */
+export function blocksAlong(
+  blocks: readonly MovedBlock[],
+  others: readonly MovedBlock[],
+): { blocks: MovedBlock[]; isAlong: boolean } {
+  const moved: MovedBlock[] = []
+  let rest = [...blocks]
+  for (const other of others)
+    rest = rest.flatMap(block => {
+      const { from, to, range, rows, cols, lacks } = block
+      const isThere = from === to && from === other.from && from === other.to && !lacks && !other.lacks
+      const first = isThere ? common(range, other.range) : null
+      const part = first && common(first, movedRange(other.range, -rows, -cols))
+      if (!part) return [block]
+      moved.push({ ...block, range: movedRange(part, other.rows, other.cols) })
+      return around(range, part).map(each => ({ ...block, range: each }))
+    })
+  const isMoved = ({ to, range, rows, cols }: MovedBlock) =>
+    others.some(({ from, range: block }) => from === to && common(block, movedRange(range, rows, cols)))
+  return { blocks: [...rest, ...moved], isAlong: moved.length > 0 && !rest.some(isMoved) }
+}
+
 /** Where the blocks took a cell; null for one that stayed. */
 export function placeIn(
   blocks: readonly MovedBlock[],

@@ -20,7 +20,7 @@ import {
   traceKey,
   type Write,
 } from './edits'
-import { blocksAfter, blocksBefore, type MovedBlock, placeIn, withBlocks } from './movedBlocks'
+import { blocksAfter, blocksAlong, blocksBefore, type MovedBlock, placeIn, withBlocks } from './movedBlocks'
 
 /** Cells that others have cut and pasted elsewhere, or the name that they gave a sheet in place of a former one. */
 export type Change = SheetMove | { blocks: readonly MovedBlock[] } | { names: Renamed }
@@ -133,10 +133,14 @@ function behindNames(edit: Edit, names: Renamed): Rebased {
   return { edit: { ...edit, maps: edit.maps.map(renamed) }, later: [{ names }] }
 }
 
-/** What the edit wrote in cells that others have cut since is where these are now. An edit that has moved cells itself left them there. */
+/**
+ * What the edit wrote in cells that others have cut since is where these are now. An edit that has moved cells itself left them
+ * there, unless their former places went along.
+ */
 function behindBlocks(book: Workbook, edit: Edit, blocks: readonly MovedBlock[]): Rebased {
   const earlier = blocksBefore(book, blocks, edit.moves)
-  if (edit.blocks?.length) return { edit, later: [{ blocks: earlier }] }
+  const own = edit.blocks?.length ? blocksAlong(edit.blocks, blocks) : null
+  if (own && !own.isAlong) return { edit, later: [{ blocks: earlier }] }
   const maps = new Map<string, { path: readonly string[]; writes: Write[] }>()
   const put = (path: readonly string[], write: Write) => {
     const known = maps.get(path.join('\n')) ?? { path, writes: [] }
@@ -170,7 +174,8 @@ function behindBlocks(book: Workbook, edit: Edit, blocks: readonly MovedBlock[])
     const k = write.to ?? write.from
     if (!taken.has(`${path[0]} ${path[1]} ${k}`)) put(path, write)
   }
-  return { edit: { ...edit, maps: [...maps.values()] }, later: [{ blocks: earlier }] }
+  const next = { ...edit, maps: [...maps.values()], ...(own && { blocks: own.blocks }) }
+  return { edit: next, later: [{ blocks: earlier }] }
 }
 
 function behindMoves(

@@ -5,4 +5,7 @@ import { type Orphan, offerOrphan } from '../../../lib/orphans'
 
 /** Enter ends an entry, and whoever types on in the card presses it there too: it adds no line to the cell. */
 export const offerEntry = (ydoc: Y.Doc, orphan: Orphan & Required<Pick<Orphan, 'putBack'>>): boolean =>
-  offerOrphan(ydoc, { ...orphan, putBack: text => orphan.putBack(text.replace(/\n+$/, '')) })
+  offerOrphan(ydoc, {
+    ...orphan,
+    putBack: (text, caret) => orphan.putBack(text.replace(/\n+$/, ''), caret),
+  })

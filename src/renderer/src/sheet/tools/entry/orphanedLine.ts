@@ -33,8 +33,11 @@ export function offerLine(
     if (words) ctl.editing.start(words, 'edit')
     else ctl.focusGrid()
   }
-  const message = DELETED[line.axis]
-  if (!offerEntry(ctl.book.ydoc, { message, text, caret, putBack, letGo: line.stop })) line.stop()
+  const offer = {
+    ...{ message: DELETED[line.axis], text, caret, putBack, letGo: line.stop, isKept: !text },
+    whenBack: (onBack: () => unknown) => line.whenBack(onBack),
+  }
+  if (!offerEntry(ctl.book.ydoc, offer)) line.stop()
 }
 
 /** What he had written without a connection in rows or columns that others deleted meanwhile. */
@@ -64,7 +67,7 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
   if (kept.length) offerOrphan(book.ydoc, { message: ROW_GONE, text: kept.join(' · ') })
   for (const { line, sheetId, entries } of lines.values()) {
     const [first] = entries
-    const putBack = (text: string) => {
+    const putBack = (text: string, caret?: number) => {
       const sheet = book.sheet(sheetId)
       if (!sheet) {
         line.stop()
@@ -79,9 +82,12 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
         // Whoever deleted it may have brought it back, as he knew it.
         if (cellToEntry(sheet.cell(at.r, at.c)) !== typed) typeInto(ctl, sheet, at.r, at.c, typed)
       }
-      if (ctl.showSheet(sheetId)) ctl.selectCell(r, c)
+      if (caret !== undefined && ctl.showSheet(sheetId)) ctl.selectCell(r, c)
     }
     const text = entries.map(({ entry }) => entry).join(' · ')
-    offerEntry(book.ydoc, { message: DELETED[line.axis], text, putBack, letGo: line.stop })
+    offerEntry(book.ydoc, {
+      ...{ message: DELETED[line.axis], text, putBack, letGo: line.stop, isQuiet: true },
+      whenBack: onBack => line.whenBack(onBack),
+    })
   }
 }

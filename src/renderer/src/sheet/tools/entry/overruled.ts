@@ -7,6 +7,7 @@ import { cellName, unkey } from '../../model/address'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { forward, onMove } from '../../model/together/moves'
+import type { Sheet } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
 import { offerWritten } from './orphanedLine'
 
@@ -49,7 +50,33 @@ export const tellOverruled: OpenListener = ctl => {
       letGo()
     }
     const text = cells.length === 1 ? cellToEntry(cells[0].record) : undefined
-    offerEntry(book.ydoc, { message, text, putBack, letGo })
+    /** Settled is a cell in which he has written since, or in which his entry stands again. */
+    const whenBack = (onBack: () => unknown) => {
+      const settle = (isSettled: (cell: Overruled, sheet: Sheet) => boolean) => {
+        if (!lost.length) return
+        lost = lost.filter(cell => {
+          const sheet = book.sheet(cell.sheetId)
+          return sheet && !isSettled(cell, sheet)
+        })
+        if (!lost.length) queueMicrotask(onBack)
+      }
+      const stopWrites = book.undo.onEdit(({ maps }) =>
+        settle(({ sheetId, k }) =>
+          maps.some(
+            ({ path, writes }) =>
+              path[0] === sheetId && path[1] === 'cells' && writes.some(({ to }) => to === k),
+          ),
+        ),
+      )
+      const read = () =>
+        settle(({ k, record }, sheet) => cellToEntry(sheet.cell(...unkey(k))) === cellToEntry(record))
+      book.ydoc.on('afterTransaction', read)
+      return () => {
+        stopWrites()
+        book.ydoc.off('afterTransaction', read)
+      }
+    }
+    offerEntry(book.ydoc, { message, text, putBack, letGo, whenBack, isKept: true })
   }
 
   book.onOverruled = tell

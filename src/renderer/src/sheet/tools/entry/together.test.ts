@@ -250,6 +250,57 @@ test.each([
   },
 )
 
+describe('a notice goes when its matter is settled:', () => {
+  /** Whether the only notice has been told so. */
+  const watch = (orphans: ReturnType<typeof orphansOf>) => {
+    const told: unknown[] = []
+    const [{ whenBack, putBack }] = orphans.get()
+    whenBack!(() => void told.push(1))
+    return { putBack: putBack!, isTold: () => Promise.resolve().then(() => told.length > 0) }
+  }
+
+  test.each([true, false])('others bring the row back (an entry in the making: %s)', async isTyping => {
+    const { ctl, select, there, orphans } = openList()
+    select('B3')
+    if (isTyping) ctl.editing.start('from Yemen', 'enter')
+    else ctl.editing.start('coffee', 'enter') && ctl.editing.commit('tab')
+    shiftCells(there.book, there.sheet, 'rows', 2, -1)
+    const { isTold } = watch(orphans)
+    expect(await isTold()).toBe(false)
+    there.book.undo.undo()
+    expect(await isTold()).toBe(true)
+  })
+
+  test('his entry stands again, or he has written another one', async () => {
+    for (const text of ['mine', 'another']) {
+      const state = Y.encodeStateAsUpdate(bookOf(GOODS).book.ydoc)
+      const [one, other] = [1, 2].map(clientID => {
+        const ydoc = Object.assign(new Y.Doc(), { clientID })
+        Y.applyUpdate(ydoc, state)
+        return { ydoc, book: new Workbook(ydoc) }
+      })
+      const line = new Line([one, other], () => 0)
+      const orphans = orphansOf(one.ydoc)
+      onTestFinished(orphans.subscribe(() => undefined))
+      const { ctl, select } = screenOf(one.book, OPEN)
+      line.disconnect(one)
+      one.book.setCell(one.book.sheets()[0], 1, 1, { v: 'mine' })
+      other.book.setCell(other.book.sheets()[0], 1, 1, { v: 'theirs' })
+      line.reconnect(one)
+      const { isTold } = watch(orphans)
+      expect(await isTold()).toBe(false)
+      if (text === 'mine') other.book.setCell(other.book.sheets()[0], 1, 1, { v: text })
+      else {
+        select('B2')
+        ctl.editing.start(text, 'enter')
+        ctl.editing.commit('none')
+      }
+      line.settle()
+      expect(await isTold()).toBe(true)
+    }
+  })
+})
+
 test('a record is found again wherever others have moved it', () => {
   const { here, there } = twoWindows(GOODS)
   const marked = markRecord(here.book, here.sheet, 2)
