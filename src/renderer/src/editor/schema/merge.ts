@@ -33,6 +33,7 @@ function mergeNode(name: keyof typeof FIELDS, marker: string) {
         ...Object.fromEntries(
           FIELDS[name].map(key => [key, fixedText(ownsMarker ? marker : `data-${key.toLowerCase()}`)]),
         ),
+        ...(ownsMarker && { switches: fixedText('data-switches') }), // of the field in a Word file
         format: unwritten(),
       }),
     parseHTML: () => [{ tag: `span[${marker}]` }],

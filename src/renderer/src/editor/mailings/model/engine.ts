@@ -3,6 +3,7 @@ import type { DocumentJson, NodeJson } from '../../schema/json'
 import { blockText, effectiveMatch, type FieldMatch, type RecipientRecord } from './addressBlock'
 import { breather } from './breather'
 import { testRule, valueIn } from './conditions'
+import { shownWith } from './fieldSwitches'
 import { type BlockAttrs, isMergeNode, textOf } from './mergeNodes'
 import { mergeNodesIn } from './usedFields'
 
@@ -66,7 +67,10 @@ const RULES: Record<
 }
 
 const FIELDS: Record<string, (attrs: Attrs, record: RecipientRecord, state: MergeState) => string> = {
-  mergeField: ({ name }, record) => valueIn(record, textOf(name)) ?? `«${textOf(name)}»`,
+  mergeField: ({ name, switches }, record) => {
+    const value = valueIn(record, textOf(name))
+    return value === null ? `«${textOf(name)}»` : shownWith(value, textOf(switches))
+  },
   mergeIf: (attrs, record, { records }) =>
     textOf(testRule(attrs, record, records) ? attrs.then : attrs.otherwise),
   mergeBlock: (attrs, record, { match }) => blockText(record, match, attrs as BlockAttrs),

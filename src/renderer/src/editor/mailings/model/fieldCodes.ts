@@ -110,7 +110,7 @@ export function mergeInstruction(node: NodeJson): string | null {
   const attrs = node.attrs ?? {}
   switch (node.type) {
     case 'mergeField':
-      return mergeFieldCode(textOf(attrs.name))
+      return [mergeFieldCode(textOf(attrs.name)), textOf(attrs.switches)].filter(Boolean).join(' ')
     case 'mergeIf':
       return `IF ${wordTest(attrs)} ${quoted(textOf(attrs.then))} ${quoted(textOf(attrs.otherwise))}`
     case 'mergeRule':

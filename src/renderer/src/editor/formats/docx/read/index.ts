@@ -317,7 +317,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   return {
     ...layout,
     pageFill: readPageFill(document, relationships, pictureOf) ?? undefined,
-    pageBorder: readPageBorders(last) ?? undefined,
+    pageBorder: readPageBorders(ofLastPages(sections)) ?? undefined,
     watermark: watermarkIn(file, pictureOf, reading.textWidth) ?? undefined,
     ...fileSettings(settings, isUnhyphenated(styles), reading.isForm),
     ...(properties && { properties }),
@@ -331,6 +331,10 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
     ...sourcesIn(archive),
   }
 }
+
+/** A page has the border of the section that begins it: a continuous one may say nothing of it. */
+const ofLastPages = (sections: readonly XmlElement[]): XmlElement =>
+  sections.findLast((section, i) => !i || breakKind(section) !== 'continuous')!
 
 /** The properties of each, the last one's from the end of the text; none for a file without that one. */
 function sectionsOf(body: XmlElement, reading: Reading): XmlElement[] {

@@ -1,6 +1,7 @@
 // The text of a paragraph: its runs and what stands between them, as inline nodes with their marks.
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
+import { switchesIn } from '../../../mailings/model/fieldSwitches'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT, hasRtlLetters } from '../../cssTerms'
 import { readEquation } from '../equations'
@@ -400,7 +401,8 @@ class InlineReader {
 
   private fieldNode(code: string): NodeJson | null {
     const name = mergeFieldName(code)
-    if (name) return { type: 'mergeField', attrs: { name } }
+    const switches = name ? switchesIn(code) : ''
+    if (name) return { type: 'mergeField', attrs: { name, ...(switches && { switches }) } }
     if (this.reading.place.table || !code.trim()) return null
     if (this.reading.inBand)
       return pageField(code) ?? headField(code, style => this.reading.headings.levelNamed(style))

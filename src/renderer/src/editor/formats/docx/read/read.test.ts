@@ -289,6 +289,16 @@ test.each([
   expect(warnings).toEqual(expected)
 })
 
+test('pages keep their border where columns begin in the middle of one', async () => {
+  const border = '<w:pgBorders><w:top w:val="single" w:sz="12"/></w:pgBorders>'
+  const borderBefore = async (last: string) =>
+    (await read(p(r('a'), `<w:sectPr>${border}</w:sectPr>`) + p(r('b')) + last)).layout.pageBorder
+  expect(await borderBefore('<w:sectPr><w:type w:val="continuous"/></w:sectPr>')).toMatchObject({
+    width: 1.5,
+  })
+  expect(await borderBefore('<w:sectPr/>')).toBeUndefined()
+})
+
 test('references go on showing what they showed, or stay as those words', async () => {
   const caption = `<w:bookmarkStart w:name="_Ref1"/>${r('Figure ')}${field('SEQ Figure', r('2'))}${r(': a view')}`
   const codes = [
