@@ -176,6 +176,7 @@ export interface WrittenCell {
   s?: CellStyle
   link?: string
   note?: string
+  pic?: string
   /** The block that its formula fills. */
   spill?: CellRange
   /** In place of `f`: the formula as an XLSX writes it. */
@@ -190,11 +191,12 @@ export class CellRows {
     let next = 0
     keys.forEach((k, i) => {
       const record = records[i]
-      const { v = null, f, s, link, note } = record
+      const { v = null, f, s, link, note, pic } = record
       const fmt = f && !s?.fmt && autoFormatOf(record, order)
       const [r, c] = unkey(k)
       this.rows[r] ??= []
       this.rows[r][c] = { value: f ? results[next++] : v, f, s: fmt ? { ...s, fmt } : s, link, note }
+      if (pic) this.rows[r][c].pic = pic
     })
     for (const { range, rows, formats } of spills) {
       this.each(range, (cell, r, c) => {

@@ -14,6 +14,7 @@ import type { BookData, BookProps, BookSheetData } from '../../model/records'
 import { DEFAULT_THEME, schemesOf } from '../../model/theme'
 import { FileError, type OpenedBook } from '../records'
 import { carryParts } from './carried'
+import { CellPictures } from './cellPictures'
 import { chartTheme } from './chartColors'
 import { colorReader, namedColors } from './colors'
 import { DrawingReader } from './drawing'
@@ -209,6 +210,7 @@ function contextOf(
   const lack = lackOf(names, links)
   return {
     parts,
+    pictures: new CellPictures(parts, main),
     styles,
     color,
     warn,

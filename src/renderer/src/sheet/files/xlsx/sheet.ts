@@ -21,6 +21,7 @@ import {
 } from '../../model/records'
 import { CODE_NAME } from '../cleanBook'
 import { zoomFrom } from '../zoom'
+import type { CellPictures } from './cellPictures'
 import type { ReadColor } from './colors'
 import { conversationsOn } from './conversations'
 import { readFilter } from './filters'
@@ -40,6 +41,7 @@ export interface SheetContext extends FormulaContext {
   styles: FileStyles
   color: ReadColor
   values: ValueContext
+  pictures: CellPictures
   /** Array formulas marked in the cells' metadata fill as many cells as they have values. */
   hasDynamicArrays: boolean
   /** Formulas are left out, and their cells keep the results that the file stores. */
@@ -88,6 +90,7 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
       const style = styles.cell(look)
       const hasValue = value !== undefined && value !== ''
       if (fitted && mayBreak(value, style)) fitted.auto = true
+      const pic = cell.valueMetadata && formula === undefined && context.pictures.address(cell.valueMetadata)
       const record: CellRecord = hasValue
         ? style
           ? { v: value, s: style }
@@ -96,7 +99,10 @@ export function readSheet(part: string, context: SheetContext): BookSheetData {
           ? { s: style }
           : {}
       // Cells hold errors and the empty text only as formulas. A formula of the file that can be used replaces them.
-      if (cell.type === 'e' && value) record.f = `=${value}`
+      if (pic) {
+        delete record.v
+        record.pic = pic
+      } else if (cell.type === 'e' && value) record.f = `=${value}`
       else if (value === '' && cell.type !== 'e') record.f = '=""'
       if (formula !== undefined) {
         const isDynamic = cell.hasMetadata && context.hasDynamicArrays

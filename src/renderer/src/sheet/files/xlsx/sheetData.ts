@@ -27,6 +27,8 @@ export interface FileCell {
   attributes: Attributes
   /** Its formula may fill as many cells as it has values. */
   hasMetadata: boolean
+  /** Leads to what its value is, such as a picture. */
+  valueMetadata: string | undefined
 }
 
 export interface FileRow {
@@ -68,6 +70,7 @@ function readRows(scanner: XmlScanner, reader: SheetReader, size: number): void 
     formula: undefined,
     attributes: NONE,
     hasMetadata: false,
+    valueMetadata: undefined,
   }
   let count = 0
   for (;;) {
@@ -98,6 +101,7 @@ function readCell(scanner: XmlScanner, cell: FileCell): void {
   cell.look = Math.max(0, scanner.numberIn('s'))
   cell.type = scanner.attribute('t')
   cell.hasMetadata = scanner.attribute('cm') !== undefined
+  cell.valueMetadata = cell.type === 'e' ? scanner.attribute('vm') : undefined
   cell.value = undefined
   cell.formula = undefined
   cell.attributes = NONE

@@ -275,6 +275,7 @@ export class BookPatch {
       strings: fileStrings(stringsPart ? parts.bytes(stringsPart) : undefined),
       formulas: formulasOf(now, planned, !!first(workbook, 'externalReferences')),
       media: new Map(),
+      cellPictures: file.cellPictures,
       charts: [],
       fileName: name => planned.find(({ sheet }) => sheet.name === name)?.name ?? name,
       carried: CarriedParts.open(this.carried, keepsMacros),

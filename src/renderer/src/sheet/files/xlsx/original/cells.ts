@@ -1,6 +1,6 @@
 // Changed cells of a sheet: which they are, and their new elements.
 
-import { isSameRecord } from '../../../../office'
+import { isSameRecord, signedAddress } from '../../../../office'
 import { cellCount, cellName, inRange, key, sameRange, unkey } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
@@ -49,7 +49,11 @@ export interface PatchContext extends BookContext {
 const NONE: CellRecord = {}
 const EMPTY: WrittenCell = { value: null }
 
-const isSameContent = (a: CellRecord, b: CellRecord) => a.f === b.f && (!!a.f || a.v === b.v)
+/** What was read of the file has signs in place of pictures. */
+const isSamePicture = (a = '', b = '') => a === b || signedAddress(a) === signedAddress(b)
+
+const isSameContent = (a: CellRecord, b: CellRecord) =>
+  a.f === b.f && (!!a.f || a.v === b.v) && isSamePicture(a.pic, b.pic)
 
 /** What every result of a data table has here. A file has one formula for all, or their values. */
 export const OF_DATA_TABLE = /^=TABLE\(/
@@ -74,7 +78,7 @@ export function changesIn(
     if (!isSameContent(was, is) || !isSameRecord(was.s, is.s)) changes.cells.set(k, was)
     if (was.link !== is.link) changes.links.set(k, is.link)
     if (was.note !== is.note) changes.notes.set(k, is.note)
-    if (was.pic !== is.pic) changes.pictures = true
+    if (!isSamePicture(was.pic, is.pic)) changes.pictures = true
   }
   let there = 0
   keys.forEach((k, i) => {
@@ -144,7 +148,8 @@ export class SheetCells {
       const [r, c] = unkey(k)
       const cell = this.cellAt(r, c)
       const isOtherLook = !sameValue(was.s ?? {}, cell.s ?? {})
-      const hasOtherContent = was.f !== cell.f || (!cell.f && (was.v ?? null) !== cell.value)
+      const hasOtherContent =
+        was.f !== cell.f || (!cell.f && (was.v ?? null) !== cell.value) || !isSamePicture(was.pic, cell.pic)
       if (was.f !== cell.f) this.hasOtherFormulas = true
       if (hasOtherContent) this.otherValues.push({ r, c })
       else if (cell.f) this.otherLooks.set(r * MAX_COLS + c, was.s ?? {})

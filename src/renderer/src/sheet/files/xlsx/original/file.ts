@@ -10,8 +10,10 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { readDataUrl } from '../../../../office/base64'
+import { key } from '../../../model/address'
 import type { BookData } from '../../../model/records'
 import type { BookSnapshot } from '../../snapshot'
+import { CellPictures } from '../cellPictures'
 import { first, Parts } from '../parts'
 import { type Anchors, openBaseline } from './baseline'
 import { type OldRows, withoutOldRows } from './renewed'
@@ -29,6 +31,8 @@ export interface KeptFile {
   bytes: Uint8Array
   /** Arabic names of what it lacks of that. */
   gone: readonly string[]
+  /** The numbers of the pictures in its cells, by their signs. */
+  cellPictures: ReadonlyMap<string, string>
   /** Sheets whose rows are written anew, by their places among those of the file, which is given without these rows. */
   renewed: ReadonlyMap<number, OldRows>
 }
@@ -59,8 +63,29 @@ export function openKept(carried: Carried | undefined, now: BookSnapshot): KeptF
       : []
   })
   if (sheets.length !== read.sheets.length) return undefined
-  const file = { archive, parts, main, sheets, read, anchors, bytes: original, gone, renewed: new Map() }
+  const cellPictures = hasCellPictures(now) ? new CellPictures(parts, main).numbers() : new Map()
+  const rest = { cellPictures, renewed: new Map() }
+  const file = { archive, parts, main, sheets, read, anchors, bytes: original, gone, ...rest }
   return withoutOldRows(file, now)
+}
+
+const hasCellPictures = ({ sheets }: BookSnapshot) =>
+  sheets.some(({ records }) => records.some(({ pic }) => pic))
+
+/** Pictures that the file has in its cells stand there again, wherever they are by now, and not over them as others do. */
+export function withoutCellPictures(
+  now: BookSnapshot,
+  { cellPictures }: Pick<KeptFile, 'cellPictures'>,
+): BookSnapshot {
+  if (!cellPictures.size) return now
+  const sheets = now.sheets.map(sheet => {
+    const own = new Set(
+      sheet.keys.filter((_, i) => cellPictures.has(signedAddress(sheet.records[i].pic ?? ''))),
+    )
+    const objects = sheet.objects.filter(({ id, anchor }) => id || !own.has(key(anchor.r, anchor.c)))
+    return { ...sheet, objects }
+  })
+  return { ...now, sheets }
 }
 
 function picturesIn({ sheets }: BookSnapshot): (sign: string) => Uint8Array | undefined {

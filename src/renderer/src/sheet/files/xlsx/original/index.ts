@@ -7,7 +7,7 @@ import type { BookSnapshot } from '../../snapshot'
 import { type ExcelKind, writeXlsx } from '../write'
 import { type Anew, BookPatch } from './book'
 import { faultsIn } from './check'
-import { type KeptFile, openKept } from './file'
+import { type KeptFile, openKept, withoutCellPictures } from './file'
 import { Then } from './then'
 import { Unpatchable } from './xml'
 
@@ -21,7 +21,7 @@ export async function savedXlsx(
 ): Promise<WrittenFile> {
   try {
     const file = openKept(carried, now)
-    if (file) return await intoKept(file, now, kind, carried!, tell)
+    if (file) return await intoKept(file, withoutCellPictures(now, file), kind, carried!, tell)
   } catch (error) {
     if (error instanceof Unpatchable) console.info('[xlsx] written anew:', error.message)
     else console.warn('[xlsx]', error)

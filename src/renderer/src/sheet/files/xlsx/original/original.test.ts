@@ -728,6 +728,50 @@ const PICTURE = Uint8Array.from(atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAA
   letter.charCodeAt(0),
 )
 
+test('pictures in cells go with their cells, and new ones stand over theirs', async () => {
+  const rich = (name: string, target: string) =>
+    `<Relationship Id="${name}" Type="http://schemas.microsoft.com/office/2022/10/relationships/${name}" Target="richData/${target}.xml"/>`
+  const list = (count: number, item: (i: number) => string) =>
+    Array.from({ length: count }, (_, i) => item(i)).join('')
+  const row = (r: number) =>
+    `<row r="${r}"><c r="A${r}"><v>${9 - r}</v></c><c r="B${r}" t="e" vm="${r}"><v>#VALUE!</v></c></row>`
+  const plain = openArchive(fileOf({ rows: '' })).text('xl/_rels/workbook.xml.rels')!
+  const file = fileOf({
+    rows: row(1) + row(2),
+    more: {
+      'xl/_rels/workbook.xml.rels': plain.replace(
+        '</Relationships>',
+        rel('m', 'sheetMetadata', 'metadata.xml') +
+          rich('rdRichValue', 'values') +
+          rich('rdRichValueStructure', 'structures') +
+          rich('richValueRel', 'links') +
+          '</Relationships>',
+      ),
+      'xl/metadata.xml': `<metadata><metadataTypes><metadataType name="XLRICHVALUE"/></metadataTypes><futureMetadata name="XLRICHVALUE">${list(2, i => `<bk><extLst><ext><rvb i="${i}"/></ext></extLst></bk>`)}</futureMetadata><valueMetadata>${list(2, i => `<bk><rc t="1" v="${i}"/></bk>`)}</valueMetadata></metadata>`,
+      'xl/richData/values.xml': `<rvData>${list(2, i => `<rv s="0"><v>5</v><v>${i}</v></rv>`)}</rvData>`,
+      'xl/richData/structures.xml':
+        '<rvStructures><s t="_localImage"><k n="CalcOrigin"/><k n="_rvRel:LocalImageIdentifier"/></s></rvStructures>',
+      'xl/richData/links.xml': `<richValueRels xmlns:r="${OFFICE}"><rel r:id="p0"/><rel r:id="p1"/></richValueRels>`,
+      'xl/richData/_rels/links.xml.rels': `<Relationships>${list(2, i => rel(`p${i}`, 'image', `../media/${i}.gif`))}</Relationships>`,
+      'xl/media/0.gif': PICTURE,
+      'xl/media/1.gif': Uint8Array.from([...PICTURE, 0]),
+    },
+  })
+  const picture = (cell?: CellRecord) => cell?.pic?.startsWith('data:image/gif')
+  const { after, isOriginal } = await savedAfter(file, (book, sheet) => {
+    expect([picture(sheet.cell(0, 1)), sheet.cell(0, 1)?.v]).toEqual([true, undefined])
+    sortRange(book, sheet, new Calc(book), parseRange('A1:B2')!, [{ col: 0 }], false)
+  })
+  expect([isOriginal, after.names.some(name => name.includes('drawing'))]).toEqual([true, false])
+  expect(after.text(SHEET)).toMatch(/"B1" t="e" vm="2">.*"B2" t="e" vm="1">/)
+  const more = await savedAfter(file, (book, sheet) =>
+    book.setCell(sheet, 4, 4, { pic: 'data:image/png;base64,AAAA' }),
+  )
+  expect(
+    more.after.text(more.after.names.find(name => /drawing\d+\.xml$/.test(name))!)!.match(/<xdr:pic>/g),
+  ).toHaveLength(1)
+})
+
 describe('the smallest unit is written', () => {
   const drawing = (names: readonly string[]) =>
     `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:a="a" xmlns:r="${OFFICE}">${names

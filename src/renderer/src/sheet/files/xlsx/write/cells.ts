@@ -1,6 +1,6 @@
 // A sheet's rows and columns with their cells.
 
-import { escapeXml } from '../../../../office'
+import { escapeXml, signedAddress } from '../../../../office'
 import { cellName } from '../../../model/address'
 import { sameValue } from '../../../model/plain'
 import {
@@ -115,6 +115,8 @@ export function cellXml(
     const [type, result] = resultOf(value)
     return `${head}${type}>${formulaXml}${result}</c>`
   }
+  const picture = cell.pic && context.cellPictures?.get(signedAddress(cell.pic))
+  if (picture) return `${head} t="e" vm="${picture}"><v>#VALUE!</v></c>`
   if (value === null) return s ? `${head}/>` : ''
   if (typeof value === 'string') {
     if (value.length > LONGEST_TEXT) context.lost.add(LOSSES.longTexts)

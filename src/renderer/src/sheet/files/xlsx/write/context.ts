@@ -30,6 +30,8 @@ export interface BookContext {
   formulas: FormulaWriter
   /** The parts of the pictures that are in the package, by their data addresses. */
   media: Map<string, string>
+  /** The numbers of the pictures that a file has in its cells, by their signs. All others stand over their cells. */
+  cellPictures?: ReadonlyMap<string, string>
   /** The parts of the charts that are in the package. */
   charts: string[]
   /** A sheet's name in the file. */
