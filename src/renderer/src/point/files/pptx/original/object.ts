@@ -1,6 +1,6 @@
 // One object of a slide with what was changed of it: its words, its frame, its paint and its name. All else stays.
 import { type Edit, edited, escapeXml, isSameRecord, type Span, type XmlElement } from '../../../../office'
-import { type Box, PX_PER_POINT, type RichText, type SlideElement } from '../../../model'
+import { type Box, inkOn, PX_PER_POINT, type RichText, type SlideElement } from '../../../model'
 import { all, attr, child, num } from '../read/nodes'
 import { identityOf, paintOf } from '../read/objectProps'
 import { PER_DEGREE } from '../units'
@@ -69,6 +69,7 @@ export function objectEdits(
   const left = new Set(fields)
   const take = (names: readonly string[]) => names.filter(name => left.delete(name)).length > 0
   const edits: (Edit[] | undefined)[] = []
+  const { was, is } = changed
   let growth = 1
   try {
     if (object.local === 'graphicFrame' && take(['table'])) {
@@ -77,7 +78,6 @@ export function objectEdits(
       edits.push(cells?.edits)
     }
     if (object.local === 'graphicFrame' && left.has('drawing')) {
-      const { was, is } = changed
       changeChart(object, scene.parts, was.drawing ?? '{}', is.drawing ?? '{}')
       take(['drawing', 'src'])
       if (Math.abs(was.h - is.h) < 1) take(['h']) // the new picture has whole pixels
@@ -104,7 +104,8 @@ export function objectEdits(
       )
       edits.push([])
     }
-    if (object.local === 'sp' && take(WORDS)) edits.push(textEdits(scene, object, changed))
+    const hasOtherInk = !!was.text && !!is.text && !is.color && inkOf(scene, was) !== inkOf(scene, is)
+    if (object.local === 'sp' && (take(WORDS) || hasOtherInk)) edits.push(textEdits(scene, object, changed))
     const frame = take([...FRAME]) ? frameEdits(scene, path, changed.was, changed.is, growth) : []
     const turned = take(TURNS) ? turnEdits(scene, path, changed) : []
     edits.push(frame, turned)
@@ -166,6 +167,12 @@ function lettersEdits(body: XmlElement, was: Letters, is: Letters, { source, spa
   )
 }
 
+/** Words on a shape are dark or light by its colour here, and by nothing in a file. */
+function inkOf({ context: { file } }: Scene, { kind, fill }: Partial<SlideElement>): string | undefined {
+  if (kind !== 'shape') return undefined
+  return fill === 'none' ? file.theme.text : inkOn(fill ?? file.theme.accent)
+}
+
 function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
   if (!was.text || !is.text) throw new Unpatchable('no words')
   const { file, colorNames } = scene.context
@@ -174,7 +181,8 @@ function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
   const boxOf = ({ text, size, bold, align, ...el }: SlideElement): BoxWords => {
     const isTitle = el.ph === 'title'
     const follows = file.hasTheme && el.kind === 'text'
-    const color = el.color ?? (follows ? named(isTitle ? file.theme.title : file.theme.text) : undefined)
+    const own = inkOf(scene, el)
+    const color = el.color ?? (follows ? named(isTitle ? file.theme.title : file.theme.text) : own)
     const font = el.font ?? (follows ? (isTitle ? '+mj' : '+mn') : undefined)
     const letters: Letters = { size: size && size / scale, color, font, bold }
     return { text: text!, letters, align, dir: el.dir }

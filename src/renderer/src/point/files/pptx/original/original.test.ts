@@ -141,6 +141,15 @@ test.each<[string, (deck: Deck, first: SlideData, second: SlideData) => unknown,
     SECOND.replace('<a:r><a:rPr/><a:t>Other', '<a:pPr algn="l" rtl="1"/><a:r><a:rPr/><a:t>سعر (SAR).'),
   ],
   [
+    'the colour of a shape, with that of its words',
+    (deck, first) => deck.updateEl(first.id, elOf(first, 'Oval').id, { fill: '#ffffcc', color: undefined }),
+    FIRST.replace('C00000', 'FFFFCC').replace(
+      '<a:rPr/><a:t>Oval',
+      `<a:rPr>${solid('2B2F36')}</a:rPr><a:t>Oval`,
+    ),
+    SECOND,
+  ],
+  [
     'the colour of an outline',
     (deck, first) => deck.updateEl(first.id, elOf(first, 'Oval').id, { line: '#445566' }),
     FIRST.replace('112233', '445566'),
