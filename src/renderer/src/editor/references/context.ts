@@ -6,6 +6,7 @@ import { pageAt, pagesOf } from '../positions/pages'
 import type { DocumentJson, NodeJson } from '../schema'
 import { type CitationStyleId, citeText, isNumeric, styleNamed } from './model/citationStyles'
 import { sourceNumber } from './model/cited'
+import { inOneCitation, worksOf } from './model/citedTogether'
 import { cleanNotes, collectNotes, formatNumber } from './model/notes'
 import type { CitationSource } from './model/sources'
 import { readSources, writeSource } from './sourceStore'
@@ -88,13 +89,16 @@ export function citationNumber(editor: Editor, tag: string): number {
 
 export function citationText(editor: Editor, attrs: Record<string, any>): string {
   const style = citationStyleOf(editor)
-  const source = sourcesOf(editor).find(({ tag }) => tag === attrs.tag)
-  return citeText(style, source, citationNumber(editor, attrs.tag), {
-    pages: String(attrs.pages ?? ''),
-    noAuthor: Boolean(attrs.noAuthor),
-    noYear: Boolean(attrs.noYear),
-    lead: String(attrs.lead ?? ''),
-  })
+  const sources = sourcesOf(editor)
+  const texts = worksOf(attrs).map(work =>
+    citeText(
+      style,
+      sources.find(({ tag }) => tag === work.tag),
+      citationNumber(editor, work.tag),
+      work,
+    ),
+  )
+  return String(attrs.lead ?? '') + inOneCitation(texts)
 }
 
 /** A copy for saving, in which every note, citation and number also holds what it shows now. */

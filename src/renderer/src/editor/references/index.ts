@@ -18,6 +18,7 @@ export {
 export * from './model/bibtex'
 export * from './model/citationStyles'
 export { citedTags, namedTags } from './model/cited'
+export { withTags, worksOf } from './model/citedTogether'
 export { mapNodes, sourceImport } from './model/foreignSources'
 export { withFreshIds } from './model/freshIds'
 export * from './model/notes'

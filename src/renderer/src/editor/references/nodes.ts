@@ -6,6 +6,7 @@ import { liveView } from '../insert/liveView'
 import { Citation, NoteRef, objectMarks, SeqField } from '../schema'
 import { citationNumber, citationStyleOf, citationText, noteLabels, sourcesOf } from './context'
 import { followNumbers } from './generate'
+import { worksOf } from './model/citedTogether'
 import { numberFields, seqNumber } from './model/sequences'
 import { openNoteEvent } from './noteRow'
 
@@ -86,7 +87,8 @@ export const LiveCitation = Citation.extend({
       let madeFor: unknown[] = []
       const view = liveView(editor, '', () => {
         // Asked after every key, and a thesis has hundreds.
-        const inputs = [citationStyleOf(editor), sourcesOf(editor), citationNumber(editor, node.attrs.tag)]
+        const numbers = worksOf(node.attrs).map(({ tag }) => citationNumber(editor, tag))
+        const inputs = [citationStyleOf(editor), sourcesOf(editor), numbers.join()]
         if (inputs.some((input, i) => input !== madeFor[i]))
           text = citationText(editor, { ...node.attrs, lead: '' })
         madeFor = inputs

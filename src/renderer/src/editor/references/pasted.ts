@@ -3,6 +3,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Slice } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
 import { addSources, sourcesOf } from './context'
+import { withTags } from './model/citedTogether'
 import { mapNodes, sourceImport } from './model/foreignSources'
 import { withFreshIds, withoutKnownPlaces } from './model/freshIds'
 import { cleanSources } from './model/sources'
@@ -11,7 +12,9 @@ import { cleanSources } from './model/sources'
 export function withSources(editor: Editor, slice: Slice): string {
   const content = slice.toJSON()
   const plain = JSON.stringify(content).replaceAll('\\', '') // notes are texts within the text
-  const sources = sourcesOf(editor).filter(({ tag }) => plain.includes(`"tag":"${tag}"`))
+  const isCited = (tag: string) =>
+    plain.includes(`"tag":"${tag}"`) || new RegExp(`"others":"(?:[^}]*\\s)?${tag}[\\s"]`).test(plain)
+  const sources = sourcesOf(editor).filter(({ tag }) => isCited(tag))
   return JSON.stringify(sources.length ? { ...content, sources } : content)
 }
 
@@ -22,7 +25,7 @@ function fitSources(editor: Editor, json: string): { json: string; onPasted?: ()
     const { sources, content, ...slice } = JSON.parse(json)
     const { added, tagHere } = sourceImport(sourcesOf(editor), cleanSources(sources))
     const fitted = mapNodes(content, node =>
-      node.type === 'citation' ? { ...node, attrs: { ...node.attrs, tag: tagHere(node.attrs?.tag) } } : node,
+      node.type === 'citation' ? { ...node, attrs: withTags(node.attrs ?? {}, tagHere) } : node,
     )
     return { json: JSON.stringify({ ...slice, content: fitted }), onPasted: () => addSources(editor, added) }
   } catch {

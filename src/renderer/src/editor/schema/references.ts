@@ -30,6 +30,7 @@ export const Citation = Node.create({
       pages: text('data-pages', ''),
       noAuthor: flag('data-no-author'),
       noYear: flag('data-no-year'),
+      others: text('data-others', ''), // works that a field of a Word file names with it, in its codes
       lead: text('data-lead', ''), // the blank that other programs put into the field, before its words
     }),
   parseHTML: () => [{ tag: 'span[data-citation]' }],

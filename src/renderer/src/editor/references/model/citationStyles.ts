@@ -49,7 +49,6 @@ export interface CiteOptions {
   pages?: string
   noAuthor?: boolean
   noYear?: boolean
-  lead?: string
 }
 
 export interface EntryRun {
@@ -101,18 +100,11 @@ export function authorPart(source: CitationSource, style: string): string {
   return namesJoined(source, names, style === 'apa' || style === 'harvard' ? ' & ' : ' and ')
 }
 
-export const citeText = (
+export function citeText(
   style: string,
   source: CitationSource | null | undefined,
   number: number,
   options: CiteOptions = {},
-): string => (options.lead ?? '') + citedWords(style, source, number, options)
-
-function citedWords(
-  style: string,
-  source: CitationSource | null | undefined,
-  number: number,
-  options: CiteOptions,
 ): string {
   if (!source) return tr('(مصدر غير موجود)')
   const pages = options.pages ?? ''

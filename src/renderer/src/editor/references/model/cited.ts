@@ -3,6 +3,7 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { placesOf } from '../../positions/objectPositions'
 import { isDeleted } from '../../schema'
+import { worksOf } from './citedTogether'
 
 interface Cited {
   tags: readonly string[]
@@ -17,9 +18,10 @@ function citedIn(doc: PmNode): Cited {
     const tags = new Set<string>()
     const struck = new Map<string, number>()
     for (const { node } of placesOf(doc, 'citation')) {
-      const { tag } = node.attrs
-      if (!isDeleted(node)) tags.add(tag)
-      else if (!struck.has(tag)) struck.set(tag, tags.size + 1)
+      for (const { tag } of worksOf(node.attrs)) {
+        if (!isDeleted(node)) tags.add(tag)
+        else if (!struck.has(tag)) struck.set(tag, tags.size + 1)
+      }
     }
     const numbers = new Map(struck)
     for (const [index, tag] of [...tags].entries()) numbers.set(tag, index + 1)

@@ -4,6 +4,7 @@ import { tr } from '../../../i18n'
 import { isDeleted, isHiddenBookmark, type NodeJson } from '../../schema'
 import { authoritiesRows } from './authorityRows'
 import { bibliographyEntry, citeText, orderSources } from './citationStyles'
+import { inOneCitation, worksOf } from './citedTogether'
 import { indexRows } from './indexRows'
 import { seqNumber } from './sequences'
 import {
@@ -59,8 +60,11 @@ function captionText({ doc, style, sources, cited }: TableInput, caption: PmNode
     if (type.name === 'seqField') text += seqNumber(doc, pos + 1 + offset, attrs.label, attrs.format)
     else if (type.name === 'hardBreak') text += ' '
     else if (type.name === 'citation') {
-      const source = sources.find(({ tag }) => tag === attrs.tag)
-      text += citeText(style, source, cited.indexOf(attrs.tag) + 1, attrs)
+      const texts = worksOf(attrs).map(work => {
+        const source = sources.find(({ tag }) => tag === work.tag)
+        return citeText(style, source, cited.indexOf(work.tag) + 1, work)
+      })
+      text += attrs.lead + inOneCitation(texts)
     } else text += child.text ?? ''
   })
   return text.trim()

@@ -17,6 +17,8 @@ import {
   readSources,
   tagOf,
   updateTables,
+  withTags,
+  worksOf,
   writeSource,
 } from '../../references'
 import { yesNo } from './fields'
@@ -86,7 +88,13 @@ export function saveEdited(editor: Editor, ydoc: Y.Doc, source: CitationSource, 
   edit(editor, () => {
     const { doc, tr } = editor.state
     for (const { node, pos } of placesOf(doc, 'citation'))
-      if (tag !== oldTag && node.attrs.tag === oldTag) tr.setNodeAttribute(pos, 'tag', tag)
+      if (tag !== oldTag && worksOf(node.attrs).some(work => work.tag === oldTag))
+        tr.setNodeMarkup(
+          pos,
+          undefined,
+          withTags(node.attrs, own => (own === oldTag ? tag : own)),
+          node.marks,
+        )
     if (tr.docChanged) {
       editor.view.dispatch(tr)
       if (editor.state.doc === doc) tag = oldTag

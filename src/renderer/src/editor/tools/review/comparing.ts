@@ -2,7 +2,7 @@
 
 import type { Carried } from '../../../office'
 import type { DocLayout } from '../../pageLayout'
-import { type CitationSource, makeTag } from '../../references'
+import { type CitationSource, makeTag, withTags, worksOf } from '../../references'
 import { NO_PROTECTION } from '../../review'
 import type { CommentReply, CommentThread } from '../../review/comments'
 import { combineDocuments, compareDocuments } from '../../review/compare'
@@ -171,7 +171,7 @@ function withOwnTags(side: Side, others: readonly CitationSource[]): Side {
 function retagged(node: NodeJson, tags: ReadonlyMap<string, string>): NodeJson {
   const { type, attrs, content } = node
   const inside = (nodes: NodeJson[]) => nodes.map(child => retagged(child, tags))
-  if (type === 'citation') return { ...node, attrs: { ...attrs, tag: tags.get(attrs?.tag) ?? attrs?.tag } }
+  if (type === 'citation') return { ...node, attrs: withTags(attrs ?? {}, tag => tags.get(tag) ?? tag) }
   if (type === 'noteRef' && [...citedIn(node, new Set())].some(tag => tags.has(tag))) {
     const note = JSON.stringify({ type: 'doc', content: inside(noteOf(attrs?.content)) })
     return { ...node, attrs: { ...attrs, content: note } }
@@ -180,7 +180,7 @@ function retagged(node: NodeJson, tags: ReadonlyMap<string, string>): NodeJson {
 }
 
 function citedIn({ type, attrs, content = [] }: NodeJson, tags: Set<string>): Set<string> {
-  if (type === 'citation') tags.add(attrs?.tag)
+  if (type === 'citation') for (const { tag } of worksOf(attrs ?? {})) tags.add(tag)
   for (const child of type === 'noteRef' ? noteOf(attrs?.content) : content) citedIn(child, tags)
   return tags
 }

@@ -10,7 +10,7 @@ function fieldsIn(node: NodeJson, type: string): NodeJson[] {
 }
 
 const cited = (doc: NodeJson) =>
-  [...new Set(fieldsIn(doc, 'citation').map(({ attrs }) => attrs?.tag))].join('\n')
+  [...new Set(fieldsIn(doc, 'citation').map(({ attrs }) => [attrs?.tag, attrs?.others].join()))].join('\n')
 
 /** Of each note that has a bookmark, by its name. */
 function notesIn(doc: NodeJson): Map<string, string> {
@@ -39,8 +39,8 @@ function notesIn(doc: NodeJson): Map<string, string> {
 function keysOf(doc: NodeJson): Map<NodeJson, string> {
   const keys = new Map<NodeJson, string>()
   for (const node of fieldsIn(doc, 'citation')) {
-    const { cached, tag, pages, noAuthor, noYear, lead } = node.attrs ?? {}
-    const said = [tag, pages, noAuthor, noYear, lead].map(value => value || null)
+    const { cached, tag, pages, noAuthor, noYear, others, lead } = node.attrs ?? {}
+    const said = [tag, pages, noAuthor, noYear, others, lead].map(value => value || null)
     keys.set(node, JSON.stringify([NUMBER.test(String(cached)), ...said]))
   }
   const counts = new Map<string, number>()

@@ -579,6 +579,18 @@ test('a citation whose source the file lost stays as the words it shows, and in 
   expect(xml).toContain(citation)
 })
 
+test('a citation of several works names them all, here and in the file', async () => {
+  const code = 'CITATION Hart20 \\l 1033 \\m Adam21 \\p 5 \\m Lee19'
+  const citation = `<w:fldSimple w:instr="${code}">${words('(Hart, 2020; Adam, 2021, p. 5; Lee)')}</w:fldSimple>`
+  const others = ['Adam21', 'Lee19'].map(tag => `<b:Source><b:Tag>${tag}</b:Tag></b:Source>`).join('')
+  const sources = { ...HART, content: HART.content.replace('</b:Sources>', `${others}$&`) }
+  const file = writeArchive([...partsOf(wordFile(p(words('Palms grow ') + citation))), sources])
+  const [cited] = (await readDocx(file)).content.content[0].content!.slice(1)
+  expect(cited.attrs).toMatchObject({ tag: 'Hart20', pages: '', others: 'Adam21 \\p 5 \\m Lee19' })
+  const { xml } = await changed(file, ({ content }) => content.push(structuredClone(content[0])))
+  expect(xml.match(/CITATION Hart20 [^"]*\\m Adam21 \\p 5 \\m Lee19/g)).toHaveLength(2)
+})
+
 test('a citation keeps the blank that stands in its field, and a source what is not known of it here', async () => {
   const citation = `<w:sdt><w:sdtPr><w:citation/></w:sdtPr><w:sdtContent><w:fldSimple w:instr="CITATION Hart20">${words(' [1]')}</w:fldSimple></w:sdtContent></w:sdt>`
   const own = '<b:Guid>{12}</b:Guid><b:Month>May</b:Month>'

@@ -62,18 +62,17 @@ const FIELD_READERS: Record<string, FieldReader> = {
         }
       : null
   },
-  CITATION: (instruction, tag) =>
-    tag
-      ? {
-          type: 'citation',
-          attrs: {
-            tag,
-            pages: switchValue(instruction, 'p') ?? '',
-            noAuthor: hasSwitch(instruction, 'n'),
-            noYear: hasSwitch(instruction, 'y'),
-          },
-        }
-      : null,
+  CITATION: (instruction, tag) => {
+    const [own, ...others] = instruction.split(/\\m\b/).map(code => code.trim())
+    const attrs = {
+      tag,
+      pages: switchValue(own, 'p') ?? '',
+      noAuthor: hasSwitch(own, 'n'),
+      noYear: hasSwitch(own, 'y'),
+      ...(others.length > 0 && { others: others.join(' \\m ') }),
+    }
+    return tag ? { type: 'citation', attrs } : null
+  },
   XE: (instruction, word) => {
     const quoted = /^XE\s+"((?:\\.|[^"\\])*)"/i.exec(instruction)?.[1]
     // A colon parts the entry from its sub-entry; one with a backslash belongs to the text. LibreOffice always writes one.

@@ -2,6 +2,7 @@
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { controlFromFormField, controlFromWord, controlOf } from '../../../developer/model/wordControls'
 import { switchesIn } from '../../../mailings/model/fieldSwitches'
+import { type CitedWork, worksOf } from '../../../references/model/citedTogether'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { CODE_FONT, hasRtlLetters } from '../../cssTerms'
 import { readEquation } from '../equations'
@@ -410,7 +411,8 @@ class InlineReader {
     if (ASKING.test(code) && !this.reading.asksInMerge()) return null
     const node = fieldNode(code, this.reading.mergeValueNames)
     const { sourceTags } = this.reading
-    if (node?.type === 'citation' && sourceTags && !sourceTags.has(String(node.attrs?.tag))) return null
+    const isUnknown = ({ tag }: CitedWork) => sourceTags?.has(tag) === false
+    if (node?.type === 'citation' && worksOf(node.attrs ?? {}).some(isUnknown)) return null
     return node ?? (this.reading.dialect.keepsFields ? documentField(code) : null)
   }
 

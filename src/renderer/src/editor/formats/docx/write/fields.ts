@@ -115,12 +115,13 @@ const REFERENCES: Record<string, (target: string) => string> = {
 
 /** The codes of the fields whose result is a few words. */
 const INSTRUCTIONS: Record<string, (attrs: Attrs) => string> = {
-  citation: ({ tag, cached, pages, noAuthor, noYear }) =>
+  citation: ({ tag, cached, pages, noAuthor, noYear, others }) =>
     [
       `CITATION ${tag} \\l ${/[\u0600-\u06ff]/.test(String(cached ?? '')) ? 1025 : 1033}`,
       pages && `\\p "${quote(String(pages))}"`,
       noAuthor && '\\n',
       noYear && '\\y',
+      others && `\\m ${others}`,
     ]
       .filter(Boolean)
       .join(' '),
