@@ -63,13 +63,13 @@ const OF_XLSX: OfSheets = [
   ['الجداول (حُفظت خلاياها)', sheet => sheet.peek('tables')?.size],
   ['التصفية', sheet => sheet.field('filter')],
   ['إعداد الصفحة', sheet => sheet.field('page')],
+  ['مربعات الاختيار (حُفظت قيمها)', hasLook('check')],
 ]
 
 const OF_SHEETS: OfSheets = [
   ['خطوط المؤشر', sheet => sheet.peek('sparks')?.size],
   ['جداول PivotTable', sheet => sheet.peek('pivots')?.size],
   ['أداة تقسيم البيانات', hasControls],
-  ['مربعات الاختيار (حُفظت قيمها)', hasLook('check')],
   ['السيناريوهات', sheet => sheet.field('scenarios')?.length],
   ['التصفية المتقدمة', sheet => sheet.field('advFilter')],
   ['طرق عرض الورقة', sheet => sheet.field('sheetViews')?.length],

@@ -268,6 +268,7 @@ describe('XLSX', () => {
       '0,0': { v: 5, s, link: 'https://example.com/?a=1&b', note: 'n' },
       '1,0': { v: ' a\r\n_x0041_\u0001<' },
       '2,0': { v: 'other', link: '../other.xlsx#Two!A1' },
+      '3,0': { v: true, s: { check: true } },
     }
     const page: SheetPageSetup = {
       ...{ orientation: 'landscape', size: 'A3', fitW: 1, margins: 'wide', firstPage: 5, errors: 'na' },

@@ -7,7 +7,7 @@ import { ARGB } from '../../conditional/fileRules'
 import type { BorderLine, CellStyle, Color } from '../../model/records'
 import { builtIn } from '../../model/text/formats'
 import type { ReadColor } from './colors'
-import { first, flag, isOn, numberOf } from './parts'
+import { descendants, first, flag, isOn, numberOf } from './parts'
 
 export interface FileStyles {
   /** Undefined for the default look. Cells with the same look share one record. */
@@ -70,6 +70,7 @@ export function readStyles(styles: XmlElement | undefined, color: ReadColor): Fi
       ...borders[numberOf(xf, 'borderId') ?? 0],
       ...alignmentStyle(first(xf, 'alignment')),
       ...protectionStyle(first(xf, 'protection')),
+      ...(descendants(first(xf, 'extLst'), 'xfComplement').length && { check: true }),
     }
     return { style: Object.keys(style).length ? style : undefined, isDate: holdsDate(fmt) }
   })

@@ -25,6 +25,7 @@ import { readStyles } from '../styles'
 import { DAYS_TO_1904 } from '../values'
 import { WARNINGS } from '../warnings'
 import { CONTENT_TYPES, type ExcelKind, formulasOf, planSheets, TOLD_ROWS } from '../write'
+import { EXPLAINED_BY, explainCheckboxes } from '../write/checkboxes'
 import { partType, SPREADSHEET } from '../write/context'
 import type { PlannedSheet } from '../write/sheet'
 import { StyleWriter } from '../write/styles'
@@ -305,7 +306,11 @@ export class BookPatch {
     const { file, then, now, pack } = this
     const { parts, main } = file
     const styles = madeLooks()?.xml()
-    if (styles && styles !== pack.text(this.stylesPart())) pack.put(this.stylesPart(), styles)
+    if (styles && styles !== pack.text(this.stylesPart())) {
+      pack.put(this.stylesPart(), styles)
+      if (!parts.related(main).some(({ kind }) => EXPLAINED_BY.endsWith(kind)))
+        explainCheckboxes(pack, main, styles)
+    }
     const stringsPart = parts.partOf(main, 'sharedStrings', 'xl/sharedStrings.xml')
     const before = stringsPart ? parts.bytes(stringsPart) : new TextEncoder().encode(NO_STRINGS)
     const after = strings.bytes(before, texts => textsIn(now.sheets, texts))

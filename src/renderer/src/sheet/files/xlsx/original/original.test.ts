@@ -728,6 +728,22 @@ const PICTURE = Uint8Array.from(atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAA
   letter.charCodeAt(0),
 )
 
+test('a checkbox stays one in another look, and a new one is explained where the file has none', async () => {
+  const xfs = (file: SavedFile) =>
+    file.after.text('xl/styles.xml')!.match(/<xf [^>]*>(?:<extLst>.*?<\/extLst>)?/g)!
+  const styles = (ext: string) =>
+    `<styleSheet xmlns="${MAIN}"><fonts><font/></fonts><fills><fill/></fills><borders><border/></borders><cellXfs count="2"><xf/><xf fontId="0">${ext}</xf></cellXfs></styleSheet>`
+  const rows = '<row r="1"><c r="A1" s="1" t="b"><v>1</v></c></row>'
+  const [own, plain] = ['<extLst><ext uri="x"><p:xfComplement xmlns:p="p" i="3"/></ext></extLst>', ''].map(
+    ext => fileOf({ rows, more: { 'xl/styles.xml': styles(ext) } }),
+  )
+  const bold = await savedAfter(own, set('A1', { v: true, s: { b: true, check: true } }))
+  expect(xfs(bold).at(-1)).toContain('xfComplement i="3"')
+  const made = await savedAfter(plain, set('A1', { v: true, s: { check: true } }))
+  expect(xfs(made).at(-1)).toContain('xfComplement i="0"')
+  expect(made.after.names).toContain('xl/featurePropertyBag/featurePropertyBag.xml')
+})
+
 test('pictures in cells go with their cells, and new ones stand over theirs', async () => {
   const rich = (name: string, target: string) =>
     `<Relationship Id="${name}" Type="http://schemas.microsoft.com/office/2022/10/relationships/${name}" Target="richData/${target}.xml"/>`

@@ -16,9 +16,10 @@ import type { FileLook } from '../../../conditional/fileRules'
 import { sameValue } from '../../../model/plain'
 import type { CellStyle } from '../../../model/records'
 import type { ReadColor } from '../colors'
-import { first, numberOf } from '../parts'
+import { descendants, first, numberOf } from '../parts'
 import type { FileStyles } from '../styles'
 import { OWN_STYLE } from '../tables'
+import { checkboxXml } from '../write/checkboxes'
 import type { Looks } from '../write/context'
 import {
   alignmentXml,
@@ -189,7 +190,10 @@ export class FileLooks implements Looks {
       protection = mixed(first(old, 'protection'), protectionXml(is), PROTECTION, isOther)
       attributes.applyProtection = '1'
     }
-    return this.writer.number('cellXfs', tag('xf', attributes, alignment + protection))
+    const own = attribute(descendants(old, 'xfComplement')[0], 'i')
+    const hasCheckbox = isOther('check') ? is.check : own
+    const rest = hasCheckbox ? checkboxXml(own || undefined) : ''
+    return this.writer.number('cellXfs', tag('xf', attributes, alignment + protection + rest))
   }
 
   private at(list: StyleList, number = 0): XmlElement | undefined {

@@ -12,6 +12,7 @@ import { type BookSnapshot, CellRows } from '../../snapshot'
 import { CarriedParts } from '../carried'
 import { intersectionsOf } from '../names'
 import { WARNINGS } from '../warnings'
+import { explainCheckboxes } from './checkboxes'
 import { type BookContext, type PartWriter, partType, SPREADSHEET } from './context'
 import { FormulaWriter } from './formulas'
 import { textXml } from './notes'
@@ -109,7 +110,9 @@ export function writeXlsx(
   const namespaces = { xmlns: SPREADSHEET, 'xmlns:r': RELATIONSHIP_TYPES }
   writer.addXml(WORKBOOK, tag('workbook', namespaces, elements.join('')), CONTENT_TYPES[kind])
   const texts = strings.all.map(text => `<si>${textXml(text)}</si>`)
-  addPart('styles', 'styles.xml', styles.xml())
+  const looks = styles.xml()
+  addPart('styles', 'styles.xml', looks)
+  explainCheckboxes(writer, WORKBOOK, looks)
   addPart('sharedStrings', 'sharedStrings.xml', tag('sst', { xmlns: SPREADSHEET }, texts.join('')))
   addPart('sheetMetadata', 'metadata.xml', DYNAMIC_ARRAYS)
   const hasShapes = book.sheets.some(({ fileShapes }) => fileShapes?.length)

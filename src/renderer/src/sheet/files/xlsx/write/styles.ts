@@ -7,6 +7,7 @@ import { builtIn } from '../../../model/text/formats'
 import { Numbered, onceForAlike, tag, tagIfAny } from '../../markup'
 import { DEFAULT_FONT, DEFAULT_SIZE, LINES, PATTERNS } from '../styles'
 import { OWN_STYLE } from '../tables'
+import { checkboxXml } from './checkboxes'
 import { SPREADSHEET } from './context'
 
 const FIRST_OWN_FORMAT = 164
@@ -192,7 +193,8 @@ export class StyleWriter {
       applyAlignment: !!alignment,
       applyProtection: !!protection,
     }
-    return tag('xf', { numFmtId, fontId, fillId, borderId, xfId: 0, ...applied }, alignment + protection)
+    const attributes = { numFmtId, fontId, fillId, borderId, xfId: 0, ...applied }
+    return tag('xf', attributes, alignment + protection + (style.check ? checkboxXml() : ''))
   }
 
   /** What is to be written, by the lists that it belongs to. */
