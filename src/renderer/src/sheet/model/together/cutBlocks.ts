@@ -20,7 +20,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
-import { cutsBetween } from './cutRecords'
+import { besideAside, cutsBetween } from './cutRecords'
 import { followAll, type LoggedMove, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
@@ -314,7 +314,7 @@ export function followOthers(
   if (aside.length) undo.followAll([{ blocks: aside }])
   let done = 0
   const followTo = (end: number) => {
-    undo.follow(sheet.id, shortened(moves.slice(done, end)))
+    undo.follow(sheet.id, besideAside(shortened(moves.slice(done, end)), aside))
     done = end
   }
   for (const { block, at } of blocks) {

@@ -20,7 +20,8 @@ import { carried } from './carried'
 import { type Overruled, settleCell } from './contested'
 import { bornIn, type Cell, type Copy } from './copies'
 import type { Earlier } from './earlier'
-import { followAll, MERGE, type Move, traceAll } from './moves'
+import { lineIn } from './lines'
+import { followAll, inverse, MERGE, type Move, traceAll } from './moves'
 import { type Writes, writeCells } from './settling'
 import { withMessages } from './threadMerging'
 
@@ -41,11 +42,13 @@ export function cutCells(
   return places
 }
 
-interface CutRecord {
-  /** Its row in this device's copy, and the columns that went. */
-  row: number
-  left: number
-  right: number
+/** A record, or a column of the list. */
+interface CutLine {
+  axis: Axis
+  /** Its row or column in this device's copy, and the first and the last of its cells that went. */
+  line: number
+  first: number
+  last: number
   /** One of its cells in both copies. */
   here: CellKey
   there: CellKey
@@ -57,81 +60,105 @@ interface Sides {
   theirs: readonly Move[]
 }
 
-const isOfRows = (move: Move) => move.kind === 'order' || move.axis === 'rows'
+export const isOfRows = (move: Move) => move.kind === 'order' || move.axis === 'rows'
 
-export function findCutRecords(
+const across = (axis: Axis): Axis => (axis === 'rows' ? 'cols' : 'rows')
+const lengthOf = (axis: Axis) => (axis === 'rows' ? MAX_COLS : MAX_ROWS)
+const rangeOf = (axis: Axis, line: number, first = 0, last = lengthOf(axis) - 1): CellRange =>
+  axis === 'rows'
+    ? { top: line, bottom: line, left: first, right: last }
+    : { top: first, bottom: last, left: line, right: line }
+
+export function findCutLines(
   cells: ReadonlyMap<CellKey, Cell>,
   cuts: ReadonlyMap<string, CellKey>,
   earlier: Earlier,
   { ours, theirs }: Sides,
-): CutRecord[] {
-  const records = new Map<number, CutRecord>()
+): CutLine[] {
+  const lines = new Map<string, CutLine>()
   /** Rows that this device had put in for what it cut there itself. */
   const own = new Set<number>()
-  /** Rows in which the others have left some cells where they were. */
-  const left = new Set<number>()
+  /** Where the others have left some cells as they were. */
+  const left = { rows: new Set<number>(), cols: new Set<number>() }
   for (const [k, cell] of cells) {
     const by = cuts.has(nameOf(cell)) ? cell : earlier.replacedBy(cell)?.by
     const there = by && cuts.get(nameOf(by))
     const [r, c] = unkey(k)
     if (!there) {
-      if (earlier.isThere(by ?? cell)) left.add(r)
+      if (!earlier.isThere(by ?? cell)) continue
+      left.rows.add(r)
+      left.cols.add(c)
       continue
     }
     const base = traceAll(ours, k)
     const stayed = base === null ? null : followAll(theirs.filter(isOfRows), base)
-    // What went to other columns of its row is found there by the rest of that.
-    if (stayed !== null && unkey(stayed)[0] === unkey(there)[0]) continue
     if (base === null) own.add(r)
-    const known = records.get(r)
-    if (known) Object.assign(known, { left: Math.min(known.left, c), right: Math.max(known.right, c) })
-    else records.set(r, { row: r, left: c, right: c, here: k, there })
+    const isBeside = stayed !== null && unkey(stayed)[0] === unkey(there)[0]
+    const [axis, line, at] = isBeside ? (['cols', c, r] as const) : (['rows', r, c] as const)
+    const known = lines.get(`${axis} ${line}`) ?? { axis, line, first: at, last: at, here: k, there }
+    const [first, last] = [Math.min(known.first, at), Math.max(known.last, at)]
+    lines.set(`${axis} ${line}`, { ...known, first, last })
   }
-  return [...records.values()].flatMap(record => {
-    if (!left.has(record.row)) return { ...record, left: 0, right: MAX_COLS - 1 }
-    // Of a record that went whole, the others have moved a column.
-    return own.has(record.row) ? [] : record
+  return [...lines.values()].flatMap(line => {
+    // Whoever puts the list in order takes no column along that stands aside.
+    if (line.axis === 'cols' && theirs.some(({ kind }) => kind === 'order')) return []
+    if (!left[line.axis].has(line.line)) return { ...line, first: 0, last: lengthOf(line.axis) - 1 }
+    // What went to other columns of its row is found there by the rest of that; of a record that went whole, the others have
+    // moved a column.
+    return line.axis === 'cols' || own.has(line.line) ? [] : line
   })
 }
 
-export class CutRecords {
-  readonly #comments: [i: number, c: number, thread: SheetCommentThread][] = []
+export class CutLines {
+  readonly #comments: [i: number, k: CellKey, thread: SheetCommentThread][] = []
   /** What stood in cells before this device wrote there, by their births. */
   readonly #before = new Map<string, CellRecord | null>()
+  readonly #places: ReadonlyMap<string, number>
   /** How they go aside. */
   readonly aside: readonly MovedBlock[]
 
-  /** `free` is the first row below all that either copy holds. */
+  /** `free` are the first row and column beyond all that either copy holds. */
   constructor(
     private readonly book: Workbook,
     private readonly sheet: Sheet,
-    private readonly records: readonly CutRecord[],
-    free: number,
+    private readonly lines: readonly CutLine[],
+    free: Record<Axis, number>,
   ) {
-    this.aside = records.map(({ row, left, right }, i) => ({
-      ...{ from: sheet.id, to: sheet.id, range: { top: row, bottom: row, left, right } },
-      ...{ rows: free + i - row, cols: 0 },
+    this.#places = new Map(lines.map(({ axis, line }, i) => [`${axis} ${line}`, i]))
+    this.aside = lines.map(({ axis, line, first, last }, i) => ({
+      ...{ from: sheet.id, to: sheet.id, range: rangeOf(axis, line, first, last) },
+      ...{ rows: 0, cols: 0, [axis]: free[axis] + i - line },
     }))
+  }
+
+  /** Where a cell of theirs goes aside. */
+  #asideOf(k: CellKey): { i: number; k: CellKey } | null {
+    for (const axis of ['rows', 'cols'] as const) {
+      const i = this.#places.get(`${axis} ${lineIn(k, axis)}`)
+      const at = lineIn(k, across(axis))
+      if (i === undefined || at < this.lines[i].first || at > this.lines[i].last) continue
+      const [r, c] = unkey(k)
+      return { i, k: key(r + this.aside[i].rows, c + this.aside[i].cols) }
+    }
+    return null
   }
 
   /** Answers the cells whose formulas name one that stands aside now. */
   putAside(cells: Map<CellKey, Cell>, earlier: Earlier): Set<Cell> {
-    const { book, sheet, records, aside } = this
+    const { book, sheet, aside } = this
     const renamed = new Set<Cell>()
-    const rows = new Map(records.map(({ row }, i) => [row, i]))
     for (const [k, cell] of [...cells]) {
       const record = withBlocks(book, aside, sheet.id, k, cell.record)
       if (record !== cell.record) {
         cell.record = record
         renamed.add(cell)
       }
-      const [r, c] = unkey(k)
-      const i = rows.get(r)
-      if (i === undefined || c < records[i].left || c > records[i].right) continue
+      const place = this.#asideOf(k)
+      if (!place) continue
       const replaced = earlier.replacedBy(cell)
       if (replaced) this.#before.set(nameOf(cell), replaced.before)
       cells.delete(k)
-      cells.set(key(r + aside[i].rows, c), cell)
+      cells.set(place.k, cell)
     }
     book.undo.followAll([{ blocks: aside }])
     return renamed
@@ -139,14 +166,12 @@ export class CutRecords {
 
   /** Comments of this device go with the others' rows otherwise. */
   takeComments(): void {
-    const { book, sheet, records } = this
-    const rows = new Map(records.map(({ row }, i) => [row, i]))
+    const { book, sheet } = this
     book.ydoc.transact(() => {
       for (const [k, thread] of [...(sheet.peek('comments')?.entries() ?? [])]) {
-        const [r, c] = unkey(k)
-        const i = rows.get(r)
-        if (i === undefined || c < records[i].left || c > records[i].right) continue
-        this.#comments.push([i, c, thread])
+        const place = this.#asideOf(k)
+        if (!place) continue
+        this.#comments.push([place.i, place.k, thread])
         sheet.comments.delete(k)
       }
     }, MERGE)
@@ -157,15 +182,25 @@ export class CutRecords {
    * this device that gave way.
    */
   land(path: readonly Move[], again: readonly Move[], since: readonly Move[]): Overruled[] {
-    const { book, sheet, records } = this
+    const { book, sheet, lines } = this
     const { ydoc } = book
-    const blocks = records.map(({ here, there }, i): MovedBlock => {
-      const [r, c] = unkey(here)
-      const from = followAll([...again, ...since], key(r + this.aside[i].rows, c))!
+    const here = [...again, ...since]
+    const blocks = lines.map(({ axis, line, here: from, there }, i): MovedBlock => {
+      const place = line + this.aside[i][axis]
+      const now = placeAlong(here, axis, place) ?? place
       const to = followAll([...path, ...since], there)
-      const [[top, col], [row, toCol]] = [from, to ?? from].map(unkey)
-      const range = { top, bottom: top, left: 0, right: MAX_COLS - 1 }
-      return { from: sheet.id, to: sheet.id, range, rows: row - top, cols: toCol - col }
+      const next =
+        axis === 'rows'
+          ? to === null
+            ? null
+            : lineIn(to, 'rows')
+          : placeAlong([...path, ...since], axis, lineIn(there, axis))
+      const column = placeAlong(here, 'cols', lineIn(from, 'cols'))
+      const cols = axis === 'rows' && to && column !== null ? lineIn(to, 'cols') - column : 0
+      return {
+        ...{ from: sheet.id, to: sheet.id, range: rangeOf(axis, now) },
+        ...{ rows: 0, cols, [axis]: (next ?? now) - now },
+      }
     })
     const births = new Births(ydoc, sheet.id)
     const lost: Overruled[] = []
@@ -193,9 +228,11 @@ export class CutRecords {
           if (next && next !== record) cells.set(k, next)
         }
       writeCells(book, sheet, writes)
-      for (const [i, c, thread] of this.#comments) {
-        const { range, rows, cols } = blocks[i]
-        const place = key(range.top + rows, c + cols)
+      for (const [i, k, thread] of this.#comments) {
+        const at = followAll(here, k)
+        if (at === null) continue
+        const [r, c] = unkey(at)
+        const place = key(r + blocks[i].rows, c + blocks[i].cols)
         const there = sheet.comments.get(place)
         sheet.comments.set(place, there ? withMessages(thread, there) : thread)
       }
@@ -205,10 +242,48 @@ export class CutRecords {
   }
 }
 
+/**
+ * Of columns that this device has cut out of a list which others have put in order: from the place in the others' copy to that in
+ * its own.
+ */
+export function cutColumns(own: Copy, server: Copy, { ours, theirs }: Sides): Map<number, number> {
+  const places = new Map([...server.cells()].map(([k, cell]) => [nameOf(cell), lineIn(k, 'cols')]))
+  const columns = new Map<number, number>()
+  for (const [k, cell] of own.cells()) {
+    const there = places.get(nameOf(cell))
+    if (there === undefined || columns.has(there)) continue
+    const base = placeAlong(theirs.toReversed().map(inverse), 'cols', there)
+    const here = lineIn(k, 'cols')
+    if (base !== null && placeAlong(ours, 'cols', base) !== here) columns.set(there, here)
+  }
+  return columns
+}
+
+/** Where a row or column goes that lies beyond all lists. */
+export function placeAlong(moves: readonly Move[], axis: Axis, line: number): number | null {
+  const own = moves.filter(move => move.kind === 'shift' && move.axis === axis)
+  const k = followAll(own, axis === 'rows' ? key(line, 0) : key(0, line))
+  return k === null ? null : lineIn(k, axis)
+}
+
 /** How cells went elsewhere beside moves of rows and columns: aside before these, and from there to their places. */
-export type CutMoves = readonly [aside: readonly MovedBlock[], landing: readonly MovedBlock[]]
+export type CutMoves = readonly [aside: readonly CutBlock[], landing: readonly CutBlock[]]
+
+/** Of a row or a column. */
+type CutBlock = MovedBlock & { axis: Axis }
 
 export const NO_CUTS: CutMoves = [[], []]
+
+/** Moves as they are for columns that stand aside: whoever puts the list in order takes these along. */
+export function besideAside(moves: readonly Move[], aside: readonly MovedBlock[]): readonly Move[] {
+  const last = aside.reduce((c, { range, cols }) => (cols ? Math.max(c, range.right + cols) : c), -1)
+  if (last < 0) return moves
+  return moves.map(move =>
+    move.kind === 'order'
+      ? { ...move, range: { ...move.range, right: Math.max(move.range.right, last) } }
+      : move,
+  )
+}
 
 /** What a cell of `on` says after moves and cuts on `sheet`. */
 export function carriedAlong(
@@ -222,8 +297,9 @@ export function carriedAlong(
 ): CellRecord | null {
   if (!record?.f || !aside.length) return carried(record, moves, sheet, on, k)
   const from = placeIn(aside, on.id, k)?.k ?? k
-  const now = carried(withBlocks(book, aside, on.id, k, record), moves, sheet, on, from)
-  return withBlocks(book, landing, on.id, on === sheet ? followAll(moves, from) : from, now)
+  const path = besideAside(moves, aside)
+  const now = carried(withBlocks(book, aside, on.id, k, record), path, sheet, on, from)
+  return withBlocks(book, landing, on.id, on === sheet ? followAll(path, from) : from, now)
 }
 
 /** A row or column of which cells went, with the first and the last of them, and one cell as it was and is. */
@@ -268,8 +344,8 @@ export function cutsBetween(
   }
   if (!gone.size) return NO_CUTS
   const free = freePlace([before, now], moves)
-  const aside: MovedBlock[] = []
-  const landing: MovedBlock[] = []
+  const aside: CutBlock[] = []
+  const landing: CutBlock[] = []
   for (const { axis, line, first, last, from, to } of gone.values()) {
     const isRow = axis === 'rows'
     const place = free[axis] + aside.length
@@ -284,7 +360,7 @@ export function cutsBetween(
     const [now, next] = [unkey(k)[isRow ? 0 : 1], unkey(to)[isRow ? 0 : 1]]
     const [r, c] = unkey(from)
     const col = isRow ? followAll(along.cols, key(0, c)) : null
-    const both = { from: id, to: id }
+    const both = { axis, from: id, to: id }
     aside.push({
       ...{ ...both, range: block(line, [start, end]) },
       ...{ rows: isRow ? place - r : 0, cols: isRow ? 0 : place - c },
@@ -334,5 +410,5 @@ export function deletedCuts({ ydoc }: Workbook, { id }: Sheet, copy: Copy, other
   return deleted
 }
 
-export const isEmptyRow = (sheet: Sheet, r: number): boolean =>
-  !filledIn(sheet, { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }).length
+export const isEmptyLine = (sheet: Sheet, axis: Axis, line: number): boolean =>
+  !filledIn(sheet, rangeOf(axis, line)).length

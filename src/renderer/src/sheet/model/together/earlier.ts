@@ -2,11 +2,18 @@
 import type * as Y from 'yjs'
 import { unkey } from '../address'
 import type { CellKey, CellRecord } from '../records'
+import { rewriteRefs } from '../references'
 import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
 import type { Birth, BirthSet } from './births'
 import type { Cell, Copy } from './copies'
 import { deletedHere, type GoneCell, goneWith, isOwnContent, isRestyled, replacedBy } from './replaced'
+
+/** The same for a formula that has gone along with cells that it names. */
+const withRefsOf = (record: CellRecord): CellRecord => {
+  const { whole: _, ...rest } = record
+  return record.f ? { ...rest, f: rewriteRefs(record.f, () => '_') } : record
+}
 
 export class Earlier {
   /** `here` holds the cells of this device, and `there` those of the server. */
@@ -89,7 +96,10 @@ export class Earlier {
   private isRestyled({ record, id }: Cell, deleted: (birth: Birth) => CellRecord | undefined): boolean {
     for (const birth of this.server.history(id)) {
       const was = deleted(birth)
-      if (was) return !this.here.has(birth) && !this.there.has(birth) && isRestyled(was, record!)
+      if (was)
+        return (
+          !this.here.has(birth) && !this.there.has(birth) && isRestyled(withRefsOf(was), withRefsOf(record!))
+        )
     }
     return false
   }

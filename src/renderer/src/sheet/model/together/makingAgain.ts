@@ -5,11 +5,12 @@ import { key } from '../address'
 import { followOrder } from '../lists/recordOrder'
 import { shiftLines } from '../positions'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
-import { storedIn } from '../regions'
+import { filledIn, storedIn } from '../regions'
 import { type Axis, moveEntries, placeAfter } from '../shift'
 import { afterMoves } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import { carried, withNames } from './carried'
+import { placeAlong } from './cutRecords'
 import { linesOf, partOf, placed } from './lines'
 import {
   forward,
@@ -17,6 +18,7 @@ import {
   isIdle,
   MERGE,
   type Move,
+  type OrderMove,
   type Owed,
   type ShiftMove,
   touches,
@@ -49,6 +51,7 @@ export function makeAgain(
   ours: readonly Move[],
   theirs: readonly Move[],
   keptOf: (axis: Axis, lines: readonly number[], again: readonly Move[]) => ReadonlySet<number>,
+  cutColumns: ReadonlyMap<number, number>,
 ): MadeAgain {
   let path = withPlaces(emptyApart(sheet, shortened(ours)), earlier)
   const again: Move[] = []
@@ -69,8 +72,25 @@ export function makeAgain(
     const { next } = behind
     if (isIdle(next)) continue
     if (next.kind === 'order') {
-      again.push(next)
-      reorder(book, sheet, next)
+      const isListed = (column: number) => {
+        const then = placeAlong(
+          others
+            .slice(i + 1)
+            .toReversed()
+            .map(inverse),
+          'cols',
+          column,
+        )
+        const { left, right } = (move as OrderMove).range
+        return then !== null && then >= left && then <= right
+      }
+      const columns = [...cutColumns].flatMap(([there, here]) =>
+        isListed(there) ? (placeAlong(again, 'cols', here) ?? []) : [],
+      )
+      for (const order of withColumns(sheet, next, columns)) {
+        again.push(order)
+        reorder(book, sheet, order)
+      }
       continue
     }
     const { axis, count } = next
@@ -101,6 +121,20 @@ export function makeAgain(
     book.ydoc.transact(rename, MERGE)
   }
   return { path, again, shared, met }
+}
+
+/** An order for columns, too, that have left the list: with it where nothing else stands between, or else by themselves. */
+function withColumns(sheet: Sheet, order: OrderMove, columns: readonly number[]): OrderMove[] {
+  const { range } = order
+  const outside = columns.filter(c => c < range.left || c > range.right)
+  if (!outside.length) return [order]
+  const [left, right] = [Math.min(range.left, ...outside), Math.max(range.right, ...outside)]
+  const isFree = (c: number) =>
+    outside.includes(c) || !filledIn(sheet, { ...range, left: c, right: c }).length
+  const between = Array.from({ length: right - left + 1 }, (_, i) => left + i)
+  if (between.every(c => (c >= range.left && c <= range.right) || isFree(c)))
+    return [{ ...order, range: { ...range, left, right } }]
+  return [order, ...outside.map(c => ({ ...order, range: { ...range, left: c, right: c } }))]
 }
 
 /** A cell that came back here with a row or column, and goes with what others have deleted meanwhile. */

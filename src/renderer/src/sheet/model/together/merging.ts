@@ -33,17 +33,20 @@ import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './c
 import { showCovered } from './coveredCells'
 import { followOthers, targetsFirst } from './cutBlocks'
 import {
-  CutRecords,
+  CutLines,
   cutCells,
+  cutColumns,
   cutsBetween,
   deletedCuts,
-  findCutRecords,
+  findCutLines,
   freePlace,
-  isEmptyRow,
+  isEmptyLine,
+  isOfRows,
   NO_CUTS,
 } from './cutRecords'
 import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
+import { lineIn } from './lines'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   followAll,
@@ -282,16 +285,25 @@ const follow = (cells: ReadonlyMap<CellKey, Cell>, moves: readonly Move[]): Map<
     }),
   )
 
-const filledRows = (cells: ReadonlyMap<CellKey, Cell>): Set<number> =>
-  new Set([...cells].flatMap(([k, { record }]) => (record && isFilled(record) ? unkey(k)[0] : [])))
+const AXES = ['rows', 'cols'] as const
 
-/** Where those of the rows stand by now that came in with the moves of one side, and were none that came back. */
-const newRows = (rows: ReadonlySet<number>, moves: readonly Move[], path: readonly Move[]): number[] =>
-  [...rows].flatMap(r => {
-    const came = traced(moves, key(r, 0))
-    const isNew = 'by' in came && came.by.kind === 'shift' && came.by.axis === 'rows' && !came.by.deletion
-    const now = isNew ? followAll(path, key(r, 0)) : null
-    return now === null ? [] : unkey(now)[0]
+const filledLines = (cells: ReadonlyMap<CellKey, Cell>, axis: Axis): Set<number> =>
+  new Set([...cells].flatMap(([k, { record }]) => (record && isFilled(record) ? lineIn(k, axis) : [])))
+
+/** Where those rows or columns stand by now that came in with the moves of one side, and were none that came back. */
+const newLines = (
+  cells: Record<Axis, ReadonlySet<number>>,
+  axis: Axis,
+  moves: readonly Move[],
+  path: readonly Move[],
+): number[] =>
+  [...cells[axis]].flatMap(line => {
+    const k = axis === 'rows' ? key(line, 0) : key(0, line)
+    const own = (all: readonly Move[]) => all.filter(move => isOfRows(move) === (axis === 'rows'))
+    const came = traced(own(moves), k)
+    const isNew = 'by' in came && came.by.kind === 'shift' && came.by.axis === axis && !came.by.deletion
+    const now = isNew ? followAll(own(path), k) : null
+    return now === null ? [] : lineIn(now, axis)
   })
 
 class Merge {
@@ -384,7 +396,10 @@ class Merge {
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
     const isGone = (cell: Cell) => !born.has(cell) && emptied.hasDropped(cell)
     if (!isWritten && ![...cells.values()].some(isGone)) return
-    const [ownRows, serverRows] = [ownCells, serverCells].map(filledRows)
+    const [ownLines, serverLines] = [ownCells, serverCells].map(cells => ({
+      rows: filledLines(cells, 'rows'),
+      cols: filledLines(cells, 'cols'),
+    }))
     const renamed = isMoved ? nameReturned(ownCells, serverCells) : new Set<Cell>()
     for (const cell of cut?.putAside(ownCells, earlier) ?? []) renamed.add(cell)
     otherSheets.followBlocks(cut?.aside ?? [])
@@ -395,9 +410,20 @@ class Merge {
       cut?.takeComments()
       const orphaned: Content[] = []
       const keptOf = keptLines(sheet, ownCells, this.dropped, earlier, own => orphaned.push(...own))
+      const hasOrder = theirs?.some(({ kind }) => kind === 'order')
+      const columns =
+        ours && hasOrder && this.hasCut ? cutColumns(own, server, { ours, theirs: theirs! }) : new Map()
       const made: MadeAgain =
         ours && theirs
-          ? makeAgain(book, sheet, server.moves.slice(0, -theirs.length || undefined), ours, theirs, keptOf)
+          ? makeAgain(
+              book,
+              sheet,
+              server.moves.slice(0, -theirs.length || undefined),
+              ours,
+              theirs,
+              keptOf,
+              columns,
+            )
           : { path: null, again: [], shared: new Map(), met: new Map() }
       this.seen.push(...made.again)
       if (made.path && this.hasCut)
@@ -426,10 +452,11 @@ class Merge {
         const since = this.seen.slice(made.again.length)
         const lost = cut?.land(made.path, made.again, since) ?? []
         this.overruled = [...this.overruled, ...lost]
-        this.dropLeftRows([
-          ...newRows(ownRows, ours, this.seen),
-          ...newRows(serverRows, theirs, [...made.path, ...since]),
-        ])
+        for (const axis of AXES)
+          this.dropLeft(axis, [
+            ...newLines(ownLines, axis, ours, this.seen),
+            ...newLines(serverLines, axis, theirs, [...made.path, ...this.seen.slice(made.again.length)]),
+          ])
       }
       if (orphaned.length) this.tellGone(orphaned, ownCells)
     } else {
@@ -459,28 +486,30 @@ class Merge {
   }
 
   /** Records that others have cut and pasted into other rows: both copies call their cells by what they were. */
-  private findCut(ours: readonly Move[], theirs: readonly Move[]): CutRecords | null {
+  private findCut(ours: readonly Move[], theirs: readonly Move[]): CutLines | null {
     const { book, sheet, own, server } = this
     const { ydoc } = book
     const cuts = cutCells(book, sheet, server, own.hasHeard)
     if (!cuts.size) return null
     const [ownCells, serverCells] = [own.cells(), server.cells()]
     const earlier = new Earlier(ydoc, server, bornIn(ownCells), bornIn(serverCells))
-    const records = findCutRecords(ownCells, cuts, earlier, { ours, theirs })
-    const rows = new Set(records.map(({ there }) => unkey(there)[0]))
-    const gone = new Map([...serverCells].filter(([k]) => rows.has(unkey(k)[0])))
+    const records = findCutLines(ownCells, cuts, earlier, { ours, theirs })
+    const lines = new Set(records.map(({ axis, there }) => `${axis} ${lineIn(there, axis)}`))
+    const gone = new Map(
+      [...serverCells].filter(([k]) => AXES.some(axis => lines.has(`${axis} ${lineIn(k, axis)}`))),
+    )
     nameBeforeCuts(ydoc, sheet.id, gone, own)
     return records.length
-      ? new CutRecords(book, sheet, records, freePlace([ownCells, serverCells], theirs).rows)
+      ? new CutLines(book, sheet, records, freePlace([ownCells, serverCells], theirs))
       : null
   }
 
-  /** Rows that one side had put in for records which the other has moved elsewhere or deleted at the same time. */
-  private dropLeftRows(rows: readonly number[]): void {
+  /** Rows or columns that one side had put in for cells which the other has moved elsewhere or deleted at the same time. */
+  private dropLeft(axis: Axis, lines: readonly number[]): void {
     const { book, sheet, seen } = this
-    const empty = [...new Set(rows)].filter(r => isEmptyRow(sheet, r)).sort((a, b) => a - b)
+    const empty = [...new Set(lines)].filter(line => isEmptyLine(sheet, axis, line)).sort((a, b) => a - b)
     if (!empty.length) return
-    const deletion = scattered('rows', empty, -1)
+    const deletion = scattered(axis, empty, -1)
     book.ydoc.transact(() => shiftLines(book, sheet, deletion), MERGE)
     seen.push({ kind: 'shift', ...deletion })
   }

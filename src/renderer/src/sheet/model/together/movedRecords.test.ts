@@ -313,6 +313,47 @@ test.each([null, 0, 1])('formulas that are typed while their article is moved na
 })
 
 test.each([null, 0, 1])(
+  'records that one adds, sorts or deletes are whole though another moves a column (away: %s)',
+  away => {
+    const add: Act = book => {
+      insert(2)(book)
+      put(book, book.sheets()[0], [['new', 'new name', 5, '=B3']], 2)
+    }
+    for (const client of [1, 9])
+      for (const [work, count] of [
+        [[add], 11],
+        [MOVES.sorts, 10],
+        [[add, ...MOVES.sorts], 11],
+        [[remove(2)], 9],
+      ] as const) {
+        const devices = openTwo(client)
+        const [{ book: mover }, { book: other }] = devices
+        const line = new Line(devices, () => 0)
+        const told: unknown[] = []
+        for (const { book } of devices) book.onOverruled = cells => told.push(cells)
+        if (away !== null) line.disconnect(devices[away])
+        for (const each of work) step(other, each)
+        for (const each of MOVES['cuts its codes into a new column']) step(mover, each)
+        if (away !== null) line.reconnect(devices[away])
+        line.settle()
+        for (const { book } of devices) {
+          const list = typedIn(book.sheets()[0])
+          const column = (title: string) => list[0].indexOf(title)
+          expect([list.length, told]).toEqual([count, []])
+          for (const cells of list.slice(1)) {
+            const [code, ...rest] = ['code', 'name', 'cost'].map(title => cells[column(title)])
+            const i = code === 'X' ? 1 : Number(String(code).slice(5))
+            const expected = [`name ${(i * 5) % 9}`, i === 1 ? 12 : 20 + i]
+            expect([code, ...rest]).toEqual([code, ...(code === 'new' ? ['new name', 5] : expected)])
+          }
+          const r = list.findIndex(cells => cells.includes('new'))
+          if (r > 0) expect(list[r][column('stock')]).toBe(`=${cellName(r, column('name'))}`)
+        }
+      }
+  },
+)
+
+test.each([null, 0, 1])(
   'a record that two cut out of the list stands once, with the colour that one gave it (away: %s)',
   away => {
     for (const rows of [[20], [20, 20], [20, 26]]) {

@@ -12,7 +12,7 @@ import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
 import type { Cell } from './copies'
-import { type CutMoves, carriedAlong } from './cutRecords'
+import { besideAside, type CutMoves, carriedAlong } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { MadeAgain } from './makingAgain'
 import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
@@ -163,7 +163,7 @@ class Plan {
     const { isOwnStanding, earlier, emptied, cuts } = this.news
     const replaced = isOwnStanding ? null : earlier.replacedBy(cell)
     const before = replaced && emptied.get(nameOf(replaced.by))
-    const to = before ?? this.#goes(k) ?? this.#stoodAt(cell)
+    const to = before ?? this.#withColumn(k) ?? this.#goes(k) ?? this.#stoodAt(cell)
     const path = this.#pathOf(k)
     const isCut = !!placeIn(cuts[0], this.sheet.id, k)
     const hasMovedAway = !isCut && cell.record?.f && to !== null && followAll(path, k) === null
@@ -197,6 +197,16 @@ class Plan {
       if (place) return followAll(made.again, place)
     }
     return null
+  }
+
+  /** Where its column went, if somebody has cut and pasted that. */
+  #withColumn(k: CellKey): CellKey | null {
+    const { cuts, made } = this.news
+    const [aside, landing] = cuts.map(blocks => blocks.filter(({ axis }) => axis === 'cols'))
+    const { id } = this.sheet
+    const from = placeIn(aside, id, k)
+    const there = from && followAll(besideAside(made.path ?? [], aside), from.k)
+    return there && (placeIn(landing, id, there)?.k ?? there)
   }
 
   /** Inserted and deleted rows leave each record whole, so it tells more than the moves; sorted ones may not. */
