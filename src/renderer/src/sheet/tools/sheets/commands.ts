@@ -22,7 +22,10 @@ export const visibleSheets = (book: Workbook): Sheet[] =>
   book.sheets().filter(sheet => !sheet.field('hidden'))
 
 /** The next sheet in the strip of tabs, or with -1 the one before. */
-export function sheetBeside({ book, sheet }: SheetController, by: 1 | -1): Sheet | undefined {
+export function sheetBeside(
+  { book, sheet }: Pick<SheetController, 'book' | 'sheet'>,
+  by: 1 | -1,
+): Sheet | undefined {
   const visible = visibleSheets(book)
   return visible[visible.indexOf(sheet) + by]
 }

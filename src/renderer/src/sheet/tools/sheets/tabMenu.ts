@@ -3,7 +3,7 @@
 import { english, isolate, trWith } from '../../../i18n'
 import type { SheetController, SheetMenuItem } from '../../commands'
 import type { Sheet } from '../../model/workbook'
-import { placeOf } from './commands'
+import { placeOf, sheetBeside } from './commands'
 
 const COLORS = [
   { label: 'لون أخضر', color: '#107c41' },
@@ -15,11 +15,14 @@ const COLORS = [
 ]
 
 /** The strip runs as the page does. */
-const RIGHT = english ? 1 : -1
+const [LEFT, RIGHT] = english ? ([-1, 1] as const) : ([1, -1] as const)
 
 export function tabItems({ cmd, book }: SheetController, sheet: Sheet): SheetMenuItem[] {
   const { id } = sheet
-  const move = (by: number) => cmd.moveSheet(id, placeOf(book, id) + by)
+  const move = (by: 1 | -1) => {
+    const next = sheetBeside({ book, sheet }, by)
+    if (next) cmd.moveSheet(id, placeOf(book, next.id))
+  }
   const hidden = book.sheets().filter(each => each.field('hidden'))
   return [
     { label: 'إدراج ورقة', run: () => cmd.addSheet() },
@@ -27,7 +30,7 @@ export function tabItems({ cmd, book }: SheetController, sheet: Sheet): SheetMen
     { label: 'إعادة تسمية', run: () => cmd.startRenaming(id) },
     { label: 'نسخ الورقة', run: () => cmd.duplicateSheet(id) },
     { label: 'نقل لليمين', run: () => move(RIGHT) },
-    { label: 'نقل لليسار', run: () => move(-RIGHT) },
+    { label: 'نقل لليسار', run: () => move(LEFT) },
     'separator',
     ...COLORS.map(item => ({ ...item, run: () => cmd.colorSheet(id, item.color) })),
     { label: 'بلا لون', run: () => cmd.colorSheet(id, null) },
