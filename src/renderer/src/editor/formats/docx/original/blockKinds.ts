@@ -189,9 +189,23 @@ function control({ unit, lines, now }: ChangedBlock, { comparison, sources, hold
   return [withoutBinding(withReplaced(unit.elements[0], new Map([[inner, changed]])))]
 }
 
+/** Its first letter gets a paragraph of its own. */
+function withNewCap(block: ChangedBlock, tools: BlockTools): XmlElement[] {
+  const [{ node, ...line }, ...others] = block.now
+  const { dropCap: _dropCap, dropLines: _dropLines, ...attrs } = node.attrs ?? {}
+  const plain = (content: NodeJson[] = []) =>
+    paragraph({ ...block, now: [{ ...line, node: { ...node, attrs, content } }, ...others] }, tools)
+  const letters = node.content?.find(({ type }) => type !== 'bookmark')
+  const first = { ...node, content: letters ? [letters] : [] }
+  const [cap] = tools.own.write([first], { ...tools.scope, comments: undefined, isInner: block.isInner })
+  if (!child(child(cap, 'pPr'), 'framePr')) return plain(node.content) // it begins with no letter
+  return [cap, ...plain(divided(node.content ?? [], textIn(cap).length)[1])]
+}
+
 /** With the boxes that stand in it. */
 function paragraph(block: ChangedBlock, tools: BlockTools): XmlElement[] {
   const { unit, lines, now, isInner } = block
+  if (now[0].node.attrs?.dropCap) return withNewCap(block, tools)
   const [element] = unit.elements
   const text = now.filter(({ node }) => node.type !== GONE).map(asInFile)
   const source = { unit, paragraph: element, nodes: lines.map(asInFile), isInner }

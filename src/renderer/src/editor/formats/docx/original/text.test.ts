@@ -579,6 +579,19 @@ test('a citation whose source the file lost stays as the words it shows, and in 
   expect(xml).toContain(citation)
 })
 
+test('a large first letter is put into the file, beside all else of its line', async () => {
+  const line = p(words('Palms grow ') + words('slowly', '<w:kern w:val="28"/>'), '<w:spacing w:after="77"/>')
+  const { bytes, xml } = await changed(wordFile(line, CLAUSE), ({ content: [first] }) => {
+    first.attrs = { ...first.attrs, dropCap: 'drop', dropLines: 3 }
+  })
+  expect(xml).toMatch(
+    /<w:framePr w:dropCap="drop".*>P<.*<w:spacing w:after="77"\/>.*>alms.*<w:kern w:val="28"\/>/,
+  )
+  const [again] = (await readDocx(bytes)).content.content
+  expect(again.attrs).toMatchObject({ dropCap: 'drop', dropLines: 3 })
+  expect(textOf(again)).toBe('Palms grow slowly')
+})
+
 test('a citation of several works names them all, here and in the file', async () => {
   const code = 'CITATION Hart20 \\l 1033 \\m Adam21 \\p 5 \\m Lee19'
   const citation = `<w:fldSimple w:instr="${code}">${words('(Hart, 2020; Adam, 2021, p. 5; Lee)')}</w:fldSimple>`
