@@ -13,6 +13,9 @@ const EDGE = 5 // px around a shape that is drawn as a picture here: that of its
 const isSeen = (el: SlideElement) =>
   el.kind !== 'text' || el.ph || el.field || el.fill || el.line || plainText(el.text).trim()
 
+/** A text that gets a fill is a rectangle to the reader, unless its file calls it a text box. */
+const kindOf = ({ kind, shape }: SlideElement) => (kind === 'shape' && shape === 'rect' ? 'text' : kind)
+
 const wordsOf = ({ field, text, table }: SlideElement) =>
   field ? '' : (table?.rows.flat().join('\n') ?? plainText(text)).replace(/\s+/g, ' ').trim()
 
@@ -42,7 +45,7 @@ export function isAlike(
   return (
     a.length === b.length &&
     a.every((el, i) => {
-      const isSame = isNew(b[i]) || (el.kind === b[i].kind && wordsOf(el) === wordsOf(b[i]))
+      const isSame = isNew(b[i]) || (kindOf(el) === kindOf(b[i]) && wordsOf(el) === wordsOf(b[i]))
       return isSame && isNear(el, b[i])
     }) &&
     (one.notes ?? '').trim() === (other.notes ?? '').trim() &&

@@ -180,7 +180,9 @@ function boxes(scene: Scene, { was, is }: Changed): [BoxWords, BoxWords] {
   const named = (color: string) => colorNames[color] ?? color
   const boxOf = ({ text, size, bold, align, ...el }: SlideElement): BoxWords => {
     const isTitle = el.ph === 'title'
-    const follows = file.hasTheme && el.kind === 'text'
+    // The file may give its words another colour than the theme's once their own is gone.
+    const isFreed = !!was.color && !is.color
+    const follows = (file.hasTheme || isFreed) && el.kind === 'text'
     const own = inkOf(scene, el)
     const color = el.color ?? (follows ? named(isTitle ? file.theme.title : file.theme.text) : own)
     const font = el.font ?? (follows ? (isTitle ? '+mj' : '+mn') : undefined)

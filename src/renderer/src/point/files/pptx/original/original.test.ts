@@ -17,7 +17,7 @@ import {
   textOf,
 } from '../../../model'
 import { addLayoutSlide, changeTheme, resizeSlides } from '../../../structure'
-import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, xfrm } from '../../../testing/pptx'
+import { body, FRAME, pptxOf, preset, RECT, run, shape, solid, WORDS, xfrm } from '../../../testing/pptx'
 import { changed } from '../../../testing/saving'
 import { packDeck, unpackDeck } from '../../nativeFormat'
 import { unpackPptx } from '../read'
@@ -890,6 +890,15 @@ test.each([
 ])('what was written is as it should be: %s', (_what, src, expected) => {
   const of = (w: number) => ({ els: [{ id: 'a', kind: 'image' as const, x: 100, y: 100, w, h: 50, src }] })
   expect(isAlike(of(205), of(208.5))).toBe(expected)
+})
+
+test('a text without a fill that gets one leaves the rest of its slide as it was', async () => {
+  const plain = named(3, shape(RECT, WORDS.replace('<a:bodyPr/>', '<a:bodyPr anchor="ctr"/>')))
+  const { archive } = await changed(withParts({ 'ppt/slide.xml': slideXml(plain + DASHED) }), deck => {
+    const [slide] = deck.all()
+    deck.updateEl(slide.id, slide.els[0].id, { fill: '#ffc000' })
+  })
+  expect(archive.text('ppt/slide.xml')).toContain(DASHED)
 })
 
 test('a slide with a picture behind it is as it should be whatever colour lies under that', () => {

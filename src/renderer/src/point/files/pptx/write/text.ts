@@ -1,6 +1,6 @@
 // The paragraphs of a box, each on the side and in the direction in which it is drawn.
 
-import { escapeXml, tag, tagIfAny } from '../../../../office'
+import { escapeXml, tag } from '../../../../office'
 import {
   bulletOf,
   type Direction,
@@ -70,7 +70,7 @@ function pointsOf(fontSize = '', boxSize: number): number {
   return Number.parseFloat(fontSize) * (perUnit[fontSize.replace(/^[\d.]+/, '')] ?? 1) || boxSize
 }
 
-/** Or its master's would hold. */
+/** Or its master's would hold, as with what is said to be off below. */
 const capsOf = ({ layout }: SlideContext, { caps }: SlideElement) => (caps ? 'all' : layout && 'none')
 
 function runProperties(
@@ -89,7 +89,7 @@ function runProperties(
     lang: el.lang ?? (text && isArabic(text) ? usualLanguage(text) : undefined),
     sz: asLayout && !style.fontSize ? undefined : within(100 * pointsOf(style.fontSize, size), 100, 400_000),
     b: asLayout ? !!mark('bold') : Number(!!(el.bold || mark('bold'))),
-    i: !!mark('italic'),
+    i: slide.layout && !asLayout ? Number(!!mark('italic')) : !!mark('italic'),
     u: mark('underline') && 'sng',
     strike: mark('strike') && 'sngStrike',
     baseline: mark('raised') && 1000 * mark('raised')!.attrs!.by,
@@ -106,16 +106,13 @@ function runProperties(
     ]
     return tag(name, attributes, own.join(''))
   }
+  const effects = (textGlow ? glow(textGlow) : '') + (textShadow ? shadowXml(WORD_SHADOW) : '')
   const children = [
     textLine && outline(textLine, Math.max(0.75, size / 40) * PX_PER_POINT),
     style.color || el.color
       ? solidFill(style.color ?? el.color, inkOf(slide, el))
       : themeFill(inkOf(slide, el), slide.colorNames),
-    tagIfAny(
-      'a:effectLst',
-      {},
-      (textGlow ? glow(textGlow) : '') + (textShadow ? shadowXml(WORD_SHADOW) : ''),
-    ),
+    effects || slide.layout ? tag('a:effectLst', {}, effects) : '',
     highlight && tag('a:highlight', {}, colorXml(highlight.attrs?.color, 'FFFF00')),
     style.fontFamily || el.font || !slide.hasThemeFonts
       ? fontXml(style.fontFamily ?? el.font ?? (el.ph === 'title' ? theme.titleFont : theme.font))
