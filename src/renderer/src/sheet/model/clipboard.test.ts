@@ -480,6 +480,21 @@ describe('find and go to', () => {
   })
 
   test.each([
+    ['1250.375', false, [0, 1, 2]],
+    ['1,250.375', false, [0, 1, 2]],
+    ['١٢٥٠٫٣٧٥', true, [0, 1]],
+    ['1250', true, []],
+    ['12,50', false, []],
+    ['1,2', false, [0]],
+  ])('finds the amount %s with and without the commas of its thousands', (find, whole, expected) => {
+    const { book, sheet } = bookOf([
+      [{ v: 1250.375, s: { fmt: '#,##0.000' } }, 1250.375, '=A1+10000', 'A1250', 1.25],
+    ])
+    const opts = { matchCase: false, whole, inFormulas: false, allSheets: false, sheet }
+    expect(findAll(book, calc, find, opts).map(({ c }) => c)).toEqual(expected)
+  })
+
+  test.each([
     ["'s 5", 'Ali’s\u00a05', 'x', 'Alix'],
     ['\u00a0', 'Ali s\u00a05', '', 'Ali s5'],
   ])('finds %j in the forms of other programs, and such a form alone', (find, text, by, expected) => {

@@ -6,9 +6,10 @@ import { hasCondFormats } from './cellLook'
 import type { Evaluator } from './evaluator'
 import { inFormulaText } from './formulaSearch'
 import { hidesFormula } from './protection'
-import type { CellKey, CellRecord } from './records'
+import type { CellKey, CellRecord, CellValue } from './records'
+import { NUMBERS, shownSearch } from './shownSearch'
 import { FORMULA_STEP, finish, STEP, type Steps, sortSteps } from './slices'
-import { formatOf, shownText } from './text/cellText'
+import { formatOf, shownFormat } from './text/cellText'
 import { cellToEntry, entryToCell } from './text/entry'
 import { formattedText, mayShowInNumber } from './text/formats'
 import { orderOf } from './text/typedDates'
@@ -61,9 +62,6 @@ export function* findSteps(
   return all
 }
 
-/** A cell shows 12 where ١٢ was typed. */
-const NUMBERS = { ignoreDigits: true }
-
 /** The test of one stored cell. A million pass it, so only those without a value of their own ask the evaluator. */
 function cellFinder(
   sheet: Sheet,
@@ -71,10 +69,13 @@ function cellFinder(
   typed: string,
   { matchCase, whole, inFormulas }: FindOptions,
 ): ((cell: CellRecord, k: CellKey) => boolean) | null {
-  const search = searchFor(typed, { ...NUMBERS, matchCase, isWhole: whole })
+  const search = shownSearch(typed, { matchCase, isWhole: whole })
   if (!search) return null
   const { text } = reader(NUMBERS)(typed)
-  const holds = search.isIn
+  const holds = (value: CellValue, format: string | undefined) => {
+    const shown = formattedText(value, format)
+    return typeof value === 'number' ? search.isInNumber(shown) : search.isIn(shown)
+  }
   const { isIn: isInFormula } = inFormulaText(search)
   const possible = new Map<string | undefined, boolean>()
   const mayBeIn = (code: string | undefined) =>
@@ -83,10 +84,9 @@ function cellFinder(
   return (cell, k) => {
     const { f, v, s } = cell
     if (f && inFormulas && !hidesFormula(sheet, cell)) return isInFormula(f)
-    if (hasRules) return holds(shownText(sheet, calc, ...unkey(k)))
-    if (f || v === undefined)
-      return holds(formattedText(calc.value(sheet, ...unkey(k)), formatOf(sheet, cell)))
-    return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(formattedText(v, s?.fmt))
+    if (hasRules) return holds(calc.value(sheet, ...unkey(k)), shownFormat(sheet, calc, ...unkey(k)))
+    if (f || v === undefined) return holds(calc.value(sheet, ...unkey(k)), formatOf(sheet, cell))
+    return (typeof v !== 'number' || !!mayBeIn(s?.fmt)) && holds(v, s?.fmt)
   }
 }
 

@@ -10,12 +10,13 @@ test.each([
   ['pa', ['Home'], ['Paper', 'Paint']],
   ['x', undefined, null],
   ['', undefined, null],
+  ['1250.5', undefined, ['1,250.500']],
 ])('a search for "%s" where %j is ticked gives %j', async (search, checked, wanted) => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
   const box = document.body.appendChild(document.createElement('div'))
   const root = createRoot(box)
   let applied: string[] | null | undefined
-  const values = ['Home', 'Paper', 'Paint']
+  const values = ['Home', 'Paper', 'Paint', '1,250.500']
   await act(() =>
     root.render(
       <TickList

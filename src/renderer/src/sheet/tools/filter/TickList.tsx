@@ -2,8 +2,8 @@
 
 import { useDeferredValue, useMemo, useState } from 'react'
 import { tr } from '../../../i18n'
-import { searchFor } from '../../../lib/textSearch'
 import { arrowKeys, VirtualList } from '../../../ui'
+import { shownSearch } from '../../model/shownSearch'
 
 interface TickListProps {
   /** Null while they are being read. */
@@ -38,9 +38,9 @@ function firstTicks(values: readonly string[], checked: readonly string[] | unde
 /** The places of the values that hold the text. */
 function placesWith(values: readonly string[], text: string): Uint32Array {
   const places = new Uint32Array(values.length)
-  const search = searchFor(text, { ignoreDigits: true })
+  const search = shownSearch(text)
   let count = 0
-  for (let i = 0; i < values.length; i++) if (!search || search.isIn(values[i])) places[count++] = i
+  for (let i = 0; i < values.length; i++) if (!search || search.isInNumber(values[i])) places[count++] = i
   return places.subarray(0, count)
 }
 
