@@ -152,6 +152,15 @@ export function step(ctl: SheetController, from: CellPosition, direction: Direct
   return onSheet(at) ? at : from
 }
 
+const USUAL_PAGE = 20
+
+/** Counts the rows that can be seen, so that a page of a filtered list is a page too. */
+export function turnPage(ctl: SheetController, from: CellPosition, direction: 'up' | 'down'): CellPosition {
+  let at = from
+  for (let rows = ctl.grid?.pageRows() ?? USUAL_PAGE; rows > 0; rows--) at = step(ctl, at, direction)
+  return at
+}
+
 /** The end of the run of filled cells, else the next filled cell, else the sheet's edge: all among cells in sight. */
 export function jump(ctl: SheetController, from: CellPosition, direction: Direction): CellPosition {
   const { sheet, calc } = ctl

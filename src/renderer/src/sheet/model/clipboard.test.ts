@@ -560,6 +560,7 @@ test('typing aids know the words above and the call at the caret', () => {
   expect(calledFunction('=SUM("a,(b",(A1', 15)).toEqual({ name: 'SUM', arg: 1 })
   expect(formulaWord('=SU', 3)).toEqual({ start: 1, word: 'SU' })
   expect([formulaWord('=A1+Sheet1!B', 12), formulaWord('=SUM($C:$J)', 7)]).toEqual([null, null])
+  expect([formulaWord('=SUM(B:B', 8), formulaWord('=SUM(A1:IN', 10)?.word]).toEqual([null, 'IN'])
 })
 
 test('the copy of a formula that a protected sheet hides holds its result', () => {

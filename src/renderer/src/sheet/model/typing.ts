@@ -72,7 +72,7 @@ export function formulaWord(text: string, caret: number): TypedWord | null {
   const before = text.slice(0, caret)
   if (isInText(before)) return null
   const word = /[\p{L}_][\p{L}\p{N}_.]*$/u.exec(before)
-  // After "!" stands a cell of another sheet, after "[" a column of a table, after "$" one of the sheet.
-  if (!word || /[![$]/.test(before[word.index - 1] ?? '')) return null
+  // After "!" stands a cell of another sheet, after "[" a column of a table, after "$" and "B:" one of the sheet.
+  if (!word || /(?:[![$]|(?<![\p{L}\p{N}_.])[a-z]{1,3}:)$/iu.test(before.slice(0, word.index))) return null
   return { start: word.index, word: word[0] }
 }

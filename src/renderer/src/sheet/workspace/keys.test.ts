@@ -55,6 +55,7 @@ test.each<[string, string, string, string]>([
   ['with Shift they grow', 'D4', '=SUM([ArrowUp][Shift+ArrowUp][Shift+ArrowUp][Enter]', '=SUM(D1:D3)'],
   ['with Ctrl they jump', 'D2', '=[ArrowLeft][Ctrl+ArrowLeft][Enter]', '=A2'],
   ['Ctrl+Home and Ctrl+End too', 'D4', '=SUM([Ctrl+Home][Ctrl+Shift+End][Enter]', '=SUM(A1:C2)'],
+  ['Home and pages too', 'D44', '=SUM([Home][Shift+PageUp])+[Home][PageDown][Enter]', '=SUM(A24:A44)+A64'],
   [
     'Ctrl+Space takes whole columns',
     'D2',

@@ -5,14 +5,16 @@ import { chordsOf } from '../../../lib/chords'
 import {
   arrowDirection,
   jump,
+  nearestInSight,
   type OpenListener,
   onGridKey,
   passMark,
   readField,
   type SheetController,
   step,
+  turnPage,
 } from '../../commands'
-import { MAX_ROWS } from '../../model/records'
+import { type CellPosition, MAX_ROWS } from '../../model/records'
 import { formulaRefs, turnFixed } from '../../model/references'
 import { selectionIds } from '../objects'
 import { sheetBeside } from '../sheets'
@@ -76,9 +78,30 @@ function turnReference(ctl: SheetController): void {
   ctl.editing.change({ pointed })
 }
 
+/** Where a key leads from the cell pointed at; null for one that leads nowhere. */
+function wayOf(
+  ctl: SheetController,
+  { key, ctrlKey }: KeyboardEvent,
+): ((from: CellPosition) => CellPosition) | null {
+  const { sheet } = ctl
+  if (key.startsWith('Arrow')) {
+    const direction = arrowDirection(sheet, key)
+    return from => (ctrlKey ? jump(ctl, from, direction) : step(ctl, from, direction))
+  }
+  if (key === 'Home') return ({ r }) => nearestInSight(ctl, { r: ctrlKey ? 0 : r, c: 0 })
+  if (key === 'End' && ctrlKey) {
+    const { row, col } = sheet.usedEnd()
+    return () => ({ r: Math.max(0, row), c: Math.max(0, col) })
+  }
+  if (key === 'PageUp') return from => turnPage(ctl, from, 'up')
+  if (key === 'PageDown') return from => turnPage(ctl, from, 'down')
+  return null
+}
+
 /** Puts in the reference to a cell, where one is expected. */
-function onPointingKey(ctl: SheetController, { key, shiftKey, ctrlKey }: KeyboardEvent): boolean {
-  const { editing, sheet } = ctl
+function onPointingKey(ctl: SheetController, event: KeyboardEvent): boolean {
+  const { key, shiftKey, ctrlKey } = event
+  const { editing } = ctl
   if (!editing.pointing) return false
   if (ctrlKey && /^Page(Up|Down)$/.test(key)) {
     const next = sheetBeside(ctl, key === 'PageDown' ? 1 : -1)
@@ -86,21 +109,15 @@ function onPointingKey(ctl: SheetController, { key, shiftKey, ctrlKey }: Keyboar
     return true
   }
   if (editing.edit!.mode !== 'enter') return false
-  if (ctrlKey && (key === 'Home' || key === 'End')) {
-    const { row, col } = key === 'End' ? sheet.usedEnd() : { row: 0, col: 0 }
-    editing.pointOn(() => ({ r: Math.max(0, row), c: Math.max(0, col) }), shiftKey)
-    return true
-  }
   const { point, pointed } = editing.edit!
   if (key === ' ' && ctrlKey && point && pointed) {
     const [left, right] = [pointed.anchor.c, pointed.corner.c].sort((a, b) => a - b)
     editing.point({ top: 0, left, bottom: MAX_ROWS - 1, right }, 'drag')
     return true
   }
-  if (!key.startsWith('Arrow')) return false
-  const direction = arrowDirection(sheet, key)
-  editing.pointOn(from => (ctrlKey ? jump(ctl, from, direction) : step(ctl, from, direction)), shiftKey)
-  return true
+  const way = wayOf(ctl, event)
+  if (way) editing.pointOn(way, shiftKey)
+  return !!way
 }
 
 function onEditKey(ctl: SheetController, field: HTMLTextAreaElement, event: KeyboardEvent): boolean {

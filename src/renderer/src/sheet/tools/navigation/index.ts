@@ -9,14 +9,13 @@ import {
   nearestInSight,
   type SheetController,
   step,
+  turnPage,
   WHOLE_SHEET,
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { normalize, sameRange } from '../../model/address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { seenRegion, usedEndWithSpills } from '../../model/spilled'
-
-const USUAL_PAGE = 20
 
 /** The corner across from where the selection began: keys with Shift move it. */
 const movingCorner = ({ anchor, range }: SheetSelection): CellPosition => ({
@@ -87,14 +86,9 @@ function goToLast(ctl: SheetController, event: KeyboardEvent): void {
   goTo(ctl, event, nearestInSight(ctl, { r: Math.max(0, row), c: Math.max(0, col) }, -1))
 }
 
-/** Counts the rows that can be seen, so that a page of a filtered list is a page too. */
-function turnPage(ctl: SheetController, event: KeyboardEvent): void {
+function goToPage(ctl: SheetController, event: KeyboardEvent): void {
   const { top, left } = areaAt(ctl.sheet, event.shiftKey ? movingCorner(ctl.sel) : ctl.sel.active)
-  let at = { r: top, c: left }
-  for (let rows = ctl.grid?.pageRows() ?? USUAL_PAGE; rows > 0; rows--) {
-    at = step(ctl, at, event.key === 'PageDown' ? 'down' : 'up')
-  }
-  goTo(ctl, event, at)
+  goTo(ctl, event, turnPage(ctl, { r: top, c: left }, event.key === 'PageDown' ? 'down' : 'up'))
 }
 
 export const NAVIGATION_KEYS: readonly KeyBinding[] = [
@@ -123,5 +117,5 @@ export const NAVIGATION_KEYS: readonly KeyBinding[] = [
     ignores: ['Shift'],
     run: (ctl, event) => goTo(ctl, event, { ...ctl.sel.active, c: nearestInSight(ctl, { r: 0, c: 0 }).c }),
   },
-  { keys: ['PageDown', 'PageUp'], ignores: ['Shift'], run: turnPage },
+  { keys: ['PageDown', 'PageUp'], ignores: ['Shift'], run: goToPage },
 ]
