@@ -2,9 +2,9 @@
 
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { arrowKeys, keepTabInside } from './focus'
+import { arrowKeys } from './focus'
 import { usePopoverLayer } from './layers'
-import { placeUnder } from './ribbon/Popover'
+import { panelKeys, placeUnder } from './ribbon/Popover'
 
 interface FloatingMenuProps {
   x: number // px from the window's left edge
@@ -46,7 +46,7 @@ export function FloatingMenu({ x, y, label, onClose, children }: FloatingMenuPro
       style={place}
       onKeyDown={event => {
         menuKeys(event)
-        keepTabInside(event)
+        panelKeys(event)
       }}
       onContextMenu={event => event.preventDefault()}
     >

@@ -95,11 +95,14 @@ test('Tab goes round inside an open menu', async () => {
   await draw(
     <FloatingMenu x={0} y={0} label="قائمة" onClose={() => undefined}>
       {['قص', 'نسخ'].map(name => (
-        <button key={name} type="button" className="menu-item" aria-label={name} />
+        <button key={name} type="button" className="menu-item" aria-label={name}>
+          {name}
+        </button>
       ))}
     </FloatingMenu>,
   )
-  await act(() => named('نسخ')!.focus())
+  await press('ن', find('[role="menu"]')!)
+  expect(document.activeElement).toBe(named('نسخ'))
   await press('Tab', named('نسخ')!)
   expect(document.activeElement).toBe(named('قص'))
 })

@@ -60,7 +60,7 @@ const wordsOf = (item: HTMLElement) => (item.textContent ?? '').toLowerCase().re
 
 /** Letters go to the next entry that begins with them. */
 export function goToTyped(menu: HTMLElement, letter: string): void {
-  const items = [...menu.querySelectorAll<HTMLElement>('.menu-item:enabled')]
+  const items = [...menu.querySelectorAll<HTMLElement>('.menu-item:not(:disabled)')]
   const at = items.indexOf(document.activeElement as HTMLElement)
   const now = Date.now()
   const goesOn = now - typed.at < TYPING_PAUSE

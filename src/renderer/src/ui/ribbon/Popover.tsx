@@ -114,7 +114,8 @@ function Panel({ root, drop, takeFocus, children }: PanelProps) {
   )
 }
 
-function panelKeys(event: ReactKeyboardEvent<HTMLElement>): void {
+/** Tab stays inside, and letters go to the entries that begin with them. */
+export function panelKeys(event: ReactKeyboardEvent<HTMLElement>): void {
   keepTabInside(event)
   const isField = (event.target as Element).matches(FIELDS)
   if (event.defaultPrevented || isField || isChord(event) || event.key.length > 1 || event.key === ' ') return

@@ -5,6 +5,21 @@ import { createRoot } from 'react-dom/client'
 import { expect, test } from 'vitest'
 import { TickList } from './TickList'
 
+const drawn = async (
+  values: string[],
+  checked?: string[],
+  onApply: (texts: string[] | null) => void = () => undefined,
+) => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+  Element.prototype.checkVisibility ??= () => true
+  const box = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(box)
+  await act(() =>
+    root.render(<TickList values={values} checked={checked} onApply={onApply} onClose={() => undefined} />),
+  )
+  return { box, root, field: box.querySelector<HTMLInputElement>('input[type=search]')! }
+}
+
 test.each([
   ['pa', undefined, ['Paper', 'Paint']],
   ['pa', ['Home'], ['Paper', 'Paint']],
@@ -12,29 +27,26 @@ test.each([
   ['', undefined, null],
   ['1250.5', undefined, ['1,250.500']],
 ])('a search for "%s" where %j is ticked gives %j', async (search, checked, wanted) => {
-  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-  const box = document.body.appendChild(document.createElement('div'))
-  const root = createRoot(box)
   let applied: string[] | null | undefined
-  const values = ['Home', 'Paper', 'Paint', '1,250.500']
-  await act(() =>
-    root.render(
-      <TickList
-        values={values}
-        checked={checked}
-        onApply={texts => {
-          applied = texts
-        }}
-        onClose={() => undefined}
-      />,
-    ),
-  )
-  const field = box.querySelector<HTMLInputElement>('input[type=search]')!
+  const { box, root, field } = await drawn(['Home', 'Paper', 'Paint', '1,250.500'], checked, texts => {
+    applied = texts
+  })
   await act(() => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, search)
     field.dispatchEvent(new Event('input', { bubbles: true }))
   })
   await act(() => box.querySelector<HTMLButtonElement>('button[type=submit]')!.click())
   expect(applied).toEqual(wanted)
+  await act(() => root.unmount())
+})
+
+test('arrow keys lead from the search to the last value of a long list, and to the first', async () => {
+  const { root, field } = await drawn(Array.from({ length: 365 }, (_, i) => `day ${i + 1}`))
+  const pressed = async (key: string) => {
+    await act(() => field.focus())
+    await act(() => field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })))
+    return document.activeElement?.closest('label')?.textContent
+  }
+  expect([await pressed('ArrowUp'), await pressed('ArrowDown')]).toEqual(['day 365', '(تحديد الكل)'])
   await act(() => root.unmount())
 })

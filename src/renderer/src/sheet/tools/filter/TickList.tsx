@@ -1,8 +1,9 @@
 // The values of a filter column with their ticks, a search among them, OK and Cancel.
 
-import { useDeferredValue, useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { tr } from '../../../i18n'
-import { arrowKeys, VirtualList } from '../../../ui'
+import { arrowKeys, VirtualList, type VirtualListHandle } from '../../../ui'
 import { shownSearch } from '../../model/shownSearch'
 
 interface TickListProps {
@@ -45,6 +46,7 @@ function placesWith(values: readonly string[], text: string): Uint32Array {
 }
 
 export function TickList({ values, checked, onApply, onClose }: TickListProps) {
+  const list = useRef<VirtualListHandle>(null)
   const [search, setSearch] = useState('')
   const [changed, setChanged] = useState<Uint8Array | null>(null)
   const all = useMemo(() => values ?? [], [values])
@@ -77,7 +79,12 @@ export function TickList({ values, checked, onApply, onClose }: TickListProps) {
   return (
     <form
       onKeyDown={event => {
-        if (event.key === 'ArrowDown' || event.key === 'ArrowUp') throughValues(event)
+        const { key, target } = event
+        if (key !== 'ArrowDown' && key !== 'ArrowUp') return
+        // The first and last values are drawn only where the list is scrolled to them.
+        const isInSearch = (target as Element).matches('[type="search"]')
+        if (isInSearch) flushSync(() => list.current?.reveal(key === 'ArrowUp' ? shown.length : 0))
+        throughValues(event)
       }}
       onSubmit={event => {
         event.preventDefault()
@@ -94,7 +101,13 @@ export function TickList({ values, checked, onApply, onClose }: TickListProps) {
         onChange={({ target }) => setSearch(target.value)}
       />
       {values ? (
-        <VirtualList key={wanted} className="tick-list" count={shown.length + 1} rowHeight={ROW_HEIGHT}>
+        <VirtualList
+          ref={list}
+          key={wanted}
+          className="tick-list"
+          count={shown.length + 1}
+          rowHeight={ROW_HEIGHT}
+        >
           {index => {
             if (!index) return row(tr('(تحديد الكل)'), areAllTicked, shown)
             const i = shown[index - 1]
