@@ -547,3 +547,154 @@ test.each([
         }
   },
 )
+
+const inItems = (lines: NodeJson[]): NodeJson[] => [
+  { type: 'bulletList', content: lines.map(line => ({ type: 'listItem', content: [line] })) },
+]
+const inCells = (lines: NodeJson[]): NodeJson[] => [
+  {
+    type: 'table',
+    content: lines.map(line => ({ type: 'tableRow', content: [{ type: 'tableCell', content: [line] }] })),
+  },
+]
+const asHeadings = (lines: NodeJson[]): NodeJson[] =>
+  lines.map(line => ({ ...line, type: 'heading', attrs: { level: 2 } }))
+
+/** Each with the words that it leaves. */
+const WORK: Record<string, [act: (client: Client) => unknown, words: string]> = {
+  'deletes a word': [client => replace(client, 'OLD '), 'THE BOOKS ARE HERE'],
+  'deletes the last word': [client => replace(client, ' HERE'), 'THE OLD BOOKS ARE'],
+  'corrects a word': [client => replace(client, 'OLD', 'NEW'), 'THE NEW BOOKS ARE HERE'],
+  'cuts a word and pastes it elsewhere': [
+    client => {
+      const end = behind(client, 'OLD ')
+      cut(client.editor, end - 4, end)(behind(client, 'LAST'))
+    },
+    'THE BOOKS ARE HERE',
+  ],
+  'takes back a deletion': [
+    client => {
+      replace(client, 'OLD ')
+      client.editor.commands.undo()
+    },
+    'THE OLD BOOKS ARE HERE',
+  ],
+}
+
+function replace({ editor, ...client }: Client, words: string, others = ''): void {
+  const end = behind({ editor, ...client }, words)
+  select(editor, end - words.length, end)
+  editor.commands.deleteSelection()
+  for (const letter of others) type(editor, letter)
+}
+
+/** The first moves a line, or its words, and the second does something in it. */
+function moveAndWork(content: NodeJson[], isWhole: boolean, act: (client: Client) => unknown, away?: 0 | 1) {
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['A', 'B', 'C'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const [mover, other] = clients
+  const line = new Line(clients, () => 1)
+  const settle = () => {
+    for (let i = 0; i < 3; i++) {
+      line.settle()
+      vi.runOnlyPendingTimers()
+    }
+  }
+  const lines = () => {
+    const texts = clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }).replace(/\|+/g, '|'))
+    expect(new Set(texts).size).toBe(1)
+    return texts[0].split('|').filter(text => text)
+  }
+  if (away !== undefined) line.disconnect(clients[away])
+  const startOf = (word: string) => behind(mover, word) - word.length
+  const paste = cut(mover.editor, startOf('THE OLD'), isWhole ? startOf('SECOND') : behind(mover, 'HERE'))
+  endStep(mover.undoManager)
+  paste(isWhole ? startOf('LAST') : behind(mover, 'THIRD'))
+  endStep(mover.undoManager)
+  if (away === 0) settle()
+  act(other)
+  settle()
+  const reconnect = () => {
+    if (away !== undefined) line.reconnect(clients[away])
+    settle()
+  }
+  const close = () => {
+    for (const { close } of clients) close()
+  }
+  return { clients, mover, other, settle, lines, reconnect, close }
+}
+
+const LINES = ['FIRST', 'THE OLD BOOKS ARE HERE', 'SECOND', 'THIRD', 'LAST'].map(p)
+
+test.each(Object.entries(WORK))('whoever %s does so where another moves the line', (_name, [act, words]) => {
+  for (const around of [(lines: NodeJson[]) => lines, asHeadings, inItems, inCells])
+    for (const isWhole of around === inCells ? [false] : [true, false])
+      for (const away of [0, 1, undefined] as const) {
+        const { mover, settle, lines, reconnect, close } = moveAndWork(around(LINES), isWhole, act, away)
+        reconnect()
+        const moved = lines()
+        const place = moved.findIndex(line => line.includes('BOOKS'))
+        const found = [around.name, isWhole, away, moved[place].replace('THIRD', '')]
+        expect([...found, moved.join().match(/BOOKS/g)]).toEqual([
+          around.name,
+          isWhole,
+          away,
+          words,
+          ['BOOKS'],
+        ])
+        expect(place).toBeGreaterThan(moved.indexOf('SECOND'))
+        for (let i = 0; isWhole && i < 2; i++) {
+          mover.editor.commands.undo()
+          settle()
+        }
+        if (isWhole) expect(lines().slice(0, 3)).toEqual(['FIRST', words, 'SECOND'])
+        close()
+      }
+})
+
+test('what one does to a line follows it also when he has closed the document before its mover comes back', () => {
+  for (const [act, words] of Object.values(WORK)) {
+    const { clients, other, lines, reconnect, close } = moveAndWork(LINES, true, act, 0)
+    other.close()
+    clients.splice(1, 1)
+    reconnect()
+    expect(lines().slice(1, 4)).toEqual(['SECOND', 'THIRD', words])
+    close()
+  }
+})
+
+test.each<[string, (client: Client) => unknown, string[]]>([
+  ['heading', ({ editor }) => editor.commands.toggleHeading({ level: 2 }), ['heading']],
+  ['item', ({ editor }) => editor.commands.toggleBulletList(), ['bulletList']],
+  ['centred line', ({ editor }) => editor.commands.setTextAlign('center'), ['paragraph center']],
+  ['line of two', ({ editor }) => press(editor, 'Enter'), ['paragraph', 'paragraph']],
+])(
+  'a line that one makes a new %s is that where another has moved it, and where he takes that back',
+  (name, act, kinds) => {
+    for (const away of [0, 1, undefined] as const) {
+      const make = (client: Client) => {
+        select(client.editor, behind(client, 'BOOKS'))
+        act(client)
+      }
+      const { clients, mover, settle, lines, reconnect, close } = moveAndWork(LINES, true, make, away)
+      reconnect()
+      const blocks = ({ editor }: Client) =>
+        editor.state.doc.children.flatMap(({ type, attrs, textContent }) =>
+          /BOOKS|HERE/.test(textContent) ? [[type.name, attrs.textAlign].filter(each => each).join(' ')] : [],
+        )
+      const words = kinds.length > 1 ? ['THE OLD BOOKS', ' ARE HERE'] : ['THE OLD BOOKS ARE HERE']
+      expect([away, ...lines()]).toEqual([away, 'FIRST', 'SECOND', 'THIRD', ...words, 'LAST'])
+      for (const client of clients) expect(blocks(client)).toEqual(kinds)
+      // Where the other was away, he has put it there.
+      if (away !== 1) {
+        for (let i = 0; i < 2; i++) mover.editor.commands.undo()
+        settle()
+        expect(lines()).toEqual(['FIRST', ...words, 'SECOND', 'THIRD', 'LAST'])
+        if (name !== 'centred line') for (const client of clients) expect(blocks(client)).toEqual(kinds)
+      }
+      close()
+    }
+  },
+)

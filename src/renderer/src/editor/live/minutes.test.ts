@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // Three people write the minutes of a meeting at once: they move lines and words, also each other's, delete and restyle them, write
-// in them letter by letter, and take all that back, in every second round with one of them offline. What nobody deleted stands
-// once, and in one piece. DEVICE_RUNS tries more of them, from DEVICE_SEED on.
+// in them letter by letter, correct words, and take all that back, in every second round with one of them offline. What nobody
+// deleted stands once, and in one piece, and no word comes back that somebody has corrected. DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 import { TextSelection } from '@tiptap/pm/state'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -25,9 +25,10 @@ beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }
 afterAll(() => void vi.useRealTimers())
 
 const signsOf = (n: number) => [`(${n}:`, `:${n})`]
+const wordOf = (n: number) => `boxes${n}`
 const START: NodeJson[] = Array.from({ length: LINES }, (_, n) => ({
   type: 'paragraph',
-  content: [{ type: 'text', text: signsOf(n).join(' about boxes ') }],
+  content: [{ type: 'text', text: signsOf(n).join(` about ${wordOf(n)} `) }],
 }))
 
 interface Person extends Client {
@@ -40,6 +41,9 @@ interface Round {
   below: (limit: number) => number
   /** What is to stand in the end. */
   sentences: Set<string>
+  /** Words that were corrected: they are to stand nowhere, unless somebody has put them back from a card. */
+  corrected: Set<string>
+  putBack: string[]
 }
 
 function lineWith({ editor }: Client, sign: string): { start: number; end: number } | null {
@@ -97,7 +101,32 @@ function* changeAndBack({ editor, undoManager }: Person, { below }: Round, sign:
   commands.undo()
 }
 
-function* move(person: Person, { below, sentences }: Round, sign: string, other: string) {
+function* correct({ editor, writer }: Person, { below, corrected }: Round, name: string) {
+  const word = wordOf(below(LINES))
+  const line = lineWith({ editor } as Client, word)
+  if (!line || writer.inCard !== null) return
+  const start = line.start + editor.state.doc.textBetween(line.start, line.end).indexOf(word)
+  select(editor, start, start + word.length)
+  corrected.add(word)
+  for (const letter of `crates${name}`) {
+    writer.type(letter)
+    if (below(2)) yield
+  }
+}
+
+/** Takes back all that he has done since, also what he has written meanwhile. */
+function* takeBack({ editor, undoManager }: Person, { sentences }: Round, steps: number) {
+  while (undoManager.undoStack.length > steps) {
+    yield
+    yield
+    const written = [...sentences].filter(sentence => editor.getText().includes(sentence))
+    editor.commands.undo()
+    for (const sentence of written) if (!editor.getText().includes(sentence)) sentences.delete(sentence)
+  }
+}
+
+function* move(person: Person, round: Round, sign: string, other: string) {
+  const { below } = round
   const { editor, undoManager } = person
   const line = lineWith(person, sign)
   const isWhole = below(2) > 0
@@ -109,7 +138,7 @@ function* move(person: Person, { below, sentences }: Round, sign: string, other:
   for (let i = below(5); i >= 0; i--) yield
   const place = lineWith(person, other)
   if (!place) {
-    editor.commands.undo()
+    yield* takeBack(person, round, steps)
     return
   }
   if (!isWhole) {
@@ -121,23 +150,25 @@ function* move(person: Person, { below, sentences }: Round, sign: string, other:
   if (below(3)) return
   yield
   editor.commands.undo()
-  // He takes back his cut as well, and what he has written between the two.
-  while (undoManager.undoStack.length > steps) {
-    yield
-    yield
-    const written = [...sentences].filter(sentence => editor.getText().includes(sentence))
-    editor.commands.undo()
-    for (const sentence of written) if (!editor.getText().includes(sentence)) sentences.delete(sentence)
-  }
+  // He takes back his cut as well.
+  yield* takeBack(person, round, steps)
+}
+
+function putBack({ writer }: Person, round: Round): void {
+  round.putBack.push(writer.inCard ?? '')
+  writer.putBack()
 }
 
 function begin(person: Person, round: Round, isAway: boolean): Generator<void> {
   const { below } = round
-  if (person.writer.inCard !== null) person.writer.putBack()
+  if (person.writer.inCard !== null) putBack(person, round)
   endStep(person.undoManager)
   const [[sign], [other]] = [below(LINES), below(LINES)].map(signsOf)
-  const kind = isAway ? 0 : below(5)
-  if (kind < 2) return write(person, round, `${person.name}${person.acts}`, sign)
+  const kind = below(isAway ? 2 : 6)
+  const name = `${person.name}${person.acts}`
+  if (isAway && kind) return move(person, round, sign, other)
+  if (kind < 2) return write(person, round, name, sign)
+  if (kind === 5) return correct(person, round, name)
   return kind === 2 ? changeAndBack(person, round, sign) : move(person, round, sign, other)
 }
 
@@ -162,7 +193,7 @@ function play(seed: number) {
       vi.runOnlyPendingTimers()
     }
   }
-  const round: Round = { below, sentences: new Set() }
+  const round: Round = { below, sentences: new Set(), corrected: new Set(), putBack: [] }
   const away = seed % 2 ? people[0] : null
   if (away) line.disconnect(away)
   while (people.some(({ act, acts }) => act || acts < ACTS)) {
@@ -177,12 +208,19 @@ function play(seed: number) {
   }
   if (away) line.reconnect(away)
   settle()
-  for (const { writer, ydoc } of people) {
-    if (writer.inCard !== null) writer.putBack()
+  for (const person of people) {
+    const { editor, writer, ydoc } = person
+    if (writer.inCard !== null) putBack(person, round)
     settle()
     const orphans = orphansOf(ydoc)
     for (const { id, caret, text, putBack } of orphans.get()) {
-      if (caret === undefined) putBack?.(text ?? '')
+      // Who sees all of it stand elsewhere lets it go.
+      const signs = text?.match(/\(\d:|:\d\)|<\w+ says well \w+>/g) ?? []
+      const standing = editor.getText()
+      if (caret === undefined && !signs.every(sign => standing.includes(sign))) {
+        round.putBack.push(text ?? '')
+        putBack?.(text ?? '')
+      }
       orphans.remove(id)
       settle()
     }
@@ -199,6 +237,7 @@ function play(seed: number) {
     text,
     isEqual: others.every(other => other === text),
     lost: kept.flat().filter(sign => !isOnce(sign)),
+    back: [...round.corrected].filter(word => text.includes(word) && !round.putBack.join().includes(word)),
     torn: [
       ...kept.filter(signs => !isWhole(signs)).flat(),
       ...[...round.sentences].filter(sentence => !isOnce(sentence)),
@@ -214,7 +253,7 @@ test('three people who move, delete and restyle lines and write in them, and tak
     vi.runOnlyPendingTimers()
     await over
   }
-  expect(rounds.filter(({ isEqual, lost }) => !isEqual || lost.length)).toEqual([])
+  expect(rounds.filter(({ isEqual, lost, back }) => !isEqual || lost.length || back.length)).toEqual([])
   const torn = rounds.filter(({ torn }) => torn.length)
   expect(torn.length, JSON.stringify(torn, null, 1)).toBeLessThanOrEqual(Math.ceil((RUNS * TORN) / 100))
 }, 3_600_000)

@@ -96,7 +96,7 @@ function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): bool
     ? withGained(own as number[], gained as number[], widthOfLines(view, before), least)
     : [...own, ...(own.every(Boolean) ? gained : gained.map(() => null))]
   setColumnWidths(pasted, grid, widths)
-  view.dispatch(pasted)
+  view.dispatch(pasted.setMeta('uiEvent', 'paste'))
   return true
 }
 

@@ -14,8 +14,11 @@ const SPAN = 5
  */
 const MOST_NUMBERS = 60_000
 
-/** Of two copies the higher one stays: a new line that someone began counts more than another look of the old one. */
-export const RANKS = { kept: -1, restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
+/**
+ * Of two copies the higher one stays: a new line that someone began counts more than another look of the old one. Of a line that was
+ * carried elsewhere it is what others have made of it: that is carried there again.
+ */
+export const RANKS = { kept: -1, carried: -1, restored: 0, remade: 1, moved: 2, followed: 3, returned: 4 }
 
 /** Letters that follow each other, and their copies. */
 export interface Span {
@@ -27,7 +30,14 @@ export interface Span {
   moved?: number
   /** Its place in the log: whoever had heard of another copy comes behind that. */
   at?: number
+  /** The entry that tells of it: one for each edit. */
+  told?: Y.ID
+  /** Of what was moved elsewhere: how much its writer had written when he cut it, or `AT_ONCE`. */
+  cutAt?: number
 }
+
+/** Moved without being gone for a while. */
+export const AT_ONCE = -1
 
 export const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
 const isTablePart = ({ content }: Y.Item) =>
@@ -48,10 +58,15 @@ function spansOf(entry: unknown): Span[] {
     const [client, clock, length, to, rank] = numbers.slice(i, i + SPAN)
     spans.push({ from: Y.createID(client, clock), length, to: Y.createID(by, to), rank })
   }
+  // Earlier versions read only whole spans.
+  if (numbers.length % SPAN === 1) for (const span of spans) span.cutAt = numbers.at(-1)
   const moved = spans.reduce((sum, { rank, length }) => sum + (rank === RANKS.moved ? length : 0), 0)
   for (const span of spans) span.moved = moved
   return spans
 }
+
+/** Whether letters stand again that were gone for a while. */
+const isReturn = ({ rank, cutAt = AT_ONCE }: Span): boolean => rank === RANKS.returned || cutAt !== AT_ONCE
 
 /** Spans by client, so that those which hold a letter are found at once. */
 class Index {
@@ -113,9 +128,10 @@ export function addLetter(spans: Span[], from: Y.ID, to: Y.ID, rank: number): vo
 }
 
 /** All copies are by one client. */
-const entryOf = (spans: readonly Span[]): number[] => [
+const entryOf = (spans: readonly Span[], cutAt?: number): number[] => [
   spans[0].to.client,
   ...spans.flatMap(({ from, length, to, rank }) => [from.client, from.clock, length, to.clock, rank]),
+  ...(cutAt === undefined ? [] : [cutAt]),
 ]
 
 /** Adds an entry to a list, and takes away those behind which so many numbers stand. */
@@ -130,8 +146,9 @@ export function addEntry(log: Y.Array<number[]>, entry: number[], most: number):
   if (old >= 0) log.delete(0, old + 1)
 }
 
-export function logSpans(ydoc: Y.Doc, spans: readonly Span[]): void {
-  if (spans.length) addEntry(logOf(ydoc), entryOf(spans), MOST_NUMBERS)
+/** `cutAt` of what was moved elsewhere. */
+export function logSpans(ydoc: Y.Doc, spans: readonly Span[], cutAt?: number): void {
+  if (spans.length) addEntry(logOf(ydoc), entryOf(spans, cutAt), MOST_NUMBERS)
 }
 
 /** Earlier versions note here where they have pasted what they had cut. By this, words are found again; it makes none give way. */
@@ -225,6 +242,8 @@ type DeletedAt = (id: Y.ID) => number | undefined
 export interface GivingWay {
   id: Y.ID
   heir?: Y.ID
+  /** Others have deleted it, and not this user. */
+  isTheirs?: boolean
 }
 
 export const bringsCopies = ({ changed, doc }: Y.Transaction): boolean =>
@@ -235,6 +254,7 @@ export class Lineage {
   readonly #store: Y.Doc['store']
   readonly #own: number
   readonly #since: Y.Transaction['beforeState']
+  readonly #spans: readonly Span[]
   readonly #arrived: Span[] = []
   readonly #copies: Index
   readonly #sources: Index
@@ -252,13 +272,17 @@ export class Lineage {
     for (let item = logOf(doc)._start; item; item = item.right) {
       if (item.deleted) continue
       const isNew = item.id.clock >= (beforeState.get(item.id.client) ?? 0)
-      const own = item.content.getContent().flatMap(spansOf)
+      const { id } = item
+      const own = item.content
+        .getContent()
+        .flatMap((entry, i) => spansOf(entry).map(span => Object.assign(span, { told: shifted(id, i) })))
       append(spans, own)
       if (isNew) append(this.#arrived, own)
     }
     append(spans, restored)
     append(this.#arrived, restored)
     for (const [at, span] of spans.entries()) span.at = at
+    this.#spans = spans
     this.#copies = new Index(spans, 'from')
     this.#sources = new Index(spans, 'to')
   }
@@ -403,7 +427,7 @@ export class Lineage {
 
   /** Whether somebody else has brought a letter back, by his undo or since he was writing in its line. */
   isReturned(id: Y.ID): boolean {
-    const isBack = ({ rank }: Span) => rank === RANKS.restored || rank === RANKS.returned
+    const isBack = (span: Span) => span.rank === RANKS.restored || isReturn(span)
     return id.client !== this.#own && this.#sources.at(id).some(({ span }) => isBack(span))
   }
 
@@ -417,9 +441,27 @@ export class Lineage {
     return this.#copiesOf(this.rootOf(id)).length > 1
   }
 
+  /** Whether a letter was carried to where it stands. */
+  isCarried(id: Y.ID): boolean {
+    return this.#sources.at(id).some(({ span }) => span.cutAt !== undefined)
+  }
+
+  /** Of a letter that was carried to where it stands: the one that was taken away for it. */
+  carriedFrom(id: Y.ID): Y.ID | undefined {
+    const [source] = this.#sources.at(id).filter(({ span }) => span.cutAt !== undefined)
+    return source && shifted(source.span.from, source.offset)
+  }
+
+  /** Whether one edit has copied both letters. */
+  cameWith(id: Y.ID, other: Y.ID): boolean {
+    const isTogether = ({ told }: Span) =>
+      !!told && this.#sources.at(other).some(({ span }) => Y.compareIDs(span.told ?? null, told))
+    return this.#sources.at(id).some(({ span }) => isTogether(span))
+  }
+
   /** Whether this user has pasted a letter that he had cut, or has brought it back at a press. */
   isOwnReturn(id: Y.ID): boolean {
-    return id.client === this.#own && this.#sources.at(id).some(({ span }) => span.rank === RANKS.returned)
+    return id.client === this.#own && this.#sources.at(id).some(({ span }) => isReturn(span))
   }
 
   /**
@@ -487,6 +529,21 @@ export class Lineage {
     return this.#standing(this.rootOf(id))[0]
   }
 
+  /**
+   * What stands of letters that were moved or remade only once. `testOf` tells which letters of an edit are asked for, and null for
+   * none.
+   */
+  *copiedOnce(testOf: (edit: Span) => ((letter: Y.ID) => boolean) | null): Generator<Y.ID> {
+    for (const span of this.#spans) {
+      const isKnowing = span.rank === RANKS.restored || span.rank > RANKS.moved
+      const isAsked = isKnowing ? null : testOf(span)
+      for (let i = 0; isAsked && i < span.length; i++) {
+        const letter = shifted(span.from, i)
+        if (isAsked(letter) && this.#copies.at(letter).length < 2) yield* this.#copiesOf(shifted(span.to, i))
+      }
+    }
+  }
+
   /** A letter with all that was ever made of it. */
   *#family(id: Y.ID): Generator<Y.ID> {
     yield id
@@ -508,6 +565,21 @@ export class Lineage {
     const deleted = Math.max(...[root, ...copies].map(each => deletedAt(each) ?? -1))
     const written = Math.max(-1, ...copies.map(({ client, clock }) => (client === this.#own ? clock : -1)))
     return deleted > written && !this.#isPutBack(root, deletedAt)
+  }
+
+  /** Copies of what this user has deleted that have gone for that where they were written: his undo finds its place there. */
+  goneAlready(deletedAt: DeletedAt): Y.ID[] {
+    return this.#arrived.flatMap(({ length, to }) =>
+      to.client === this.#own
+        ? []
+        : Array.from({ length }, (_, i) => shifted(to, i)).filter(
+            id =>
+              id.clock < Y.getState(this.#store, id.client) &&
+              !this.isLive(id) &&
+              !this.heirOf(id) &&
+              this.#isUnwanted(id, deletedAt),
+          ),
+    )
   }
 
   /**

@@ -8,7 +8,7 @@ import { isCommon } from '../yjs'
 import { joined, type Step, without } from './steps'
 import { type Past, TakingBack } from './takingBack'
 
-export { claim, disclaim, joined, rangesOf, type Step } from './steps'
+export { claim, disclaim, joined, rangesOf, type Step, without } from './steps'
 
 /** What all apps say where others have left nothing of a step. */
 export const CHANGED_SINCE = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'

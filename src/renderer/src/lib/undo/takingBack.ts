@@ -154,7 +154,10 @@ export class TakingBack {
     // Others have the line no more either, and yet nobody else wanted the words gone.
     if (copy) this.#bringHolderBack(item)
     const holder = this.#livingHolder(item)
-    if (!holder) return item.content instanceof Y.ContentString ? this.#placeInCopy(item) : null
+    if (!holder)
+      return item.content instanceof Y.ContentString
+        ? (this.#placeInCopy(item) ?? this.#placeInEmptied(item))
+        : null
     if (this.#isKeptByCopy(item, holder)) return null
     if (item.parentSub === null) {
       const [left, right] = this.#place(item, holder)
@@ -162,6 +165,20 @@ export class TakingBack {
     }
     if (!this.#stoodBefore(item, holder)) return null
     return { holder, left: holder._map.get(item.parentSub) ?? null, right: null }
+  }
+
+  /** This user had taken all words out of a line, and others have deleted no more than the empty one: it comes back for them. */
+  #placeInEmptied(item: Y.Item): Place | null {
+    const text = holderOf(item)
+    const line = text instanceof Y.XmlText && text._item && holderOf(text._item)._item
+    if (!line || this.#returning.has(line) || this.#heirOf(item.id)) return null
+    for (let each = text._start; each; each = each.right)
+      if (each.content instanceof Y.ContentString && !this.#hasDeleted(each.id)) return null
+    this.#bringHolderBack(item)
+    const holder = this.#livingHolder(item)
+    if (!holder) return null
+    const [left, right] = this.#place(item, holder)
+    return { holder, left, right }
   }
 
   #bringHolderBack(item: Y.Item): void {

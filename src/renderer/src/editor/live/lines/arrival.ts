@@ -17,7 +17,7 @@ import {
 import { givenWayIn } from '../../undo/givenWay'
 import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
 import type { OwnDeletions } from './deleted'
-import { type LateWords, lateWords } from './late'
+import { type LateWords, lateDeletions, lateWords } from './late'
 import { partedBy } from './parted'
 import { type Unseen, unseenIn } from './seen'
 
@@ -63,10 +63,11 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
   const left = origin instanceof Y.UndoManager ? leftBy(origin.currStackItem) : undefined
   const restored = restoredIn(change, hasCopies, left)
   const unseen = left ? unseenBy(left) : (unseenIn(change) ?? partedBy(change))
-  const gaveWay = keptFor.size && !left ? givenWayIn(change) : null
-  if (!unseen && !bringsCopies(change) && !gaveWay && !deliveryOf(change)?.stateVector) return null
+  const gaveWay = left ? null : givenWayIn(change)
+  const mayBeCutOff = !!gaveWay && keptFor.size > 0
+  if (!unseen && !bringsCopies(change) && !mayBeCutOff && !deliveryOf(change)?.stateVector) return null
   const lineage = new Lineage(change, restored)
-  const givingWay = lineage.givingWay(deletions.at)
+  const givingWay = [...lineage.givingWay(deletions.at), ...lateDeletions(change, lineage)]
   const late = lateWords(change, lineage)
   return {
     ...here,
@@ -78,7 +79,7 @@ export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
     givingWay,
     leftBehind: lineage.leftBehind(),
     late,
-    hasTorn: !!unseen || givingWay.length > 0 || late.length > 0 || !!gaveWay,
+    hasTorn: !!unseen || givingWay.length > 0 || late.length > 0 || mayBeCutOff,
     isKeeper: id => keptFor.has(keyOf(lineage.rootOf(id))),
     isCutOff: id => lineage.isCutOff(id) || !!gaveWay?.(id),
   }

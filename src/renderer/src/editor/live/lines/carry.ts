@@ -70,7 +70,9 @@ export function carryOut(
     // While both stand, the one must not pass for the other.
     const line = there.type.create(there.attrs, there.content, there.marks)
     const item = isItem && $beside.node(-1)?.type.name === 'listItem' ? $beside.node(-1).type : null
-    const depth = $beside.depth - Number(!!item)
+    // What stands outside of a list stays there.
+    const level = old ? $beside.depth : view.state.doc.resolve(start.after).depth + 1
+    const depth = Math.min($beside.depth - Number(!!item), level)
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)
     const change = (tr: Transaction) => tr.insert(at, item ? item.create(null, line) : line)
     steps.push({ at, change, move, depth: item ? 2 : 1, letters, line: start })

@@ -1,10 +1,13 @@
 // What an edit has copied, told to all others.
 import type { Node as PmNode, Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { addLetter, holderOf, logSpans, RANKS, type Span } from '../../undo/copies'
+import { AT_ONCE, addLetter, holderOf, logSpans, RANKS, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import { changedBlocks, fits, type Letter, LINE } from './letters'
 import type { Edit } from './typed'
+
+/** The event of an edit that moves lines once more which this user had cut and pasted: that is still his paste. */
+export const MOVED_ON = 'movedOn'
 
 interface Line {
   start: Letter
@@ -36,6 +39,17 @@ function nodesOf(lines: readonly Line[], doc: PmNode, when: 'before' | 'after'):
   return nodes
 }
 
+/** Whether a line is what it was, and only stands elsewhere. Tables are known by their parts, and are moved as a whole. */
+function isSameBlock(before: PmNode, pos: number, doc: PmNode, now: number): boolean {
+  const [$old, $now] = [before.resolve(pos), doc.resolve(now)]
+  if ($old.nodeAfter !== $now.nodeAfter || $old.depth !== $now.depth) return false
+  for (let depth = $old.depth; depth; depth--) {
+    const { type } = $old.node(depth)
+    if (type !== $now.node(depth).type || type.spec.tableRole) return false
+  }
+  return true
+}
+
 /** A place in it is the number of a letter, whatever stands for lines and objects. */
 const textOf = (letters: readonly Letter[]) =>
   letters.map(({ char }) => (char.length > 1 ? '\n' : char)).join('')
@@ -44,7 +58,7 @@ const textOf = (letters: readonly Letter[]) =>
 export function logCopies(
   change: Y.Transaction,
   letters: readonly Letter[],
-  { before, mapping }: Edit,
+  { before, mapping, event, isMending }: Edit,
   doc: PmNode,
 ): void {
   const isOld = ({ before, after }: Letter) => before >= 0 && after < 0
@@ -57,6 +71,7 @@ export function logCopies(
     copies.set(old, copy)
   }
   const isKnown = fits(letters, before)
+  const mayCarry = isKnown && (!isMending || event === MOVED_ON)
   if (isKnown)
     for (const letter of letters.filter(isOld)) {
       const { pos, deletedAfter } = mapping.mapResult(letter.before)
@@ -102,23 +117,30 @@ export function logCopies(
     for (const [i, letter] of words.entries()) pair(letter, left[at + i])
   }
   const spans: Span[] = []
+  const moved: Span[] = []
   const partsOf = tableParts(change)
   const starts = new Map<Letter, Letter>()
   for (const { start, letters: own } of linesOf(letters, 'after'))
     for (const each of own) starts.set(each, start)
   let start: Letter | undefined
+  let isCarried = false
   for (const letter of letters) {
     if (letter.before < 0) continue
-    if (letter.char === LINE) start = letter
     const copy = copies.get(letter)
+    if (letter.char === LINE) {
+      start = letter
+      isCarried = mayCarry && !!copy && isSameBlock(before, letter.before, doc, copy.after)
+    }
     if (!copy) continue
     if (letter.char === LINE)
       for (const [part, made] of partsOf(letter, copy)) addLetter(spans, part, made, RANKS.remade)
     const isSameLine = !!start && copies.get(start) === starts.get(copy)
-    const rank = isSameLine ? RANKS.remade : RANKS.moved
-    addLetter(spans, letter.id, copy.id, rank)
+    if (isSameLine && isCarried) addLetter(moved, letter.id, copy.id, RANKS.carried)
+    else addLetter(spans, letter.id, copy.id, isSameLine ? RANKS.remade : RANKS.moved)
   }
   logSpans(change.doc, spans)
+  const { clientID } = change.doc
+  logSpans(change.doc, moved, event === MOVED_ON ? (change.beforeState.get(clientID) ?? 0) : AT_ONCE)
 }
 
 const roleOf = (part: Y.Item) => nodeOf(part)?.spec.tableRole
@@ -206,8 +228,9 @@ export function sameLines(
     const old = byWords.get(words)?.pop()
     if (!old) continue
     // Where the words of a line stand in another one now, or the reverse, only one of the two has its start with it.
-    const more = sizeOf(old) - sizeOf({ items })
-    addRun(spans, old.items.slice(more > 0 ? 1 : 0), items.slice(more < 0 ? 1 : 0), rank)
+    const starts = [old.items, items].map(items => sizeOf({ items }) - words.length)
+    const [from, to] = [old.items, items].map((items, i) => items.slice(starts[i] - Math.min(...starts)))
+    addRun(spans, from, to, Math.min(...starts) ? rank : RANKS.moved)
   }
   return spans
 }

@@ -15,16 +15,18 @@ export function markLetters(
   letters: readonly Letter[],
   givingWay: readonly Pick<GivingWay, 'id'>[],
   isFollower: (letter: Letter) => boolean,
-  goesAlong: (letter: Letter, last: Letter) => boolean,
+  goesAlong: (letter: Letter, last: Letter, line: Letter | undefined) => boolean,
 ): void {
   const ids = new Set(givingWay.map(({ id }) => keyOf(id)))
   let last: Letter | undefined
+  let line: Letter | undefined
   for (const letter of letters) {
+    if (letter.char === LINE && letter.after >= 0) line = letter
     letter.givesWay = ids.has(keyOf(letter.id))
     letter.follows = isFollower(letter)
     if (letter.before < 0 || letter.follows) continue
     const mayGo = letter.char !== LINE && letter.after >= 0 && !letter.givesWay
-    if (mayGo && last && goesAlong(letter, last)) letter.follows = true
+    if (mayGo && last && goesAlong(letter, last, line)) letter.follows = true
     else last = letter
   }
 }

@@ -1,7 +1,7 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
-import { claim } from '../../../lib/undo'
-import type { Lineage, Span } from '../../undo/copies'
+import { claim, disclaim, rangesOf, type Step, without } from '../../../lib/undo'
+import { holderOf, type Lineage, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import type { Letter } from './letters'
 
@@ -37,6 +37,57 @@ export function followReturn(manager: Y.UndoManager, restored: readonly Span[], 
           letters.push({ id: Y.createID(to.client, to.clock + i), length: 1 })
     }
   for (const [step, letters] of own) if (letters.length) claim(step, letters)
+}
+
+/** A line with what belongs to it, such as its text and its looks. */
+function partsOf({ store }: Y.Doc, id: Y.ID): { id: Y.ID; length: number }[] {
+  const item = id.clock < Y.getState(store, id.client) ? Y.getItem(store, id) : null
+  const type = item instanceof Y.Item && item.content instanceof Y.ContentType ? item.content.type : null
+  const parts: Y.Item[] = type ? [...type._map.values()] : []
+  for (let part = type?._start; part; part = part.right)
+    if (part.content instanceof Y.ContentType) parts.push(part)
+  return [{ id, length: 1 }, ...parts]
+}
+
+/**
+ * What this user had moved was moved once more, as others have made something else of it: that is what his steps have taken away and
+ * written. `taken` has what they had taken before, and `copies` what they had written.
+ */
+export function followMove(
+  manager: Y.UndoManager | undefined,
+  ydoc: Y.Doc,
+  moves: readonly { taken: readonly Y.ID[]; copies: readonly Y.ID[] }[],
+  write: () => void,
+): void {
+  const clock = Y.getState(ydoc.store, ydoc.clientID)
+  const gone: Step['deletions'][] = []
+  const note = (change: Y.Transaction) => {
+    gone.push(change.deleteSet)
+    // Nothing else is kept of what is deleted.
+    Y.iterateDeletedStructs(change, change.deleteSet, item => {
+      for (let each = item instanceof Y.Item ? item : null; each && !each.keep; each = holderOf(each))
+        each.keep = true
+    })
+  }
+  ydoc.on('afterTransaction', note)
+  write()
+  ydoc.off('afterTransaction', note)
+  const length = Y.getState(ydoc.store, ydoc.clientID) - clock
+  const [taken, copies] = [moves.flatMap(({ taken }) => taken), moves.flatMap(({ copies }) => copies)]
+  const former = rangesOf(taken.flatMap(id => partsOf(ydoc, id)))
+  const steps = stepsOf(manager)
+  const takers = steps.filter(({ deletions }) => taken.some(id => Y.isDeleted(deletions, id)))
+  for (const step of takers)
+    ydoc.transact(change => {
+      const deleted = Y.mergeDeleteSets(gone)
+      disclaim(step, change, ({ id }) => Y.isDeleted(deleted, id)) // what counts more passed for its own
+      step.deletions = Y.mergeDeleteSets([without(step, change, former).deletions, deleted])
+    })
+  // What nobody could bring back any more stays.
+  if (!length || !takers.length) return
+  for (const step of steps)
+    if (copies.some(id => Y.isDeleted(step.insertions, id)))
+      claim(step, [{ id: Y.createID(ydoc.clientID, clock), length }])
 }
 
 /** The letters that this device has written since `start`, in order. */

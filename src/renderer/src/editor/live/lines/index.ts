@@ -9,6 +9,8 @@
 // `arrival.ts` has all that is known of it, also of sentences in which another one has begun (`parted.ts`). `letters.ts` reads the
 // lines before and after it, and `plan.ts` has a plan made of what is to be done, by `planDelivery.ts` or `planUndo.ts`: where
 // letters and lines belong (`following.ts`, `rebase.ts`, `lineMoves.ts`), and which are gone (`orphaned.ts`). `carry.ts` does it.
+// Lines that somebody has moved while others remade them are moved once more, as they are by then (`leftBehind.ts`), and whoever was
+// without connection puts right what comes late: words, deletions (`late.ts`) and looks.
 // What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).
 // Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), undo takes back one's own alone
 // (`undoneLooks.ts`), and what letters look like by accident goes (`strayLooks.ts`). Tracked line breaks keep their marks
@@ -17,7 +19,7 @@
 // (`wholes.ts`, `tableParts.ts`).
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, type PluginView } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
@@ -62,7 +64,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       if (note) note(doc)
       giveNewLinesTexts(change, view.state.schema)
       const isMoving = movesWords(change)
-      const isCutOrPaste = edit?.event === 'cut' || edit?.event === 'paste'
+      const isCutOrPaste = ['cut', 'paste', 'drop'].includes(edit?.event ?? '')
       if (edit && (isMoving || isCutOrPaste)) {
         const made = soFar(change)
         const { schema } = view.state
@@ -77,22 +79,21 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
   }
 }
 
-/** Answers the function that ends it. */
-function watch(view: EditorView, editor: Editor): () => void {
+function watch(view: EditorView, editor: Editor): PluginView {
   const binding = ySyncPluginKey.getState(view.state)?.binding as ProsemirrorBinding | undefined
-  if (!binding) return () => undefined
+  if (!binding) return {}
   logOf(binding.doc)
   pastedEarlier(binding.doc)
   notesOf(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)
-  return () => mending.stop()
+  return { update: () => mending.onUpdate(), destroy: () => mending.stop() }
 }
 
 export const SharedLines = Extension.create({
   name: 'sharedLines',
   addProseMirrorPlugins() {
     const { editor } = this
-    return [noteEdits(), new Plugin({ view: view => ({ destroy: watch(view, editor) }) })]
+    return [noteEdits(), new Plugin({ view: view => watch(view, editor) })]
   },
 })

@@ -1,8 +1,9 @@
 // Words that came too late: while this device was without connection it split, joined or remade a line, and somebody else
-// wrote in it. They arrive in a line that is gone, and go where its letters have gone.
+// wrote in it. They arrive in a line that is gone, and go where its letters have gone. So do deletions, also of somebody who has
+// closed the document since.
 import * as Y from 'yjs'
-import { deliveryOf, unsentTest } from '../../../../../common/sync'
-import { keyOf, type Lineage, logOf } from '../../undo/copies'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
+import { AT_ONCE, type GivingWay, keyOf, type Lineage, logOf } from '../../undo/copies'
 
 export interface LateWords {
   text: string
@@ -53,4 +54,27 @@ function copiedAlone(ydoc: Y.Doc, isUnsent: (id: Y.ID) => boolean): boolean {
   for (let item = logOf(ydoc)._start; item; item = item.right)
     if (!item.deleted && isUnsent(item.lastId)) return true
   return false
+}
+
+/** The copies of what one side had deleted while the other, without connection, moved or remade it. Ask in `afterTransaction`. */
+export function lateDeletions(change: Y.Transaction, lineage: Lineage): GivingWay[] {
+  const { beforeState, deleteSet, doc } = change
+  const delivery = deliveryOf(change)
+  if (!delivery?.stateVector) return []
+  const isUnsent = unsentTest(delivery)
+  const isDeletedThere = deletedThere(delivery)
+  const isNew = ({ client, clock }: Y.ID) => clock >= (beforeState.get(client) ?? 0)
+  const wasDeletedHere = (id: Y.ID) =>
+    !isNew(id) && Y.getItem(doc.store, id).deleted && !Y.isDeleted(deleteSet, id)
+  const copiesOf = (isUnheard: (id: Y.ID) => boolean, wasDeleted: (id: Y.ID) => boolean) => [
+    ...lineage.copiedOnce(({ told, to, cutAt = AT_ONCE }) => {
+      if (!told || !isUnheard(told)) return null
+      // Where the other side had heard of the cut, that is what has deleted them.
+      return cutAt === AT_ONCE || isUnheard(Y.createID(to.client, cutAt)) ? wasDeleted : null
+    }),
+  ]
+  return [
+    ...copiesOf(isUnsent, isDeletedThere).map(id => ({ id, isTheirs: true })),
+    ...copiesOf(isNew, wasDeletedHere).map(id => ({ id })),
+  ]
 }

@@ -8,11 +8,13 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isRecord } from '../../../../../common/cleaning'
+import { append } from '../../../../../common/longLists'
 import { type Delivery, deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { claim, type Step } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
 import { type IdRange, keepLooks, type LookNote, looksOf } from '../../undo/looks'
+import { nodeOf, typeOf } from '../../undo/othersWords'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send } from './givingLooks'
 import type { LookChange } from './lookChanges'
 import { readRuns } from './runs'
@@ -86,12 +88,35 @@ function lettersBetween(first: Y.ID, last: Y.ID, { store }: Y.Doc): IdRange[] {
   return isRun ? [[first.client, first.clock, last.clock - first.clock + 1]] : []
 }
 
+/** What somebody has changed of a line that was deleted here, such as how it is aligned. */
+function lateLineLook({ id, parentSub }: Y.Item, { store }: Y.Doc): LookNote[] {
+  const item = parentSub === null ? null : Y.getItem(store, id)
+  const line = item instanceof Y.Item ? holderOf(item) : null
+  const node = line?.deleted ? nodeOf(line) : null
+  if (!item || !line || !node?.isTextblock || line.id.client === id.client) return []
+  const letters: IdRange[] = []
+  const read = (type: Y.AbstractType<unknown> | null) => {
+    for (let part = type?._start; part; part = part.right)
+      if (part.content instanceof Y.ContentString) letters.push([part.id.client, part.id.clock, part.length])
+      else read(typeOf(part))
+  }
+  read(typeOf(line))
+  const contentOf = ({ content }: Y.Item) => content.getContent()[0]
+  const was = item.left ? contentOf(item.left) : node.create().attrs[parentSub!]
+  const written: IdRange = [id.client, id.clock, 1]
+  return letters.length
+    ? [{ letters, written, was: { [parentSub!]: was }, is: { [parentSub!]: contentOf(item as Y.Item) } }]
+    : []
+}
+
 /** Looks of others that come late: this device has copied the letters, or given them another look, while it was without connection. */
 function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
   const notes: LookNote[] = []
   const begun = new Map<string, Y.Item>()
   for (const item of updates.flatMap(update => Y.decodeUpdate(update).structs)) {
-    if (!(item instanceof Y.Item) || !(item.content instanceof Y.ContentFormat)) continue
+    if (!(item instanceof Y.Item)) continue
+    append(notes, lateLineLook(item, ydoc))
+    if (!(item.content instanceof Y.ContentFormat)) continue
     const { key, value } = item.content as { key: string; value: unknown }
     const start = begun.get(key)
     begun.delete(key)

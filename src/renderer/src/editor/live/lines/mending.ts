@@ -1,7 +1,8 @@
 // Mending: what a delivery of others has torn of what was written here, or what one's own undo has, is put right once the
 // editor shows it.
 import type { Editor } from '@tiptap/core'
-import type { EditorState } from '@tiptap/pm/state'
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { AllSelection, EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
@@ -16,12 +17,15 @@ import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied, dropLetters } from './emptied'
 import { followInHistory, followReturn } from './history'
+import { moveOn } from './leftBehind'
 import type { Letter } from './letters'
 import { keepInStep, lostLooks, returnLooks } from './looks'
+import { pastedWhatStands } from './pasted'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { seenIn, tellSeen } from './seen'
 import { dropStray, strayLooks } from './strayLooks'
+import { lastEditIn } from './typed'
 import { looksAfter, settleLooks } from './undoneLooks'
 
 /** The origin of what only tells others of an edit. */
@@ -56,6 +60,8 @@ export class Mending {
   private before: EditorState
   private hadKeyboard = false
   private readonly tasks: Task[] = []
+  /** The binding writes nothing else while it writes an edit: these wait until the editor has shown it. */
+  private readonly pasted: Task[] = []
   /** What is deleted meanwhile is not this user's wish. */
   private isMending = false
 
@@ -105,8 +111,11 @@ export class Mending {
     // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.
     if (isUndo && this.manager instanceof UndoManager)
       for (const { deletions } of this.manager.taken) this.deletions.forgetAll(deletions)
-    if (change.local && !isUndo) keepInStep(change, this.manager)
-    else if (this.isActing) this.tasks.push(isUndo ? this.readUndo(change) : this.readDelivery(change))
+    if (change.local && !isUndo) {
+      keepInStep(change, this.manager)
+      const edit = pastedWhatStands(change) && lastEditIn(this.view.state)
+      if (edit && this.isActing) this.pasted.push(this.readPaste(change, edit.before))
+    } else if (this.isActing) this.tasks.push(isUndo ? this.readUndo(change) : this.readDelivery(change))
   }
 
   private arrivalOf(change: Y.Transaction): Arrival | null {
@@ -123,8 +132,17 @@ export class Mending {
       const { lineage } = arrival
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
       followReturn(this.manager, lineage.broughtBack(), lineage)
+      const gone = lineage.goneAlready(this.deletions.at)
+      this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     }
     return { change, arrival, plan: this.planFor(arrival), looks, breaks, stray }
+  }
+
+  /** What was pasted stands elsewhere as well, as others have brought it back or remade it. */
+  private readPaste(change: Y.Transaction, doc: PmNode): Task {
+    this.before = EditorState.create({ doc, selection: new AllSelection(doc) })
+    const arrival = this.arrivalOf(change)
+    return { change, arrival, plan: this.planFor(arrival) }
   }
 
   private readUndo(change: Y.Transaction): Task {
@@ -138,7 +156,9 @@ export class Mending {
   private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
     const copiesOf = (id: Y.ID) => this.keptFor.get(keyOf(lineage.rootOf(id))) ?? []
     // What he had cut is gone again with his paste, wherever it had come back meanwhile: his next undo finds its place there.
-    const gone = returnsTakenBack(change, lineage).flatMap(copiesOf)
+    const returns = returnsTakenBack(change, lineage)
+    for (const id of returns) this.deletions.forget(id, 1)
+    const gone = returns.flatMap(copiesOf)
     if (this.manager instanceof UndoManager)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     for (const id of standingElsewhere(change, lineage))
@@ -160,6 +180,11 @@ export class Mending {
 
   private onEnd = (): void => {
     for (const task of this.tasks.splice(0)) this.putRight(task)
+  }
+
+  /** To be called when the editor shows another state. */
+  onUpdate(): void {
+    for (const task of this.pasted.splice(0)) this.putRight(task)
   }
 
   private putRight({ change, arrival, plan, looks, breaks, stray, undoneLooks, seen }: Task): void {
@@ -218,7 +243,7 @@ export class Mending {
   /** Answers how the user is told of words that have lost their place. */
   private mend({ lineage }: Arrival, plan: Plan): (() => void) | null {
     const { ydoc, manager, view } = this
-    const { copies, lines, moves, returned, unasked, orphans, isUndo = false } = plan
+    const { copies, lines, moves, returned, unasked, orphans, leftBehind = [], isUndo = false } = plan
     try {
       followInHistory(manager, copies)
       followChanges(plan, view.state.doc)
@@ -231,12 +256,20 @@ export class Mending {
       const made = carryOut(plan, view, ydoc, isUndo)
       followInHistory(manager, made)
       logMoves(ydoc, made)
-      const gone = [...moves.flatMap(({ letters }) => letters), ...returned]
+      const gone = [...moves.flatMap(({ letters }) => letters), ...returned].filter(({ after }) => after >= 0)
+      const places = new Set(leftBehind.flatMap(({ place }) => place.map(keyOf)))
+      const isPlace = (id: Y.ID) => places.has(keyOf(id))
       this.drop(
-        gone.filter(({ after }) => after >= 0),
-        lines,
+        gone.filter(({ id }) => !isPlace(id)),
+        lines.filter(id => !isPlace(id)),
         isUndo,
         unasked,
+      )
+      moveOn(leftBehind, this.binding, view, manager)
+      this.drop(
+        gone.filter(({ id }) => isPlace(id)),
+        lines.filter(isPlace),
+        isUndo,
       )
       return offer
     } catch (error) {
@@ -278,7 +311,7 @@ const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock
 
 /** Copies that others have made of what this user had deleted. */
 const unwantedIn = ({ givingWay }: Arrival) =>
-  rangesOf(givingWay.flatMap(({ id, heir }) => (heir ? [] : [{ id, length: 1 }])))
+  rangesOf(givingWay.flatMap(({ id, heir, isTheirs }) => (heir || isTheirs ? [] : [{ id, length: 1 }])))
 
 function isUnwantedIn(arrival: Arrival): ((cell: Y.XmlElement) => boolean) | null {
   const unwanted = unwantedIn(arrival)

@@ -1,14 +1,29 @@
-// Lines and words that were cut and pasted. They are gone for a while, and then new ones with the same words stand elsewhere: whoever
-// was writing in them goes on there.
+// Lines and words that were cut and pasted, or dragged elsewhere. They are gone for a while, and then new ones with the same words
+// stand there: whoever was writing in them goes on in these.
 import type { Schema } from '@tiptap/pm/model'
 import type { Mappable } from '@tiptap/pm/transform'
-import type * as Y from 'yjs'
-import { lineageOf, logSpans, RANKS } from '../../undo/copies'
+import * as Y from 'yjs'
+import { AT_ONCE, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
 import { linesIn, type SharedLine, sameLines } from './copied'
 import { type Letter, LINE } from './letters'
 import type { Edit } from './typed'
 
-const cuts = new WeakMap<Y.Doc, readonly SharedLine[]>()
+interface Cut {
+  pieces: readonly SharedLine[]
+  /** What had been written by then. */
+  clocks: Y.Transaction['beforeState']
+}
+
+const cuts = new WeakMap<Y.Doc, Cut>()
+
+const STANDING = Symbol('standing')
+
+/**
+ * Where this user has pasted what others had brought back or remade meanwhile, and so stands elsewhere as well: tells what was written
+ * since he had cut it.
+ */
+export const pastedWhatStands = ({ meta }: Y.Transaction): ((id: Y.ID) => boolean) | undefined =>
+  meta.get(STANDING)
 
 interface Piece extends SharedLine {
   items: { id: Y.ID; length: number }[]
@@ -63,22 +78,29 @@ export function noteCutAndPaste(
   { event, mapping }: Edit,
 ): void {
   const { doc: ydoc } = change
-  if (event === 'cut') {
+  const takeOut = (): Cut => {
     const pieces = letters.length
       ? piecesIn(letters, mapping, 'before')
       : linesIn(change, fragment, schema).olds.map(({ words, items }) => ({
           words,
           items: items.map(({ id, length }) => ({ id, length })), // those that are deleted are soon joined
         }))
-    cuts.set(ydoc, pieces)
+    return { pieces, clocks: change.beforeState }
   }
-  const cut = event === 'paste' && cuts.get(ydoc)
+  if (event === 'cut') cuts.set(ydoc, takeOut())
+  const isDropped = event === 'drop'
+  const cut = isDropped ? takeOut() : event === 'paste' && cuts.get(ydoc)
   if (!cut) return
   const made = letters.length
     ? piecesIn(letters, mapping.invert(), 'after')
     : linesIn(change, fragment, schema).news
   const lineage = lineageOf(ydoc)
   // What he has pasted before, or whose cut he has undone, is only copied.
-  const spans = sameLines(cut, made, RANKS.returned).filter(({ from }) => !lineage.isPlaced(from))
-  logSpans(ydoc, spans)
+  const spans = sameLines(cut.pieces, made, RANKS.carried).filter(({ from }) => !lineage.isPlaced(from))
+  const stands = ({ from, length }: Span) =>
+    lineage.hasKin(from, length) &&
+    Array.from({ length }, (_, i) => Y.createID(from.client, from.clock + i)).some(id => lineage.heirOf(id))
+  const isNew = ({ client, clock }: Y.ID) => clock >= (cut.clocks.get(client) ?? 0)
+  if (!isDropped && spans.some(stands)) change.meta.set(STANDING, isNew)
+  logSpans(ydoc, spans, isDropped ? AT_ONCE : (cut.clocks.get(ydoc.clientID) ?? 0))
 }

@@ -2,11 +2,14 @@
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import * as Y from 'yjs'
+import { deliveryOf, unsentTest } from '../../../../../common/sync'
 import { mappingBetween } from '../../positions'
 import type { Arrival } from './arrival'
+import type { LeftBehind } from './leftBehind'
 import { BLOCK, fits, type Letter, LINE, placeIn, readLetters } from './letters'
 import type { LineMove } from './lineMoves'
 import type { OrphanedLine } from './orphaned'
+import { pastedWhatStands } from './pasted'
 import { planDelivery } from './planDelivery'
 import { planUndo } from './planUndo'
 import type { Unseen } from './seen'
@@ -34,6 +37,8 @@ export interface Plan {
   /** Lines, and tables around them, that must not stay unless something is left in them. */
   lines: Y.ID[]
   orphans?: Orphans | null
+  /** What others have made of lines that were moved. */
+  leftBehind?: readonly LeftBehind[]
   /** It follows from an undo of this user's own. */
   isUndo?: boolean
 }
@@ -56,11 +61,12 @@ export interface Orphans {
 export type Caret = { at: number; move?: Move | LineMove; offset: number }
 
 /** Where all is known, as with words that come late. */
-const allSeen = ({ doc }: Y.Transaction): Unseen => ({
-  isUnseen: () => false,
-  isNew: () => false,
-  isOwn: ({ client }) => client === doc.clientID,
-})
+function allSeen(change: Y.Transaction): Unseen {
+  const delivery = deliveryOf(change)
+  const isJoining = !!delivery?.stateVector
+  const isOwn = ({ client }: Y.ID) => isJoining || client === change.doc.clientID
+  return { isUnseen: () => false, isNew: pastedWhatStands(change) ?? unsentTest(delivery), isOwn }
+}
 
 /** The others wanted the earlier text and nothing else; this device offers what was written here. */
 function planRestore(letters: readonly Letter[], { isOwn }: Unseen): Steps {

@@ -9,6 +9,7 @@ import type { Arrival } from './arrival'
 import { partsAround } from './copied'
 import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
 import type { LateWords } from './late'
+import { linesLeftBehind } from './leftBehind'
 import { type Letter, LINE } from './letters'
 import { filledLines, findLineMoves, type LineMove, linesBehindParted, linesInCells } from './lineMoves'
 import { type OrphanedLine, orphanedLines } from './orphaned'
@@ -20,7 +21,7 @@ import { findWholes } from './wholes'
 function markDelivered(
   letters: readonly Letter[],
   { change, givingWay, lineage, late, isKeeper, isCutOff }: Arrival,
-  { isNew }: Unseen,
+  { isNew, isMet }: Unseen,
 ): void {
   // A copy of what stands elsewhere is no loss, and one of what everybody knows is no news.
   const wasKnown = (id: Y.ID) => !isNew(lineage.rootOf(id))
@@ -35,15 +36,19 @@ function markDelivered(
   const arrivingLate = new Set(late.flatMap(({ ids }) => ids.map(id => keyOf(lineage.rootOf(id)))))
   /** A copy of it has arrived in a line that is gone here, and goes to what that has become. */
   const comesLate = (id: Y.ID) => arrivingLate.size > 0 && arrivingLate.has(keyOf(lineage.rootOf(id)))
+  const wasDeleted = (id: Y.ID) => wasKnown(id) && !!isMet?.(id) && !isCutOff(id)
   const isKnown = ({ id, after }: Letter) =>
-    after < 0 ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) : wasKnown(id) && !isBackAlone(id)
+    after < 0
+      ? !!lineage.heirOf(id) || comesLate(id) || wentWithColumn(id) || wasDeleted(id)
+      : wasKnown(id) && !isBackAlone(id)
   const isKept = ({ id, before, after }: Letter) =>
     before >= 0 && after < 0 && isKeeper(id) && !lineage.heirOf(id) && isCutOff(id)
   markLetters(
     letters,
     givingWay,
     letter => (letter.follows && !letter.givesWay && !isKnown(letter)) || isKept(letter),
-    ({ id }, last) => !!last.givesWay && !lineage.hasRivals(id),
+    ({ id }, last, line) =>
+      !!last.givesWay && !lineage.hasRivals(id) && (!!line?.givesWay || !lineage.cameWith(id, last.id)),
   )
 }
 
@@ -56,7 +61,9 @@ function strandedLines(
   isNew: Unseen['isNew'],
 ): LineMove[] {
   const { change, before, doc, givingWay, lineage } = arrival
-  const isPasted = ({ id, givesWay }: Letter) => !givesWay && isNew(id) && lineage.isOwnReturn(id)
+  const isPlaced = (id: Y.ID) =>
+    lineage.isOwnReturn(id) || (id.client === change.doc.clientID && lineage.isCarried(id))
+  const isPasted = ({ id, givesWay }: Letter) => !givesWay && isNew(id) && isPlaced(id)
   const moves = [
     ...findLineMoves(letters, successors, before.doc, isFor),
     ...linesBehindParted(letters, successors, doc, isFor, isPasted),
@@ -148,7 +155,9 @@ function lettersCutOff(
   { change, givingWay, lineage }: Arrival,
 ): ReadonlySet<Letter> {
   const livingOn = new Set(successors.values())
-  const unwanted = new Set(givingWay.flatMap(({ id, heir }) => (heir ? [] : [keyOf(id)])))
+  const unwanted = new Set(
+    givingWay.flatMap(({ id, heir, isTheirs }) => (heir || isTheirs ? [] : [keyOf(id)])),
+  )
   const isUnwanted = ({ id }: Letter) => unwanted.has(keyOf(id))
   const cutOff = new Set<Letter>()
   const isOwn = ({ id }: Letter) => lineage.rootOf(id).client === change.doc.clientID
@@ -223,6 +232,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
         letter.after >= 0 &&
         (isGone(letter) || isOffered(letter) || cutOff.has(letter)),
     ),
+    leftBehind: linesLeftBehind(letters, arrival, isFor, unseen.isNew),
     lines: [...new Set(gone.flatMap(({ id }) => [id, lineage.wholeGivingWay(id) ?? id]))],
     unasked: [...cutOff].filter(letter => !letter.givesWay),
     orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),

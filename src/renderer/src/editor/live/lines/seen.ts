@@ -1,8 +1,15 @@
 // What someone had seen when he split, joined, emptied or changed the type of lines. The binding then deletes letters and writes
 // copies elsewhere; what others typed meanwhile was not copied, and their devices must know which letters these are.
 import * as Y from 'yjs'
-import { type Delivery, deliveryOf, deliveryUnderWay, unsentTest } from '../../../../../common/sync'
+import {
+  type Delivery,
+  deletedThere,
+  deliveryOf,
+  deliveryUnderWay,
+  unsentTest,
+} from '../../../../../common/sync'
 import { takeAnnounced } from '../../../lib/restoring'
+import { holderOf } from '../../undo/copies'
 
 /** One entry for each client, so that those of two who act at once both arrive. */
 const RECORDS = 'seen'
@@ -103,6 +110,10 @@ export interface Unseen {
   isNew: (id: Y.ID) => boolean
   /** Whether it is for this device to put such letters right: only one may do it. */
   isOwn: (id: Y.ID) => boolean
+  /**
+   * Whether the sender has deleted a letter by itself, and so had seen it. He may have told less: others hear of several edits at once.
+   */
+  isMet?: (id: Y.ID) => boolean
   /** The sender. Not known after a time without connection, or of an earlier version. */
   by?: number
   isRestore?: true
@@ -124,7 +135,16 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   const isNew = ({ client, clock }: Y.ID) => client !== by && clock >= (seen[client] ?? 0)
   const isUnseen: Unseen['isUnseen'] = (id, { deleted, parent }) =>
     isNew(id) && (deleted || change.changed.has(parent as Y.AbstractType<any>))
-  return { isUnseen, isNew, isOwn, by, isRestore }
+  const isDeletedThere = deletedThere(delivery)
+  const isMet = (id: Y.ID) =>
+    isDeletedThere(id) && isNew(outermostDeleted(Y.getItem(change.doc.store, id) as Y.Item).id)
+  return { isUnseen, isNew, isOwn, isMet, by, isRestore }
+}
+
+function outermostDeleted(item: Y.Item): Y.Item {
+  let outermost = item
+  for (let holder = holderOf(item); holder?.deleted; holder = holderOf(holder)) outermost = holder
+  return outermost
 }
 
 function readRecord({ doc, beforeState, afterState }: Y.Transaction): (SeenRecord & { by: number }) | null {

@@ -24,6 +24,8 @@ export interface Edit {
   replacements: readonly Replacement[]
   /** By what the user did it, such as "cut" or "paste". */
   event?: string
+  /** Not the user has made it: it puts something right. */
+  isMending: boolean
   /** Where they stand when the edit is over. */
   looks: readonly LookChange[]
 }
@@ -76,7 +78,9 @@ export const noteEdits = () =>
             looks: [...mapped(last.looks, tr.mapping), ...looks],
           }
         const event = tr.getMeta('uiEvent')
-        return { before: tr.before, mapping: tr.mapping, replacements: replacementsOf(tr), event, looks }
+        const isMending = !!tr.getMeta(key)
+        const { before, mapping } = tr
+        return { before, mapping, replacements: replacementsOf(tr), event, isMending, looks }
       },
     },
   })
