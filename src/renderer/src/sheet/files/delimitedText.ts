@@ -76,7 +76,7 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
   const cells: Record<string, CellRecord> = {}
   const cols: Record<string, ColProps> = {}
   const manners = mannersOf(rows, separator)
-  const cellOf = fieldReader(manners)
+  const cellOf = fieldReader(manners, true)
   const dates = new WrittenDates(rows, manners)
   rows.forEach((row, r) => {
     row.forEach((field, c) => {

@@ -145,6 +145,12 @@ describe('delimited texts', () => {
       { '0,0': { v: 'a, "b"\nc', s: { wrap: true } }, '0,1': { v: '007' } },
     ],
     [
+      'apostrophes that are letters',
+      readCsv,
+      "'Abbas,'=A1,'90s,''",
+      { '0,0': { v: "'Abbas" }, '0,1': { v: "'=A1" }, '0,2': { v: "'90s" }, '0,3': { v: "''" } },
+    ],
+    [
       'kinds',
       readCsv,
       '12%,=A1,TRUE,,-5',

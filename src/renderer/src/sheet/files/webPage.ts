@@ -177,7 +177,7 @@ type FieldReader = ReturnType<typeof fieldReader>
 
 function readTable(table: HTMLTableElement, book: BookReader): void {
   const texts = Array.from(table.rows, row => Array.from(row.cells, cell => cell.textContent.trim()))
-  const cellOf = fieldReader(mannersOf(texts))
+  const cellOf = fieldReader(mannersOf(texts), true)
   const sheet = book.addSheet((table.dataset.sheet || table.caption?.textContent?.trim())?.slice(0, 31))
   if (table.closest('[dir]')?.getAttribute('dir') === 'rtl') sheet.rtl = true
   readSizes(table, sheet)

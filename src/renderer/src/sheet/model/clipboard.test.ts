@@ -438,11 +438,11 @@ test('outside text is typed in, and a copy reads back as it was', () => {
 })
 
 test('text to columns', () => {
-  const { book, sheet } = bookOf([['x, 5 ,"a,b"'], ['=1']])
+  const { book, sheet } = bookOf([[`x, 5 ,"a,b",'90s`], ['=1']])
   textToColumns(book, sheet, range('A1:A2'), ',')
   expect(typedIn(sheet)).toEqual([
-    ['x', 5, 'a,b'],
-    ['=1', null, null],
+    ['x', 5, 'a,b', "'90s"],
+    ['=1', null, null, null],
   ])
 })
 

@@ -5,7 +5,7 @@ import { cellCount } from './address'
 import { rowsInView } from './clipboard'
 import { type CellPosition, type CellRange, MAX_COLS } from './records'
 import { finish, STEP, type Steps } from './slices'
-import { typedSteps } from './text/typedFields'
+import { asTyped, typedSteps } from './text/typedFields'
 import type { CellWrites, Sheet, Workbook } from './workbook'
 
 /**
@@ -64,7 +64,7 @@ export function* splitSteps(book: Workbook, ...[sheet, range, sep, hidden]: Spli
     const cell = sheet.cell(r, range.left)
     if (!cell || cell.f || typeof cell.v !== 'string' || hidden?.has(r)) continue
     const fields = sep === ' ' ? cell.v.split(/\s+/) : parseDelimited(cell.v, sep)[0]
-    rows.push({ r, fields: fields.map(field => field.trim()) })
+    rows.push({ r, fields: fields.map(field => asTyped(field.trim())) })
   }
   return yield* typedSteps(sheet, rows, range.left, sep)
 }

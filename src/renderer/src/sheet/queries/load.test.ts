@@ -69,6 +69,16 @@ test('new records take the formats of their columns, though the reader writes da
   expect([1, 2, 3].map(r => sheet.cell(r, 0)?.s?.fmt)).toEqual(['d/m/yyyy', 'd/m/yyyy', 'd/m/yyyy'])
 })
 
+test('an apostrophe in front of a name is a letter of it, among texts too', async () => {
+  const { sheet, load, refresh, column } = screen()
+  await load()
+  await refresh("item,sum\n'Abbas,1")
+  expect(column(0)).toEqual(['item', "'Abbas"])
+  sheet.cells.set('1,0', { ...sheet.cell(1, 0), s: { fmt: '@' } })
+  await refresh("item,sum\n'Ali,1")
+  expect(column(0)).toEqual(['item', "'Ali"])
+})
+
 test('the remembered block follows inserted rows and undo', async () => {
   const { book, sheet, step, load, refresh, column } = screen()
   await load()

@@ -15,7 +15,7 @@ import type { CellRange, CellRecord, TableDef } from '../model/records'
 import { rewriteRefs } from '../model/references'
 import { isFilled, storedIn } from '../model/regions'
 import { entryToCell, type Manner } from '../model/text/entry'
-import { fieldReader } from '../model/text/typedFields'
+import { asTyped, fieldReader } from '../model/text/typedFields'
 import { OUT_OF_MEMORY } from '../model/undo/memory'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
 import type { OwnCells, Places } from './ownColumns'
@@ -103,7 +103,7 @@ function likenesses({
 function writesOf(output: Output): Write[] {
   const { sheet, rows, manners, block, last, own, places } = output
   const writes: Write[] = []
-  const typedCell = fieldReader(manners)
+  const typedCell = fieldReader(manners, true)
   const likeness = likenesses(output)
   rows.forEach((row, i) => {
     for (let c = block.left; c <= block.right; c++) {
@@ -111,7 +111,8 @@ function writesOf(output: Output): Write[] {
       const old = likeness(r, c)
       let cell: CellRecord
       if (own?.columns.has(c)) cell = own.cells.get(key(r, c)) ?? {}
-      else if (old?.s?.fmt === '@' && i) cell = { ...entryToCell(text, { s: old.s }), note: old.note }
+      else if (old?.s?.fmt === '@' && i)
+        cell = { ...entryToCell(asTyped(text), { s: old.s }), note: old.note }
       else {
         cell = i && text ? typedCell(text, c - block.left) : { v: text }
         if (old?.s || old?.note) cell = withLook(cell, old)
@@ -167,7 +168,7 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   const { from, to } = totals
   followTotals(book, sheet, from, to.top)
   const cells = storedIn(sheet, from)
-  const typedCell = fieldReader(output.manners)
+  const typedCell = fieldReader(output.manners, true)
   const replacement = (r: number, c: number) =>
     !inRange(block, r, c)
       ? null

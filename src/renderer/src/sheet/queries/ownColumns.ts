@@ -180,7 +180,7 @@ function placesOf(
   asked: ReadonlySet<number>,
 ): Places | null {
   const { top, left, bottom } = records
-  const typedCell = fieldReader(manners)
+  const typedCell = fieldReader(manners, true)
   const isText = columns.map(i => sheet.cell(top, left + i)?.s?.fmt === '@')
   const next = rows.slice(1).map(row => row.map((text, j) => (isText[j] ? text : typedCell(text, j).v)))
   const old: [number, Values][] = []

@@ -19,7 +19,7 @@ function headingRow(rows: TextRows): number {
   const full = counts.findIndex(count => 3 * count > 2 * Math.max(...counts))
   if (full < 0) return 0
   const table = top.slice(full)
-  const cellOf = fieldReader(mannersOf(table))
+  const cellOf = fieldReader(mannersOf(table), true)
   const cells: Record<string, CellRecord> = {}
   for (const [r, row] of table.entries())
     for (const [c, field] of row.entries()) if (field) cells[key(r, c)] = cellOf(field, c)

@@ -177,12 +177,22 @@ export function withDecimalPoints(rows: string[][], separator?: string): string[
   )
 }
 
+const MARKED_NUMBER = /^'[-+]?[\d\u0660-\u0669\u06f0-\u06f9.,/: -]+$/
+
+/**
+ * What to type for a text that was written elsewhere. An apostrophe is a mark there only before a number, as in '007: that
+ * of 'Abbas is a letter, and '=A1 is no formula for whoever reads the file next.
+ */
+export const asTyped = (text: string): string =>
+  text.startsWith("'") && !MARKED_NUMBER.test(text) ? `'${text}` : text
+
 /**
  * Columns repeat themselves, so what was found out of a text serves all that are like it. A cell that is there already
- * keeps its format, as when it is typed into.
+ * keeps its format, as when it is typed into. `isWritten` is said of fields that nobody typed here.
  */
 export function fieldReader(
   manners: readonly Manner[] = [],
+  isWritten = false,
 ): (field: string, c?: number, current?: CellRecord) => CellRecord {
   const known: Map<string, CellRecord>[] = []
   let kept = 0
@@ -213,7 +223,8 @@ export function fieldReader(
     }
     return { ...cell }
   }
-  return (field, c = -1, current) => {
+  return (text, c = -1, current) => {
+    const field = isWritten ? asTyped(text) : text
     const fmt = current?.s?.fmt
     if (fmt && fmt !== 'General') return entryToCell(field, current, manners[c])
     const cell = field ? readNew(field, c, manners[c]) : {}

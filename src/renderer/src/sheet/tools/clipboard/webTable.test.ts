@@ -12,6 +12,7 @@ test.each([
   ['a cell over columns', '<table><tr><td colspan=2>a<td>b<tr><td>c<td>d<td>e</table>', 'a\t\tb\nc\td\te'],
   ['a cell over rows', '<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td>d</table>', 'a\tb\n\tc\nd'],
   ['a quote that opens no field', '<table><tr><td>"a<td>b</table>', '"""a"\tb'],
+  ['an apostrophe that is a letter', "<table><tr><td>'Abbas<td>'007</table>", "''Abbas\t'007"],
 ])('htmlTableToText: %s', (_name, html, text) => {
   expect(htmlTableToText(html)).toBe(text)
 })

@@ -5,6 +5,7 @@ import { key } from '../../model/address'
 import { rowsInView } from '../../model/clipboard'
 import type { BorderLine, CellRange, CellStyle } from '../../model/records'
 import { orderOf } from '../../model/text/typedDates'
+import { asTyped } from '../../model/text/typedFields'
 import type { CellWrites, Sheet } from '../../model/workbook'
 
 /** Null where other content stands beside the table, or there is none. */
@@ -17,7 +18,7 @@ export function htmlTableToText(html: string): string | null {
 }
 
 const fieldOf = ({ text, exact, day }: ClipCell) =>
-  quotedField(day ?? (exact === undefined ? text : exact || `'${text}`))
+  quotedField(day ?? (exact === undefined ? asTyped(text) : exact || `'${text}`))
 
 const quotedField = (text: string) => (/^"|[\t\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
