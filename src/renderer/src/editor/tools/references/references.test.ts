@@ -377,3 +377,18 @@ test('the caption of an equation is called so, also when the caret stands behind
   await insertCaption(opened.context)
   expect(editor.state.doc.children.map(({ attrs }) => attrs.caption)).toEqual([null, 'معادلة', 'معادلة'])
 })
+
+test('lists that come in at the start of a line stand above it in their order, and the caret stays in it', () => {
+  const { editor, context } = open(paragraph('text'), heading('Abstract'), paragraph('below'))
+  editor.commands.setTextSelection(7)
+  for (const title of ['Books', 'Works']) insertRows(context, { kind: 'bibliography', id: title, title })
+  const lines = editor.state.doc.children.map(({ textContent }) => textContent)
+  expect(lines.filter(line => /^[A-Za-z]+$/.test(line))).toEqual([
+    'text',
+    'Books',
+    'Works',
+    'Abstract',
+    'below',
+  ])
+  expect(editor.state.selection.$from.parent.textContent).toBe('Abstract')
+})

@@ -72,12 +72,13 @@ export function update(context: EditorContext, kind: TableKind, done: string): v
 export const updateAll = (context: EditorContext): void =>
   change(context, 'figures', () => updateNumbered(context.editor))
 
-/** After the block of the caret. An empty line stays below them: there the user writes on. */
+/** After the block of the caret, or above the line at whose start it stands: there the user writes on. */
 function placeOfRows({ state }: Editor): number {
   const { $from, to } = state.selection
   if (!$from.depth) return to
-  const isEmptyLine = $from.depth === 1 && !$from.parent.content.size && !$from.parent.attrs.pageBreakBefore
-  return isEmptyLine ? $from.before(1) : $from.after(1)
+  const { content, attrs } = $from.parent
+  const isStart = $from.depth === 1 && !$from.parentOffset && (content.size > 0 || !attrs.pageBreakBefore)
+  return isStart ? $from.before(1) : $from.after(1)
 }
 
 export function insertRows(context: EditorContext, spec: GeneratedTableSpec): void {
