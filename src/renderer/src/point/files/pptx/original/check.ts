@@ -17,7 +17,9 @@ const isSeen = (el: SlideElement) =>
 const kindOf = ({ kind, shape }: SlideElement) => (kind === 'shape' && shape === 'rect' ? 'text' : kind)
 
 const wordsOf = ({ field, text, table }: SlideElement) =>
-  field ? '' : (table?.rows.flat().join('\n') ?? plainText(text)).replace(/\s+/g, ' ').trim()
+  field && field !== 'footer'
+    ? ''
+    : (table?.rows.flat().join('\n') ?? plainText(text)).replace(/\s+/g, ' ').trim()
 
 type Shown = Partial<SlideData> & Pick<SlideData, 'els'>
 
