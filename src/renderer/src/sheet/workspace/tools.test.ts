@@ -392,6 +392,14 @@ test('quick rules go first, and clearing takes only those that lie inside the se
   expect(sheet.map.has('cond')).toBe(false)
 })
 
+test('what a quick rule compares with counts from the active cell, wherever that stands in the selection', async () => {
+  const { ctl, sheet, cmd, answers } = open()
+  ctl.select({ active: { r: 3, c: 1 }, anchor: { r: 3, c: 1 }, range: range('B2:B4') })
+  answers.push({ a: '=C4', look: 'bold' })
+  await cmd.styles.compare('lt', '')
+  expect(sheet.field('cond')).toMatchObject([{ a: '=C2', range: range('B2:B4') }])
+})
+
 test.each([
   ['A1:A3', '=Sheet1!$A$1:$A$3'],
   ['=SUM(B2,Other!C1)*2', '=SUM(Sheet1!$B$2,Other!$C$1)*2'],

@@ -1,13 +1,14 @@
 // The commands that make, order and remove a sheet's conditional rules.
 
 import type { DialogField } from '../../../ui'
-import { type BridgeKeys, commandGroup, rangesOf, type SheetController } from '../../commands'
+import { type BridgeKeys, cellRange, commandGroup, rangesOf, type SheetController } from '../../commands'
 import { CondView, DATE_OPS, HIGHLIGHTS } from '../../conditional'
+import type { SheetSelection } from '../../grid'
 import { holds, parseRange } from '../../model/address'
 import { condRuleOn } from '../../model/anchoredRules'
 import { isComparing } from '../../model/condCopies'
 import { newId } from '../../model/ids'
-import type { CellRange, CondRule } from '../../model/records'
+import type { CondRule } from '../../model/records'
 import { dateOrderIn } from '../../model/text/entry'
 import { FORMAT_DIALOG, type FormatTab } from '../formatCells'
 import { typedCount } from '../parts'
@@ -15,7 +16,7 @@ import { RULES_MANAGER } from './ManageRulesDialog'
 import { RULE_DIALOG, type RuleOpening } from './RuleDialog'
 import { typedOperand } from './ruleForm'
 
-/** Without a range it covers the selection, and is stated for the first cell of that. */
+/** Without a range it covers the selection, and its formulas count from the active cell. */
 export type NewRule = Omit<CondRule, 'id' | 'range'> & Partial<Pick<CondRule, 'range'>>
 
 type StylesDialog =
@@ -28,8 +29,8 @@ interface ConditionalCommands {
   duplicates(): Promise<void>
   topRule(bottom: boolean, percent: boolean): Promise<void>
   averageRule(op: 'above' | 'below'): Promise<void>
-  /** In front of the sheet's rules: one for each of the areas, where it brings no range of its own. */
-  addRule(rule: NewRule, areas?: readonly CellRange[]): void
+  /** In front of the sheet's rules: one for each selected area, where it brings no range of its own. */
+  addRule(rule: NewRule, sel?: SheetSelection): void
   setRules(rules: readonly CondRule[]): void
   clearRules(what: 'selection' | 'sheet'): void
   /** One of them shows at a time; null closes it. */
@@ -46,13 +47,10 @@ function setRules({ book, sheet }: SheetController, rules: readonly CondRule[]):
   book.setSheet(sheet.id, { cond: rules.length ? [...rules] : null })
 }
 
-function addRule(
-  ctl: SheetController,
-  { range, ...rule }: NewRule,
-  areas: readonly CellRange[] = rangesOf(ctl.sel),
-): void {
-  const [first, ...others] = range ? [range] : areas
-  const added: CondRule = { ...rule, range: first, id: newId() }
+function addRule(ctl: SheetController, { range, ...rule }: NewRule, sel = ctl.sel): void {
+  const [first, ...others] = range ? [range] : rangesOf(sel)
+  const typed: CondRule = { ...rule, range: range ?? cellRange(sel.active), id: newId() }
+  const added = condRuleOn(typed, first)
   if (others.length && isComparing(added)) added.set = newId()
   const copies = others.map(area => ({ ...condRuleOn(added, area), id: newId() }))
   setRules(ctl, [added, ...copies, ...rulesOf(ctl)])
@@ -92,7 +90,7 @@ async function quickRule(
   const answer = await ctl.dialogs.form(title, [...fields, choice('look', 'مع', HIGHLIGHTS)])
   if (!answer || sheet !== ctl.sheet) return
   const { style } = HIGHLIGHTS.find(({ id }) => id === answer.look) ?? HIGHLIGHTS[0]
-  ctl.cmd.styles.addRule({ ...ruleOf(answer), style }, rangesOf(sel))
+  ctl.cmd.styles.addRule({ ...ruleOf(answer), style }, sel)
 }
 
 const VALUE: readonly DialogField[] = [{ name: 'a', label: 'القيمة' }]

@@ -3,10 +3,10 @@
 import { useMemo, useState } from 'react'
 import { COMMA, isolate, tr } from '../../../i18n'
 import { CheckBox, type Choice, ChoiceBox, DialogTabs, FieldRow } from '../../../ui'
-import { type Hosted, type HostedProps, useController } from '../../commands'
+import { cellRange, type Hosted, type HostedProps, useController } from '../../commands'
 import { rangeName } from '../../model/address'
 import { validationOn } from '../../model/anchoredRules'
-import type { CellRange, ValidationRule } from '../../model/records'
+import type { CellPosition, CellRange, ValidationRule } from '../../model/records'
 import { dateOrderIn } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
 import type { Sheet } from '../../model/workbook'
@@ -25,8 +25,9 @@ import { RangeBox, useFollowedRanges } from '../picking'
 
 interface ValidationArgs {
   sheet: Sheet
-  /** The rule counts from the first cell of the first one. */
   ranges: readonly CellRange[]
+  /** The active cell: what is typed counts from it. */
+  active: CellPosition
   current: ValidationRule | null
 }
 
@@ -64,12 +65,11 @@ const ITEMS_SHOWN = 8
 function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   const ctl = useController()
   const { sheet, current } = args
-  const ranges = useFollowedRanges(args.ranges)
-  const [range] = ranges
+  const [active, ...ranges] = useFollowedRanges([cellRange(args.active), ...args.ranges])
   const [tab, setTab] = useState('settings')
   const [rule, setRule] = useState<RuleSettings>(() =>
     current
-      ? typedRule(validationOn(current, range), storedOrderOf(sheet), dateOrderIn(sheet, range))
+      ? typedRule(validationOn(current, active), storedOrderOf(sheet), dateOrderIn(sheet, ranges[0]))
       : NEW_RULE,
   )
   const change = (fields: Partial<RuleSettings>) => setRule(now => ({ ...now, ...fields }))
@@ -78,7 +78,7 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
     onClose()
     const { book } = ctl
     const put = (each: CellRange) =>
-      setValidation(book, sheet, each, result && validationOn({ ...result, range }, each))
+      setValidation(book, sheet, each, result && validationOn({ ...result, range: active }, each))
     ctl.apply('never', () => book.transact(() => ranges.forEach(put)), sheet)
   }
   return (
@@ -89,12 +89,12 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
           {tr('مسح الكل')}
         </button>
       }
-      onSubmit={() => store(storedRule(rule, dateOrderIn(sheet, range)))}
+      onSubmit={() => store(storedRule(rule, dateOrderIn(sheet, ranges[0])))}
       onClose={onClose}
     >
       <DialogTabs options={TABS} value={tab} onChange={setTab} />
       <div className="validation-tab">
-        {tab === 'settings' && <Settings sheet={sheet} ranges={ranges} rule={rule} onChange={change} />}
+        {tab === 'settings' && <Settings {...{ sheet, ranges, active, rule }} onChange={change} />}
         {tab === 'input' && (
           <Message label="رسالة الإدخال" value={rule.input} onChange={input => change({ input })} />
         )}
@@ -118,15 +118,16 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
   )
 }
 
-interface SettingsProps extends Omit<ValidationArgs, 'current'> {
+interface SettingsProps extends Pick<ValidationArgs, 'sheet' | 'ranges'> {
+  active: CellRange
   rule: RuleSettings
   onChange: (fields: Partial<RuleSettings>) => void
 }
 
-function Settings({ sheet, ranges, rule, onChange }: SettingsProps) {
+function Settings({ sheet, ranges, active, rule, onChange }: SettingsProps) {
   const { calc } = useController()
   const { type, op = 'between', a = '', b = '', counts } = rule
-  const [{ top, left }] = ranges
+  const { top, left } = active
   const isList = type === 'list'
   const compares = type !== 'any' && type !== 'custom' && !isList
   const twoLimits = compares && hasTwoLimits(op)

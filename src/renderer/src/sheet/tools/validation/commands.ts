@@ -42,6 +42,7 @@ export const VALIDATION = commandGroup<ValidationCommands>(
         ctl.show(VALIDATION_DIALOG, {
           sheet: ctl.sheet,
           ranges: rangesOf(ctl.sel),
+          active: ctl.sel.active,
           current: activeRule(ctl),
         }),
     },
