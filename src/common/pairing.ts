@@ -12,9 +12,12 @@ export interface Comparable {
 }
 
 const MOST_PAIRS = 50_000
-const SENTENCE = 5 // words: of fewer, none in common says nothing
+const SENTENCE = 5 // words: between fewer on both sides, none in common says nothing
 
-/** By their places, always rising. Sentences that have less than `least` of their words in common are others. */
+/**
+ * By their places, always rising. Sentences that have less than `least` of their words in common are others, and so is a
+ * few words' line of which a sentence has only some.
+ */
 export function pairing(
   before: readonly Comparable[],
   after: readonly Comparable[],
@@ -64,7 +67,7 @@ function nearest(
   const likeness = (i: number, j: number) => {
     if (before[i].form !== after[j].form) return -1
     const share = shared(was[i], is[j])
-    return share < least && Math.min(was[i].size, is[j].size) >= SENTENCE ? -1 : 0.1 + share
+    return share < least && areOthers(was[i], is[j]) ? -1 : 0.1 + share
   }
   const likenesses = new Float32Array(scores.length)
   for (let i = before.length - 1; i >= 0; i--) {
@@ -102,4 +105,10 @@ function shared(one: ReadonlySet<string>, other: ReadonlySet<string>): number {
   let count = 0
   for (const word of one) if (other.has(word)) count++
   return (2 * count) / Math.max(1, one.size + other.size)
+}
+
+function areOthers(one: ReadonlySet<string>, other: ReadonlySet<string>): boolean {
+  const [fewer, more] = one.size < other.size ? [one, other] : [other, one]
+  if (fewer.size >= SENTENCE) return true
+  return more.size >= SENTENCE && [...fewer].some(word => !more.has(word))
 }

@@ -74,6 +74,15 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
   ['who may edit a text', [p('one')], [p(text('one', { type: 'editException' }))], []],
   ['a comment', [p('one')], [p(text('one', { type: 'comment', attrs: { id: 'c' } }))], []],
   ['a paragraph', [p('a'), p('c')], [p('a'), p('b'), p('c')], ['ins b\n']],
+  [
+    'a sentence that went from before a line with words of its own',
+    [p('The fibres of two palms grown in Basra were cut'), block('heading', 'Natural fibres in concrete')],
+    [p('Natural fibres in concrete')],
+    [
+      'del The fibres of two palms grown in Basra were cut\nNatural fibres in concrete\n',
+      'ins Natural fibres in concrete\n',
+    ],
+  ],
   ['code', [block('codeBlock', 'a = 1')], [block('codeBlock', 'a = 2')], ['del 1', 'ins 2']],
   ['a break', [p('a'), { type: 'columnBreak' }, p('b')], [p('a'), p('b')], ['del فاصل عمود']],
   ['a row', [block('table', row('1', '2'))], [block('table', row('1', '2'), row('3', '4'))], ['ins 34']],
