@@ -12,7 +12,7 @@ import type {
   CondRule,
   ValidationRule,
 } from '../model/records'
-import { SHORT_DATE } from '../model/text/formats'
+import { AMOUNT, SHORT_DATE } from '../model/text/formats'
 
 /** The text of the interface's language. */
 export const T = (arabic: string, inEnglish: string): string => (english ? inEnglish : arabic)
@@ -22,9 +22,9 @@ export const Ts = (arabic: string, inEnglish: string): string[] => T(arabic, inE
 
 // Styles
 
-export const MONEY: CellStyle = { fmt: '#,##0.00' }
+export const MONEY: CellStyle = { fmt: AMOUNT }
 export const WHOLE: CellStyle = { fmt: '#,##0' }
-export const SIGNED: CellStyle = { fmt: '#,##0.00;[Red]-#,##0.00' }
+export const SIGNED: CellStyle = { fmt: `${AMOUNT};[Red]-${AMOUNT}` }
 export const PCT: CellStyle = { fmt: '0%' }
 export const DATE: CellStyle = { fmt: SHORT_DATE }
 export const BOLD: CellStyle = { b: true }

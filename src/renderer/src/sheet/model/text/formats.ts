@@ -98,9 +98,16 @@ const CURRENCIES: Readonly<Record<string, string>> = {
 /** A currency's sign as it stands before the digits: letters with a space. */
 export const signBefore = (symbol: string): string => (/\p{L}$/u.test(symbol) ? `${symbol} ` : symbol)
 
+const IN_THOUSANDTHS = ['JO', 'KW', 'BH', 'OM', 'LY', 'TN'].map(region => CURRENCIES[region])
+
+/** The usual decimals of a currency: a dinar of Jordan has 1,000 fils, a dollar 100 cents. */
+export const placesOfMoney = (symbol: string): number => (IN_THOUSANDTHS.includes(symbol.trim()) ? 3 : 2)
+
 /** The sign of the computer's region. */
 export const OWN_CURRENCY = signBefore(CURRENCIES[SYSTEM_REGION] ?? '$')
-export const MONEY = `"${OWN_CURRENCY}"#,##0.00`
+/** An amount in the currency of the region, without its sign. */
+export const AMOUNT = `#,##0.${'0'.repeat(placesOfMoney(OWN_CURRENCY))}`
+export const MONEY = `"${OWN_CURRENCY}"${AMOUNT}`
 export const LONG_DATE = ownDates('dddd, d mmmm yyyy')
 export const TIME = ownDates('h:mm:ss AM/PM')
 
@@ -113,7 +120,7 @@ export const NUMBER_FORMATS = [
   { id: 'general', label: 'عام', code: 'General' },
   { id: 'number', label: 'رقم', code: '#,##0.00' },
   { id: 'currency', label: 'عملة', code: MONEY },
-  { id: 'accounting', label: 'محاسبة', code: accounting(`"${OWN_CURRENCY}"`, '.00') },
+  { id: 'accounting', label: 'محاسبة', code: accounting(`"${OWN_CURRENCY}"`, AMOUNT.slice('#,##0'.length)) },
   { id: 'short-date', label: 'تاريخ قصير', code: SHORT_DATE },
   { id: 'long-date', label: 'تاريخ طويل', code: LONG_DATE },
   { id: 'time', label: 'وقت', code: TIME },

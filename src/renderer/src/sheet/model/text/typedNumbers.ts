@@ -3,7 +3,7 @@
 
 import { latinNumerals } from '../../../../../common/digits'
 import { SYSTEM_LOCALE } from '../../../i18n/dateOrder'
-import { signBefore } from './formats'
+import { placesOfMoney, signBefore } from './formats'
 
 /** The sign before decimals. Where it is a point, commas part thousands or the items of a list, never decimals. */
 export type DecimalSign = '.' | ','
@@ -58,7 +58,8 @@ export function readNumber(text: string, decimal?: DecimalSign): TypedNumber | n
 const MOST_SHOWN = 10
 
 function formatOf({ places, isGrouped }: Digits, percent: string, before: string, after: string) {
-  const decimals = places ? `.${'0'.repeat(Math.min(Math.max(places, 2), MOST_SHOWN))}` : ''
+  const usual = placesOfMoney((before || after).replace(/\.$/, ''))
+  const decimals = places ? `.${'0'.repeat(Math.min(Math.max(places, usual), MOST_SHOWN))}` : ''
   if (percent) return { fmt: `0${decimals}%` }
   const code = `#,##0${decimals}`
   if (before) return { fmt: `"${signBefore(before)}"${code}` }

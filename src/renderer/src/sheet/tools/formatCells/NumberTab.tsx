@@ -24,6 +24,7 @@ import {
   SPECIAL,
   SYMBOLS,
   TIME_CODES,
+  withChoice,
 } from './numberFormats'
 
 const SAMPLE = { number: 1234.5, negative: -1234.1, date: 46323.5625 }
@@ -37,7 +38,7 @@ const show = (value: CellValue, fmt: string | undefined) =>
 export function NumberTab({ form: { number: settings }, set }: TabProps) {
   const { sheet, calc, sel } = useController()
   const value = calc.value(sheet, sel.range.top, sel.range.left)
-  const change = (patch: Partial<NumberSettings>) => set({ number: { ...settings, ...patch } })
+  const change = (patch: Partial<NumberSettings>) => set({ number: withChoice(settings, patch) })
   const category = CATEGORIES[settings.cat]
   const sample = show(value, codeOf(settings))
 

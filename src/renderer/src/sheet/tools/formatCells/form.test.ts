@@ -3,7 +3,7 @@ import { FONT_SCHEMES } from '../../../themes'
 import type { CellStyle } from '../../model/records'
 import { applyTheme, DEFAULT_THEME } from '../../model/theme'
 import { changedKeys, type FormatForm, formOf } from './form'
-import { categoryOf, codeOf, settingsOf } from './numberFormats'
+import { categoryOf, codeOf, type NumberSettings, settingsOf, withChoice } from './numberFormats'
 import { themeGrid } from './Palette'
 
 test.each([
@@ -20,6 +20,15 @@ test.each([
   ['$#,##0', 'مخصص'],
 ])('%s is read as %s, and built again as it was', (code, category) => {
   expect([categoryOf(code), codeOf(settingsOf(code))]).toEqual([category, code])
+})
+
+test.each<[string, Partial<NumberSettings>[], string]>([
+  ['General', [{ cat: 'عملة' }, { symbol: 'ر.ع ' }], '"ر.ع "#,##0.000'],
+  ['General', [{ symbol: 'د.ك ' }, { cat: 'محاسبة' }, { symbol: '$' }, { cat: 'عملة' }], '"$"#,##0.00'],
+  ['General', [{ cat: 'عملة', decimals: 0 }, { symbol: 'د.أ ' }], '"د.أ "#,##0'],
+  ['"ر.ع "#,##0.00', [{ negative: 'red' }], '"ر.ع "#,##0.00;[Red]"ر.ع "#,##0.00'],
+])('%s with %j: a currency brings its decimals, unless others were chosen', (code, choices, built) => {
+  expect(codeOf(choices.reduce(withChoice, settingsOf(code)))).toBe(built)
 })
 
 const ODD_FORMAT = '#,##0;[Red]-#,##0'

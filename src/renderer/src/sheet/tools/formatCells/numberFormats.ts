@@ -1,6 +1,13 @@
 // Number formats as categories with settings: read from a code, and built into one.
 
-import { accounting, OWN_CURRENCY, ownDates, signBefore, withoutLanguage } from '../../model/text/formats'
+import {
+  accounting,
+  OWN_CURRENCY,
+  ownDates,
+  placesOfMoney,
+  signBefore,
+  withoutLanguage,
+} from '../../model/text/formats'
 
 export const DATE_CODES = [
   'd/m/yyyy',
@@ -213,6 +220,16 @@ export function settingsOf(code = ''): NumberSettings {
     custom: code || 'General',
     stored: code,
   }
+}
+
+const usualDecimals = ({ cat, symbol }: NumberSettings) =>
+  CATEGORIES[cat].settings.includes('symbol') ? placesOfMoney(symbol) : 2
+
+/** Another currency brings its usual decimals, unless others were chosen. */
+export function withChoice(settings: NumberSettings, choice: Partial<NumberSettings>): NumberSettings {
+  const chosen = { ...settings, ...choice }
+  const isUsual = choice.decimals === undefined && settings.decimals === usualDecimals(settings)
+  return isUsual ? { ...chosen, decimals: usualDecimals(chosen) } : chosen
 }
 
 export const codeOf = (settings: NumberSettings): string | undefined =>

@@ -86,7 +86,7 @@ export const CELL_STYLES: readonly { group: string; items: readonly BuiltInStyle
       { id: 'comma', label: 'فاصلة', style: { fmt: '#,##0.00' } },
       { id: 'comma0', label: 'فاصلة [0]', style: { fmt: '#,##0' } },
       { id: 'currency', label: 'عملة', style: { fmt: MONEY } },
-      { id: 'currency0', label: 'عملة [0]', style: { fmt: MONEY.replace('.00', '') } },
+      { id: 'currency0', label: 'عملة [0]', style: { fmt: MONEY.replace(/\.0+/, '') } },
       { id: 'percent', label: 'نسبة مئوية', style: { fmt: '0%' } },
     ],
   },
