@@ -4,7 +4,8 @@ import { PICTURE } from '../../formats/testing/everything'
 import { DEFAULT_LAYOUT } from '../../pageLayout/model'
 import { emptySource } from '../../references'
 import { resolvedDoc } from '../../review/resolve'
-import type { NodeJson } from '../../schema'
+import { collectRevisions } from '../../review/revisions'
+import { documentSchema, type NodeJson } from '../../schema'
 import { comparedDocument, type Side, withPicturesOf } from './comparing'
 
 const citing = (title: string): Side => ({
@@ -112,6 +113,36 @@ test('a line that begins a page, and comes back with a break of its own before i
   const original = side(chapter({ pageBreakBefore: true }))
   const compared = comparedDocument('compare', original, side({ type: 'pageBreak' }, chapter()), 'سامي')
   expect(JSON.stringify(compared.content)).not.toMatch(/trackBlock":"|insertion|deletion/)
+})
+
+test('a section that comes back in two pieces is no change, and a table in it is compared by its cells', () => {
+  const words = (text: string): NodeJson => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const cell = (text: string): NodeJson => ({ type: 'tableCell', content: [words(text)] })
+  const table = (text: string): NodeJson => ({
+    type: 'table',
+    content: [{ type: 'tableRow', content: [cell('M1'), cell(text)] }],
+  })
+  const end = (count: number): NodeJson => ({
+    type: 'sectionBreak',
+    attrs: { kind: 'continuous', columns: `{"count":${count}}` },
+  })
+  const side = (...content: NodeJson[]): Side => ({ name: '', content: { type: 'doc', content }, layout: {} })
+  const original = side(
+    words('Before'),
+    end(2),
+    words('Table 1'),
+    table('33.0'),
+    end(1),
+    words('After'),
+    end(2),
+  )
+  const revised = side(
+    ...[words('Before'), end(2), words('Table 1'), end(1)],
+    ...[table('33.4'), end(1), words('After'), end(2)],
+  )
+  const { content } = comparedDocument('combine', original, revised, 'سامي')
+  const changes = collectRevisions(documentSchema().nodeFromJSON(content))
+  expect(changes.map(({ kind, text }) => `${kind} ${text}`)).toEqual(['del 33.0', 'ins 33.4'])
 })
 
 test('each section keeps the headers that the original has in its file', () => {

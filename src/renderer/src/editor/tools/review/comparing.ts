@@ -75,17 +75,32 @@ function withBreaksOf(original: DocumentJson, text: DocumentJson): DocumentJson 
   return { ...text, content }
 }
 
+const isSectionBreak = ({ type }: NodeJson) => type === 'sectionBreak'
+const wordsBefore = ({ content }: DocumentJson, at: number) => (at ? wordsOf(content[at - 1]) : '')
+
+/** Some programs part a section in front of a table; the pieces look as the whole did. */
+function withWholeSections(original: DocumentJson, text: DocumentJson): DocumentJson {
+  const ends = new Set(
+    original.content.flatMap((node, i) => (isSectionBreak(node) ? [wordsBefore(original, i)] : [])),
+  )
+  const content = text.content.filter((node, i) => {
+    if (!isSectionBreak(node) || node.attrs?.kind !== 'continuous' || ends.has(wordsBefore(text, i)))
+      return true
+    const next = text.content.slice(i + 1).find(isSectionBreak)
+    return next?.attrs?.columns !== node.attrs.columns
+  })
+  return { ...text, content }
+}
+
 /** Each section that the original has too, by the words in front of its end, keeps the name by which its headers are known. */
 function withSectionsOf(original: DocumentJson, text: DocumentJson): DocumentJson {
-  const isBreak = ({ type }: NodeJson) => type === 'sectionBreak'
-  const wordsBefore = ({ content }: DocumentJson, at: number) => (at ? wordsOf(content[at - 1]) : '')
   const names = new Map(
     original.content.flatMap((node, i) =>
-      isBreak(node) ? [[wordsBefore(original, i), node.attrs?.setup] as const] : [],
+      isSectionBreak(node) ? [[wordsBefore(original, i), node.attrs?.setup] as const] : [],
     ),
   )
   const content = text.content.map((node, i) =>
-    isBreak(node)
+    isSectionBreak(node)
       ? { ...node, attrs: { ...node.attrs, setup: names.get(wordsBefore(text, i)) ?? null } }
       : node,
   )
@@ -104,7 +119,10 @@ export function comparedDocument(
 ): Omit<Side, 'name'> {
   const original = withOwnTags(first, other.layout.importedSources ?? [])
   const { revised, comments } = joinedComments(original, other)
-  const text = withSectionsOf(original.content, withBreaksOf(original.content, revised.content))
+  const text = [withBreaksOf, withWholeSections, withSectionsOf].reduce(
+    (text, adapted) => adapted(original.content, text),
+    revised.content,
+  )
   const content = COMPARISONS[kind](original.content, text, author)
   const cited = citedIn(content, new Set())
   const sources = new Map<string, CitationSource>()
