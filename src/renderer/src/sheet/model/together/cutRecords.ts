@@ -1,6 +1,6 @@
-// Cut records: others have cut records of a list and pasted them into other rows, while this device has moved rows itself. They
-// are the same records, with all that was done in them here: they stand aside while the others' rows come and go, and then where
-// these have put them.
+// Cut records: others have cut records of a list or its columns, and pasted them elsewhere, while this device has moved rows or
+// columns itself. They are the same ones, with all that was done in them here: they stand aside while the others' rows and columns
+// come and go, and then where these have put them.
 
 import { key, unkey } from '../address'
 import {

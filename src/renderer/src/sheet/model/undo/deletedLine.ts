@@ -57,6 +57,12 @@ export class DeletedLine {
     return this.move.axis
   }
 
+  /** The same for all who lose this line. */
+  get name(): string {
+    const { axis, deletion, nth } = this.move
+    return `${axis} ${deletion} ${nth ?? 0}`
+  }
+
   /** Where the cell stands, once others have brought its line back. */
   get back(): CellPosition | null {
     return this.#back

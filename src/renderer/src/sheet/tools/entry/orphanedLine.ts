@@ -7,6 +7,7 @@ import type { CellKey } from '../../model/records'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
+import type { Workbook } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
@@ -15,6 +16,9 @@ const DELETED = {
   cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
 }
 
+/** The lines with words of their own for which there was a notice: none comes for the same one without words. */
+const offered = new WeakMap<Workbook, Set<string>>()
+
 /** `words` are those of an open entry. Between two entries of a record the card takes those that follow. */
 export function offerLine(
   ctl: SheetController,
@@ -22,6 +26,10 @@ export function offerLine(
   line: DeletedLine,
   { text, caret } = { text: '', caret: 0 },
 ): void {
+  if (!text && offered.get(ctl.book)?.has(line.name)) {
+    line.stop()
+    return
+  }
   const putBack = (words: string) => {
     if (!ctl.book.sheet(sheetId)) {
       line.stop()
@@ -65,7 +73,10 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
   }
   // A record that went from a list, as with the duplicates, has no row of its own to bring back.
   if (kept.length) offerOrphan(book.ydoc, { message: ROW_GONE, text: kept.join(' · ') })
+  const names = offered.get(book) ?? new Set()
+  offered.set(book, names)
   for (const { line, sheetId, entries } of lines.values()) {
+    names.add(line.name)
     const [first] = entries
     const putBack = (text: string, caret?: number) => {
       const sheet = book.sheet(sheetId)
