@@ -57,6 +57,20 @@ test.each([
     false,
   ],
   [
+    'a stroke between Arabic letters that has the code of a slash',
+    [
+      ['2', 20],
+      ['/', 15],
+      ['2', 20],
+      [' ', 1],
+      ['د', 70],
+      ['/', 47],
+      ['م', 71],
+      ['(', 60],
+    ],
+    false,
+  ],
+  [
     'two glyphs for one figure, apart from words',
     [
       ['1', 20],

@@ -17,9 +17,10 @@ const isOfWord = (font: PageFont, other?: Cluster) =>
  */
 function isMixedUp(page: readonly Cluster[]): boolean {
   const uses = new Map<PageFont, Map<string, Map<number | undefined, boolean>>>()
-  for (const [i, { glyphs }] of page.entries())
+  for (const [i, { text: read, glyphs }] of page.entries())
     for (const { text, code, font } of glyphs) {
-      if (!TELLING.test(text)) continue
+      // A stroke that fills an Arabic line is no letter, whatever its code seems to name.
+      if (!TELLING.test(text) || !read.includes(text)) continue
       const names = uses.get(font) ?? new Map<string, Map<number | undefined, boolean>>()
       const codes = names.get(text) ?? new Map<number | undefined, boolean>()
       const isInWord = [page[i - 1], page[i], page[i + 1]].some(other => isOfWord(font, other))
