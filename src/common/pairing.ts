@@ -9,6 +9,8 @@ export interface Comparable {
   /** With the same text they are one all the same where this is equal. */
   kind?: string
   text: string
+  /** Such as an empty line: there are many alike, so it pairs after what stands around it. */
+  isPlain?: boolean
 }
 
 const MOST_PAIRS = 50_000
@@ -23,13 +25,14 @@ export function pairing(
   after: readonly Comparable[],
   least = 0,
 ): Map<number, number> {
-  const pairs = new Map(matches(keysOf(before, 'key'), keysOf(after, 'key')))
+  const pairs = new Map(matches(keysOf(before, '<'), keysOf(after, '>')))
   within(pairs, before, after, (was, is) => matches(textKeys(was, '<'), textKeys(is, '>')))
   within(pairs, before, after, (was, is) => nearest(was, is, least))
   return pairs
 }
 
-const keysOf = (list: readonly Comparable[], name: 'key' | 'text') => list.map(one => one[name])
+const keysOf = (list: readonly Comparable[], side: string) =>
+  list.map(({ key, isPlain }, i) => (isPlain ? `${side}${i}` : key))
 /** Empty ones are like no other. */
 const textKeys = (list: readonly Comparable[], side: string) =>
   list.map(({ form, kind = form, text }, i) => (text ? `${kind}>${text}` : `${side}${i}`))
@@ -66,6 +69,7 @@ function nearest(
   const scores = new Float32Array((before.length + 1) * width)
   const likeness = (i: number, j: number) => {
     if (before[i].form !== after[j].form) return -1
+    if (before[i].isPlain && before[i].key === after[j].key) return 0.2
     const share = shared(was[i], is[j])
     return share < least && areOthers(was[i], is[j]) ? -1 : 0.1 + share
   }

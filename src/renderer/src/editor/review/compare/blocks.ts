@@ -17,9 +17,13 @@ const spansOf = (row?: NodeJson): number[] => row?.content?.map(({ attrs }) => a
 const widthOf = (rows: readonly NodeJson[]) => spansOf(rows[0]).reduce((sum, span) => sum + span, 0)
 const cellsOf = (row: NodeJson) => spansOf(row).join()
 
+/** Of a line without words, its pictures and formulas tell which it is. */
 function signature(node: NodeJson): string {
   const { type, content } = node
-  if (isTextBlock(node)) return `${type}|${content?.map(({ text }) => text ?? '').join('') ?? ''}`
+  if (isTextBlock(node)) {
+    const inLine = content?.filter(({ type }) => type !== 'bookmark') ?? []
+    return `${type}|${inLine.map(({ text = '' }) => text).join('') || inLine.map(objectSignature).join('')}`
+  }
   return content ? `${type}|[${content.map(signature).join('\0')}]` : objectSignature(node)
 }
 
@@ -90,7 +94,8 @@ export function compareBlocks(
   const comparable = (line: Line): Comparable => {
     const { block, places, isMarked } = line
     const place = [...places.map(({ list }) => list.type), isMarked].join()
-    return { key: `${place} ${signature(block)}`, form: `${place} ${formOf(block)}`, text: wordsOf(block) }
+    const text = wordsOf(block).trim()
+    return { key: `${place} ${signature(block)}`, form: `${place} ${formOf(block)}`, text, isPlain: !text }
   }
   const alone = (i: number): Comparable => ({ key: `${i}`, form: `${i}`, text: '' })
   const pairs = pairing(

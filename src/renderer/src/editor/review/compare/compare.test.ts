@@ -33,6 +33,8 @@ function linesOf(json: DocumentJson): string[] {
   return node.textBetween(0, node.content.size, '\n').split('\n').filter(Boolean)
 }
 
+const picture = (width: number): NodeJson => ({ type: 'image', attrs: { src: 'a', width, height: 5 } })
+
 const BOLD = { type: 'bold' }
 const coloured = (color: string) => ({ type: 'textStyle', attrs: { color } })
 const OTHER = { author: 'ليلى', date: '2024-01-01T10:00:00Z' }
@@ -82,6 +84,18 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
       'del The fibres of two palms grown in Basra were cut\nNatural fibres in concrete\n',
       'ins Natural fibres in concrete\n',
     ],
+  ],
+  [
+    'an empty line above a changed table that had one below',
+    [p('a'), block('table', row('M1', '33')), p(), p('one two')],
+    [p('a'), p(), block('table', row('M1', '34')), p(), p('one three')],
+    ['ins \n', 'del 33', 'ins 34', 'del two', 'ins three'],
+  ],
+  [
+    'a picture that went from above another',
+    [p('a'), p(picture(20)), p(picture(10)), p('one two')],
+    [p('a'), p(picture(10)), p(), p('one three')],
+    ['del ▪\n', 'ins \n', 'del two', 'ins three'],
   ],
   ['code', [block('codeBlock', 'a = 1')], [block('codeBlock', 'a = 2')], ['del 1', 'ins 2']],
   ['a break', [p('a'), { type: 'columnBreak' }, p('b')], [p('a'), p('b')], ['del فاصل عمود']],
