@@ -134,10 +134,10 @@ function layOut(chars: readonly string[], rtl: boolean) {
 }
 
 /** Where the letters of a typed text are drawn, from left to right. */
-export const drawnOrder = (letters: readonly string[]): readonly number[] =>
+export const drawnOrder = (letters: readonly string[], rtl = false): readonly number[] =>
   layOut(
     letters.map(text => standIn({ text })),
-    false,
+    rtl,
   ).order
 
 /** Laying out nearly undoes itself: what comes of it counts only if it is drawn as the line is. */

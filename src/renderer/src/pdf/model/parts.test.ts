@@ -41,6 +41,13 @@ test('letters typed into a line look like those that they replace or follow', ()
   expect(retyped(line, 'Rents: 900 (net)').parts?.[0]).toEqual({ from: 7, to: 10, bold: true })
 })
 
+test('a name that is typed over by a longer one is underlined as a whole, also before a blank', () => {
+  let line = { text: 'For Mona here', parts: [{ from: 4, to: 8, under: 0.1 }] }
+  for (const typed of ['S', 'Sara', 'Sara ', 'Sara A', 'Sara Ali'])
+    line = retyped(line, `For ${typed} here`, 4 + typed.length)
+  expect(line).toEqual({ text: 'For Sara Ali here', parts: [{ from: 4, to: 12, under: 0.1 }] })
+})
+
 test('of a line that is pasted anew, each word that changes keeps its look, and those between keep theirs', () => {
   const bold = (text: string, words: readonly string[]) =>
     words.map(word => ({ from: text.indexOf(word), to: text.indexOf(word) + word.length, bold: true }))

@@ -105,9 +105,16 @@ interface PartedLine {
   parts?: readonly Part[]
 }
 
-/** The line with another text. Its parts go along with what stands around them, and with words that stay as they are. */
-export function retyped<Line extends PartedLine>(line: Line, text: string): Line {
+/**
+ * The line with another text. Its parts go along with what stands around them, and with words that stay as they are.
+ * Letters that were typed end at the caret, which tells on which side of a blank another one came.
+ */
+export function retyped<Line extends PartedLine>(line: Line, text: string, caret?: number | null): Line {
   if (!line.parts?.length) return { ...line, text }
+  const place = (caret ?? 0) - (text.length - line.text.length)
+  const isTyped = caret && place >= 0 && place < caret
+  if (isTyped && text.slice(0, place) + text.slice(caret) === line.text)
+    return withOneChange(line, text, { head: place, tail: text.length - caret })
   const [old, typed] = [piecesOf(line.text), piecesOf(text)]
   const staying = matches(old, typed).filter(([place]) => old[place]!.trim())
   // From the end, so that the places before it hold.
@@ -124,10 +131,14 @@ export function retyped<Line extends PartedLine>(line: Line, text: string): Line
 /** Words and the blanks between them. */
 const piecesOf = (text: string): readonly string[] => text.match(/\s+|\S+/g) ?? []
 
-function withOneChange<Line extends PartedLine>(line: Line, text: string): Line {
+function withOneChange<Line extends PartedLine>(
+  line: Line,
+  text: string,
+  same = sameEnds(line.text, text),
+): Line {
   const { text: old, parts = [] } = line
   if (old === text) return line
-  const { head: start, tail: rest } = sameEnds(old, text)
+  const { head: start, tail: rest } = same
   const [end, moved] = [old.length - rest, text.length - old.length]
   const typed = partTyped(parts, start, end)
   const before = parts.flatMap(part => (part.from < start ? { ...part, to: Math.min(part.to, start) } : []))

@@ -214,6 +214,7 @@ export function EditLayer(props: EditLayerProps) {
         <TextEditor
           key={editing.key}
           edit={editing}
+          line={text.line}
           isOldGone={gone.has(editing.key)}
           label={field?.name}
           place={field ? undefined : placeWords(editing, linesBeside(editing.key))}

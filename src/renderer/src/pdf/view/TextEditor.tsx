@@ -1,22 +1,24 @@
 // The line that a text is edited in, where it stands on the page and in its own type.
 
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
-import { LINE_HEIGHT } from '../model/analysis'
+import { LINE_HEIGHT, type TextBlock } from '../model/analysis'
 import type { TextEdit } from '../model/edits'
 import { grownInFrame, runsFromRight } from '../model/newText'
 import { coverColor, coverOf, fontStack } from '../model/overlay'
 import { retyped } from '../model/parts'
+import { wordAt } from '../model/wordAt'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
-import { framed } from './framed'
+import { framed, widenedBlanks } from './framed'
 
 /** Where the focus goes from a line that was ended by a key: to the line itself, or to the next or last field. */
 export type AfterText = 'line' | 'next' | 'last'
 
 interface TextEditorProps {
   edit: TextEdit
+  line?: TextBlock // of the page, whose text it still has
   isOldGone: boolean // the drawing leaves out what it replaces
   label?: string // of the form's field that it is written in
   place?: string // where it stands, for those who do not see it
@@ -57,6 +59,7 @@ function fieldSpan(edit: TextEdit, pageWidth: number) {
 export function TextEditor(props: TextEditorProps) {
   const {
     edit,
+    line,
     isOldGone,
     label,
     place: placeWords,
@@ -81,9 +84,9 @@ export function TextEditor(props: TextEditorProps) {
 
   useEffect(() => () => onTyping(null), [onTyping])
 
-  const withText = (text: string): TextEdit =>
+  const withText = (text: string, caret?: number | null): TextEdit =>
     edit.cover
-      ? { ...retyped(typed, text), rtl: runsFromRight(edit, text) }
+      ? { ...retyped(typed, text, caret), rtl: runsFromRight(edit, text) }
       : grownInFrame(edit, text, isRtlAround)
   const commit = (after?: AfterText) => {
     if (finished.current) return
@@ -108,6 +111,16 @@ export function TextEditor(props: TextEditorProps) {
       finished.current = true
       onCancel()
     }
+  }
+
+  /** The first press of a double click opened the line and selected all of it, which a browser would leave so. */
+  const selectWord = (event: MouseEvent<HTMLInputElement & HTMLTextAreaElement>) => {
+    const { detail, clientX, currentTarget: field } = event
+    if (detail !== 2 || field.selectionEnd! - field.selectionStart! < text.length) return
+    const { left, width } = field.getBoundingClientRect()
+    const word = line && wordAt(line, place.x + ((clientX - left) * place.w) / width)
+    field.setSelectionRange(...(word ?? [0, 0]))
+    if (word) event.preventDefault()
   }
 
   // A new text goes on in another line where the saved page has one.
@@ -137,12 +150,13 @@ export function TextEditor(props: TextEditorProps) {
           fontWeight: edit.bold ? 700 : 400,
           fontStyle: edit.italic ? 'italic' : 'normal',
           lineHeight: `${set.size * LINE_HEIGHT + 2 * marks}px`,
+          wordSpacing: text === edit.text ? widenedBlanks(set) : undefined,
           textAlign: growsLeftward(now) ? 'right' : 'left',
           color: edit.color,
           background: coverColor(edit.bg),
         }}
-        onChange={({ target: { value } }) => {
-          const next = withText(value)
+        onChange={({ target: { value, selectionEnd } }) => {
+          const next = withText(value, selectionEnd)
           setTyped(next)
           onTyping(next)
         }}
@@ -150,6 +164,7 @@ export function TextEditor(props: TextEditorProps) {
         onBlur={() => commit()}
         onClick={stay}
         onPointerDown={stay}
+        onMouseDown={selectWord}
       />
     </>
   )

@@ -49,6 +49,12 @@ export function framed(edit: TextEdit, pageWidth: number): TextEdit {
 
 const blanksIn = (text: string) => text.trim().split(/ +/).length - 1
 
+/** How much wider than usual the blanks of an open line are, whose words stand where the page has them. */
+export function widenedBlanks(line: TextEdit): number {
+  const blanks = blanksIn(line.text)
+  return line.isFilled && blanks ? (line.w - widthOf({ ...line, parts: undefined })) / blanks : 0
+}
+
 /** Nothing for a text that is too short for it. */
 function fromEndToEnd(typed: TextEdit, { from, to, size }: LineFrame): TextEdit | undefined {
   const room = to - from

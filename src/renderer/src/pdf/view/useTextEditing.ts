@@ -112,7 +112,9 @@ export function useTextEditing(props: EditingProps) {
       const moved = clampBox({ ...known, x: known.x + dx, y: known.y + dy }, { width, height })
       return { ...moved, frame: frameAt(moved, [], width) }
     })
-  return { editing, open, moveTo, keep, finish, cancel, move, writtenIn }
+  const line = editing ? blockOf(editing) : undefined
+  const own = line?.text === editing?.text ? line : undefined
+  return { editing, line: own, open, moveTo, keep, finish, cancel, move, writtenIn }
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>
