@@ -68,8 +68,8 @@ function nearest(
   const [was, is] = [words(before), words(after)]
   const scores = new Float32Array((before.length + 1) * width)
   const likeness = (i: number, j: number) => {
-    if (before[i].form !== after[j].form) return -1
     if (before[i].isPlain && before[i].key === after[j].key) return 0.2
+    if (before[i].form !== after[j].form) return -1
     const share = shared(was[i], is[j])
     return share < least && areOthers(was[i], is[j]) ? -1 : 0.1 + share
   }

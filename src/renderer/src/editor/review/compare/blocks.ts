@@ -17,13 +17,9 @@ const spansOf = (row?: NodeJson): number[] => row?.content?.map(({ attrs }) => a
 const widthOf = (rows: readonly NodeJson[]) => spansOf(rows[0]).reduce((sum, span) => sum + span, 0)
 const cellsOf = (row: NodeJson) => spansOf(row).join()
 
-/** Of a line without words, its pictures and formulas tell which it is. */
 function signature(node: NodeJson): string {
   const { type, content } = node
-  if (isTextBlock(node)) {
-    const inLine = content?.filter(({ type }) => type !== 'bookmark') ?? []
-    return `${type}|${inLine.map(({ text = '' }) => text).join('') || inLine.map(objectSignature).join('')}`
-  }
+  if (isTextBlock(node)) return `${type}|${content?.map(({ text }) => text ?? '').join('') ?? ''}`
   return content ? `${type}|[${content.map(signature).join('\0')}]` : objectSignature(node)
 }
 
