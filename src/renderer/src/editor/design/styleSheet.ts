@@ -65,7 +65,7 @@ export function linesCss(design: Design, lines: FontLines, scope = '.doc-content
 
 /** Their letters stand on lines of another kind: those of `document.css`. */
 const AMONG_ARABIC =
-  '[data-arabic], [data-no-letters]:is([dir="rtl"], .follows-rtl), [data-holds-arabic] :is(td, th) > *'
+  '[data-arabic], [data-no-letters]:is([dir="rtl"], .follows-rtl), [data-holds-arabic] :is(td, th, .cell-clip) > *'
 
 /** Arabic lines, exact ones and those of notes have a `--line-height` of their own, from rules that go before these. */
 function fontLinesCss(body: string, isOlder: boolean, scope: string): string[] {

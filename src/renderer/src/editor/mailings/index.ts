@@ -5,7 +5,7 @@ import { DecorationSet } from '@tiptap/pm/view'
 import { MergeBlock, MergeField, MergeIf, MergeRule } from '../schema'
 import { fieldView } from './fieldView'
 import { previewTexts } from './model/engine'
-import { type MergeStorage, type PreviewTexts, previewDirections } from './preview'
+import { type MergeStorage, type PreviewTexts, previewLooks } from './preview'
 
 export { OP_WORDS } from '../schema'
 export {
@@ -32,11 +32,11 @@ export const mailingsExtensions: Extensions = [
     addOptions: () => ({ previewTexts }),
     addStorage() {
       const { previewTexts } = this.options
-      return { preview: null, texts: new Map(), directions: DecorationSet.empty, doc: null, previewTexts }
+      return { preview: null, texts: new Map(), looks: DecorationSet.empty, doc: null, previewTexts }
     },
     addNodeView,
     addProseMirrorPlugins() {
-      return [new Plugin({ props: { decorations: () => previewDirections(this.editor) } })]
+      return [new Plugin({ props: { decorations: () => previewLooks(this.editor) } })]
     },
   }),
   MergeIf.extend({ addNodeView }),

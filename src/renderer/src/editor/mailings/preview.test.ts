@@ -39,3 +39,18 @@ test('a paragraph of fields alone runs like what they show', () => {
   setMergePreview(a, null)
   expect(directions()).toEqual(['', '', ''])
 })
+
+test('the lines of a row are as high as they will be beside the Arabic text of its fields', () => {
+  const { a } = openPair()
+  const cell = (name: string) => ({
+    type: 'tableCell',
+    content: [paragraph({ type: 'mergeField', attrs: { name } })],
+  })
+  const row = (...names: string[]) => ({ type: 'tableRow', content: names.map(cell) })
+  a.commands.insertContentAt(0, { type: 'table', content: [row('name', 'price'), row('price', 'price')] })
+  const raised = () => [...a.view.dom.querySelectorAll('tr')].map(tr => 'holdsArabic' in tr.dataset)
+  setMergePreview(a, { records: [{ name: 'دفتر', price: '1.250' }], index: 0, match: {} })
+  expect(raised()).toEqual([true, false])
+  setMergePreview(a, null)
+  expect(raised()).toEqual([false, false])
+})

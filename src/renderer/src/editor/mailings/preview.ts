@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import { lettersOf, ownSide } from '../paragraph'
+import { ARABIC, lettersOf, ownSide } from '../paragraph'
 import { pagesOf } from '../positions/pages'
 import type { DocumentJson } from '../schema'
 import type { FieldMatch, RecipientRecord } from './model/addressBlock'
@@ -26,8 +26,8 @@ export type PreviewTexts = (
 export interface MergeStorage {
   preview: MergePreview | null
   texts: Map<number, string>
-  directions: DecorationSet
-  /** The document that `texts` and `directions` were worked out for. */
+  looks: DecorationSet
+  /** The document that `texts` and `looks` were worked out for. */
   doc: PmNode | null
   /** Works the texts out; without it the nodes show their labels in the preview too. */
   previewTexts: PreviewTexts | null
@@ -67,20 +67,29 @@ function previewed(editor: Editor): MergeStorage | null {
     const start = doc.resolve(at).before()
     lines.set(start, (lines.get(start) ?? '') + text)
   })
-  storage.directions = directionsOf(doc, lines)
+  storage.looks = looksOf(doc, lines)
   storage.doc = doc
   return storage
 }
 
-/** A paragraph of fields alone runs like what they show, as it will in the merged copy. */
-function directionsOf(doc: PmNode, lines: ReadonlyMap<number, string>): DecorationSet {
+/**
+ * A paragraph of fields alone runs like what they show, and the lines of a row are as high as Arabic ones beside them, as
+ * they will be in the merged copy.
+ */
+function looksOf(doc: PmNode, lines: ReadonlyMap<number, string>): DecorationSet {
   const decorations: Decoration[] = []
+  const arabicRows = new Map<number, PmNode>()
   for (const [at, text] of lines) {
     const paragraph = doc.nodeAt(at)!
+    const $at = doc.resolve(at)
+    for (let depth = ARABIC.test(text) ? $at.depth : 0; depth > 0; depth--)
+      if ($at.node(depth).type.spec.tableRole === 'row') arabicRows.set($at.before(depth), $at.node(depth))
     const side = ownSide(paragraph.attrs.dir, lettersOf(paragraph)) ? null : ownSide(null, text)
     const look = { class: `previews-${side}`, style: `direction: ${side}` }
     if (side) decorations.push(Decoration.node(at, at + paragraph.nodeSize, look))
   }
+  for (const [at, row] of arabicRows)
+    decorations.push(Decoration.node(at, at + row.nodeSize, { 'data-holds-arabic': '' }))
   return DecorationSet.create(doc, decorations)
 }
 
@@ -88,4 +97,4 @@ function directionsOf(doc: PmNode, lines: ReadonlyMap<number, string>): Decorati
 export const previewedText = (editor: Editor, pos: number | undefined): string | null =>
   pos === undefined ? null : (previewed(editor)?.texts.get(pos) ?? null)
 
-export const previewDirections = (editor: Editor): DecorationSet | undefined => previewed(editor)?.directions
+export const previewLooks = (editor: Editor): DecorationSet | undefined => previewed(editor)?.looks

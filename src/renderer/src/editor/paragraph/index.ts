@@ -13,7 +13,7 @@ export { collectHeadings } from './contents'
 export { emptySideAt, readingSide } from './direction'
 export { followItems, INDENT_STEP, type ListName, lineBelow, MAX_INDENT } from './format'
 export { isInItem } from './itemLevels'
-export { lettersOf } from './paragraphView'
+export { ARABIC, lettersOf } from './paragraphView'
 
 export const paragraphExtensions: Extensions = [
   ParagraphCommands,
