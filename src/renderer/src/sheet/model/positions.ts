@@ -555,7 +555,7 @@ function orderOn(sheet: Sheet, move: OrderMove): (here: Sheet | null) => Change 
 }
 
 /** Deleted rows and columns get a name, by which they are known when they come back. */
-const named = (shift: Shift): Shift =>
+export const named = <S extends Shift>(shift: S): S =>
   shift.count < 0 && !shift.deletion ? { ...shift, deletion: newId() } : shift
 
 /** What can be read of a shift before it is made. */

@@ -220,6 +220,8 @@ const insert = (at: number, count: number) => (book: Workbook) =>
   shiftCells(book, book.sheets()[0], 'rows', at, count)
 const removeColumn = (book: Workbook) => shiftCells(book, book.sheets()[0], 'cols', 1, -1)
 const price = (row: number) => (book: Workbook) => book.setCell(book.sheets()[0], row, 1, { v: 500 })
+const addRecord = (book: Workbook) =>
+  RECORDS['insert record'](book, { int: (_low, high) => Math.min(4, high), pick: list => list[2] })
 const undo = (book: Workbook) => book.undo.undo()
 const redo = (book: Workbook) => book.undo.redo()
 
@@ -266,6 +268,7 @@ test.each<[string, ...Round[]]>([
     [[remove(5, 6)], []],
     [[undo], [redo]],
   ],
+  ['a record in which one writes while the other takes it back', [[], [addRecord]], [[price(4)], [undo]]],
   [
     'a column that comes back when a row is gone again by redo',
     [[remove(5)], []],

@@ -7,7 +7,7 @@ import { isRecord } from '../../../../../common/cleaning'
 import { key } from '../address'
 import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
-import { followAround } from '../positions'
+import { followAround, named } from '../positions'
 import type { CellKey, CellRange, CellRecord } from '../records'
 import { isFilled, storedIn } from '../regions'
 import { moveEntries } from '../shift'
@@ -71,7 +71,11 @@ function hasOthersInLines(sheet: Sheet, { moves, maps }: Edit): boolean {
 }
 
 function backOn({ moves, known }: Pick<Edit, 'moves' | 'known'>, sheet: Sheet, isAlone: boolean): Move[] {
-  const back = movesOn(moves, sheet.id).toReversed().map(inverse)
+  // Others may be writing in rows that the edit had put in: these come back as deleted ones do.
+  const back = movesOn(moves, sheet.id)
+    .toReversed()
+    .map(inverse)
+    .map(move => (move.kind === 'shift' ? named(move) : move))
   if (isAlone || !known || !back.some(({ kind }) => kind === 'order')) return back
   const births = new Births(sheet.map.doc!, sheet.id)
   const isSince = (item: Y.Item) => {
