@@ -75,7 +75,7 @@ const DIGIT_WIDTH = 8 // px, and rather too much
 /** Pixels that the margins of other programs' cells take from what just fits into a cell here. */
 const WIDER_MARGINS = 10
 
-const rowsOf = ({ top, bottom }: CellRange) => Array.from({ length: bottom - top + 1 }, (_, i) => top + i)
+const span = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, i) => first + i)
 
 export const copyRange = (...what: Parameters<typeof copySteps>): Clip => finish(copySteps(...what))
 
@@ -86,9 +86,9 @@ const takesFilter = (sheet: Sheet, range: CellRange): boolean => {
 }
 
 /**
- * `range` is cut to the used area by the caller. Of several blocks, which stand in its columns one below the other, only
- * their rows are copied, with the results of formulas; so it is with totals in a filtered list. Other programs get what
- * the cells show.
+ * `range` is cut to the used area by the caller. Of several blocks, which stand in its columns one below the other or in
+ * its rows side by side, only their cells are copied, with the results of formulas; so it is with totals in a filtered list.
+ * Other programs get what the cells show.
  */
 export function* copySteps(
   sheet: Sheet,
@@ -101,7 +101,10 @@ export function* copySteps(
   const { top, left, bottom, right } = range
   const look = cellLooks(sheet, calc)
   const hidden = isBlock ? NONE : filteredRows(sheet, calc)
-  const rows = blocks.flatMap(rowsOf).filter(r => !hidden.has(r))
+  const rows = [...new Set(blocks.flatMap(block => span(block.top, block.bottom)))].filter(
+    r => !hidden.has(r),
+  )
+  const columns = [...new Set(blocks.flatMap(block => span(block.left, block.right)))]
   // Of these, the formula doesn't come along, or would fill rows that are left out between its results.
   const torn = (cut ? [] : (calc.spillsOf?.(sheet) ?? [])).filter(({ range: spill }) => {
     if (!overlaps(spill, range)) return false
@@ -124,7 +127,7 @@ export function* copySteps(
     const shown: CellValue[] = []
     const fields: string[] = []
     let html = ''
-    for (let c = left; c <= right; c++) {
+    for (const c of columns) {
       const cell = sheet.cell(r, c)
       const value = calc.value(sheet, r, c)
       shown.push(value)
@@ -164,11 +167,11 @@ export function* copySteps(
     }))
   const direction = sheet.field('rtl') ? ' dir="rtl"' : ''
   // Here General shortens a number for its column; elsewhere it would be broken into two lines.
-  const columns = digits.map((count, i) => {
-    const width = sheet.colWidth(left + i)
-    return `<col width="${width && Math.max(width + WIDER_MARGINS, count * DIGIT_WIDTH + 16)}">`
+  const widths = columns.map(c => {
+    const width = sheet.colWidth(c)
+    return `<col width="${width && Math.max(width + WIDER_MARGINS, digits[c - left] * DIGIT_WIDTH + 16)}">`
   })
-  const html = `<table${direction}><colgroup>${columns.join('')}</colgroup>${body}</table>`
+  const html = `<table${direction}><colgroup>${widths.join('')}</colgroup>${body}</table>`
   return {
     sheetId: sheet.id,
     range: { ...range },

@@ -51,11 +51,23 @@ test('blocks of the same columns are copied as one, in the order of the sheet an
   ])
 })
 
+test('columns apart are copied side by side, with results in place of formulas', () => {
+  const { copy, pasted, cmd, select } = open()
+  const { 'text/plain': text, 'text/html': html } = copy('C2:C3,A2:A3')
+  expect([text, html.match(/<col /g)?.length]).toEqual(['name 2\t20\nname 3\t30', 2])
+  select('E1')
+  cmd.pasteData(text, '')
+  expect(pasted()).toEqual([
+    ['name 2', 20],
+    ['name 3', 30],
+  ])
+})
+
 test('what cannot be copied or cut together says so, and the clipboard keeps what it has', () => {
   const { ctl, copy, told } = open()
   copy('A1')
   const { clip } = ctl.state
-  expect([copy('A1:A5,C1:C5'), copy('A1:C1,A3:C3', 'cut')]).toEqual([{}, {}])
+  expect([copy('A1:A5,C2:C5'), copy('A1:C1,A3:C3', 'cut')]).toEqual([{}, {}])
   expect([told.length, ctl.state.clip]).toEqual([2, clip])
 })
 

@@ -32,29 +32,34 @@ const FIELD_LENGTH = 8
 
 const normalizeText = (text: string) => text.replaceAll('\r\n', '\n').replace(/\n$/, '')
 
-const SEPARATE = 'لا تُنسخ مناطق متفرقة معًا إلا إذا كانت في الأعمدة نفسها.'
+const SEPARATE = 'لا تُنسخ مناطق متفرقة معًا إلا إذا كانت في الأعمدة نفسها أو الصفوف نفسها.'
 const ONE_CUT = 'لا تُقص إلا منطقة واحدة في كل مرة.'
 
 /**
- * The selected blocks from the top down: those that stand in the same columns are copied as one. Null when they cannot
- * go together; the user is told.
+ * The selected blocks in the order of the sheet: those that stand in the same columns, or in the same rows, are copied as
+ * one. Null when they cannot go together; the user is told.
  */
 function blocksToCopy(ctl: SheetController, cut: boolean): CellRange[] | null {
   const { book, sheet, sel } = ctl
-  const { left, right } = sel.range
-  const blocks: CellRange[] = []
-  for (const { ...block } of rangesOf(sel).toSorted((a, b) => a.top - b.top)) {
-    const last = blocks.at(-1)
-    if (block.left !== left || block.right !== right || (last && cut)) {
-      ctl.toast(cut ? ONE_CUT : SEPARATE)
-      return null
-    }
-    if (last && block.top <= last.bottom + 1) last.bottom = Math.max(last.bottom, block.bottom)
-    else blocks.push(block)
+  const { top, left, bottom, right } = sel.range
+  const areas = rangesOf(sel)
+  const isColumn = areas.every(area => area.left === left && area.right === right)
+  const isRow = areas.every(area => area.top === top && area.bottom === bottom)
+  if (areas.length > 1 && (cut || !(isColumn || isRow))) {
+    ctl.toast(cut ? ONE_CUT : SEPARATE)
+    return null
   }
-  const clipped = book.clip(sheet, blocks.reduce(union))
-  const within = blocks.filter(({ top }) => top <= clipped.bottom)
-  return within.map(({ top, bottom }) => ({ ...clipped, top, bottom: Math.min(bottom, clipped.bottom) }))
+  const blocks: CellRange[] = []
+  for (const area of areas.toSorted((a, b) => a.top - b.top || a.left - b.left)) {
+    const last = blocks.at(-1)
+    const isNext = last && area.top <= last.bottom + 1 && area.left <= last.right + 1
+    if (isNext) blocks[blocks.length - 1] = union(last, area)
+    else blocks.push(area)
+  }
+  const { bottom: end, right: side } = book.clip(sheet, blocks.reduce(union))
+  return blocks
+    .filter(block => block.top <= end && block.left <= side)
+    .map(block => ({ ...block, bottom: Math.min(block.bottom, end), right: Math.min(block.right, side) }))
 }
 
 /** Of the objects that are selected, or of the cells. Undefined when the user gave it up, or was told why not. */
@@ -69,7 +74,8 @@ function copied(ctl: SheetController, cut: boolean): AnyClip | Promise<AnyClip |
   const clip = ctl.afterReading(
     () => copySteps(sheet, calc, blocks.reduce(union), cut, blocks),
     clip => {
-      ctl.set({ clip })
+      // Cells from columns apart are pasted like those of another workbook: no block of this one is behind them.
+      ctl.set({ clip: blocks.some(({ left }) => left !== blocks[0].left) ? null : clip })
       return clip
     },
   )
