@@ -96,8 +96,9 @@ function nearest(
 function inOrder(before: readonly Comparable[], after: readonly Comparable[]): [number, number][] {
   const pairs: [number, number][] = []
   let j = 0
-  before.forEach(({ form }, i) => {
-    const at = after.findIndex((one, k) => k >= j && k < j + 10 && one.form === form)
+  before.forEach(({ form, isPlain }, i) => {
+    const isLike = (one: Comparable) => one.form === form && one.isPlain === isPlain
+    const at = after.findIndex((one, k) => k >= j && k < j + 10 && isLike(one))
     if (at < 0) return
     pairs.push([i, at])
     j = at + 1

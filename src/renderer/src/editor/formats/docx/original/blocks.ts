@@ -215,12 +215,10 @@ function byTop(lines: readonly Line[]): Line[][] {
 }
 
 /** What stands among the words, such as a picture, counts as one of them: a line that has nothing else is not empty. */
-const comparable = ({ node, around, key }: Line): Comparable => ({
-  key,
-  form: formOf(node, around),
-  kind: formOf(node, ''),
-  text: [textOf(node), ...objectsIn(node)].join(' '),
-})
+const comparable = ({ node, around, key }: Line): Comparable => {
+  const text = [textOf(node), ...objectsIn(node)].join(' ')
+  return { key, form: formOf(node, around), kind: formOf(node, ''), text, isPlain: !text.trim() }
+}
 
 const objectsIn = ({ type, content = [] }: NodeJson): string[] =>
   type === 'paragraph' || type === 'heading'

@@ -31,6 +31,19 @@ test('a changed sentence leaves its neighbours as they were', async () => {
   expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
 })
 
+test('a changed sentence keeps its looks in the file below a new empty line, whatever else changes', async () => {
+  const intro = p(words('This lease begins on ') + words('1 May', '<w:b/><w:em w:val="dot"/>'))
+  const file = wordFile(CLAUSE, intro, '<w:p/>', p(words('The rent is high')))
+  const { xml } = await changed(file, doc => {
+    replace(doc, 'May', 'June')
+    replace(doc, 'high', 'low')
+    const at = doc.content.findIndex(node => textOf(node).endsWith('June'))
+    doc.content.splice(at, 0, { type: 'paragraph' })
+  })
+  expect(xml).toMatch(/<w:b\/><w:em w:val="dot"\/>(<\/?w:[^>]*>)*June/)
+  expect(xml.match(/<w:p(?:\/>|><w:pPr\/><\/w:p>)/g)).toHaveLength(2)
+})
+
 test('a line typed over in another script leaves its look to the style, and says what the style does not', async () => {
   const line = p(words('This lease begins in May', '<w:sz w:val="30"/>'))
   const { xml } = await changed(wordFile(CLAUSE, p(words('Tenant')), line), doc => {
