@@ -1,6 +1,6 @@
 // PivotCharts: ordinary charts whose range is a PivotTable's output.
 
-import { rangeName } from '../model/address'
+import { holds, parseRange, quoted, rangeName, splitAreas, splitReference } from '../model/address'
 import { sameValue } from '../model/plain'
 import type { CellRange, ChartDef, PivotDef } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
@@ -46,15 +46,51 @@ export function pivotChart(
   }
 }
 
+type Written = PivotDef & { out: CellRange }
+
+/** What a range of a sheet is once the output has more rows, or less: it reaches to the last record or the grand total as before. */
+function followingRows(book: Workbook, sheet: Sheet, before: Written, after: Written) {
+  const rows = new Map([
+    [before.out.bottom, after.out.bottom],
+    [charted(before, before.out).bottom, charted(after, after.out).bottom],
+  ])
+  const rowOf = (r: number) => rows.get(r) ?? r
+  const follow = (area: string, here: Sheet): string => {
+    const { sheet: name, range } = splitReference(area)
+    const found = (name === null ? here : book.sheetByName(name)) === sheet && parseRange(range)
+    if (!found || !holds(before.out, found)) return area
+    return `${name === null ? '' : quoted(name)}${rangeName({ ...found, top: rowOf(found.top), bottom: rowOf(found.bottom) })}`
+  }
+  return (text: string, here: Sheet) =>
+    splitAreas(text)
+      .map(area => follow(area, here))
+      .join(',')
+}
+
 /** A chart that kept its range would miss new rows, or draw the grand total as one of them. */
 export function moveCharts(book: Workbook, sheet: Sheet, before: PivotDef, after: PivotDef): void {
   if (!before.out || !after.out) return
-  const from = rangeName(charted(before, before.out))
-  const { range, parts } = pivotChart(sheet, after, after.out)
-  const changes = stackOf(sheet).flatMap(([id, { chart }]) => {
-    if (chart?.range !== from) return []
-    const moved = { ...chart, range, ...(chart.parts && { parts }) }
-    return sameValue(moved, chart) ? [] : [[id, { chart: moved }] as const]
-  })
-  changeObjects(book, sheet, changes)
+  const [was, now] = [before, after] as Written[]
+  const whole = rangeName(charted(was, was.out))
+  const { range, parts } = pivotChart(sheet, now, now.out)
+  const follow = followingRows(book, sheet, was, now)
+  const moved = (chart: ChartDef, here: Sheet): ChartDef => {
+    if (chart.series) return chart
+    if (here === sheet && chart.range === whole) return { ...chart, range, ...(chart.parts && { parts }) }
+    // One that begins below the headings shows chosen rows.
+    if (parseRange(splitReference(splitAreas(chart.range)[0]).range)?.top !== was.out.top) return chart
+    const own = chart.parts && {
+      ...chart.parts,
+      labels: follow(chart.parts.labels, here),
+      leftOut: follow(chart.parts.leftOut, here),
+    }
+    return { ...chart, range: follow(chart.range, here), ...(own && { parts: own }) }
+  }
+  for (const here of book.sheets()) {
+    const changes = stackOf(here).flatMap(([id, { chart }]) => {
+      const next = chart && moved(chart, here)
+      return !next || sameValue(next, chart) ? [] : [[id, { chart: next }] as const]
+    })
+    changeObjects(book, here, changes)
+  }
 }

@@ -3,6 +3,7 @@ import { parseRange, rangeName } from '../model/address'
 import { createTable, setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
 import { nextTurn } from '../model/slices'
+import { addObject } from '../objects'
 import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { RecordCursor } from '../tools/dataForm/records'
@@ -52,6 +53,42 @@ test('a PivotChart on a new sheet is one step, and follows its PivotTable', asyn
   expect(chartRange()).toBe('A3:B4')
   for (let i = 0; i < 3; i++) cmd.undo()
   expect(book.sheets()).toEqual([sheet])
+})
+
+test.each([
+  ['H1:H3,J1:J3', 'H1:H4,J1:J4', ''],
+  ['H1:H4,J1:J4', 'H1:H5,J1:J5', 'H5:J5'],
+])('a chart of %s of a PivotTable shows new kinds, too', async (range, grown, leftOut) => {
+  const { ctl, cmd, book, sheet, select } = sales()
+  select('H1')
+  await pivotHere(ctl, { ...CHOICE, values: [...CHOICE.values, { col: 2, fn: 'sum' }] }, 'here')
+  const parts = { headings: 'H1:J1', labels: 'H1:H4', leftOut: leftOut && 'H4:J4' }
+  book.addSheet('Board')
+  const other = book.sheetByName('Board')!
+  for (const on of [sheet, other]) {
+    const prefix = on === sheet ? '' : "'Sheet1'!"
+    const own = range.split(',').map(area => prefix + area)
+    book.transact(() =>
+      addObject(book, on, {
+        kind: 'chart',
+        anchor: { r: 0, c: 12, dx: 0, dy: 0 },
+        w: 200,
+        h: 200,
+        chart: { type: 'column', title: '', range: own.join(','), parts },
+      }),
+    )
+  }
+  ctl.apply('cells', () => put(book, sheet, [['North', 5, 10]], 4))
+  cmd.ins.refreshPivots()
+  const charts = [sheet, other].map(on => [...on.objects.values()][0].chart!)
+  expect(charts.map(chart => chart.range)).toEqual([
+    grown,
+    grown
+      .split(',')
+      .map(area => `'Sheet1'!${area}`)
+      .join(','),
+  ])
+  expect(charts[0].parts).toMatchObject({ labels: 'H1:H5', leftOut })
 })
 
 test('a first output covers anything but its source; a refresh covers nothing', async () => {
