@@ -38,6 +38,11 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
     ['a', ' ', ['b', 4, 16], ' ', ['c', 4, 16]],
     ['a b c'],
   ],
+  [
+    'so is one whose blanks stand in the middle of their gaps, and whose last word is underlined',
+    ['a', [' ', 3, 9], ['b', 4, 9], [' ', 3, 9], ['c', 4, 9], [' ', 3, 9], '|', ['d', 4, 9]],
+    ['a b c d'],
+  ],
   ['columns have gaps of their own', ['a', ' ', ['b', 4, 16], ' ', ['c', 4, 22]], ['a', 'b', 'c']],
   ['cells are text objects that no blank joins', [...'a b|', ['c', 4, 5]], ['a b', 'c']],
   ['amounts are cells, though no blank is drawn at all', [...'1.5|', ['2', 4, 5]], ['1.5', '2']],

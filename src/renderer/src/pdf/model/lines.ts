@@ -158,23 +158,27 @@ function piecesOf(clusters: readonly Cluster[], rules: readonly Rule[]): TextPie
 }
 
 /**
- * The text objects of which a row has a few words, set from end to end: between them are single blanks, all as wide. Those
- * of a table's columns differ.
+ * The text objects of which a row has a few words, set from end to end, each with the gap between them: there are single
+ * blanks, all as wide. Those of a table's columns differ.
  */
-function widenedObjects(words: readonly TextPiece[]): Set<number> {
+function widenedObjects(row: readonly TextPiece[]): Map<number, number> {
   const objectOf = ({ clusters }: TextPiece) => clusters[0]!.object
-  const isWidened = (object: number) => {
+  const words = row.filter(piece => !isEmpty(piece))
+  const blanks = row.flatMap(piece => piece.clusters.filter(isBlank))
+  const widened = new Map<number, number>()
+  for (const object of new Set(words.map(objectOf))) {
     const pieces = words.filter(piece => objectOf(piece) === object)
-    const gaps = pieces.slice(1).map((next, i) => (next.x - endOf(pieces[i]!)) / next.size)
-    const hasOneBlank = ({ clusters }: TextPiece) =>
-      clusters.length - clusters.findLastIndex(cluster => !isBlank(cluster)) === 2
-    return (
-      gaps.length >= FEWEST_WIDENED &&
-      Math.max(...gaps) - Math.min(...gaps) < SPACING_PLAY &&
-      pieces.slice(0, -1).every(hasOneBlank)
-    )
+    const between = pieces
+      .slice(1)
+      .map((next, i) => ({ from: endOf(pieces[i]!), to: next.x, size: next.size }))
+    const gaps = between.map(({ from, to, size }) => (to - from) / size)
+    const [least, most] = [Math.min(...gaps), Math.max(...gaps)]
+    const hasOneBlank = ({ from, to }: { from: number; to: number }) =>
+      blanks.filter(blank => from < middleOf(blank) && middleOf(blank) < to).length === 1
+    if (gaps.length >= FEWEST_WIDENED && most - least < SPACING_PLAY && between.every(hasOneBlank))
+      widened.set(object, (least + most) / 2)
   }
-  return new Set([...new Set(words.map(objectOf))].filter(isWidened))
+  return widened
 }
 
 const isAmount = ({ clusters }: TextPiece) => /^[^\p{L}]*\p{N}[^\p{L}]*$/u.test(drawnText({ clusters }))
@@ -190,7 +194,7 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
   const isHidden = (blank: TextPiece) =>
     words.some(word => word.x < middleOf(blank) && middleOf(blank) < endOf(word))
   row.sort((a, b) => a.x - b.x)
-  const widened = widenedObjects(row.filter(piece => !isEmpty(piece)))
+  const widened = widenedObjects(row)
   let last: TextPiece | undefined
   for (const piece of row) {
     if (isEmpty(piece)) {
@@ -205,7 +209,10 @@ function cutColumns(row: TextPiece[], rules: readonly Rule[], drawsBlanks: boole
       before.object !== next.object &&
       !isBlank(before) &&
       !isBlank(next)
-    const isOneLine = before?.object === next.object && widened.has(next.object)
+    // An underlined word is an object of its own, behind a blank as wide as the others.
+    const usual = widened.get(next.object) ?? widened.get(before?.object ?? -1) ?? Infinity
+    const isOneLine =
+      !!before && (before.object === next.object || isBlank(before)) && Math.abs(gap - usual) < SPACING_PLAY
     const isApart = gap > (isCell ? CELL_GAP : COLUMN_GAP) && !isOneLine
     if (!last || isApart || (gap > WORD_GAP && isRuled(last, piece, rules))) columns.push([])
     columns.at(-1)!.push(piece)
