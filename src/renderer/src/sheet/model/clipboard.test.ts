@@ -556,6 +556,16 @@ test('typing aids know the words above and the call at the caret', () => {
   expect(entriesAround(sheet, 4, 0)).toEqual(['a', 'b', 'c'])
   const grouped = bookOf([['a', 1], ['a Total', '=SUBTOTAL(9,B1:B1)'], ['b', 2], []]).sheet
   expect(entriesAround(grouped, 3, 0)).toEqual(['a', 'b'])
+  const table = bookOf([['Kind'], ['a'], [], ['Sum']]).sheet
+  table.tables.set('t', {
+    name: 'Kinds',
+    range: parseRange('A1:A3')!,
+    header: true,
+    totals: false,
+    banded: false,
+    style: 'medium',
+  })
+  expect(entriesAround(table, 2, 0)).toEqual(['a'])
   expect(calledFunction('=SUM(A1, MAX(B1,', 16)).toEqual({ name: 'MAX', arg: 1 })
   expect(calledFunction('=SUM("a,(b",(A1', 15)).toEqual({ name: 'SUM', arg: 1 })
   expect(formulaWord('=SU', 3)).toEqual({ start: 1, word: 'SU' })

@@ -2,6 +2,7 @@
 
 import { cellOrder } from '../../../../common/textOrder'
 import { isGroupTotal } from './lists/groupTotals'
+import { dataRows } from './lists/tables'
 import { MAX_ROWS } from './records'
 import { isSignedFormula } from './references'
 import { isFilled } from './regions'
@@ -10,14 +11,17 @@ import type { Sheet } from './workbook'
 /** Rows looked at above and below a cell. */
 const REACH = 5000
 
-/** The other texts of the column's block around a cell, each once, sorted. The labels of totals are no entries. */
+/** The other texts of the column's block around a cell, each once, sorted. Headings of a table and labels of totals are no entries. */
 export function entriesAround(sheet: Sheet, r: number, c: number): string[] {
   const texts = new Map<string, string>()
+  const table = sheet.tableAt(r, c)
+  const records = table && dataRows(table[1])
   const columns = { top: 0, left: 0, bottom: MAX_ROWS - 1, right: sheet.usedEnd().col }
   for (const step of [-1, 1]) {
     for (let i = 1; i <= REACH; i++) {
       const row = r + step * i
-      const cell = row < 0 || row >= MAX_ROWS ? undefined : sheet.cell(row, c)
+      const isBeside = records && (row < records.top || row > records.bottom)
+      const cell = isBeside || row < 0 || row >= MAX_ROWS ? undefined : sheet.cell(row, c)
       if (!isFilled(cell)) break
       const { v } = cell!
       if (typeof v === 'string' && v && !isGroupTotal(sheet, columns, row)) texts.set(v.toLowerCase(), v)
