@@ -227,7 +227,7 @@ test.each<[string, string]>([
 test('typed codes keep their zeros, and those under them are texts too', () => {
   const { sheet, select, keys } = desk([['00180', 'year', '2024']])
   select('A2')
-  keys('00181[Enter]90210[Enter]')
+  keys('00181[Enter]90210[Enter]٠٠١٨٢[Enter]')
   select('B2')
   keys('007[Enter]')
   select('C2')
@@ -235,6 +235,7 @@ test('typed codes keep their zeros, and those under them are texts too', () => {
   expect(typedIn(sheet).slice(1)).toEqual([
     ['00181', '007', 1500],
     ['90210', null, null],
+    ['00182', null, null],
   ])
 })
 

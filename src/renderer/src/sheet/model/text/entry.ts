@@ -69,12 +69,14 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
   const fmt = cell.s?.fmt
   const plain = latinNumber(text).trim()
-  if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: text }
+  // One number is one text, whichever digits a keyboard has.
+  const written = /^\d+$/.test(plain) ? plain : text
+  if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: fmt === '@' ? text : written }
   const isFree = (!fmt || fmt === 'General') && !manner.isNumber
   const isForDays = !!fmt && isDateFormat(fmt)
   const isSpan = manner.hasDays === false && SPAN.test(plain)
   const isPair = isSpan || (manner.hasPairs && PAIR.test(plain))
-  if ((isFree || isForDays) && isCode(plain, manner.codes)) return { ...cell, v: text }
+  if ((isFree || isForDays) && isCode(plain, manner.codes)) return { ...cell, v: written }
   if (isFree && isPair) return { ...cell, v: text }
   if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
