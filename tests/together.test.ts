@@ -194,6 +194,26 @@ test('in a text document', async () => {
     await expect.poll(() => text(page)).toEqual(['first line', ' of them all!', sentence])
 })
 
+test('whoever is told of a line that the other deleted takes back his own last step', async () => {
+  const [here, there] = await openText()
+  const remove = async (page: Page, text: string) => {
+    await page.locator('.ProseMirror > p').filter({ hasText: text }).click({ clickCount: 3 })
+    await page.keyboard.press('Delete')
+  }
+  await here.locator('.ProseMirror').click()
+  await here.keyboard.press('Control+End')
+  await here.keyboard.type('\nthree plums\nfour nuts\nfive figs')
+  await expect.poll(() => allWords(there)).toContain('five figs')
+  await remove(there, 'three plums')
+  await expect.poll(() => allWords(here)).not.toContain('three plums')
+  await remove(here, 'four nuts')
+  await card(there).waitFor()
+  await there.keyboard.press('Control+z')
+  for (const page of [here, there])
+    await expect.poll(async () => (await allWords(page)).slice(-2)).toEqual(['three plums', 'five figs'])
+  await card(there).getByRole('button', { name: 'إغلاق' }).click()
+})
+
 test('a table that one sorts while the other writes in it without connection keeps its rows whole', async () => {
   const [here, there] = await openText()
   await here.locator('.ProseMirror').evaluate(element => {

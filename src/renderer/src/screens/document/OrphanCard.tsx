@@ -11,6 +11,7 @@ import {
 } from 'react'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n'
+import { chordsOf } from '../../lib/chords'
 import { type Orphan, orphansOf } from '../../lib/orphans'
 
 export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
@@ -48,6 +49,24 @@ function useTypingOn(goOn: () => void): (event: KeyboardEvent) => void {
   }
 }
 
+const HISTORY = ['Ctrl+Z', 'Ctrl+Y', 'Ctrl+Shift+Z']
+
+/** Whoever has typed nothing in the card takes back his last step in the document, where he was when the card came. */
+function useDocumentsUndo(isUntouched: boolean): (event: KeyboardEvent) => boolean {
+  const before = useRef(document.activeElement)
+  return ({ nativeEvent }) => {
+    const { current: place } = before
+    const isMeant = isUntouched && chordsOf(nativeEvent).some(chord => HISTORY.includes(chord))
+    if (!isMeant || !(place instanceof HTMLElement) || !place.isConnected || place === document.body)
+      return false
+    nativeEvent.preventDefault()
+    nativeEvent.stopPropagation()
+    place.focus()
+    place.dispatchEvent(new globalThis.KeyboardEvent(nativeEvent.type, nativeEvent))
+    return true
+  }
+}
+
 function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
   const { message, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
   const [text, setText] = useState(orphan.text ?? '')
@@ -64,6 +83,7 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     takeKeys()
     if (field.current?.value) document.execCommand('insertText', false, ' ')
   })
+  const undoThere = useDocumentsUndo(text === (orphan.text ?? ''))
   const type = (next: string) => {
     setText(next)
     onType?.(next)
@@ -100,7 +120,7 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
       aria-label={tr(message)}
       tabIndex={-1}
       data-keeps-focus
-      onKeyDown={onKeyDown}
+      onKeyDown={event => undoThere(event) || onKeyDown(event)}
     >
       <p>{tr(message)}</p>
       {orphan.text !== undefined && (
