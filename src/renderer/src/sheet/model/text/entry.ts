@@ -69,14 +69,12 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
   if (text.startsWith("'")) return { ...cell, v: text.slice(1) }
   const fmt = cell.s?.fmt
   const plain = latinNumber(text).trim()
-  // One number is one text, whichever digits a keyboard has.
-  const written = /^\d+$/.test(plain) ? plain : text
-  if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: fmt === '@' ? text : written }
+  if (fmt === '@' || isLongNumber(plain)) return { ...cell, v: text }
   const isFree = (!fmt || fmt === 'General') && !manner.isNumber
   const isForDays = !!fmt && isDateFormat(fmt)
   const isSpan = manner.hasDays === false && SPAN.test(plain)
   const isPair = isSpan || (manner.hasPairs && PAIR.test(plain))
-  if ((isFree || isForDays) && isCode(plain, manner.codes)) return { ...cell, v: written }
+  if ((isFree || isForDays) && isCode(plain, manner.codes)) return { ...cell, v: text }
   if (isFree && isPair) return { ...cell, v: text }
   if (isFree && (PADDED.test(plain) || BARCODE.test(plain))) {
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
@@ -272,14 +270,18 @@ export function mannerAt(sheet: Sheet, r: number, c: number): Manner {
   return { above: dateFormatAt(sheet, r, c), hasDays, ...codes, ...hasPairs, ...isNumber }
 }
 
-/** A cell made from text that is typed there. */
-export const typedAt = (
+/** A cell made from text that is typed there. Under a code, another has the same digits, whichever the keyboard writes. */
+export function typedAt(
   sheet: Sheet,
   r: number,
   c: number,
   text: string,
   current: CellRecord | undefined = sheet.typedCell(r, c),
-): CellRecord => entryToCell(text, current, mannerAt(sheet, r, c))
+): CellRecord {
+  const manner = mannerAt(sheet, r, c)
+  const plain = latinNumber(text).trim()
+  return entryToCell(manner.codes && /^\d+$/.test(plain) ? plain : text, current, manner)
+}
 
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
