@@ -45,10 +45,27 @@ function planned(xml: string, before: string, after: string, from: readonly numb
 }
 
 const KEPT = [0, 1, 2]
+const MARKED = '<w:t>abc</w:t><w:bookmarkEnd/><w:t>: d</w:t>'
 test.each([
   ['letters in the middle of a run', '<w:t>abc</w:t>', 'abc', 'abxc', [0, 1, -1, 2], 'ab +x c'],
   ['text behind a field', FIELD, 'May', 'May 1', [...KEPT, -1, -1], 'begin instrText separate May end + 1'],
   ['another word in a field', FIELD, 'May', 'Mar', [0, 1, -1], 'Ma +r'],
+  [
+    'words over those behind a bookmark',
+    MARKED,
+    'abc: d',
+    'abc: e',
+    [...KEPT, -1, -1, -1],
+    'abc bookmarkEnd +: e',
+  ],
+  [
+    'a word at the end of a bookmark',
+    MARKED,
+    'abc: d',
+    'abcx: d',
+    [...KEPT, -1, 3, 4, 5],
+    'abc +x bookmarkEnd : d',
+  ],
   [
     'a word behind a comment',
     COMMENT,

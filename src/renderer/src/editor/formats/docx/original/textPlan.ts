@@ -88,13 +88,15 @@ export function planOf({ leaves, was, is, from, commentsOf, edge }: TextChange):
     steps.push({ kind: 'type', letters: typed, from: last, to: end })
     typed = []
   }
+  /** What was written over words behind a bookmark stands behind it, too. */
+  const isLeft = ({ local }: XmlElement, end: number) => local === 'bookmarkEnd' && end > last
   /** Where letters that are written before an old one stand among the leaves without any. */
   const closedBefore = (node: NodeJson, first: number, end: number) => {
     // What is typed right behind a field or a comment is no part of it.
     const own = commentsOf(node)
     let closed = first
     for (let i = first; i < leaves.length && !leaves[i].length; i++)
-      if (closes(leaves[i].element, own.length > 0)) closed = i + 1
+      if (closes(leaves[i].element, own.length > 0) || isLeft(leaves[i].element, end)) closed = i + 1
     // What was written over the beginning or the end of a comment's text belongs to it as its marks say.
     for (let i = first; i < leaves.length && leaves[i].start <= end; i++) {
       const { element, start } = leaves[i]
