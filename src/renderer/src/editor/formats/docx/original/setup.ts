@@ -12,6 +12,7 @@ import { cleanDesign } from '../../../design'
 import { type BandKind, cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { keepsFirstPages, PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema/json'
+import { mostlyRtl } from '../../cssTerms'
 import { type Section, sectionsOf } from '../../sections'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
@@ -171,8 +172,10 @@ export class SetupPatch {
       kind => (before[kind] !== after[kind] || this.changed.has('pageNumberWords')) && !this.reworded(kind),
     )
     const now = sectionsOf(doc.content, layout)
+    const turned = this.turned(now)
     const isSame =
       !names.length &&
+      !turned.size &&
       !bands.length &&
       !['notes', 'watermark'].some(name => this.changed.has(name)) &&
       !sectionsIn(given).some(isNew)
@@ -191,6 +194,7 @@ export class SetupPatch {
     const replaced = new Map<XmlElement, XmlElement>()
     sections.forEach((section, i) => {
       const elements = this.ownElements(own[i], now[i], names)
+      if (turned.has(now[i])) elements.bidi = ownElements(now[i], layout).bidi
       if (isNew(sections[i - 1])) Object.assign(elements, continued(own[i]), elements)
       if (this.changed.has('firstPageDifferent'))
         elements.titlePg = i === 0 && layout.firstPageDifferent ? '<w:titlePg/>' : ''
@@ -206,6 +210,13 @@ export class SetupPatch {
         replaced.set(section, withElements(own[i], elements, SECTION_ORDER))
     })
     return withReplaced(document, replaced)
+  }
+
+  /** The sections whose text was turned to the other side: their columns and line numbers begin there, too. */
+  private turned(now: readonly Section[]): ReadonlySet<Section> {
+    const before = sectionsOf(this.file.content.content, this.was)
+    const isTurned = ({ nodes }: Section, i: number) => mostlyRtl(before[i].nodes) !== mostlyRtl(nodes)
+    return new Set(before.length === now.length ? now.filter(isTurned) : [])
   }
 
   /** The file's headers or footers with the words that were changed in them; null where others take their place. */

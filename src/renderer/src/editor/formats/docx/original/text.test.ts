@@ -710,6 +710,18 @@ test('a citation looks like its words, and a new formula beside it keeps its own
   expect(xml).toContain(letter)
 })
 
+test.each([
+  ['Clause', 'Article', '<w:cols w:num="2"/></w:sectPr>'],
+  ['Clause', 'بند', '<w:cols w:num="2"/><w:bidi/></w:sectPr>'],
+])('columns whose %s became %s begin where their text does', async (before, after, section) => {
+  const end = p(words('Clause 2'), '<w:sectPr><w:cols w:num="2"/></w:sectPr>')
+  const { xml } = await changed(wordFile(p(words('Clause 1')), end, p(words('Signed'))), ({ content }) => {
+    for (const { content: [text] = [] } of content)
+      if (text?.text) text.text = text.text.replace(before, after)
+  })
+  expect(xml).toContain(section)
+})
+
 test('bookmarks for references made here enclose what these show', async () => {
   const file = wordFile(CLAUSE, p(words('Payment')), p(words('See below.')))
   const mark = (name: string) => ({ type: 'bookmark', attrs: { name } })
