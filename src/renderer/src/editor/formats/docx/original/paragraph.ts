@@ -15,6 +15,7 @@ import type { Scope } from '../write/context'
 import { textRun } from '../write/fields'
 import { inlineRuns, marksOf } from '../write/inline'
 import { runOptions } from '../write/props'
+import { isHiddenMark, leadingMarks } from '../write/references'
 import { answeredControl, answeredMark, holds, isAnswered, unanswered } from './answers'
 import { withWordsInBookmarks } from './bookmarks'
 import { changedLook, elementsFrom, ownLook, without, withSide } from './changedLooks'
@@ -66,8 +67,9 @@ export class TextPatch {
   ) {}
 
   /** The paragraph's content but for its properties; null where the file does not tell which element has which text. */
-  changed(source: TextSource, after: readonly NodeJson[]): XmlElement[] | null {
+  changed(source: TextSource, now: readonly NodeJson[]): XmlElement[] | null {
     const { unit, paragraph, nodes } = source
+    const after = withMarksFirst(nodes, now)
     const { first, was } = this.inFile(nodes)
     const is = lettersOf(after)
     const isKept = first.every(
@@ -363,6 +365,17 @@ export class TextPatch {
       this.sources.lengthOf(element),
     )
   }
+}
+
+/** What is typed at the very start of a line belongs to the words that its hidden bookmarks enclose. */
+function withMarksFirst(before: readonly NodeJson[], after: readonly NodeJson[]): readonly NodeJson[] {
+  const names = leadingMarks(before.find(isLine)?.content ?? [])
+  const isFirst = (node: NodeJson) => isHiddenMark(node) && names.includes(node.attrs!.name)
+  return after.map(node => {
+    const { content } = node
+    if (!content || !isLine(node) || !names.length) return node
+    return { ...node, content: [...content.filter(isFirst), ...content.filter(one => !isFirst(one))] }
+  })
 }
 
 /** Word would put the bound value of a control back in the place of its new words. */

@@ -710,6 +710,15 @@ test('a citation looks like its words, and a new formula beside it keeps its own
   expect(xml).toContain(letter)
 })
 
+test('a word typed in front of a heading belongs to what the references to it show', async () => {
+  const heading = `<w:bookmarkStart w:id="1" w:name="_Ref1"/>${words('Safety')}<w:bookmarkEnd w:id="1"/>`
+  const { xml } = await changed(wordFile(p(heading), p(words('See there'))), ({ content: [line] }) => {
+    line.content!.unshift({ type: 'text', text: 'Your ' })
+  })
+  const [, shown] = /<w:bookmarkStart [^>]*w:name="_Ref1"\/>(.*?)<w:bookmarkEnd/.exec(xml)!
+  expect(shown.replace(/<[^>]*>/g, '')).toBe('Your Safety')
+})
+
 test.each([
   ['Clause', 'Article', '<w:cols w:num="2"/></w:sectPr>'],
   ['Clause', 'بند', '<w:cols w:num="2"/><w:bidi/></w:sectPr>'],
