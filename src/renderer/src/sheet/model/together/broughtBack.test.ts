@@ -219,7 +219,10 @@ const remove =
 const insert = (at: number, count: number) => (book: Workbook) =>
   shiftCells(book, book.sheets()[0], 'rows', at, count)
 const removeColumn = (book: Workbook) => shiftCells(book, book.sheets()[0], 'cols', 1, -1)
-const price = (row: number) => (book: Workbook) => book.setCell(book.sheets()[0], row, 1, { v: 500 })
+const price =
+  (row: number, v = 500) =>
+  (book: Workbook) =>
+    book.setCell(book.sheets()[0], row, 1, { v })
 const addRecord = (book: Workbook) =>
   RECORDS['insert record'](book, { int: (_low, high) => Math.min(4, high), pick: list => list[2] })
 const undo = (book: Workbook) => book.undo.undo()
@@ -230,6 +233,21 @@ type Round = readonly [one: ((book: Workbook) => unknown)[], other: ((book: Work
 test.each<[string, ...Round[]]>([
   ['a row that both deleted, in another order', [[remove(7)], [remove(8), remove(7)]], [[], [undo]]],
   ['rows that both deleted, some of them in one step', [[remove(7)], [remove(4, 7, 8)]], [[], [undo]]],
+  [
+    'a row that both deleted, from one that went after it',
+    [[remove(7)], [remove(7), remove(2)]],
+    [[undo], [undo]],
+  ],
+  [
+    'rows that both deleted, and the other has put new ones there since',
+    [[remove(3, 4)], [remove(3, 4, 8)]],
+    [[insert(2, 1), insert(4, 2)], [undo]],
+  ],
+  [
+    'a row that has come back without the one that went with it',
+    [[price(2)], [remove(2, 3)]],
+    [[insert(2, 1), price(3, 600)], [remove(2)]],
+  ],
   [
     'rows beside one in which the other wrote',
     [

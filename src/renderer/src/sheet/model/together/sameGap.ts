@@ -46,7 +46,10 @@ const isAheadOfGone = (move: Move, path: readonly Move[]): boolean =>
   move.kind === 'shift' &&
   !!move.ahead &&
   path.some(
-    own => own.kind === 'shift' && move.ahead![own.deletion ?? '']?.some(n => n < Number.MAX_SAFE_INTEGER),
+    own =>
+      own.kind === 'shift' &&
+      own.count < 0 &&
+      move.ahead![own.deletion ?? '']?.some(n => n < Number.MAX_SAFE_INTEGER),
   )
 
 /** Whether others bring back what was gone where new ones came in here: that stands before them. */

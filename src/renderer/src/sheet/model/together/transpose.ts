@@ -355,11 +355,14 @@ interface GoneLine {
   gap: number
 }
 
-/** What comes into the very place of a missing one stands behind it, unless it says otherwise. */
+/**
+ * What comes into the very place of a missing one stands behind it, unless it says otherwise. Of those that went together, the
+ * numbers tell it.
+ */
 function gapAfter({ n, gap }: GoneLine, deletion: string, shift: ShiftMove): number {
   if (shift.count < 0) return placeAfter(gap, shift)
   const lines = linesOf(shift)
-  const ahead = shift.ahead?.[deletion]
+  const ahead = shift.deletion === deletion ? numbersOf(shift) : shift.ahead?.[deletion]
   let before = gap ? placeAfter(gap - 1, shift) - (gap - 1) : 0
   while (ahead && lines[before] - before === gap && ahead[before] <= n) before++
   return gap + before

@@ -2,11 +2,13 @@
 // Nothing that others do changes a step; the last one is brought behind their changes when it is taken out.
 
 import { sameValue } from '../plain'
+import type { CellRecord } from '../records'
+import { withNames } from '../together/carried'
 import { isIdle, type Move } from '../together/moves'
 import { renamed, type SharedLines } from '../together/oneDeletion'
 import { joined, transpose, withReturned } from '../together/transpose'
-import type { Workbook } from '../workbook'
-import { type Edit, type SheetMove, weightOf } from './edits'
+import type { Sheet, Workbook } from '../workbook'
+import { type Edit, MapCopy, type MapWrites, type SheetMove, weightOf } from './edits'
 import { blocksBefore, reversed } from './movedBlocks'
 import { type Change, isMove, join, type Rebased, rebase } from './rebasing'
 import { hasStandingEntry } from './standing'
@@ -26,6 +28,14 @@ const movesIn = (entries: readonly Entry[]): SheetMove[] =>
   )
 
 const weigh = ({ edits }: Step): number => edits.reduce((sum, edit) => sum + weightOf(edit), 0)
+
+/** What stood in a map, with formulas that call the deleted rows and columns which they lack as everybody does. */
+function withSharedNames(value: unknown, sheet: Sheet, shared: SharedLines): unknown {
+  if (value instanceof MapCopy)
+    return new MapCopy(value.entries.map(([k, each]) => [k, withSharedNames(each, sheet, shared)]))
+  const record = value as CellRecord | null
+  return record?.whole ? withNames(record, sheet, shared) : value
+}
 
 /** Beyond this, edits that nobody takes back one by one are made one. */
 const MOST_APART = 200_000
@@ -168,12 +178,21 @@ export class Timeline {
   rename(sheetId: string, shared: SharedLines): void {
     const rename = (each: SheetMove): SheetMove[] =>
       each.sheetId === sheetId ? renamed(each.move, shared).map(move => ({ sheetId, move })) : [each]
+    const sheet = this.book.sheet(sheetId)!
+    const renameIn = ({ path, writes }: MapWrites): MapWrites => ({
+      path,
+      writes: writes.map(write => {
+        const [before, after] = [write.before, write.after].map(each => withSharedNames(each, sheet, shared))
+        return before === write.before && after === write.after ? write : { ...write, before, after }
+      }),
+    })
+    const renameEdit = (edit: Edit): Edit => ({
+      ...edit,
+      moves: edit.moves.flatMap(rename),
+      maps: edit.maps.map(renameIn),
+    })
     this.entries = this.entries.flatMap((entry): Entry[] =>
-      isStep(entry)
-        ? [{ edits: entry.edits.map(edit => ({ ...edit, moves: edit.moves.flatMap(rename) })) }]
-        : isMove(entry)
-          ? rename(entry)
-          : [entry],
+      isStep(entry) ? [{ edits: entry.edits.map(renameEdit) }] : isMove(entry) ? rename(entry) : [entry],
     )
   }
 
