@@ -249,6 +249,11 @@ test.each<[string, ...Round[]]>([
     [[insert(2, 1), price(3, 600)], [remove(2)]],
   ],
   [
+    'a record in which one writes, and in the next, while the other deletes it',
+    [[], [addRecord]],
+    [[price(5, 600), price(4)], [remove(4)]],
+  ],
+  [
     'rows beside one in which the other wrote',
     [
       [price(7), remove(6, 8)],

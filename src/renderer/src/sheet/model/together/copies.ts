@@ -104,9 +104,17 @@ export function formulaBirth(doc: Y.Doc, births: Births, moves: readonly LoggedM
 const writeBefore = (item: Y.Item | null, { client, clock }: Birth): Y.ID | null =>
   item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
 
-function* historyOf(doc: Y.Doc, births: Births, write: Y.ID): Generator<Birth> {
+/** What a move has taken elsewhere since is no former contents of a cell: another record stood there. */
+function* historyOf(
+  doc: Y.Doc,
+  births: Births,
+  write: Y.ID,
+  lastWrite: (birth: Birth) => Birth | null,
+): Generator<Birth> {
   for (let id: Y.ID | null = write; id; ) {
     const { client, clock } = births.find(id)
+    const last = id === write ? null : lastWrite({ client, clock })
+    if (last && (last.client !== id.client || last.clock !== id.clock)) return
     yield { client, clock }
     id = writeBefore(entryOf(doc, { client, clock }), { client, clock })
   }
@@ -206,7 +214,10 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
         (cells ??= readCells(ydoc, map, pick, births, all, isFormula, birth =>
           returned.known(birth, isThere),
         )),
-      history: write => historyOf(ydoc, births, write),
+      history: write => {
+        lastWrite ??= births.lastWrites(isHere)
+        return historyOf(ydoc, births, write, lastWrite)
+      },
       stands: () => {
         if (ydoc !== doc || map !== last || map !== own) return false
         for (const item of (map.content as Y.ContentType).type._map.values()) {

@@ -14,7 +14,7 @@ test.each<[string, Acts, Conditions, number[]?]>([
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
   // In these, several delete the same row, sort around it, and bring it back.
-  ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257]],
+  ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257, 2026258]],
   ['move rows while programs start again', { ...TYPING, ...MOVING }, { forgets: true, restarts: true }],
 ])(
   'devices that %s lose nothing',
