@@ -91,6 +91,8 @@ export interface SizeCommands {
 export interface ListCommands {
   sort(descending: boolean): void
   sortDialog(): void
+  /** The list that the sheet's filter is on. */
+  sortFiltered(key: SortKey): void
   sortRows(range: CellRange, keys: readonly SortKey[], header: boolean): void
   textToColumns(): void
   removeDuplicates(): void

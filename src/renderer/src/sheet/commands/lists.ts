@@ -1,9 +1,10 @@
 // Lists: which cells a command on records acts on.
 
-import { cellCount, holds } from '../model/address'
+import { cellCount, holds, inRange } from '../model/address'
 import { headingsIn } from '../model/lists/headings'
-import { blockAt, type List, listAt, listIn, wholeList } from '../model/lists/lists'
-import { type CellRange, MAX_ROWS } from '../model/records'
+import { blockAt, type List, listAt, listIn, listOfTable, wholeList } from '../model/lists/lists'
+import { recordsWithNotes } from '../model/lists/notesBeside'
+import { type CellRange, MAX_ROWS, type TableDef } from '../model/records'
 import { currentRegion, isFilled, storedIn } from '../model/regions'
 import type { SheetController } from './controller'
 import { clippedRange } from './selection'
@@ -62,11 +63,41 @@ function listRows(ctl: SheetController, selected: List): List {
 }
 
 /** What is selected of a list, and the records that it belongs to: the same where nothing else stands beside it. */
-export function recordsHere(ctl: SheetController): { selected: List; whole: List } {
+export interface SelectedRecords {
+  selected: List
+  whole: List
+}
+
+/** Those of a table, which may have notes on them right beside it. */
+export function recordsOfTable({ book, sheet }: SheetController, table: [string, TableDef]): SelectedRecords {
+  const selected = listOfTable(sheet, table)
+  const records = recordsWithNotes(book, sheet, table[1])
+  const isAll = records.left === selected.records.left && records.right === selected.records.right
+  return { selected, whole: isAll ? selected : { ...selected, records } }
+}
+
+/** Those of the table that the active cell belongs to, or tells of. */
+function tableRecords(ctl: SheetController): SelectedRecords | null {
+  const { sheet, sel } = ctl
+  const { r, c } = sel.active
+  const own = sheet.tableAt(r, c)
+  for (const table of own ? [own] : (sheet.peek('tables')?.entries() ?? [])) {
+    const { selected, whole } = recordsOfTable(ctl, table)
+    if (!own && !inRange(wholeList(whole), r, c)) continue
+    const { left, right } = whole.records
+    if (sel.range.left <= left && sel.range.right >= right) return { selected: whole, whole }
+    return { selected: own ? selected : listRows(ctl, listHere(ctl)), whole }
+  }
+  return null
+}
+
+export function recordsHere(ctl: SheetController): SelectedRecords {
+  const ofTable = tableRecords(ctl)
+  if (ofTable) return ofTable
   const { sheet, sel } = ctl
   const selected = listRows(ctl, listHere(ctl))
   const isRegion = cellCount(sel.range) === 1 && !sheet.peek('tables')?.size
-  if (isRegion || selected.table) return { selected, whole: selected }
+  if (isRegion) return { selected, whole: selected }
   const range = wholeList(selected)
   // Beside a table, notes on its records stand outside it.
   const region = currentRegion(sheet, Math.max(sel.active.r, range.top), sel.active.c, { takesTables: true })
@@ -81,10 +112,10 @@ export function recordsHere(ctl: SheetController): { selected: List; whole: List
   return { selected, whole: { ...selected, records: { ...selected.records, left, right } } }
 }
 
-const CHOICES = [
+const choicesOf = ({ table }: List) => [
   { value: 'whole', label: 'السجلات كاملة' },
-  { value: 'selected', label: 'التحديد وحده' },
-] as const
+  { value: 'selected', label: table ? 'الجدول وحده' : 'التحديد وحده' },
+]
 
 /**
  * Runs a command that changes records: at once, or where other data stands beside the selection after the user has said
@@ -94,12 +125,12 @@ export function withRecords(
   ctl: SheetController,
   { title, question }: { title: string; question: string },
   run: (what: 'whole' | 'selected') => unknown,
+  { selected, whole } = recordsHere(ctl),
 ): unknown {
   const { sheet } = ctl
-  const { selected, whole } = recordsHere(ctl)
   if (whole === selected) return run('whole')
   const ask = async () => {
-    const field = { name: 'what', label: question, options: CHOICES, value: 'whole' }
+    const field = { name: 'what', label: question, options: choicesOf(selected), value: 'whole' }
     const answer = await ctl.dialogs.form(title, [field], 'متابعة')
     if (answer && ctl.sheet === sheet) await run(answer.what === 'selected' ? 'selected' : 'whole')
   }

@@ -62,8 +62,10 @@ function listOf(seed: number) {
       })
   })
   const list: CellRange = { top, left, bottom: top + ROWS, right: left + 4 }
-  // Beside a table, other data may stand close; beside a plain list an empty column parts them.
-  const beside = Array.from({ length: ROWS + 1 }, (_, i) => [random.int(0, 1) ? `beside ${i}` : null])
+  // Beside a table, another list may stand close, which goes on below it; beside a plain list an empty column parts them.
+  const isFilled = () => !!random.int(0, 1) || isTable
+  const length = ROWS + (isTable ? 3 : 1)
+  const beside = Array.from({ length }, (_, i) => [i > ROWS || isFilled() ? `beside ${i}` : null])
   put(book, sheet, beside, top, left + (isTable ? 5 : 6))
   put(book, sheet, [[2]], top, left + 7)
   const id = book.addSheet('Other')

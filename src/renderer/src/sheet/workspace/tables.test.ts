@@ -9,6 +9,7 @@ import { addSheetCopy } from '../model/sheetCopy'
 import { finish, nextTurn } from '../model/slices'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
 import { screenOf } from '../testing/screen'
+import { RecordCursor } from '../tools/dataForm/records'
 import { defineName } from '../tools/names/defineName'
 import {
   afterClick,
@@ -555,4 +556,78 @@ test('repeats taken from the middle of a filtered list leave its last records in
   await expect.poll(() => sheet.cell(4, 0)?.v).not.toBe('new')
   const { bottom } = sheet.field('filter')!.range
   expect([sheet.cell(bottom, 0)?.v, sheet.cell(bottom + 1, 0)?.v]).toEqual(['last', undefined])
+})
+
+const NOTES: Typed[][] = [
+  ['Item', 'Price', 'Note'],
+  ['pen', 3, 'late'],
+  ['ink', 1, null],
+  ['cap', 2, 'gift'],
+  ['ink', 1, 'again'],
+]
+
+function noted(rows = NOTES) {
+  const { book, sheet } = bookOf(rows)
+  createTable(book, sheet, parseRange('A1:B5')!, true)
+  book.undo.clear()
+  return { book, sheet, ...screenOf(book) }
+}
+
+const SORTS: [string, (screen: ReturnType<typeof noted>) => void][] = [
+  ['by the ribbon', ({ cmd }) => cmd.sort(false)],
+  ['by its filter', ({ cmd }) => cmd.sortFiltered({ col: 1 })],
+]
+
+test.each(SORTS)(
+  'notes beside a table follow its records or stay, as the user says: sorted %s',
+  async (_how, sort) => {
+    const screen = noted()
+    const { sheet, cmd, answers, select } = screen
+    const column = (c: number) => [1, 2, 3, 4].map(r => sheet.cell(r, c)?.v)
+    for (const [what, notes] of [
+      ['whole', [undefined, 'again', 'gift', 'late']],
+      ['selected', ['late', undefined, 'gift', 'again']],
+    ] as const) {
+      select('B2')
+      answers.push({ what })
+      sort(screen)
+      await expect.poll(() => column(1)).toEqual([1, 1, 2, 3])
+      expect(column(2)).toEqual(notes)
+      cmd.undo()
+      expect([column(0), column(2)]).toEqual([
+        ['pen', 'ink', 'cap', 'ink'],
+        ['late', undefined, 'gift', 'again'],
+      ])
+    }
+  },
+)
+
+test('a note beside a table goes with its record', async () => {
+  const { ctl, sheet, cmd, answers, select, table } = { ...noted(), table: 'A1:B4' }
+  const notes = () => [1, 2, 3, 4].map(r => sheet.cell(r, 2)?.v)
+  const reach = () => [...sheet.tables.values()].map(({ range }) => rangeName(range))
+  select('A2')
+  answers.push({ what: 'selected' })
+  cmd.removeDuplicates()
+  await expect.poll(reach).toEqual([table])
+  expect(notes()).toEqual(['late', undefined, 'gift', undefined])
+  new RecordCursor(ctl, sheet, parseRange(table)!).remove()
+  expect([reach(), notes()]).toEqual([['A1:B3'], [undefined, 'gift', undefined, undefined]])
+})
+
+test.each<[string, Typed[]]>([
+  ['figures that count in their own row', ['Tax', '=B2*H$1', '=B3*H$1', '=B4*H$1', '=B5*H$1']],
+  ['a list that goes on below', ['City', 'Giza', 'Cairo', 'Aswan', 'Luxor', 'Tanta']],
+  ['a sum of the table', [null, 'all', '=SUM(B2:B5)']],
+  ['a heading alone', ['Note']],
+])('beside a table, %s are asked nothing about', async (_what, column) => {
+  const rows = Array.from({ length: 6 }, (_, r): Typed[] => [
+    ...(NOTES[r] ?? [null, null]).slice(0, 2),
+    column[r],
+  ])
+  const { sheet, cmd, select } = noted(rows)
+  select('B2')
+  cmd.sort(false)
+  await expect.poll(() => sheet.cell(1, 1)?.v).toBe(1)
+  expect(column.map((_, r) => sheet.cell(r, 2)?.f ?? sheet.cell(r, 2)?.v ?? null)).toEqual(column)
 })

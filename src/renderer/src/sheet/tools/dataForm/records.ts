@@ -4,6 +4,7 @@ import { type SheetController, span } from '../../commands'
 import { key, unkey } from '../../model/address'
 import { followInserted } from '../../model/continuing'
 import { joinRecord, shortenList } from '../../model/lists/newRecords'
+import { recordsWithNotes } from '../../model/lists/notesBeside'
 import { keepRows } from '../../model/lists/sorting'
 import { refreshTotals } from '../../model/lists/tables'
 import { shiftCells } from '../../model/positions'
@@ -145,9 +146,12 @@ export class RecordCursor {
   remove(): void {
     const { ctl, sheet, row, range } = this
     const later = span(row + 1, range.bottom)
-    if (!canReorder(ctl, { ...range, top: row }, false)) return
+    const table = sheet.tableAt(range.top, range.left)?.[1]
+    const { left, right } = table ? recordsWithNotes(ctl.book, sheet, table) : range
+    const records = { ...range, left, right, top: row }
+    if (!canReorder(ctl, records, false)) return
     const drop = () => {
-      if (!keepRows(ctl.book, sheet, { ...range, top: row }, later)) return false
+      if (!keepRows(ctl.book, sheet, records, later)) return false
       shortenList(ctl.book, sheet, ctl.calc, range, 1)
       return true
     }

@@ -5,7 +5,7 @@ import { createPortal } from 'react-dom'
 import { tr } from '../../../i18n'
 import { CommandMenu, Icon, keepTabInside, type MenuRow, usePopoverLayer } from '../../../ui'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
-import { columnKind, filteredList } from '../../model/lists/filtering'
+import { columnKind } from '../../model/lists/filtering'
 import type { SortKey } from '../../model/lists/sorting'
 import type { Color, SheetFilter } from '../../model/records'
 import { dateOrderIn } from '../../model/text/entry'
@@ -45,8 +45,7 @@ function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFil
   const checked = filter.criteria?.[col]
   const hasColors = colors.fills.length + colors.fonts.length > 0
 
-  const sort = (key: Omit<SortKey, 'col'>) =>
-    cmd.sortRows(filteredList(ctl.book, sheet, filter.range), [{ col, ...key }], true)
+  const sort = (key: Omit<SortKey, 'col'>) => cmd.sortFiltered({ col, ...key })
   const swatch = (verb: string, color: Color | null, run: () => void, isFont = false) => (
     <button
       key={`${isFont} ${color}`}

@@ -10,14 +10,16 @@ import {
   type ListCommands,
   type MenuEntry,
   recordsHere,
+  recordsOfTable,
   type SheetController,
   span,
   tellingLosses,
   withRecords,
 } from '../../commands'
 import { cellCount, colName, holds, key, overlaps } from '../../model/address'
+import { filteredList } from '../../model/lists/filtering'
 import { filterRange } from '../../model/lists/filterStart'
-import { columnTitle, listAt, wholeList } from '../../model/lists/lists'
+import { columnTitle, type List, listAt, wholeList } from '../../model/lists/lists'
 import { shortenList } from '../../model/lists/newRecords'
 import { recordTest } from '../../model/lists/recordTest'
 import {
@@ -54,7 +56,7 @@ const sheetSize = ({ sheet }: SheetController) => sheet.cells._map.size
 /** Whether rows of the range would leave the rest of their table behind, or take others into it. */
 function cutsTable(sheet: Sheet, range: CellRange): boolean {
   const isWhole = ({ top, left, bottom, right }: CellRange) =>
-    range.left === left && range.right === right && range.top >= top && range.bottom <= bottom
+    range.left <= left && range.right >= right && range.top >= top && range.bottom <= bottom
   const tables = [...(sheet.peek('tables')?.values() ?? [])]
   return tables.some(table => overlaps(table.range, range) && !isWhole(table.range))
 }
@@ -148,26 +150,42 @@ function sortRows(ctl: SheetController, range: CellRange, keys: readonly SortKey
   return ctl.applyPlanned('sort', read, write, sheet)
 }
 
-/** A part of the records is torn from the rest: not in rows that can't be seen. */
-const maySort = (ctl: SheetController, what: 'whole' | 'selected', range: CellRange) =>
-  what === 'whole' || isAllShown(ctl, range)
+/** A part of the records is torn from the rest: not in rows that can't be seen. A table's own records stay whole. */
+const maySort = (ctl: SheetController, what: 'whole' | 'selected', { records, table }: List) =>
+  what === 'whole' || !!table || isAllShown(ctl, records)
 
 const WHAT_TO_SORT = { title: 'فرز', question: 'بجانب التحديد بيانات أخرى. ما الذي يُفرز؟' }
 
 function sort(ctl: SheetController, desc: boolean) {
   return withRecords(ctl, WHAT_TO_SORT, what => {
     const list = recordsHere(ctl)[what]
-    if (!maySort(ctl, what, list.records)) return
+    if (!maySort(ctl, what, list)) return
     // Whether the first row is a record, only the user knows.
     if (list.isUnsure) return void sortDialog(ctl, what, desc)
     return sortRows(ctl, wholeList(list), [{ col: ctl.sel.active.c, desc }], list.headings > 0)
   })
 }
 
+/** From the menu of a filter's column, wherever the active cell stands. */
+function sortFiltered(ctl: SheetController, sortKey: SortKey): unknown {
+  const { book, sheet } = ctl
+  const filter = sheet.field('filter')?.range
+  if (!filter) return
+  const table = () => sheet.tableAt(filter.top, filter.left)
+  const found = table()
+  if (!found) return sortRows(ctl, filteredList(book, sheet, filter), [sortKey], true)
+  const run = (what: 'whole' | 'selected') => {
+    // Taken anew: another device may have added rows meanwhile.
+    const now = table()
+    if (now) return sortRows(ctl, wholeList(recordsOfTable(ctl, now)[what]), [sortKey], true)
+  }
+  return withRecords(ctl, WHAT_TO_SORT, run, recordsOfTable(ctl, found))
+}
+
 async function sortDialog(ctl: SheetController, what: 'whole' | 'selected', desc = false): Promise<void> {
   const { sheet, calc, sel } = ctl
   const list = recordsHere(ctl)[what]
-  if (!maySort(ctl, what, list.records)) return
+  if (!maySort(ctl, what, list)) return
   const region = wholeList(list)
   const header = list.headings > 0
   const columns = span(region.left, region.right).map(c => ({
@@ -216,7 +234,8 @@ function dropRepeats(ctl: SheetController): unknown {
   return withRecords(ctl, { title, question }, what => {
     const records = recordsHere(ctl)
     const whole = wholeList(records.whole)
-    const header = records.whole.headings > 0
+    const { headings, table } = records.whole
+    const header = headings > 0
     if (!canReorder(ctl, whole, header)) return
     const compared = wholeList(records[what])
     const find = () =>
@@ -229,7 +248,7 @@ function dropRepeats(ctl: SheetController): unknown {
       const told = removed ? toldOfGap(ctl, whole) : null
       const drop = () => {
         if (!placeRows(book, plan)) return false
-        shortenList(book, sheet, calc, whole, removed)
+        shortenList(book, sheet, calc, { ...whole, left: table?.[1].range.left ?? whole.left }, removed)
         return true
       }
       if (!ctl.apply('never', drop, sheet)) return // the user was told why
@@ -245,6 +264,7 @@ function dropRepeats(ctl: SheetController): unknown {
 export const SORTING = commandGroup<ListCommands>({
   sort: { needs: 'sort', commits: true, size: sheetSize, run: sort },
   sortDialog: { needs: 'sort', commits: true, size: sheetSize, run: askSort },
+  sortFiltered: { needs: 'sort', commits: true, size: sheetSize, run: sortFiltered },
   sortRows: { needs: 'sort', commits: true, size: (_, range) => cellCount(range), run: sortRows },
   textToColumns: { needs: 'never', commits: true, run: ctl => void splitTexts(ctl) },
   removeDuplicates: { needs: 'never', commits: true, size: sheetSize, run: dropRepeats },
