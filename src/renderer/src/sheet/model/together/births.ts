@@ -144,10 +144,17 @@ export class Births implements Birth {
   }
 
   /**
-   * Tells which write last held a cell, of those that one side had heard of: its birth, or what moved it since. Null where it
-   * was moved several times: their order is not known.
+   * Tells which write last held a cell, of those that one side had heard of: its birth, or what moved it since. Null where
+   * several have moved it, and the log of that side does not tell in which order.
    */
-  lastWrites(isHere: (write: Birth) => boolean): (birth: Birth) => Birth | null {
+  lastWrites(
+    isHere: (write: Birth) => boolean,
+    moves: readonly Moving[] = [],
+  ): (birth: Birth) => Birth | null {
+    const timeOf = ({ client, clock }: Birth) =>
+      moves.findLastIndex(move =>
+        [move, ...(move.earlier ?? [])].some(({ by, from }) => by === client && from <= clock),
+      )
     const heard = [...this.tables.values()]
       .flat()
       .filter(({ client, first }) => isHere({ client, clock: first }))
@@ -160,8 +167,10 @@ export class Births implements Birth {
         if (run === undefined) continue
         const clock = table.starts[run] + birth.clock - table.clocks[run]
         if (clock >= (table.starts[run + 1] ?? table.end)) continue
-        if (last && last.client !== table.client) return null
-        if (!last || last.clock < clock) last = { client: table.client, clock }
+        const next: Birth = { client: table.client, clock }
+        const later: number = last && last.client !== next.client ? timeOf(next) - timeOf(last) : 0
+        if (!later && last && last.client !== next.client) return null
+        if (!last || later > 0 || (!later && last.clock < clock)) last = next
       }
       return last ?? birth
     }
@@ -320,6 +329,13 @@ export class BirthSet {
 interface Range {
   by: number
   to: number
+}
+
+/** From which write on a device knew a logged move, with those for which it stands. */
+interface Moving {
+  by: number
+  from: number
+  earlier?: readonly Moving[]
 }
 
 /**

@@ -254,12 +254,27 @@ test.each<[string, ...Round[]]>([
     [[price(5, 600), price(4)], [remove(4)]],
   ],
   [
+    'the same among rows that both have moved',
+    [[insert(2, 1)], []],
+    [[], [addRecord]],
+    [
+      [price(5, 600), price(4)],
+      [insert(1, 1), remove(2, 3, 5)],
+    ],
+  ],
+  [
     'rows beside one in which the other wrote',
     [
       [price(7), remove(6, 8)],
       [remove(6, 7), remove(6)],
     ],
     [[], [undo, undo]],
+  ],
+  [
+    'rows beside some that the other had deleted before the first step here',
+    [[], [remove(2, 7)]],
+    [[remove(3, 4), remove(3)], []],
+    [[undo], [undo]],
   ],
   ['a row where the other has put new ones', [[remove(2)], []], [[undo], [insert(2, 2), remove(3)]]],
   [

@@ -199,7 +199,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
     let cells: Map<CellKey, Cell> | null = null
     const fell = (write: Birth) => {
       if (fallen.has(write)) return true
-      lastWrite ??= births.lastWrites(isHere)
+      lastWrite ??= births.lastWrites(isHere, moves)
       const last = lastWrite(write)
       return !!last && gaveWay(ydoc, last, isHere, births.isPut(last) ? moves : [])
     }
@@ -215,7 +215,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
           returned.known(birth, isThere),
         )),
       history: write => {
-        lastWrite ??= births.lastWrites(isHere)
+        lastWrite ??= births.lastWrites(isHere, moves)
         return historyOf(ydoc, births, write, lastWrite)
       },
       stands: () => {

@@ -21,7 +21,7 @@ import {
   valueBefore,
   type Write,
 } from './edits'
-import { isMove, rebase } from './rebasing'
+import { amongGone, isMove, rebase } from './rebasing'
 import { takeBack } from './takingBack'
 
 const lineOf = (axis: Axis, { r, c }: CellPosition): number => (axis === 'rows' ? r : c)
@@ -41,15 +41,20 @@ export class DeletedLine {
   #tellBack: (() => void) | null = null
   readonly stop: () => void
 
-  /** `cell` is the one in work, and `maps` what went with its line, both as they stood before; `move` took that line alone. */
+  /**
+   * `cell` is the one in work, and `maps` what went with its line, both as they stood before; `move` took that line alone, and
+   * `earlier` was moved before it.
+   */
   constructor(
     private readonly book: Workbook,
     private readonly sheetId: string,
     private readonly move: ShiftMove,
     private readonly cell: CellPosition,
     maps: readonly MapWrites[],
+    earlier: readonly Move[] = [],
   ) {
-    this.#edit = { moves: [{ sheetId, move }], maps, order: null, side: [], heard: 0, size: 0 }
+    const moves = [{ sheetId, move }]
+    this.#edit = { moves, earlier: { [sheetId]: earlier }, maps, order: null, side: [], heard: 0, size: 0 }
     this.stop = onMove(book.ydoc, (id, next) => this.follow(id, next))
   }
 
@@ -106,7 +111,7 @@ export class DeletedLine {
     const { edit, later } = rebase(book, this.#edit, this.#since) ?? { edit: this.#edit, later: [] }
     book.undo.stopCapturing()
     book.transact(() => {
-      for (const made of takeBack(book, edit, false) ?? []) book.undo.moved(...made)
+      for (const made of takeBack(book, amongGone(edit), false) ?? []) book.undo.moved(...made)
     })
     book.undo.stopCapturing()
     const k = key(cell.r, cell.c)
@@ -149,7 +154,7 @@ function lostLine(
   }
   const cell = positionOf(followAll(earlier, start)!)
   const own = { ...partOf(deletion, each => each === line), at: lineOf(axis, cell) }
-  const lost = new DeletedLine(book, sheet.id, own, cell, maps)
+  const lost = new DeletedLine(book, sheet.id, own, cell, maps, earlier)
   for (const move of moves.slice(at + 1)) lost.follow(sheet.id, move)
   return lost
 }

@@ -6,7 +6,7 @@ import { writtenSince } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import { type Shift, shiftIndex } from '../shift'
 import { type Birth, Births } from '../together/births'
-import { followAll, type Move, traceAll } from '../together/moves'
+import { followAll, type Move, moveLog, traceAll } from '../together/moves'
 import { renewedBy, replacedCells } from '../together/renewal'
 import type { Workbook } from '../workbook'
 import type { MovedBlock } from './movedBlocks'
@@ -43,6 +43,8 @@ export interface SideChange {
 
 export interface Edit {
   moves: readonly SheetMove[]
+  /** What had been moved before them, by the sheets on which they were made. */
+  earlier?: Readonly<Record<string, readonly Move[]>>
   maps: readonly MapWrites[]
   /** The ids of the sheets in their order, where that changed. */
   order: { before: readonly string[]; after: readonly string[] } | null
@@ -246,12 +248,20 @@ function withBirths(book: Workbook, { path, writes }: MapWrites, change: Y.Trans
   return { path, writes: named }
 }
 
+function movedBefore(change: Y.Transaction, moves: readonly SheetMove[]): NonNullable<Edit['earlier']> {
+  const known = (sheetId: string) => {
+    const log = valueBefore(moveLog(change.doc), sheetId, change) ?? []
+    return log.slice(log.findLastIndex(({ isCut }) => isCut) + 1)
+  }
+  return Object.fromEntries(moves.map(({ sheetId }) => [sheetId, known(sheetId)]))
+}
+
 /** To be called in `afterTransaction`: later the document has forgotten what the change replaced. */
 export function editOf(
   book: Workbook,
   change: Y.Transaction,
   moves: readonly SheetMove[],
-): Pick<Edit, 'moves' | 'maps' | 'order' | 'size' | 'told'> {
+): Pick<Edit, 'moves' | 'earlier' | 'maps' | 'order' | 'size' | 'told'> {
   const maps: MapWrites[] = []
   const add = (path: readonly string[], writes: readonly Write[]) => {
     if (writes.length) maps.push({ path, writes })
@@ -315,6 +325,7 @@ export function editOf(
   return {
     ...(isOrdered && { known: change.afterState }),
     moves: moves.filter(({ sheetId }) => !whole.has(sheetId)),
+    ...(moves.length && { earlier: movedBefore(change, moves) }),
     maps: maps.map(each => withBirths(book, each, change)),
     told: (change.afterState.get(own) ?? 0) - 1,
     order: order && !sameValue(order.before, order.after) ? order : null,

@@ -79,13 +79,15 @@ const withOwed = (
  * An edit whose deletions tell, once they are taken back, how they stand among all that is gone by then. This window's order of
  * them need not be that of the others, who may have heard of some of them first.
  */
-function amongGone(edit: Edit, earlier: readonly SheetMove[]): Edit {
+export function amongGone(edit: Edit): Edit {
+  if (!edit.moves.some(({ move }) => move.kind === 'shift' && move.count < 0)) return edit
   const sheets = new Map<string, GoneLines>()
   const goneOn = (sheetId: string) => {
-    if (!sheets.has(sheetId)) sheets.set(sheetId, new GoneLines())
-    return sheets.get(sheetId)!
+    const gone = sheets.get(sheetId) ?? new GoneLines()
+    if (!sheets.has(sheetId)) for (const move of edit.earlier?.[sheetId] ?? []) gone.follow(move)
+    sheets.set(sheetId, gone)
+    return gone
   }
-  for (const { sheetId, move } of earlier) goneOn(sheetId).follow(move)
   const moves = edit.moves.map(({ sheetId, move }): SheetMove => {
     const gone = goneOn(sheetId)
     const told = move.kind === 'shift' && move.count < 0 ? gone.withOrder(move) : move
@@ -95,28 +97,17 @@ function amongGone(edit: Edit, earlier: readonly SheetMove[]): Edit {
   return { ...edit, moves }
 }
 
-/**
- * Brings an edit behind what others have changed after it; null when they have ordered the same rows since. `earlier` tells what
- * was moved before it.
- */
-export function rebase(
-  book: Workbook,
-  edit: Edit,
-  later: readonly Change[],
-  earlier: () => readonly SheetMove[] = () => [],
-  isFirst = true,
-): Rebased | null {
+/** Brings an edit behind what others have changed after it; null when they have ordered the same rows since. */
+export function rebase(book: Workbook, edit: Edit, later: readonly Change[], isFirst = true): Rebased | null {
   const end = later.findIndex(change => !isMove(change))
   const moves = (end < 0 ? later : later.slice(0, end)) as readonly SheetMove[]
-  const first = behindMoves(book, edit, moves, earlier, isFirst)
+  const first = behindMoves(book, edit, moves, isFirst)
   if (!first || end < 0) return first
   const change = later[end] as Exclude<Change, SheetMove>
   const next =
     'blocks' in change ? behindBlocks(book, first.edit, change.blocks) : behindNames(first.edit, change.names)
-  const before = [...first.later, ...next.later]
-  const gone = () => [...earlier(), ...before.filter(isMove)]
-  const rest = rebase(book, next.edit, later.slice(end + 1), gone, false)
-  return rest && { edit: rest.edit, later: [...before, ...rest.later] }
+  const rest = rebase(book, next.edit, later.slice(end + 1), false)
+  return rest && { edit: rest.edit, later: [...first.later, ...next.later, ...rest.later] }
 }
 
 /** An edit that has renamed a sheet itself knows both names. */
@@ -182,11 +173,9 @@ function behindMoves(
   book: Workbook,
   edit: Edit,
   later: readonly SheetMove[],
-  earlier: () => readonly SheetMove[],
   isFirst: boolean,
 ): Rebased | null {
-  const hasDeleted = edit.moves.some(({ move }) => move.kind === 'shift' && move.count < 0)
-  if (!later.length) return { edit: hasDeleted ? amongGone(edit, earlier()) : edit, later: [] }
+  if (!later.length) return { edit, later: [] }
   const behind = movesBehind(book, edit, later)
   if (!behind) return null
   const { moves, before, left } = behind
@@ -237,8 +226,18 @@ function behindMoves(
     redo: (since: readonly SheetMove[] = []) => redo([...later, ...since]),
   }))
   const blocks = edit.blocks && blocksAfter(book, edit.blocks, later)
-  const next = { ...edit, moves: withOwed(moves, owed), maps: whole, side, ...(blocks && { blocks }) }
-  return { edit: hasDeleted ? amongGone(next, [...earlier(), ...before]) : next, later: before }
+  const earlier = Object.fromEntries(
+    Object.entries(edit.earlier ?? {}).map(([id, moved]) => [id, [...moved, ...movesOn(before, id)]]),
+  )
+  const next = {
+    ...edit,
+    moves: withOwed(moves, owed),
+    earlier,
+    maps: whole,
+    side,
+    ...(blocks && { blocks }),
+  }
+  return { edit: next, later: before }
 }
 
 const linesIn = (moves: readonly SheetMove[]): number =>
@@ -370,6 +369,7 @@ export function join(first: Edit, second: Edit): Edit {
   const order = first.order ?? second.order
   return {
     moves,
+    earlier: { ...second.earlier, ...first.earlier },
     maps: [...maps.values()],
     order: order && { before: order.before, after: (second.order ?? order).after },
     side: [...first.side, ...second.side],

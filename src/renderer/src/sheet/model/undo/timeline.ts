@@ -10,7 +10,7 @@ import { joined, transpose, withReturned } from '../together/transpose'
 import type { Sheet, Workbook } from '../workbook'
 import { type Edit, MapCopy, type MapWrites, type SheetMove, weightOf } from './edits'
 import { blocksBefore, reversed } from './movedBlocks'
-import { type Change, isMove, join, type Rebased, rebase } from './rebasing'
+import { amongGone, type Change, isMove, join, type Rebased, rebase } from './rebasing'
 import { hasStandingEntry } from './standing'
 
 /** The edits of one command, or of what was typed without a pause. */
@@ -21,11 +21,6 @@ export interface Step {
 type Entry = Step | Change
 
 const isStep = (entry: Entry): entry is Step => 'edits' in entry
-
-const movesIn = (entries: readonly Entry[]): SheetMove[] =>
-  entries.flatMap(entry =>
-    isStep(entry) ? entry.edits.flatMap(({ moves }) => moves) : isMove(entry) ? entry : [],
-  )
 
 const weigh = ({ edits }: Step): number => edits.reduce((sum, edit) => sum + weightOf(edit), 0)
 
@@ -186,9 +181,18 @@ export class Timeline {
         return before === write.before && after === write.after ? write : { ...write, before, after }
       }),
     })
+    const known = new Map<Move, Move[]>()
+    const renameEarlier = (move: Move): Move[] => {
+      const next = known.get(move) ?? renamed(move, shared)
+      known.set(move, next)
+      return next
+    }
     const renameEdit = (edit: Edit): Edit => ({
       ...edit,
       moves: edit.moves.flatMap(rename),
+      ...(edit.earlier?.[sheetId] && {
+        earlier: { ...edit.earlier, [sheetId]: edit.earlier[sheetId].flatMap(renameEarlier) },
+      }),
       maps: edit.maps.map(renameIn),
     })
     this.entries = this.entries.flatMap((entry): Entry[] =>
@@ -214,10 +218,9 @@ export class Timeline {
     if (at < 0) return
     const [step, ...changes] = this.entries.splice(at) as [Step, ...Change[]]
     let later = changes
-    for (const [i, edit] of [...step.edits.entries()].toReversed()) {
-      const earlier = () => movesIn([...this.entries, { edits: step.edits.slice(0, i) }])
-      const rebased = rebase(this.book, edit, later, earlier)
-      later = rebased && take(rebased.edit) ? rebased.later : [...edit.moves, ...later]
+    for (const edit of step.edits.toReversed()) {
+      const rebased = rebase(this.book, edit, later)
+      later = rebased && take(amongGone(rebased.edit)) ? rebased.later : [...edit.moves, ...later]
     }
     this.followAll(later)
   }
