@@ -52,6 +52,16 @@ test.each<Case>([
     column(null, 4),
   ],
   ['no table for an unreadable range', 'anova', [], { input: 'Sheet1!A1' }, 'راجع نطاق الإدخال.'],
+  [
+    'statistics of cells that failed',
+    'descriptive',
+    column(2, '=1/0', 4),
+    {},
+    expect.arrayContaining([
+      ['المجموع', '#DIV/0!'],
+      ['العدد', 2],
+    ]),
+  ],
   ['no statistics of texts', 'descriptive', column('x'), {}, 'نطاق الإدخال يجب أن يحتوي أرقامًا.'],
   ['no average that moves over texts', 'moving', column('x'), {}, 'نطاق الإدخال يجب أن يحتوي أرقامًا.'],
   [

@@ -1,11 +1,13 @@
 // Tools that describe numbers: their statistics, their frequencies and their ranks.
 
 import { tr, trAs, trWith } from '../../i18n'
-import { ascending, sum } from '../calc'
+import { ascending, isError, sum } from '../calc'
 import { type ColumnData, isNumber, type Values } from './columns'
 import { criticalT, figure } from './distributions'
 import { mean, variance } from './moments'
 import { NOT_AVAILABLE, rounded, type ToolCell, type ToolTable } from './table'
+
+const countLabel = () => trAs('العدد', 'Count')
 
 /** Among equally frequent numbers the one that comes first. */
 function modeOf(numbers: readonly number[]): ToolCell {
@@ -39,14 +41,21 @@ function statisticsOf(numbers: readonly number[], level: number): [string, ToolC
     [trAs('الأدنى', 'Minimum'), rounded(least)],
     [trAs('الأعلى', 'Maximum'), rounded(most)],
     [tr('المجموع'), rounded(sum(numbers))],
-    [trAs('العدد', 'Count'), n],
+    [countLabel(), n],
     [trWith('مستوى الثقة ({0}%)', level), n > 1 ? figure(criticalT(level, n - 1) * error) : 0],
   ]
 }
 
 /** Two columns for each variable: labels and values. */
-export function descriptive({ names, lines }: ColumnData, level: number): ToolTable {
-  const blocks = lines.map(numbers => statisticsOf(numbers, level))
+export function descriptive({ names, columns, lines }: ColumnData, level: number): ToolTable {
+  const blocks = lines.map((numbers, i) => {
+    const statistics = statisticsOf(numbers, level)
+    const error = columns[i].find(isError)
+    // As formulas have it: of cells that failed only the numbers can be counted.
+    return error
+      ? statistics.map(([label, value]) => [label, label === countLabel() ? value : error.message])
+      : statistics
+  })
   return [
     names.flatMap(name => [name, null]),
     [],

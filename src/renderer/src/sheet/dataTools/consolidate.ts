@@ -4,11 +4,19 @@ import { type Calc, ERR, isError, Ref, toText } from '../calc'
 import { key } from '../model/address'
 import { rowsInView } from '../model/clipboard'
 import { groupSums } from '../model/lists/sums'
-import { type CellPosition, type CellRange, type CellRecord, MAX_COLS } from '../model/records'
+import {
+  type CellError,
+  type CellPosition,
+  type CellRange,
+  type CellRecord,
+  type CellValue,
+  MAX_COLS,
+} from '../model/records'
 import { isFilled } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { entryToCell, lookForNumber } from '../model/text/entry'
 import { formattedText } from '../model/text/formats'
+import { contentOf } from '../model/values'
 import type { Sheet, Workbook } from '../model/workbook'
 
 const sum = (numbers: readonly number[]) => numbers.reduce((a, b) => a + b)
@@ -53,6 +61,8 @@ export interface ConsolidateOptions {
 interface Gathered {
   filled: number
   numbers: number[]
+  /** The first one: then nothing but the count is known. */
+  error?: CellError
   /** Of the first number. */
   fmt?: string
 }
@@ -107,6 +117,7 @@ function gather(book: Workbook, calc: Calc, blocks: readonly Ref[], { top, left 
         if (typeof value === 'number' && !cell.numbers.length)
           cell.fmt = formatOf(sheet, sheet.cell(r + places[i], c + j))
         if (typeof value === 'number') cell.numbers.push(value)
+        else if (isError(value)) cell.error ??= value
         cells.set(at, cell)
       })
     })
@@ -115,11 +126,12 @@ function gather(book: Workbook, calc: Calc, blocks: readonly Ref[], { top, left 
 }
 
 /** Of cells that hold no number there is a sum, but no mean, no least and no greatest. */
-function resultOf({ filled, numbers }: Gathered, { of }: Combination): number | string | undefined {
+function resultOf({ filled, numbers, error }: Gathered, { of }: Combination): CellValue {
   if (!of) return filled
-  if (!numbers.length) return of === sum ? 0 : undefined
+  if (error) return error
+  if (!numbers.length) return of === sum ? 0 : null
   const result = of(numbers)
-  return Number.isFinite(result) ? result : ERR.num.message
+  return Number.isFinite(result) ? result : ERR.num
 }
 
 /** Gives the size of what it wrote, past `hidden` rows, or else the first reference that names no cells. */
@@ -141,13 +153,13 @@ export function consolidate(
   const fn = CONSOLIDATE_FNS.find(({ value }) => value === options.fn) ?? CONSOLIDATE_FNS[0]
   const [down, across] = [Number(options.top), Number(options.left)]
   const places = rowsInView(at.r, rows.length + down, hidden)
-  const write = (i: number, j: number, { v, s }: CellRecord) => {
+  const write = (i: number, j: number, { v, f, s }: CellRecord) => {
     const [r, c] = [places[i], at.c + j]
     if (r === undefined || c >= MAX_COLS) return
     const old = entryToCell('', sheet.cell(r, c))
     // A count has no days, whatever an earlier consolidation left there.
     const look = typeof v === 'number' && old.s ? lookForNumber(old.s) : old.s
-    book.setCell(sheet, r, c, { ...old, v, s: { ...look, ...s } })
+    book.setCell(sheet, r, c, { ...old, v, f, s: { ...look, ...s } })
   }
   book.needRoom(rows.length * cols.length)
   book.transact(() => {
@@ -160,7 +172,7 @@ export function consolidate(
         const cell = cells.get(key(place, col.place))
         const fmt = fn.isAlike && cell?.fmt
         write(down + place, across + col.place, {
-          v: cell && resultOf(cell, fn),
+          ...(cell && contentOf(resultOf(cell, fn))),
           ...(fmt && { s: { fmt } }),
         })
       }

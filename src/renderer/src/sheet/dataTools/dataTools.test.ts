@@ -130,6 +130,17 @@ test('what is consolidated of days and amounts looks like these, and a count lik
   expect(cellsOf('count')[0]).toEqual({ v: 2 })
 })
 
+test.each([
+  ['sum', '=#N/A'],
+  ['max', '=#N/A'],
+  ['count', 2],
+])('an amount that failed is missing from no %s that is consolidated', (fn, expected) => {
+  const { book, sheet } = bookOf([[5, '=NA()']])
+  const options = { refs: ['A1', 'B1'], fn, top: false, left: false }
+  consolidate(book, new Calc(book), sheet, options, { r: 0, c: 3 })
+  expect(typedIn(sheet)[0][3]).toBe(expected)
+})
+
 test('titles stay dates and codes when ranges are consolidated', () => {
   const { book, sheet } = bookOf([
     [null, { v: 46023, s: { fmt: 'yyyy-mm' } }],

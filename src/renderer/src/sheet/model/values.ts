@@ -1,7 +1,7 @@
 // Cell values: errors, the text of a value, and the order of values.
 
 import { cellOrder } from '../../../../common/textOrder'
-import type { CellError, CellValue } from './records'
+import type { CellError, CellRecord, CellValue } from './records'
 import { textKey } from './text/sameText'
 
 /** Exactly one value of each kind exists: `===` tells errors apart. */
@@ -16,6 +16,10 @@ export class FormulaError implements CellError {
 export function isError(value: unknown): value is CellError {
   return value instanceof FormulaError
 }
+
+/** How a cell keeps a result. An error is a formula that gives it: as a text, it would be missing from sums of the cell. */
+export const contentOf = (value: CellValue): Pick<CellRecord, 'v' | 'f'> =>
+  isError(value) ? { f: `=${value.message}` } : { v: value ?? undefined }
 
 /** Numbers with up to 15 digits, so that a number joined to a text is the same number. */
 export function toText(value: CellValue | undefined): string {

@@ -123,7 +123,10 @@ export function groupRecords(reader: SourceReader, def: PivotDef): Grouping {
     return (...place) => {
       // Every column has a group wherever there are records, so any of them tells.
       if (!column(0)(...place)) return null
-      const pieces = parts.map(part => (typeof part === 'string' ? part : column(part)(...place)!.sum))
+      const groups = parts.map(part => (typeof part === 'string' ? part : column(part)(...place)!))
+      const failed = groups.find(group => typeof group !== 'string' && group.error)
+      if (failed) return (failed as PivotAccumulator).error
+      const pieces = groups.map(group => (typeof group === 'string' ? group : group.sum))
       return finite(calc.evalAt(pieces.join(''), source.sheet, 0, 0))
     }
   }

@@ -2,6 +2,7 @@
 
 import { type Language, lang } from '../../i18n'
 import type { CellStyle, PivotDef, PivotValueField } from '../model/records'
+import { isError } from '../model/values'
 import { ALL_COLUMNS, type Band, type Grouping, groupRecords, type Label } from './grouping'
 import { edgeStyles } from './pivotStyles'
 import { ratio, SHOW_LABELS, type Whole } from './shows'
@@ -42,6 +43,10 @@ export function valueName(
   const { label, en } = FN_LABELS[calc === undefined ? fn : 'sum']
   return `${language === 'en' ? en : label} ${calc ?? headers[col]}`.trim()
 }
+
+/** Errors come after all numbers, as in a sorted list. */
+const placeOf = (figure: Figure): number =>
+  isError(figure) ? Number.MAX_VALUE : (figure ?? -Number.MAX_VALUE)
 
 const joined = (labels: readonly Label[]): string => labels.map(({ text }) => text).join(' / ')
 
@@ -89,7 +94,7 @@ export class PivotLayout {
     const order = Array.from({ length: rows.count }, (_, key) => key)
     const measure = sort?.by === undefined ? undefined : measures[sort.by]
     if (measure) {
-      const totals = (band: Band) => order.map(key => measure(band, key, ALL_COLUMNS) ?? -Number.MAX_VALUE)
+      const totals = (band: Band) => order.map(key => placeOf(measure(band, key, ALL_COLUMNS)))
       const own = totals('key')
       const outer = this.#hasOuterLines ? totals('outer') : null
       const byOuter = (a: number, b: number) =>
@@ -154,7 +159,7 @@ export class PivotLayout {
     const figureAt = (line: Line): Figure => {
       if (down) return isBody(line) ? byRow[line.row] : null
       const figure = measure(BANDS[line.kind], line.row, col)
-      if (!shareOf || figure === null) return figure
+      if (!shareOf || typeof figure !== 'number') return figure
       return shareOf === 'row' && !isBody(line) ? 1 : ratio(figure, wholeOf(shareOf, line.row))
     }
     return {

@@ -3,7 +3,8 @@ import { parseRange } from '../model/address'
 import { serialOf } from '../model/dates'
 import { createTable, setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
-import type { PivotDef, PivotGroup } from '../model/records'
+import type { PivotDef, PivotGroup, PivotValueField } from '../model/records'
+import { toText } from '../model/values'
 import { bookOf, CALC, put, type Typed } from '../testing/books'
 import {
   cleanPivot,
@@ -130,7 +131,31 @@ test('every summary agrees with its function, also for large numbers that are cl
     const expected = CALC.evalAt(`=${names[fn] ?? fn.toUpperCase()}(A2:A5)`, sheet, 0, 5) as number
     const figure = summary({ rows: [], values: [{ col: 0, fn }] }, data)[1][1] as number
     expect(figure / expected, fn).toBeCloseTo(1, 10)
+    const failed = [...data.slice(0, 3), ['=1/0'], ['=NA()']]
+    const failing = bookOf(failed).sheet
+    expect(summary({ rows: [], values: [{ col: 0, fn }] }, failed)[1][1], fn).toBe(
+      CALC.evalAt(`=${names[fn] ?? fn.toUpperCase()}(A2:A5)`, failing, 0, 5),
+    )
   }
+})
+
+test.each<[PivotValueField['show'], string[]]>([
+  ['none', ['5', '#DIV/0!', '3', '#DIV/0!']],
+  ['grand', ['#DIV/0!', '#DIV/0!', '#DIV/0!', '#DIV/0!']],
+  ['running', ['5', '#DIV/0!', '#DIV/0!', '']],
+  ['rank', ['1', '#DIV/0!', '2', '']],
+  ['diff', ['', '#DIV/0!', '#DIV/0!', '']],
+])('an amount that failed is missing from no figure made of it: %s', (show, expected) => {
+  const { book, sheet } = bookOf([
+    ['City', 'Sum'],
+    ['a', 5],
+    ['b', 7],
+    ['b', '=1/0'],
+    ['c', 3],
+  ])
+  const def = { ...defOf({ values: [{ col: 1, fn: 'sum', show }] }), source: 'A1:B5', at: { r: 0, c: 3 } }
+  refreshPivot(book, CALC, sheet, { id: 'p', def }, () => 0)
+  expect([1, 2, 3, 4].map(r => toText(CALC.value(sheet, r, 4)))).toEqual(expected)
 })
 
 test('accounts and dates are numbers in the output too, with their formats, and formulas find them', () => {

@@ -1,5 +1,6 @@
 // Ways of showing a value field: as it is, as a share of a total, or against the other rows of its column.
 
+import { isError } from '../model/values'
 import { type Figure, finite } from './summaries'
 
 /** The totals that a cell can be a share of. */
@@ -13,31 +14,35 @@ interface Show {
   down?: (column: readonly Figure[]) => Figure[]
 }
 
+/** What two figures make, where both are known. An error in one of them is one of the result. */
+function ofBoth(a: Figure, b: Figure, make: (a: number, b: number) => Figure): Figure {
+  if (isError(a)) return a
+  if (isError(b)) return b
+  return a === null || b === null ? null : make(a, b)
+}
+
 export const ratio = (part: Figure, whole: Figure): Figure =>
-  part === null || !whole ? null : finite(part / whole)
+  ofBoth(part, whole, (a, b) => (b ? finite(a / b) : null))
 
 function running(column: readonly Figure[]): Figure[] {
   let sum: Figure = null
   return column.map(figure => {
-    if (figure !== null) sum = (sum ?? 0) + figure
-    return finite(sum)
+    if (figure !== null) sum = ofBoth(sum ?? 0, figure, (a, b) => a + b)
+    return isError(sum) ? sum : finite(sum)
   })
 }
 
 function ranks(column: readonly Figure[]): Figure[] {
-  const figures = column.map(figure => figure ?? Number.NEGATIVE_INFINITY)
+  const figures = column.map(figure => (typeof figure === 'number' ? figure : Number.NEGATIVE_INFINITY))
   const places = new Map<number, number>()
   // Of equal figures the last one in rising order sets the place.
   for (const [i, figure] of Float64Array.from(figures).sort().entries())
     places.set(figure, figures.length - i)
-  return figures.map(figure => places.get(figure)!)
+  return column.map((figure, i) => (isError(figure) ? figure : places.get(figures[i])!))
 }
 
 const againstPrevious = (compare: (now: number, before: number) => Figure) => (column: readonly Figure[]) =>
-  column.map((now, i) => {
-    const before = column[i - 1] ?? null
-    return now === null || before === null ? null : compare(now, before)
-  })
+  column.map((now, i) => (now === null || !i ? null : ofBoth(now, column[i - 1], compare)))
 
 export const SHOW_LABELS: Readonly<Record<string, Show>> = {
   none: { label: 'بلا حساب' },

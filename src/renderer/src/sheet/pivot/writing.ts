@@ -15,6 +15,7 @@ import {
 } from '../model/records'
 import { elapsedCode, showsDate, showsTime } from '../model/text/formatCodes'
 import { formattedText } from '../model/text/formats'
+import { contentOf, toText } from '../model/values'
 import type { Sheet, Workbook } from '../model/workbook'
 import { moveCharts } from './chart'
 import { PERCENT, type PivotCell, PivotLayout, type PivotResult } from './layout'
@@ -68,7 +69,7 @@ export function computePivot(
 
 /** Numbers without a format have two decimals at most. */
 export function briefText(cell: PivotCell, format?: string): string {
-  if (typeof cell !== 'number') return cell ?? ''
+  if (typeof cell !== 'number') return toText(cell)
   return format ? formattedText(cell, format) : String(roundTo(cell, 2))
 }
 
@@ -100,7 +101,7 @@ export function writePivot(
   const obstacle = outputObstacle(sheet, out, before ? (before.out ?? NO_CELLS) : undefined, source)
   if (obstacle) return obstacle
   const writes = differingCells(sheet, out, before?.out, (r, c) => ({
-    v: rows[r - out.top][c - out.left] ?? undefined,
+    ...contentOf(rows[r - out.top][c - out.left]),
     s: styles[r - out.top][c - out.left],
   }))
   return book.transact(() => {

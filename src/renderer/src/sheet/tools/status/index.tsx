@@ -86,11 +86,13 @@ export function Statistics() {
       {trAs(label, en)}: <bdi>{text}</bdi>
     </span>
   )
+  const { count, nums, sum, error } = stats
+  const figure = (value: number) => error?.message ?? fmtStat(value, fmt)
   return (
     <>
-      {stats.nums > 0 && item('المتوسط', 'Average', fmtStat(stats.sum / stats.nums, fmt))}
-      {item('العدد', 'Count', String(stats.count))}
-      {stats.nums > 0 && item('المجموع', 'Sum', fmtStat(stats.sum, fmt))}
+      {nums > 0 && item('المتوسط', 'Average', figure(sum / nums))}
+      {item('العدد', 'Count', String(count))}
+      {nums > 0 && item('المجموع', 'Sum', figure(sum))}
     </>
   )
 }

@@ -3,9 +3,10 @@
 import { isOneCell } from '../../commands'
 import { cellCount } from '../../model/address'
 import type { Evaluator } from '../../model/evaluator'
-import type { CellRange } from '../../model/records'
+import type { CellError, CellRange } from '../../model/records'
 import { FORMULA_STEP, type Steps } from '../../model/slices'
 import { display } from '../../model/text/formats'
+import { isError } from '../../model/values'
 import type { Sheet } from '../../model/workbook'
 
 const MOST_CELLS = 200_000
@@ -15,6 +16,8 @@ export interface SelectionStats {
   count: number
   nums: number
   sum: number
+  /** The first one among the cells: there is no sum then, as none is in a formula. */
+  error?: CellError
 }
 
 export const worthCounting = (sheet: Sheet, range: CellRange): boolean =>
@@ -26,7 +29,7 @@ export function* selectionStats(
   range: CellRange,
   hidden: ReadonlySet<number>,
 ): Steps<SelectionStats> {
-  const stats = { count: 0, nums: 0, sum: 0 }
+  const stats: SelectionStats = { count: 0, nums: 0, sum: 0 }
   let read = 0
   for (let r = range.top; r <= range.bottom; r++) {
     if (hidden.has(r)) continue
@@ -35,6 +38,7 @@ export function* selectionStats(
       const value = calc.value(sheet, r, c)
       if (value === null || value === '') continue
       stats.count++
+      if (isError(value)) stats.error ??= value
       if (typeof value !== 'number') continue
       stats.nums++
       stats.sum += value
