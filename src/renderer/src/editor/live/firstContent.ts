@@ -13,7 +13,7 @@ import { documentSchema, emptyDocument, KEPT_IN, type NodeJson } from '../schema
 export const GUARD_ORIGIN = 'contentGuard'
 
 const TEXT = 'default'
-const MAPS = ['settings', 'comments', 'sources', 'macros', 'mailMerge'] as const
+export const MAPS = ['settings', 'comments', 'sources', 'macros', 'mailMerge'] as const
 
 export const isEmpty = (ydoc: Y.Doc): boolean => ydoc.getXmlFragment(TEXT).length === 0
 

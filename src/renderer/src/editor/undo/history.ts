@@ -18,6 +18,11 @@ export interface DocumentUndo {
   close: () => void
 }
 
+const histories = new WeakMap<Y.Doc, UndoManager>()
+
+/** None until somebody edits the document. */
+export const historyOf = (ydoc: Y.Doc): UndoManager | undefined => histories.get(ydoc)
+
 /** What is changed from now on is another step. */
 export function endStep(manager: Y.UndoManager): void {
   manager.lastChange = 0
@@ -67,6 +72,7 @@ export function openUndo(
       },
     },
   )
+  histories.set(ydoc, manager)
   // Protection refuses no undo: where a restriction begins or ends, on whichever device, the history does too.
   const settings = ydoc.getMap('settings')
   const restriction = () => {

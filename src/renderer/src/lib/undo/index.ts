@@ -5,9 +5,11 @@
 // nothing that others have written since. Each app says what else holds for it in `UndoRules`.
 import * as Y from 'yjs'
 import { isCommon } from '../yjs'
-import { joined, type Step, without } from './steps'
+import { type Mark, Marks } from './marks'
+import { joinInto, type Step, without } from './steps'
 import { type Past, TakingBack } from './takingBack'
 
+export type { Mark } from './marks'
 export { claim, disclaim, joined, rangesOf, type Step, without } from './steps'
 
 /** What all apps say where others have left nothing of a step. */
@@ -72,6 +74,9 @@ export class UndoManager extends Y.UndoManager {
   #heard = 0
   readonly #heardBy = new WeakMap<Step, number>()
   #isSkipped = false
+  readonly #marks = new Marks()
+  /** Before the first step. */
+  readonly beginning = this.#marks.add(0)
 
   constructor(
     scope: Scope,
@@ -107,13 +112,42 @@ export class UndoManager extends Y.UndoManager {
     return this.#replay('redo')
   }
 
-  override clear(...which: Parameters<Y.UndoManager['clear']>): void {
-    super.clear(...which)
+  override clear(isUndo = true, isRedo = true): void {
+    this.#marks.clearing(this, isUndo, isRedo)
+    super.clear(isUndo, isRedo)
     if (this.undoStack.length + this.redoStack.length) return
     this.#deleted = Y.createDeleteSet()
     this.#gaveWay = Y.createDeleteSet()
     this.#remade.clear()
     this.#sources.clear()
+  }
+
+  /** The present state. What is changed from now on is another step. */
+  mark(): Mark {
+    this.lastChange = 0
+    return this.#marks.add(this.undoStack.length)
+  }
+
+  /** The steps that were made or taken back since; null where that is not known any more. */
+  since({ depth, isLost }: Mark): readonly Step[] | null {
+    if (isLost) return null
+    const { undoStack, redoStack } = this
+    return undoStack.length < depth
+      ? redoStack.slice(Math.max(0, redoStack.length + undoStack.length - depth))
+      : undoStack.slice(depth)
+  }
+
+  /** Takes back all that was done since, at once. False where others have left nothing of it. */
+  goBackTo(mark: Mark): boolean {
+    const [first, ...later] = this.undoStack.splice(mark.depth)
+    if (first) {
+      joinInto(first, later)
+      this.undoStack.push(first)
+      return !!this.undo()
+    }
+    let isDone = true
+    while (this.undoStack.length < mark.depth && this.redoStack.length) isDone = !!this.redo() && isDone
+    return isDone
   }
 
   /** Others have copied what this user had deleted, and had not heard of that: the copies go too. */
@@ -157,9 +191,12 @@ export class UndoManager extends Y.UndoManager {
   /** The step that was taken back, if any. */
   #replay(way: Way): Step | null {
     this.#rules.before?.()
+    const before = this.undoStack.length
+    const size = before + this.redoStack.length
     const last = this.#stepsOf(way).at(-1)
     if (last && this.#rules.isIdle?.(last)) {
       this.#stepsOf(way).pop()
+      this.#marks.dropped(this.undoStack.length, 1)
       return null
     }
     const depth = this.#stepsOf(OTHER[way]).length
@@ -182,8 +219,9 @@ export class UndoManager extends Y.UndoManager {
       // What it has led to, such as words of others that went along, is taken back with it.
       const made = this.#stepsOf(OTHER[way])
       const more = made.splice(depth + 1)
-      if (more.length) Object.assign(made[depth], joined([made[depth], ...more]))
-      for (const { meta } of more) for (const [key, value] of meta) made[depth].meta.set(key, value)
+      if (more.length) joinInto(made[depth], more)
+      const lost = size - this.undoStack.length - this.redoStack.length
+      this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
     }
   }
 

@@ -9,6 +9,16 @@ export const joined = (steps: readonly Changes[]): Changes => ({
   deletions: Y.mergeDeleteSets(steps.map(({ deletions }) => deletions)),
 })
 
+/** Makes one step of several, with what each app has noted of them. */
+export function joinInto(step: Step, others: readonly Step[]): void {
+  Object.assign(step, joined([step, ...others]))
+  for (const { meta } of others)
+    for (const [key, value] of meta) {
+      const known = step.meta.get(key)
+      step.meta.set(key, Array.isArray(known) && Array.isArray(value) ? [...known, ...value] : value)
+    }
+}
+
 function add({ clients }: Step['insertions'], { client, clock }: Y.ID, len: number): void {
   if (!clients.has(client)) clients.set(client, [])
   clients.get(client)!.push({ clock, len })

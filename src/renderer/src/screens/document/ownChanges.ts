@@ -3,7 +3,7 @@
 
 import { equalityDeep } from 'lib0/function'
 import * as Y from 'yjs'
-import { joined, takeBack, UndoManager } from '../../lib/undo'
+import { joined, type Step, takeBack, UndoManager } from '../../lib/undo'
 
 /** The document's content as plain records, to compare by. */
 export type ReadContent = (ydoc: Y.Doc) => unknown
@@ -55,12 +55,18 @@ export class OwnChanges implements Changes {
     )
   }
 
+  /** What is to be taken back. */
+  protected steps(): readonly Step[] {
+    return this.#recorder.undoStack
+  }
+
   /** Whether the document would be another one without what was done here. */
   exist(): boolean {
-    if (!this.#recorder.undoStack.length) return false
+    const steps = this.steps()
+    if (!steps.length) return false
     const copy = this.#copy()
     const now = this.#read(copy)
-    this.#takeBackIn(copy)
+    takeBack(copy, joined(steps), this.#mayGo)
     const changed = !equalityDeep(this.#read(copy), now) // as text, a film would be too long to compare
     copy.destroy()
     return changed
@@ -72,7 +78,7 @@ export class OwnChanges implements Changes {
    */
   takeBack(): boolean {
     const copy = this.#copy()
-    this.#takeBackIn(copy)
+    takeBack(copy, joined(this.steps()), this.#mayGo)
     Y.applyUpdate(this.#ydoc, Y.encodeStateAsUpdate(copy, Y.encodeStateVector(this.#ydoc)), this)
     this.#recorder.clear()
     copy.destroy()
@@ -84,10 +90,6 @@ export class OwnChanges implements Changes {
     Y.applyUpdate(copy, Y.encodeStateAsUpdate(this.#ydoc))
     this.#read(copy) // gives the shared parts their kinds
     return copy
-  }
-
-  #takeBackIn(copy: Y.Doc): void {
-    takeBack(copy, joined(this.#recorder.undoStack), this.#mayGo)
   }
 
   close(): void {

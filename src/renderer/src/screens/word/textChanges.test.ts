@@ -1,0 +1,124 @@
+// @vitest-environment happy-dom
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { writeLayout } from '../../editor/pageLayout/model'
+import { documentSchema } from '../../editor/schema'
+import { behind, type Client, merge, openClient } from '../../editor/testing/clients'
+import { press, select, type } from '../../editor/testing/edits'
+import { sortSelection } from '../../editor/text'
+import { endStep } from '../../editor/undo/history'
+import { TextChanges } from './textChanges'
+
+const LINES = ['one', 'two', 'three', 'four', 'five']
+
+function people(): [Client, Client] {
+  const content = LINES.map(text => ({ type: 'paragraph', content: [{ type: 'text', text }] }))
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const [a, b] = ['a', 'b'].map((name, i) => openClient(name, state, undefined, i + 1))
+  onTestFinished(() => [a, b].forEach(({ close }) => void close()))
+  return [a, b]
+}
+
+const textOf = ({ editor }: Client) => editor.getText({ blockSeparator: ' ' }).trim()
+const deleteLine = (client: Client, word: string) => {
+  const end = behind(client, word)
+  select(client.editor, end - word.length, end + 2)
+  client.editor.commands.deleteSelection()
+  endStep(client.undoManager)
+}
+const add = (client: Client, word: string, text: string) => {
+  select(client.editor, behind(client, word))
+  type(client.editor, text)
+  endStep(client.undoManager)
+}
+const undo = ({ editor }: Client) => void editor.commands.undo()
+const redo = ({ editor }: Client) => void editor.commands.redo()
+const sort = ({ editor }: Client) => {
+  editor.commands.selectAll()
+  sortSelection(editor, 'asc')
+}
+
+/** What a has done, what b does then, whether anything is left of a's work, and what stands without it. */
+test.each<[string, (a: Client) => void, (b: Client) => void, boolean, string]>([
+  [
+    'a line deleted and restored',
+    a => [deleteLine(a, 'four'), undo(a)],
+    b => add(b, 'four', '!'),
+    false,
+    'one two three four! five',
+  ],
+  [
+    'a line restored, and deleted by b',
+    a => [deleteLine(a, 'four'), undo(a)],
+    b => deleteLine(b, 'four'),
+    false,
+    'one two three five',
+  ],
+  [
+    'a word in a line in which b writes',
+    a => add(a, 'four', ' more'),
+    b => add(b, 'four', '!'),
+    true,
+    'one two three four! five',
+  ],
+  ['a deleted line', a => deleteLine(a, 'four'), b => add(b, 'five', '!'), true, 'one two three four five!'],
+  [
+    'a parted line',
+    a => [select(a.editor, behind(a, 'fo')), press(a.editor, 'Enter')],
+    b => add(b, 'ur', '!'),
+    true,
+    'one two three four! five',
+  ],
+  ['the order of lines', sort, b => add(b, 'four', '!'), true, 'one two three four! five'],
+  [
+    'several steps',
+    a => [deleteLine(a, 'two'), add(a, 'one', 'x'), deleteLine(a, 'four'), undo(a)],
+    b => add(b, 'four', '!'),
+    true,
+    'one two three four! five',
+  ],
+])('takes back %s', (_name, own, others, isLeft, text) => {
+  const [a, b] = people()
+  const changes = new TextChanges(a.ydoc)
+  own(a)
+  merge([a, b])
+  others(b)
+  merge([a, b])
+  expect(changes.exist()).toBe(isLeft)
+  changes.takeBack()
+  merge([a, b])
+  expect([textOf(a), textOf(b)]).toEqual([text, text])
+  changes.close()
+})
+
+test.each<[string, (a: Client) => void]>([
+  ['nothing', () => undefined],
+  ['more steps', a => [add(a, 'one', 'x'), deleteLine(a, 'four')]],
+  ['an undo', undo],
+  ['an undo and its redo', a => [undo(a), redo(a)]],
+  ['an undo, and other steps', a => [undo(a), add(a, 'one', 'x')]],
+])('goes back to what was saved after %s', (_name, act) => {
+  const [a] = people()
+  add(a, 'two', '!')
+  add(a, 'three', '?')
+  const saved = new TextChanges(a.ydoc)
+  act(a)
+  saved.takeBack()
+  expect(textOf(a)).toBe('one two! three? four five')
+  expect(saved.exist()).toBe(false)
+  saved.close()
+})
+
+test('takes back settings, and what no undo does', () => {
+  const [a] = people()
+  const before = a.ydoc.getMap('settings').toJSON()
+  const changes = new TextChanges(a.ydoc)
+  writeLayout(a.ydoc, { trackChanges: true })
+  expect(changes.exist()).toBe(true)
+  changes.takeBack()
+  expect(a.ydoc.getMap('settings').toJSON()).toEqual(before)
+  changes.close()
+})
