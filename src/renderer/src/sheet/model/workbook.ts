@@ -7,7 +7,7 @@ import { newId } from './ids'
 import { isChanging } from './indexes'
 import { formatLines, setEntry } from './lineFormats'
 import { mergeIndex, mergeRange } from './mergeIndex'
-import { copyValue } from './plain'
+import { copyValue, sameValue } from './plain'
 import { takenRecords } from './protection'
 import {
   type BookProps,
@@ -676,6 +676,8 @@ function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
   const start = ownClock(ydoc)
   for (let i = 0; i < keys.length; i++) {
     const record = records[i]
+    // A cell that stays as it is has not been written: of others who change it meanwhile, nobody stands against it.
+    if (!list && record && sameValue(cells.get(keys[i]), record)) continue
     if (record) list?.add(cut![i] ?? { client: ydoc.clientID, clock: ownClock(ydoc) })
     if (record) cells.set(keys[i], record)
     else if (cells.has(keys[i])) cells.delete(keys[i])

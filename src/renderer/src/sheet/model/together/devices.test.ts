@@ -194,6 +194,21 @@ describe('two devices', () => {
 
   test('write over a cell that the other has just typed and moved', () => play(39, [ALL, EDITS], 3))
 
+  test('write twice in one place of a list in which the other moves rows', () => {
+    const one = new Device(1)
+    one.book.ensureSheet('S')
+    for (const r of [0, 1, 2, 3]) one.book.setCell(one.sheet, r, 0, { v: `record ${r}` })
+    const { other, meeting } = besides(one)
+    for (const [at, v] of ['typed', 'typed again'].entries()) {
+      shiftCells(one.book, one.sheet, 'rows', at * 4, 1)
+      other.book.setCell(other.sheet, 2, 0, { v })
+      meeting.atOnce()
+    }
+    const column = ({ sheet }: Device) => Array.from({ length: 6 }, (_, r) => sheet.cell(r, 0)?.v ?? '')
+    for (const device of [one, other])
+      expect(column(device)).toEqual(['', 'record 0', 'typed again', 'typed', '', 'record 3'])
+  })
+
   test.each([1, 9])('type during a sort so long that the log forgets the one before (device %i)', client => {
     const LAST = 110_000
     const one = new Device(client)

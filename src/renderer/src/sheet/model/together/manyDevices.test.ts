@@ -9,7 +9,8 @@ const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
 test.each<[string, Acts, Conditions, number[]?]>([
-  ['write, restyle and undo', TYPING, {}],
+  // In the last one, a look is given to a cell that had it, while another device writes there.
+  ['write, restyle and undo', TYPING, {}, [900869]],
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],

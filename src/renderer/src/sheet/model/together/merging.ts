@@ -546,7 +546,9 @@ class Merge {
     const isRenewed = !Y.compareIDs(sheet.map._map.get('cells')!.id, server.map.id)
     if (isRenewed) lacks.push(...server.fallen())
     const moves: Move[] = path ? [...path] : [NO_MOVE]
-    if ((isRenewed || earlier.length) && !moves.length) moves.push(NO_MOVE)
+    // The log also tells which of several writes that moved a cell was the last.
+    const isWritten = ownClock(ydoc) > start
+    if ((isWritten || isRenewed || earlier.length) && !moves.length) moves.push(NO_MOVE)
     const logged = moves.map(
       (move, i): LoggedMove => ({
         ...move,
