@@ -31,7 +31,7 @@ const NONE: Lineage = { heirOf: () => undefined, isReturned: () => false, endsOf
 export interface UndoRules extends Recording {
   /** Before each undo and redo: what is still to be written belongs to the last step. */
   before?(): void
-  /** A step that is to be passed over for good: nothing would come of it. */
+  /** A step that is to be passed over: nothing would come of it. */
   isIdle?(step: Step): boolean
   /** Told when others have left nothing of a step. Without it, the one before is taken back in its place. */
   onSkipped?(): void
@@ -73,7 +73,8 @@ export class UndoManager extends Y.UndoManager {
   /** How much has come from others, and how much had when a step was made. */
   #heard = 0
   readonly #heardBy = new WeakMap<Step, number>()
-  #isSkipped = false
+  /** Steps that an undo or redo has passed over. They wait on the other stack, and go back from there as they are. */
+  readonly #passed = new WeakSet<Step>()
   readonly #marks = new Marks()
   /** Before the first step. */
   readonly beginning = this.#marks.add(0)
@@ -132,21 +133,24 @@ export class UndoManager extends Y.UndoManager {
   since({ depth, isLost }: Mark): readonly Step[] | null {
     if (isLost) return null
     const { undoStack, redoStack } = this
-    return undoStack.length < depth
-      ? redoStack.slice(Math.max(0, redoStack.length + undoStack.length - depth))
-      : undoStack.slice(depth)
+    const steps =
+      undoStack.length < depth
+        ? redoStack.slice(Math.max(0, redoStack.length + undoStack.length - depth))
+        : undoStack.slice(depth)
+    return steps.filter(step => !this.#passed.has(step))
   }
 
   /** Takes back all that was done since, at once. False where others have left nothing of it. */
   goBackTo(mark: Mark): boolean {
-    const [first, ...later] = this.undoStack.splice(mark.depth)
+    const [first, ...later] = this.undoStack.splice(mark.depth).filter(step => !this.#passed.has(step))
     if (first) {
       joinInto(first, later)
       this.undoStack.push(first)
       return !!this.undo()
     }
     let isDone = true
-    while (this.undoStack.length < mark.depth && this.redoStack.length) isDone = !!this.redo() && isDone
+    while (this.undoStack.length < mark.depth && this.redoStack.length)
+      isDone = (this.#passBack('redo') || !!this.redo()) && isDone
     return isDone
   }
 
@@ -188,24 +192,48 @@ export class UndoManager extends Y.UndoManager {
     Y.isDeleted(this.#gaveWay, id) ||
     [...this.undoStack, ...this.redoStack].some(({ deletions }) => Y.isDeleted(deletions, id))
 
+  /** Each press moves one step, also one of which nothing is left: so as many the other way lead back to where it began. */
+  #pass(way: Way, step: Step): void {
+    this.#passed.add(step)
+    this.#stepsOf(OTHER[way]).push(step)
+  }
+
+  /** False for a step that has changed something. */
+  #passBack(way: Way): boolean {
+    const last = this.#stepsOf(way).at(-1)
+    if (!last || !this.#passed.delete(last)) return false
+    this.#stepsOf(way).pop()
+    this.#stepsOf(OTHER[way]).push(last)
+    return true
+  }
+
   /** The step that was taken back, if any. */
   #replay(way: Way): Step | null {
     this.#rules.before?.()
+    this.lastChange = 0
     const before = this.undoStack.length
     const size = before + this.redoStack.length
     const last = this.#stepsOf(way).at(-1)
-    if (last && this.#rules.isIdle?.(last)) {
+    const isIdle = !!last && !!this.#rules.isIdle?.(last)
+    if (this.#passBack(way)) {
+      if (!isIdle) this.#rules.onSkipped?.()
+      return null
+    }
+    if (isIdle) {
       this.#stepsOf(way).pop()
-      this.#marks.dropped(this.undoStack.length, 1)
+      this.#pass(way, last)
       return null
     }
     const depth = this.#stepsOf(OTHER[way]).length
     this.undoing = way === 'undo'
     this.redoing = way === 'redo'
+    let step: Step | undefined
     try {
-      const { changedParentTypes } = Y.transact(this.doc, change => this.#takeLast(way, change), this)
+      const taken = Y.transact(this.doc, change => this.#takeLast(way, change), this)
+      const { changedParentTypes } = taken.change
+      step = taken.step
       const stackItem = this.currStackItem
-      if (this.#isSkipped) this.#rules.onSkipped?.()
+      if (taken.isSkipped) this.#rules.onSkipped?.()
       if (stackItem)
         this.emit('stack-item-popped', [{ stackItem, type: way, changedParentTypes, origin: this }, this])
       return stackItem
@@ -220,12 +248,14 @@ export class UndoManager extends Y.UndoManager {
       const made = this.#stepsOf(OTHER[way])
       const more = made.splice(depth + 1)
       if (more.length) joinInto(made[depth], more)
+      if (step && made.length === depth) this.#pass(way, step)
       const lost = size - this.undoStack.length - this.redoStack.length
       this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
     }
   }
 
-  #takeLast(way: Way, change: Y.Transaction): Y.Transaction {
+  /** Answers the step at which it has ended; none where nothing was left. */
+  #takeLast(way: Way, change: Y.Transaction): { change: Y.Transaction; step?: Step; isSkipped: boolean } {
     let known: Lineage | undefined
     const lineage = () => (known ??= this.#rules.lineage?.() ?? NONE)
     const past: Past = {
@@ -248,8 +278,9 @@ export class UndoManager extends Y.UndoManager {
     const isOpen = (item: Y.Item) => isInScope(item) && !isAway?.(item)
     const taken: Step[] = []
     this.taken = taken
-    this.#isSkipped = false
-    for (let step = this.#stepsOf(way).pop(); step; step = this.#stepsOf(way).pop()) {
+    let isSkipped = false
+    let step = this.#stepsOf(way).pop()
+    for (; step; step = this.#stepsOf(way).pop()) {
       taken.push(step)
       let stays: ((item: Y.Item) => boolean) | undefined
       const mayGo = (item: Y.Item) => {
@@ -265,14 +296,14 @@ export class UndoManager extends Y.UndoManager {
       this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
       const isTaken = isDone || this.#rules.livesOn?.(step)
       if (isTaken || taking.isBack) this.currStackItem = step
-      if (!isTaken && (taking.isBack || this.#isEmptied(step, change, isInScope))) this.#isSkipped = true
+      if (!isTaken && (taking.isBack || this.#isEmptied(step, change, isInScope))) isSkipped = true
       else if (!isTaken) continue
       break
     }
     // Yjs remembers where letters stood that were asked for last.
     for (const [type, keys] of change.changed)
       if (keys.has(null) && type._searchMarker) type._searchMarker.length = 0
-    return change
+    return { change, step, isSkipped }
   }
 
   /** Whether others have left nothing of a step: some have changed nothing in the end, as with a letter that went at once. */

@@ -81,6 +81,35 @@ test('of a step that others have left nothing of, undo tells, and takes back no 
   }
 })
 
+test('as many redos as undos lead back to where these began, whatever others have taken away meanwhile', () => {
+  const [here, there] = [new Y.Doc(), new Y.Doc()]
+  const [text, other] = [here, there].map(ydoc => ydoc.getText())
+  const meet = () => {
+    Y.applyUpdate(there, Y.encodeStateAsUpdate(here), 'server')
+    Y.applyUpdate(here, Y.encodeStateAsUpdate(there), 'server')
+  }
+  const history = new UndoManager(text, { captureTimeout: 0, onSkipped: () => undefined })
+  const press = (way: 'undo' | 'redo', times: number) => {
+    for (let i = 0; i < times; i++) history[way]()
+    return text.toString()
+  }
+  for (const word of ['one ', 'two ', 'three ']) text.insert(text.length, word)
+  meet()
+  other.insert(0, 'theirs ')
+  other.delete(other.length - 6, 6)
+  other.delete(7, 4)
+  meet()
+  text.delete(0, 7)
+  const start = history.mark()
+  expect(press('undo', 1)).toBe('theirs two ')
+  expect(press('undo', 3)).toBe('theirs ')
+  expect(press('redo', 3)).toBe('theirs two ')
+  expect(press('redo', 1)).toBe('two ')
+  expect(press('undo', 4)).toBe('theirs ')
+  expect(history.goBackTo(start)).toBe(true)
+  expect([text.toString(), history.undoStack.length, history.redoStack.length]).toEqual(['two ', 4, 0])
+})
+
 test('undo brings a removed value back past one that can be redone no more', () => {
   const map = new Y.Doc().getMap()
   map.set('transition', 'fade')

@@ -212,8 +212,10 @@ test.each<[string, (one: Deck) => unknown, (other: Deck) => unknown, 'redo'?]>([
     const left = one.toData()
     one.undo[redo ?? 'undo']()
     expect([told, one.toData()]).toEqual([1, left])
-    one.undo.undo()
-    expect([told, one.theme]).toEqual([1, 'plain'])
+    // The first undo only leads back to before the redo.
+    const times = redo ? 2 : 1
+    for (let i = 0; i < times; i++) one.undo.undo()
+    expect([told, one.theme]).toEqual([times, 'plain'])
   },
 )
 

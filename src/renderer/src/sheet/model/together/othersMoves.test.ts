@@ -179,11 +179,20 @@ test('a sort that someone else has sorted over stays, which is said, and the ste
   exchange(one, other)
   const skipped: boolean[] = []
   one.undo.onSkipped = isFilled => skipped.push(isFilled)
+  step(one, sheet => one.setCell(sheet, 6, 1, { v: 'later' }))
   one.undo.undo()
-  expect([column(one, 0), column(one, 1)]).toEqual(['row 3,row 4,row 2,row 1,row 0,,', ',note,,,,,'])
-  one.undo.undo()
-  expect([column(one, 0), column(one, 1)]).toEqual(['row 3,row 4,row 2,row 1,row 0,,', ',,,,,,'])
-  expect(skipped).toEqual([false])
+  const left = 'row 3,row 4,row 2,row 1,row 0,,'
+  for (const [way, notes] of [
+    ['undo', ',note,,,,,'],
+    ['undo', ',,,,,,'],
+    ['redo', ',note,,,,,'],
+    ['redo', ',note,,,,,'], // as many as before
+    ['redo', ',note,,,,,later'],
+  ] as const) {
+    one.undo[way]()
+    expect([column(one, 0), column(one, 1)]).toEqual([left, notes])
+  }
+  expect(skipped).toEqual([false, false])
 })
 
 test('a row in which someone wrote while it was deleted stays so, he is told, and the undo of that fills it again', () => {

@@ -252,7 +252,12 @@ export class History {
       )
     )
       throw new OutOfMemory()
+    const onward = this.timelines[way === 'undo' ? 'redo' : 'undo']
+    const next = onward.last
     this.takeLast(timeline, way, plan)
+    // Each press moves one step, also one of which nothing is left: so as many the other way lead back to where it began.
+    if (onward.last === next) onward.push(last.edits.every(isEmpty) ? last : { edits: [] })
+    this.stopCapturing()
     return true
   }
 
