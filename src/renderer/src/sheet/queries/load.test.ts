@@ -112,6 +112,46 @@ test('a refresh knows what the user changed in its records, and leaves those tha
   expect([isChanged(), table(), column(2)]).toEqual([false, 'A1:C5', ['sum', 1, 2, 30, 9]])
 })
 
+test.each([false, true])(
+  'own records under the loaded ones make room, and stay in the table (totals %s)',
+  async totals => {
+    const { book, sheet, step, load, refresh, column, table } = screen([
+      [null, null, null, '=SUM(B2:B4)', '=B5'],
+    ])
+    await load()
+    put(
+      book,
+      sheet,
+      [
+        ['mine', 9],
+        [null, null],
+        ['also', { v: 8, note: 'n' }],
+      ],
+      4,
+    )
+    joinLists(book, sheet, CALC, parseRange('A5:B7')!)
+    if (totals) step(() => setTotals(book, sheet, CALC, [...sheet.tables.keys()][0], true))
+    const after = (count: number) => {
+      const end = count + 4
+      const names = ['item', ...Array.from({ length: count }, (_, i) => `i${i}`), 'mine', null, 'also']
+      expect(column(0)).toEqual(totals ? [...names, 'الإجمالي'] : names)
+      expect(table()).toBe(`A1:B${totals ? end + 1 : end}`)
+      expect(rangeName(sheet.field('filter')!.range)).toBe(`A1:B${end}`)
+      const sum = (count * (count + 1)) / 2 + 17
+      const results = [CALC.value(sheet, 0, 3), CALC.value(sheet, 0, 4), sheet.cell(end - 1, 1)?.note]
+      expect(results).toEqual([sum, 9, 'n'])
+      if (totals) expect(CALC.value(sheet, end, 1)).toBe(sum)
+    }
+    after(3)
+    for (const count of [6, 4, 1]) {
+      await refresh(csv(count))
+      after(count)
+    }
+    book.undo.undo()
+    after(4)
+  },
+)
+
 const PRICES = 'item,price\npen,2\nink,6\ncap,4'
 
 test('columns that the user added stay, and go with their records', async () => {

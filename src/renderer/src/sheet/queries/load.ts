@@ -9,7 +9,7 @@ import { mannersOf } from '../model/text/typedFields'
 import type { Workbook } from '../model/workbook'
 import { blockOf } from './block'
 import { contentsOf } from './contents'
-import { areaOf, type Output, ownAreaOf, tableOf, writeOutput } from './output'
+import { areaOf, type Output, ownAreaOf, tableOf, tailOf, writeOutput } from './output'
 import { layOut } from './ownColumns'
 import { tooLarge } from './readers'
 import { rememberAddress } from './recent'
@@ -79,12 +79,13 @@ function write(
     block,
     last: loaded && { ...loaded, right: laid.own ? Math.max(loaded.right, right) : loaded.right },
   }
+  output.tail = tailOf(output)
   const own = isChosen ? undefined : ownAreaOf(output)
   const obstacle = outputObstacle(sheet, areaOf(output), own, sourceCells(book, query))
   if (obstacle) throw new Error(tr(OBSTACLES[obstacle]))
   const before = queryOf(book, id)?.target ?? query.target
   book.transact(() => {
-    const isWritten = writeOutput(book, output)
+    const isWritten = writeOutput(book, calc, output)
     const target = { ...place, contents: contentsOf(sheet, block, columns) }
     if (isWritten && !sameValue(before, target)) followUndo(book, id, before, target)
     saveQuery(book, id, { ...query, target, at: Date.now() })

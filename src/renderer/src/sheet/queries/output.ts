@@ -2,12 +2,14 @@
 
 import { isDateFormat } from 'numfmt'
 import { tr } from '../../i18n/words'
-import { inRange, key, overlaps, union } from '../model/address'
+import { inRange, key, overlaps, union, unkey } from '../model/address'
+import { moveBlock } from '../model/clipboard'
 import { sharedStyle } from '../model/continuing'
+import type { Evaluator } from '../model/evaluator'
 import { resizeTable } from '../model/lists/growth'
 import { followCells } from '../model/lists/recordOrder'
 import { createTable } from '../model/lists/tableEdits'
-import { findTable, ownsFilter, refreshTotals, validTableName } from '../model/lists/tables'
+import { dataRows, findTable, ownsFilter, refreshTotals, validTableName } from '../model/lists/tables'
 import { nameOfKey, namesOf, validName } from '../model/names'
 import { sameValue } from '../model/plain'
 import { rewriteFormulas } from '../model/positions'
@@ -16,6 +18,7 @@ import { rewriteRefs } from '../model/references'
 import { isFilled, storedIn } from '../model/regions'
 import { entryToCell, type Manner } from '../model/text/entry'
 import { asTyped, fieldReader } from '../model/text/typedFields'
+import { threadCells } from '../model/threads'
 import { OUT_OF_MEMORY } from '../model/undo/memory'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
 import type { OwnCells, Places } from './ownColumns'
@@ -34,6 +37,30 @@ export interface Output {
   last: CellRange | null
   own?: OwnCells
   places?: Places
+  tail?: Tail
+}
+
+/** Records that the user has added to the table under the last load, with the totals below them. */
+interface Tail {
+  from: CellRange
+  to: CellRange
+}
+
+/** Where they go, so that they stand right under the new one. Undefined where there are none. */
+export function tailOf({ sheet, block, last }: Output): Tail | undefined {
+  const def = tableOf({ sheet, block })?.[1]
+  if (!def || (def.totals && !last)) return
+  const end = last?.bottom ?? block.bottom
+  const from = { ...def.range, top: end + 1 }
+  const added = storedIn(sheet, { ...from, bottom: dataRows(def).bottom })
+  if (!added.some(([, , cell]) => isFilled(cell))) return
+  const left = { ...from, top: block.bottom + 1, bottom: end }
+  const isNoted =
+    storedIn(sheet, left).some(([, , { note }]) => note) ||
+    threadCells(sheet).some(k => inRange(left, ...unkey(k)))
+  // Notes on records that are gone stay where they are, and so do the records under them.
+  const by = isNoted ? 0 : block.bottom - end
+  return { from, to: { ...from, top: from.top + by, bottom: from.bottom + by } }
 }
 
 type Write = [r: number, c: number, record: CellRecord | null]
@@ -46,7 +73,7 @@ export function tableOf({ sheet, block }: Pick<Output, 'sheet' | 'block'>): [str
 /** Where the table's totals row stands and will stand. Above it stays at least one row, or it would sum itself. */
 function totalsOf(output: Output): { from: CellRange; to: CellRange } | null {
   const def = tableOf(output)?.[1]
-  if (!def?.totals) return null
+  if (!def?.totals || output.tail) return null
   const { block } = output
   const r = Math.max(block.bottom, block.top + 1) + 1
   return { from: { ...def.range, top: def.range.bottom }, to: { ...block, top: r, bottom: r } }
@@ -54,13 +81,15 @@ function totalsOf(output: Output): { from: CellRange; to: CellRange } | null {
 
 /** All that the output will cover. */
 export function areaOf(output: Output): CellRange {
-  return { ...output.block, bottom: totalsOf(output)?.to.bottom ?? output.block.bottom }
+  const { block, tail } = output
+  return { ...block, bottom: (tail ?? totalsOf(output))?.to.bottom ?? block.bottom }
 }
 
 /** What a refresh may write over: the last block, and the totals row where nothing stands between them. */
 export function ownAreaOf(output: Output): CellRange {
   const { sheet, block } = output
   const last = output.last ?? { ...block, bottom: block.top - 1 }
+  if (output.tail) return { ...last, bottom: output.tail.from.bottom }
   const totals = totalsOf(output)?.from
   if (!totals || totals.top <= last.bottom) return last
   const between = storedIn(sheet, { ...last, top: last.bottom + 1, bottom: totals.top - 1 })
@@ -182,14 +211,6 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   ]
 }
 
-/** Records that the user has added under the last output stay in the table. */
-function withAddedRecords({ sheet, block, last }: Output, { range, totals }: TableDef): CellRange {
-  const end = Math.max(block.bottom, last?.bottom ?? block.bottom)
-  const added = { ...block, top: end + 1, bottom: range.bottom }
-  const hasAdded = !totals && storedIn(sheet, added).some(([, , cell]) => isFilled(cell))
-  return hasAdded ? { ...block, bottom: range.bottom } : block
-}
-
 const isDefined = (book: Workbook, name: string) =>
   Object.keys(namesOf(book)).some(key => nameOfKey(key).toLowerCase() === name.toLowerCase())
 
@@ -206,8 +227,8 @@ function fitTable(book: Workbook, output: Output): boolean {
     return !!id
   }
   const [id, def] = table
-  const records = withAddedRecords(output, def)
-  const range = def.totals ? areaOf(output) : records
+  const range = areaOf(output)
+  const records = output.tail ? dataRows({ ...def, range, header: false }) : block
   if (sameValue(range, def.range)) return false
   resizeTable(book, sheet, id, def, range)
   const filter = sheet.field('filter')
@@ -222,16 +243,21 @@ function fitTable(book: Workbook, output: Output): boolean {
 }
 
 /** Inside a transaction. Says whether the sheet has changed; fails before the first cell is written. */
-export function writeOutput(book: Workbook, output: Output): boolean {
-  const { sheet } = output
+export function writeOutput(book: Workbook, calc: Evaluator, output: Output): boolean {
+  const { sheet, tail } = output
   const planned = writesOf(output)
   if (!book.hasRoom(planned.length)) throw new Error(tr(OUT_OF_MEMORY))
   // Where the guard would leave out every cell, no table may claim them.
   const isRefused = ([r, c, record]: Write) => book.guard?.(sheet, r, c, sheet.cell(r, c), record) === false
   if (planned.length && planned.every(isRefused)) throw new Error(tr('ورقة محمية'))
-  const writes = withTotals(book, output, planned)
+  const by = tail ? tail.to.top - tail.from.top : 0
+  const moveTail = () => !!moveBlock(book, sheet, calc, tail!.from, tail!.to)
+  // Out of the way of a longer load, and after a shorter one has left its rows.
+  if (by > 0 && !moveTail()) throw new Error(tr('ورقة محمية'))
+  const writes = withTotals(book, output, by > 0 ? writesOf(output) : planned)
   for (const [r, c, record] of writes) book.setCell(sheet, r, c, record)
   followPlaces(output)
+  if (by < 0 && !moveTail()) output.tail = { from: tail!.from, to: tail!.from }
   const isTableChanged = fitTable(book, output)
   return isTableChanged || writes.length > 0
 }
