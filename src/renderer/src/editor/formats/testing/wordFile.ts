@@ -1,6 +1,7 @@
 // Word files of another program, and what becomes of them when they are opened, changed and saved.
 import { openArchive, PACKAGE_ROOT, PackageWriter, writeArchive } from '../../../office'
 import { DEFAULT_LAYOUT } from '../../pageLayout/model'
+import { KEPT_IN } from '../../schema/inlineFormat'
 import type { DocumentJson, NodeJson } from '../../schema/json'
 import { savedDocx } from '../docx/original'
 import { readDocx } from '../docx/read'
@@ -58,6 +59,17 @@ export function wordFile(...blocks: string[]): Uint8Array {
   return writer.finish()
 }
 
+/** As the editor has it: atoms keep their marks a second time. */
+function asShown<Node extends NodeJson>(node: Node): Node {
+  const { type, attrs, marks, content } = node
+  const copy = marks?.length && Object.hasOwn(KEPT_IN, type) && KEPT_IN[type]
+  return {
+    ...node,
+    ...(copy && { attrs: { ...attrs, [copy]: JSON.stringify(marks) } }),
+    ...(content && { content: content.map(asShown) }),
+  }
+}
+
 /** Opens it, changes the document, saves it: the text of the new file. */
 export async function changed(
   file: Uint8Array,
@@ -66,7 +78,8 @@ export async function changed(
   comments?: CommentThread[],
   toc: TocEntry[] = [],
 ) {
-  const { content, ...parsed } = await readDocx(file)
+  const { content: read, ...parsed } = await readDocx(file)
+  const content = asShown(read)
   change(content)
   const settings = { ...DEFAULT_LAYOUT, ...parsed.layout, ...layout }
   const { bytes, gone } = await savedDocx({

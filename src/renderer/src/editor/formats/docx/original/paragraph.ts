@@ -13,7 +13,7 @@ import type { Sources, Unit } from '../read/sources'
 import type { BaseLook } from '../read/styles'
 import type { Scope } from '../write/context'
 import { textRun } from '../write/fields'
-import { inlineRuns, marksOf } from '../write/inline'
+import { inlineRuns, marksOf, withMarks } from '../write/inline'
 import { runOptions } from '../write/props'
 import { isHiddenMark, leadingMarks } from '../write/references'
 import { answeredControl, answeredMark, holds, isAnswered, unanswered } from './answers'
@@ -131,7 +131,7 @@ export class TextPatch {
 
   private answered(element: XmlElement, control: NodeJson): XmlElement {
     if (element.local !== 'sdt') return answeredMark(element, control)
-    const [written] = elementsFrom(inlineRuns([{ node: { ...control, marks: [] } }], this.scope))
+    const [written] = elementsFrom(inlineRuns([{ node: withMarks(control, []) }], this.scope))
     return answeredControl(element, written)
   }
 
@@ -232,7 +232,8 @@ export class TextPatch {
         children: element.children.map(one => (typeof one === 'string' ? one : styled(one))),
       }
     }
-    const plain = isInside ? { ...piece, marks: marks.filter(({ type }) => !WRAPPING.includes(type)) } : piece
+    const inner = marks.filter(({ type }) => !WRAPPING.includes(type))
+    const plain = isInside ? withMarks(piece, inner) : piece
     const chain =
       isInside && piece.type !== 'bookmark'
         ? model.leaf.chain.filter(({ local }) => local !== 'r' && local !== 'fldSimple')
@@ -328,7 +329,7 @@ export class TextPatch {
       else {
         end(i)
         words.push({
-          key: `${around}${OBJECT}${this.comparison.keyOf({ ...unanswered(letter.node), marks: [] })}`,
+          key: `${around}${OBJECT}${this.comparison.keyOf(withMarks(unanswered(letter.node), []))}`,
           start: i,
           length: 1,
         })

@@ -719,6 +719,16 @@ test('a word typed in front of a heading belongs to what the references to it sh
   expect(shown.replace(/<[^>]*>/g, '')).toBe('Your Safety')
 })
 
+test('a caption whose label is typed over keeps its number, and what references show of it ends there', async () => {
+  const number = `<w:fldSimple w:instr="SEQ Table \\* ARABIC">${words('1', '<w:i/>')}</w:fldSimple>`
+  const label = `<w:bookmarkStart w:id="1" w:name="_Ref1"/>${words('Table ', '<w:i/>')}${number}<w:bookmarkEnd w:id="1"/>`
+  const file = wordFile(p(label + words(': Rents', '<w:i/>')), p(words('See there')))
+  const { xml } = await changed(file, doc => replace(doc, 'Table', 'الجدول'))
+  const [, shown] = /<w:bookmarkStart [^>]*w:name="_Ref1"\/>(.*?)<w:bookmarkEnd/.exec(xml)!
+  expect(shown).toContain(number)
+  expect(shown.replace(/<[^>]*>/g, '')).toBe('الجدول 1')
+})
+
 test.each([
   ['Clause', 'Article', '<w:cols w:num="2"/></w:sectPr>'],
   ['Clause', 'بند', '<w:cols w:num="2"/><w:bidi/></w:sectPr>'],

@@ -50,6 +50,12 @@ export function marksOf({ type, marks, attrs }: NodeJson): readonly MarkJson[] {
   return storedFormat(attrs?.[KEPT_IN[type]])
 }
 
+/** With these in place of its own, wherever it has those. */
+export function withMarks<Node extends NodeJson>(node: Node, marks: MarkJson[]): Node {
+  const copy = Object.hasOwn(KEPT_IN, node.type) ? KEPT_IN[node.type] : undefined
+  return { ...node, marks, ...(copy && node.attrs && { attrs: { ...node.attrs, [copy]: null } }) }
+}
+
 export function inlineRuns(pieces: readonly Piece[], scope: Scope, look: Props = {}): string {
   const writer = new InlineWriter(scope, look)
   pieces.forEach((piece, i) => void writer.add(piece, pieces[i + 1]?.node))
