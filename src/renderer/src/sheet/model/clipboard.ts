@@ -459,7 +459,8 @@ export function* pasteSteps(
     book.transact(() => {
       if (isFollowed && !on.field('protect') && !sheet.field('protect'))
         freeColumns(book, on, clip.range, sheet, target)
-      if (isFollowed && on === sheet) writes.cut = birthsOf(book, sheet, writes.keys, moves)
+      if (isFollowed) writes.cut = birthsOf(book, on, writes.keys, moves)
+      if (on !== sheet) writes.cutFrom = on
       if (!book.setCells(...cleared, writes)) return null
       if (isFollowed) {
         followBlocks(book, on, sheet, isWritten, moves, hasLooks)

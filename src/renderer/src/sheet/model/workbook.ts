@@ -31,7 +31,7 @@ import { isFilled, storedIn, writtenPart } from './regions'
 import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import { finish, STEP, type Steps } from './slices'
-import { type Birth, BirthList, writeCut } from './together/births'
+import { type Birth, BirthList, leaving, writeCut } from './together/births'
 import type { Overruled } from './together/contested'
 import { watchCutBlocks } from './together/cutBlocks'
 import { watchMoves } from './together/merging'
@@ -71,8 +71,10 @@ export interface CellWrites {
   records: (CellRecord | null)[]
   /** When cells change places: beside each key, where its cell stood before. */
   from?: CellKey[]
-  /** Of cells that were cut on this sheet: what they were, beside each key. */
+  /** Of cells that were cut: what they were, beside each key. */
   cut?: (Birth | null)[]
+  /** The sheet on which that was, if it was another one. */
+  cutFrom?: Sheet
 }
 
 export interface MovedCells extends CellWrites {
@@ -664,7 +666,7 @@ function countDeleted({ deleteSet }: Y.Transaction): number {
 const isMove = (writes: CellWrites): writes is MovedCells => !!writes.from
 
 function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
-  const { sheet, keys, records, cut } = writes
+  const { sheet, keys, records, cut, cutFrom } = writes
   const { cells } = sheet
   if (sheet.merges._map.size) uncover(writes)
   if (isMove(writes)) {
@@ -682,7 +684,7 @@ function putCells(writes: CellWrites, most?: typeof mostReplaced): void {
     if (record) cells.set(keys[i], record)
     else if (cells.has(keys[i])) cells.delete(keys[i])
   }
-  if (list?.length) writeCut(ydoc, sheet.id, list, start)
+  if (list?.length) writeCut(ydoc, cutFrom ? leaving(cutFrom.id) : sheet.id, list, start)
 }
 
 /** Under merged areas new values would count in sums and never be seen: those areas are taken apart. */

@@ -259,6 +259,9 @@ const MOST_CUTS = 50
 
 const cutsOf = (sheetId: string) => `cut ${sheetId}`
 
+/** In place of a sheet's id, for cells that went from it to another one. */
+export const leaving = (sheetId: string) => `${sheetId}>`
+
 /** Cells that were cut and pasted are new ones. Whoever wrote in them without having heard of it finds them by what they were. */
 export function writeCut(doc: Y.Doc, sheetId: string, list: BirthList, first: number): void {
   const tables = tablesOf(doc)
@@ -286,6 +289,26 @@ export function beforeCuts(
       const { client, clock } = cuts.find(now)
       if (client === now.client && clock === now.clock) return now
       now = { client, clock }
+    }
+  }
+}
+
+/** What a cell was, and as what it was pasted. */
+export interface Pasted {
+  was: Birth
+  now: Birth
+}
+
+/** Tells all that a cell of a sheet was before it was cut, on whatever sheets that was, the latest first. */
+export function cutTrail(doc: Y.Doc, sheetId: string): (write: Birth) => Pasted[] {
+  const [births, cuts] = [new Births(doc, sheetId), new Births(doc, 'cut')]
+  const plain = ({ client, clock }: Birth): Birth => ({ client, clock })
+  return write => {
+    const trail: Pasted[] = []
+    for (let now = plain(births.find(write)); ; now = trail.at(-1)!.was) {
+      const was = plain(cuts.find(now))
+      if (was.client === now.client && was.clock === now.clock) return trail
+      trail.push({ was, now })
     }
   }
 }

@@ -123,14 +123,14 @@ function carryLate(book: Workbook, { source, sheet, move, to }: Way, isLate: (bo
   const inRowOf = (record: CellRecord, k: CellKey, place: CellKey) => {
     const [[r], [row]] = [unkey(k), unkey(place)]
     const block = { top: r, bottom: r, left: 0, right: MAX_COLS - 1 }
-    const whole = { from: source.name, to: sheet.name, block, rows: row - r, cols: 0 }
+    const whole = move ?? { from: source.name, to: sheet.name, block, rows: row - r, cols: 0 }
     return record.f ? blockMoved(record, [source, sheet], whole, source, sheet) : record
   }
   ydoc.transact(() => {
     for (const { k } of late) source.cells.delete(k)
     for (const { k, record, place } of late) {
       const there = sheet.cells.get(place)
-      const own = move ? record : inRowOf(record, k, place)
+      const own = move && source === sheet ? record : inRowOf(record, k, place)
       sheet.cells.set(place, there ? settleCell(there, own, there).both : own)
     }
   }, MERGE)

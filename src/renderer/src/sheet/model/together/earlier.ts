@@ -66,8 +66,13 @@ export class Earlier {
   }
 
   /** What stood in a cell that went with a row or column which this device deleted, though it may have brought that back. */
-  deleted(cell: Cell): CellRecord | undefined {
+  deleted(cell: Birth): CellRecord | undefined {
     return deletedHere(this.ydoc)?.(cell)
+  }
+
+  /** Whether one of both sides has a cell no more. */
+  isGone(cell: Birth): boolean {
+    return !this.here.has(cell) || !this.there.has(cell)
   }
 
   /** What went with a deletion of this device, as it was right before. */

@@ -7,12 +7,12 @@
 // out. So one device alone decides, and it has both copies whole. By the births of their cells it tells what is new on each side
 // and what was dropped.
 //
-// Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round),
-// `goneRows.ts` (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both
-// deleted), `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `copies.ts` (this device's sheet, and
-// the server's) and `cutRecords.ts` (records that were cut and pasted); then `Merge.settle`, `placing.ts` (where goes what is new
-// in the other copy), `bringingBack.ts` (its row or column is deleted here) and `otherSheets.ts` (formulas that name moved cells
-// from elsewhere).
+// Read before it: `moves.ts` (how cells move, and the log of that), `transpose.ts` (two moves the other way round), `goneRows.ts`
+// (the places of deleted rows), `sameGap.ts` and `oneDeletion.ts` (rows that both put into one place, or both deleted),
+// `births.ts` (which cell is which), `returned.ts` (what undo has brought back), `copies.ts` (this device's sheet, and the
+// server's), `cutRecords.ts` (records that were cut and pasted) and `leftRecords.ts` (into another sheet); then `Merge.settle`,
+// `placing.ts` (where goes what is new in the other copy), `bringingBack.ts` (its row or column is deleted here) and
+// `otherSheets.ts` (formulas that name moved cells from elsewhere).
 // Where nothing was moved, `contested.ts` settles cells that both changed, and `begunRecords.ts` records that both began.
 
 import * as Y from 'yjs'
@@ -46,6 +46,7 @@ import {
 } from './cutRecords'
 import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
+import { hasLeaving, LeftRecords } from './leftRecords'
 import { lineIn } from './lines'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
@@ -104,7 +105,10 @@ export function watchMoves(book: Workbook): void {
       merge.settle(otherSheets!)
       otherSheets!.join(merge.sheet, merge.isTheirs)
       tellMoves(ydoc, merge.sheet.id, merge.seen, change)
-      if (merge.overruled.length) book.onOverruled?.(merge.overruled)
+    }
+    for (const merge of merges) {
+      const overruled = [...merge.overruled, ...merge.land()]
+      if (overruled.length) book.onOverruled?.(overruled)
     }
     formerNames.replace()
     partNames(book, change)
@@ -174,7 +178,7 @@ function settleStill(book: Workbook, sheet: Sheet, arrival: Arrival): void {
 }
 
 const mergesIn = (book: Workbook, change: Y.Transaction, delivery: Delivery): Merge[] =>
-  book.sheets().flatMap(sheet => {
+  targetsFirst(book, book.sheets(), change).flatMap(sheet => {
     const copies = copiesOf(sheet, change, delivery)
     const merge = copies && new Merge(book, sheet, change, ...copies)
     return merge?.isNeeded ? [merge] : []
@@ -315,6 +319,9 @@ class Merge {
   isTheirs: (birth: Birth) => boolean = () => false
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
+  private left: LeftRecords | null = null
+  /** What was moved in both copies before they became one. */
+  private since: { own: readonly Move[]; theirs: readonly Move[] } = { own: [], theirs: [] }
   /** What the other side has dropped of the copy that stands. */
   private readonly dropped = new Map<CellKey, CellRecord>()
 
@@ -330,7 +337,16 @@ class Merge {
   get isNeeded(): boolean {
     const { own, server } = this
     const [last, theirLast] = [own, server].map(({ moves }) => moves.slice(-1).map(nameOfMove)[0])
-    return last !== theirLast || !Y.compareIDs(own.map.id, server.map.id)
+    return last !== theirLast || !Y.compareIDs(own.map.id, server.map.id) || this.isLeft
+  }
+
+  private get isLeft(): boolean {
+    return hasLeaving(this.book, this.sheet, [this.own, this.server])
+  }
+
+  /** What was written in records that are on other sheets goes there. Answers the values of this device that gave way. */
+  land(): Overruled[] {
+    return this.left?.land(this.since) ?? []
   }
 
   /** Whether one side has cut and pasted cells of which the other has yet to hear. */
@@ -392,6 +408,11 @@ class Merge {
     const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell) && !deletedCut?.has(cell)
     const deleted = earlier.deletedOf(serverCells, isNewHere)
     const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
+    if (this.isLeft) {
+      this.left = new LeftRecords(book, sheet, earlier)
+      this.left.take(own, isOnlyOwn, true)
+      this.left.take(server, isNewHere, false)
+    }
     this.isTheirs = birth => (isMoved ? !ownBorn.has(birth) : serverBorn.has(birth) && !filled.has(birth))
     const [cells, born] = isMoved ? [ownCells, serverBorn] : [serverCells, ownBorn]
     const isGone = (cell: Cell) => !born.has(cell) && emptied.hasDropped(cell)
@@ -426,6 +447,7 @@ class Merge {
             )
           : { path: null, again: [], shared: new Map(), met: new Map() }
       this.seen.push(...made.again)
+      this.since = { own: made.again, theirs: made.path ?? [] }
       if (made.path && this.hasCut)
         cuts = cutsBetween(book, sheet, serverCells, follow(ownCells, made.again), made.path)
       otherSheets.follow({
@@ -462,6 +484,7 @@ class Merge {
     } else {
       this.log([], start)
       const path = theirs && shortened(theirs)
+      this.since = { own: path ?? [], theirs: [] }
       const made = { path, again: [], shared: new Map(), met: new Map() }
       this.place({
         ...{

@@ -123,8 +123,6 @@ test.each(cases)('one %s, and the other %s', (move, work) => {
   for (const client of [1, 9])
     for (const away of [null, 0, 1])
       for (let when = 0; when <= steps.length; when++) {
-        // On another sheet it is found again only by those who have heard of the move: the rest are asked.
-        if (away !== null && when < steps.length && move.includes('another sheet')) continue
         const devices = openTwo(client)
         const [{ book: mover }, { book: other }] = devices
         const line = new Line(devices, () => 0)
@@ -160,6 +158,30 @@ test.each(cases)('one %s, and the other %s', (move, work) => {
         }
       }
 })
+
+test.each([0, 1])(
+  'of two costs that are typed while the record goes to another sheet, one stands there and the other is offered (away: %i)',
+  away => {
+    const devices = openTwo(1)
+    const [{ book: mover }, { book: other }] = devices
+    const line = new Line(devices, () => 0)
+    const told: unknown[] = []
+    for (const { book } of devices)
+      book.onOverruled = cells =>
+        told.push(...cells.map(({ sheetId, k, record }) => [book.sheet(sheetId)?.name, k, record.v]))
+    line.disconnect(devices[away])
+    for (const each of MOVES['cuts its row into another sheet']) step(mover, each)
+    mover.setCell(mover.sheets()[1], 2, 2, { v: 555 })
+    other.setCell(other.sheets()[0], 2, 2, { v: 444 })
+    line.reconnect(devices[away])
+    const [stands, offered] = away ? [555, 444] : [444, 555]
+    for (const { book } of devices) {
+      const { sheet, r, c } = cellOf(book, 'cost')
+      expect([sheet.name, sheet.cell(r, c)?.v]).toEqual(['Old', stands])
+    }
+    expect(told).toEqual([['Old', key(2, 2), offered]])
+  },
+)
 
 test.each<[string, Act, string]>([
   ['has filled the old place', book => put(book, book.sheets()[0], [['new', 'new name', 1]], 2), 'code 5'],
