@@ -13,6 +13,7 @@ import { trustKeysAfterFocus } from './lib/keysAfterFocus'
 import { startLamAlefKeys } from './lib/lamAlef'
 import { PdfWindow } from './screens/PdfWindow'
 import { SCREENS } from './screens/registry'
+import { startWorkbookResults } from './screens/workbookResults'
 import { Boundary, setWindowIcon, startRegionKeys } from './ui'
 
 startInterfaceLanguage()
@@ -22,6 +23,7 @@ startLamAlefKeys()
 startArabicDigits()
 startFieldUndo()
 startRegionKeys()
+startWorkbookResults()
 trustKeysAfterFocus()
 document.title = APP_NAMES[currentApp]
 setWindowIcon()

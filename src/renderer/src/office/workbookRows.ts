@@ -1,4 +1,4 @@
-// The sheets of a workbook as plain rows: the values that its program last worked out.
+// The sheets of a workbook as plain rows: the values that its program last worked out, or that are worked out for it.
 import { format, getFormatFromId } from 'numfmt'
 import { roundTo } from '../../../common/rounding'
 import { SHORT_DATE } from '../i18n/dateOrder'
@@ -43,7 +43,12 @@ export interface SheetGrid {
   rows: (GridCell[] | undefined)[] // rows and cells may be missing
   columns: number
   truncated: boolean
+  /** Formulas whose results the file does not store are shown themselves. */
+  lacksResults?: true
 }
+
+/** What the cells of each sheet hold, by row and column from 0 ("3,1"): for formulas whose results the file does not store. */
+export type Results = ReadonlyMap<string, Readonly<Record<string, string | number | boolean>>>
 
 /** One visible sheet as plain rows of the texts its cells show, all of one length. */
 export interface SheetTable {
@@ -60,7 +65,7 @@ interface LoadedSheets {
 }
 
 /** Throws an error "not_xlsx", or the archive's own, for what is no workbook. */
-export function loadSheets(data: Uint8Array): LoadedSheets {
+export function loadSheets(data: Uint8Array, results?: Results): LoadedSheets {
   const archive = openArchive(data)
   const top = [...readRelationships(archive, '').values()].find(
     ({ kind }) => kind === 'officeDocument',
@@ -84,9 +89,11 @@ export function loadSheets(data: Uint8Array): LoadedSheets {
     }
     const target = relationships.get(attributeNamed(sheet, 'id'))?.target
     if (!target || !archive.has(target)) continue
+    const name = attributeNamed(sheet, 'name')
+    const own = results?.get(name)
     const grid =
-      readPart(archive, target, bytes => readSheet(bytes, strings, styles, date1904)) ?? emptyGrid()
-    loaded.sheets.push({ name: attributeNamed(sheet, 'name'), grid })
+      readPart(archive, target, bytes => readSheet(bytes, strings, styles, date1904, own)) ?? emptyGrid()
+    loaded.sheets.push({ name, grid })
   }
   return loaded
 }
@@ -235,6 +242,7 @@ export function readSheet(
   strings: readonly string[],
   styles: readonly XfStyle[],
   date1904 = false,
+  results?: Readonly<Record<string, string | number | boolean>>,
 ): SheetGrid {
   const grid = emptyGrid()
   const put = (row: number, column: number, cell: GridCell) => {
@@ -251,7 +259,12 @@ export function readSheet(
     if (place < 0) continue
     const at = { row: Math.floor(place / 2 ** 14), column: place % 2 ** 14 }
     const style = styles[Math.max(0, scanner.numberIn('s'))]
-    const text = cellText(scanner, strings, style, date1904)
+    const { formula, shown } = cellText(scanner, strings, style, date1904)
+    if (shown === undefined && !results) grid.lacksResults = true
+    const text =
+      shown ??
+      (results ? resultText(results[`${at.row},${at.column}`], style) : formula && `=${formula}`) ??
+      ''
     if (at.row >= MAX_ROWS_PER_SHEET || at.column >= MAX_COLUMNS) {
       grid.truncated ||= text !== '' // a cell that only has a look holds nothing to lose
       continue
@@ -266,32 +279,37 @@ export function readSheet(
   return grid
 }
 
-/** Of the cell that was just opened. */
+/** Of the cell that was just opened. Nothing is shown of a formula without a stored result, which may be the empty text. */
 function cellText(
   scanner: XmlScanner,
   strings: readonly string[],
   style: XfStyle | undefined,
   date1904: boolean,
-): string {
+): { formula?: string; shown?: string } {
   const type = scanner.attribute('t') ?? ''
-  let [formula, value] = ['', '']
+  let formula: string | undefined
+  let value = ''
   while (scanner.depth >= CELL_DEPTH) {
     if (scanner.next() !== OPEN) continue
     if (scanner.name === 'f') formula = readText(scanner)
     else if (type !== 'inlineStr' && scanner.name === 'v') value = readText(scanner)
     else if (type === 'inlineStr' && scanner.name === 'is') value = readRuns(scanner)
   }
-  const shown = Object.hasOwn(TYPED, type)
-    ? TYPED[type](value, strings)
-    : value && formatNumber(value, style, date1904)
-  return shown || (formula && `=${formula}`)
+  if (formula !== undefined && !value && type !== 'str') return { formula }
+  if (Object.hasOwn(TYPED, type)) return { shown: TYPED[type](value, strings) }
+  return { shown: value && formatNumber(value, style, date1904) }
 }
+
+const resultText = (result: string | number | boolean = '', style: XfStyle | undefined): string =>
+  typeof result === 'number' ? formatNumber(String(result), style) : textOf(result)
+
+const textOf = (value: string | boolean) => (typeof value === 'string' ? value : value ? 'TRUE' : 'FALSE')
 
 /** What cells of a type of their own show; any other holds a number. */
 const TYPED: Record<string, (value: string, strings: readonly string[]) => string> = {
   s: (value, strings) => strings[Number(value)] ?? '',
   inlineStr: value => value,
-  b: value => (value === '1' ? 'TRUE' : 'FALSE'),
+  b: value => textOf(value === '1'),
   str: value => value,
   e: value => value,
 }
@@ -320,8 +338,8 @@ function mergeArea(
 }
 
 /** The visible sheets, each with the rows that it has. */
-export function xlsxTables(data: Uint8Array): SheetTable[] {
-  return loadSheets(data).sheets.map(({ name, grid }) => ({
+export function xlsxTables(data: Uint8Array, results?: Results): SheetTable[] {
+  return loadSheets(data, results).sheets.map(({ name, grid }) => ({
     name,
     ...(grid.truncated && { truncated: true as const }),
     rows: grid.rows.flatMap(row =>

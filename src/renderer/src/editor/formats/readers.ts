@@ -1,6 +1,8 @@
 // From the bytes of a file to a document. Packed files are read in a worker, with a limit on its time.
 import { lang } from '../../i18n/words'
 import { dataUrl } from '../../office'
+import { missingResults } from '../../office/workbookReading'
+import type { Results } from '../../office/workbookRows'
 import { mapImages, numberOfSent } from './pictures'
 import { faultOf, READERS, type Read, type ReaderName } from './reading'
 import type { ParsedDocument } from './records'
@@ -13,11 +15,14 @@ class FileFault extends Error {
 }
 
 export const importDocx = (data: Uint8Array): Promise<ParsedDocument> => readBy('docx', data)
-export const readXlsx = (data: Uint8Array): Promise<ParsedDocument> => readBy('xlsx', data)
+export const readXlsx = async (data: Uint8Array): Promise<ParsedDocument> =>
+  readBy('xlsx', data, await missingResults(data))
 
 export interface ReadMessage {
   name: ReaderName
   data: Uint8Array<ArrayBuffer>
+  /** Of the formulas in a workbook. */
+  results?: Results
 }
 
 /** A picture as its bytes, or as its place in the file. */
@@ -32,10 +37,14 @@ type Reader = (typeof READERS)[ReaderName]
 /** What takes longer is no document that anyone could work in. */
 const LONGEST_MS = 60_000
 
-export async function readBy<Name extends ReaderName>(name: Name, data: Uint8Array): Promise<Read<Name>> {
-  if (typeof Worker !== 'undefined') return inWorker(name, data)
+export async function readBy<Name extends ReaderName>(
+  name: Name,
+  data: Uint8Array,
+  results?: Results,
+): Promise<Read<Name>> {
+  if (typeof Worker !== 'undefined') return inWorker(name, data, results)
   try {
-    return (await READERS[name](data)) as Read<Name>
+    return (await READERS[name](data, results)) as Read<Name>
   } catch (error) {
     throw new FileFault(faultOf(error))
   }
@@ -63,7 +72,11 @@ function keepWorker(worker: Worker): void {
 /** Starts a worker while a file is still being chosen. */
 export const prepareReading = (): void => keepWorker(takeWorker())
 
-async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): Promise<Read<Name>> {
+async function inWorker<Name extends ReaderName>(
+  name: Name,
+  data: Uint8Array,
+  results?: Results,
+): Promise<Read<Name>> {
   const worker = takeWorker()
   let isSound = false
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -74,7 +87,7 @@ async function inWorker<Name extends ReaderName>(name: Name, data: Uint8Array): 
       worker.onerror = event => reject(new FileFault(event.message || 'the reading worker stopped'))
       worker.onmessageerror = () => reject(new FileFault('too_large'))
       timer = setTimeout(() => reject(new FileFault('too_slow')), LONGEST_MS)
-      worker.postMessage({ name, data: own } satisfies ReadMessage, [own.buffer])
+      worker.postMessage({ name, data: own, results } satisfies ReadMessage, [own.buffer])
     })
     if ('fault' in answer) throw new FileFault(answer.fault)
     isSound = true

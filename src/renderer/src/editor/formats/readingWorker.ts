@@ -17,13 +17,15 @@ const keeping =
     return sentAddress(pictures.push({ type, ...place }) - 1)
   }
 
-self.onmessage = async ({ data: { name, data } }: MessageEvent<ReadMessage>) => {
+self.onmessage = async ({ data: { name, data, results } }: MessageEvent<ReadMessage>) => {
   const pictures: SentPicture[] = []
   const answer = (message: ReadAnswer, transfer: Transferable[] = []) =>
     self.postMessage(message, { transfer })
   try {
     const read =
-      name === 'docx' ? await readDocx(data, keeping(pictures, data.buffer)) : await READERS[name](data)
+      name === 'docx'
+        ? await readDocx(data, keeping(pictures, data.buffer))
+        : await READERS[name](data, results)
     const own = pictures.flatMap(picture => ('bytes' in picture ? [picture.bytes.buffer] : []))
     answer({ read, file: data.buffer, pictures }, [...new Set([data.buffer, ...own])])
   } catch (error) {

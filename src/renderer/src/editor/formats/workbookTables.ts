@@ -5,6 +5,7 @@ import {
   loadSheets,
   MAX_COLUMNS,
   MAX_ROWS_PER_SHEET,
+  type Results,
   type SheetGrid,
 } from '../../office/workbookRows'
 import { contrast } from '../../themes'
@@ -67,8 +68,8 @@ export const emptySheet = (text = 'ورقة فارغة'): NodeJson => ({
   content: [{ type: 'text', text }],
 })
 
-export function xlsxDocument(data: Uint8Array): ParsedDocument {
-  const { archive, sheets, hiddenSheets } = loadSheets(data)
+export function xlsxDocument(data: Uint8Array, results?: Results): ParsedDocument {
+  const { archive, sheets, hiddenSheets } = loadSheets(data, results)
   const isWide = sheets.some(({ grid }) => grid.columns > WIDE_SHEET_COLUMNS)
   const step = ROWS_PER_TABLE[isWide ? 'landscape' : 'portrait']
   const content: NodeJson[] = []

@@ -5,7 +5,7 @@ import { Calc } from '../../calc'
 import { unkey } from '../../model/address'
 import { loadBookData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
-import { isError } from '../../model/values'
+import { contentOf } from '../../model/values'
 import { Workbook } from '../../model/workbook'
 
 /** Fills in results that the file does not store, as of tills and scripts that write formulas alone. */
@@ -18,7 +18,7 @@ export function addResults(values: BookData, withFormulas: BookData): void {
     for (const [k, { f, s }] of sheet.cells.entries()) {
       const isStored = !f || cells[k]?.v !== undefined || cells[k]?.f
       const value = isStored ? null : calc.value(sheet, ...unkey(k))
-      if (value !== null && !isError(value)) cells[k] = s ? { v: value, s } : { v: value }
+      if (value !== null) cells[k] = { ...contentOf(value), ...(s && { s }) }
     }
   }
   calc.close()
