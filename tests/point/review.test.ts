@@ -69,6 +69,8 @@ test('the keys find and replace, and undo takes Replace All back', async () => {
   await expectTexts('هرة', 'هرة وهرة')
   await page.keyboard.press('Control+z')
   await expectTexts('قطة', 'هرة وقطة')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.locator('.find-bar').count()).toBe(0)
 })
 
 test('F7 corrects Arabic and English words in boxes and notes', async () => {

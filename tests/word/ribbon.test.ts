@@ -175,8 +175,8 @@ test('a word is found and replaced everywhere', async () => {
   await button('استبدال الكل').click()
   await page.getByText(`تم استبدال ${SENTENCES} نتيجة`).waitFor()
   expect(await text().innerText()).not.toContain('المؤسستين')
-  await page.getByRole('searchbox', { name: 'بحث' }).press('Escape')
-  expect(await page.locator('.find-bar').count()).toBe(0)
+  await press('Escape')
+  await expect.poll(() => page.locator('.find-bar').count()).toBe(0)
 })
 
 test('Home is heard at once after the text has got the keyboard', async () => {

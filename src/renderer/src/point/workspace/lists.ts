@@ -34,7 +34,7 @@ import {
   SaveAsShowButton,
   ShareMenu,
 } from '../tools/file'
-import { FIND_KEYS, FindBar, FindButtons, findCommands, searchDeck } from '../tools/find'
+import { CLOSE_FIND_KEY, FIND_KEYS, FindBar, FindButtons, findCommands, searchDeck } from '../tools/find'
 import { HELP_KEY, HELP_PANES, HELP_TAB, helpCommands } from '../tools/help'
 import { HOME_GROUPS } from '../tools/home'
 import {
@@ -249,7 +249,7 @@ export const LISTS: Lists = {
   armedTools: [FORMAT_PAINTER, ANIMATION_PAINTER, INK_TOOL],
   openers: [DRAWING_OPENER, TEXT_OPENER],
 
-  canvasKeys: [...TYPING_KEYS, ...LETTER_KEYS, ...CANVAS_KEYS],
+  canvasKeys: [...TYPING_KEYS, ...LETTER_KEYS, CLOSE_FIND_KEY, ...CANVAS_KEYS],
   slideListKeys: SLIDE_LIST_KEYS,
   windowKeys: [
     ...SHOW_KEYS,

@@ -51,6 +51,19 @@ export function FindBar({ editor, replace, query: asked, count, toast, onClose }
   useEffect(() => setSearch(editor, query, options), [editor, query, options])
   useEffect(() => () => void (editor.isDestroyed || endSearch(editor)), [editor])
 
+  // After a replacement the keyboard is in the text. Heard before the editor, which uses up every Escape.
+  useEffect(() => {
+    const { dom } = editor.view
+    const closeByEscape = (event: globalThis.KeyboardEvent) => {
+      if (event.target !== dom || event.key !== 'Escape' || event.isComposing) return
+      event.preventDefault()
+      event.stopPropagation()
+      onClose()
+    }
+    dom.addEventListener('keydown', closeByEscape, true)
+    return () => dom.removeEventListener('keydown', closeByEscape, true)
+  }, [editor, onClose])
+
   // Asked for once more while it is open: with another query, or now to replace.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `count` tells the same request apart from the one before
   useLayoutEffect(() => {

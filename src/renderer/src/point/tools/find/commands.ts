@@ -21,6 +21,13 @@ export const FIND_KEYS: readonly KeyEntry[] = [
   { chords: ['Ctrl+H'], run: ({ cmd }) => cmd.replace() },
 ]
 
+/** After a replacement the keyboard is on the slide. */
+export const CLOSE_FIND_KEY: KeyEntry = {
+  chords: ['Escape'],
+  when: ({ controller }) => !controller.armedTool && !!finderOf(controller).state,
+  run: ({ controller }) => finderOf(controller).close(),
+}
+
 export function searchDeck(controller: Controller, text: string): void {
   if (text.trim()) finderOf(controller).open(false, text.trim())
 }
