@@ -41,4 +41,5 @@ export {
   takeHandedOver,
   workLeftUnder,
 } from './work/draftWork'
+export { showTicks } from './work/ticks'
 export { work } from './work/work'

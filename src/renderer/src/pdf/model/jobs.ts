@@ -16,6 +16,7 @@ import {
 } from './pages'
 import { type SaveHelp, savePdf } from './save'
 import { isSigned } from './signed'
+import { unseenTicks } from './ticks'
 
 export interface Examined {
   pages: number // that can be rewritten; 0 for files that are only read
@@ -49,6 +50,7 @@ export const JOBS = {
   },
   actualTexts: async (_help: JobHelp, data: Blob, first: number, count: number) =>
     readActualTexts(await openDocument(await read(data)), first, count),
+  unseenTicks: async (_help: JobHelp, data: Blob) => unseenTicks(await openDocument(await read(data))),
   save: async (help: JobHelp, data: Blob, edits: readonly PdfEdit[]) =>
     savePdf(await read(data), edits, help),
   rotatePages: async (_help: JobHelp, data: Blob, pages: readonly number[], turn: number) => ({

@@ -136,10 +136,12 @@ export interface Layers {
   isVisible: (group: unknown) => boolean
 }
 
+/** As the file has them, but for the boxes that are told to be ticked: for every drawing and reading of a page. */
+export const WITH_ANNOTATIONS = 3
+
 /** Text rendering modes that paint nothing, and those that only fill. */
 const UNSEEN_MODES = [3, 7]
 const FILLED_MODES = [0, 4]
-const WITH_ANNOTATIONS = 1
 const MAX_SLANT = 0.01
 const MOST_LEAN = 0.4 // of its height, an italic leans to the right
 const GLYPH_UNIT = 0.001

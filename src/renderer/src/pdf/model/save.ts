@@ -38,6 +38,7 @@ import { placeLinks, printedLinks } from './placedLinks'
 import { followProperties } from './properties'
 import { followLinks, hideRepeats } from './repeats'
 import { type ContentReport, compressed } from './rewriter'
+import { nameTicks } from './ticks'
 import { matrixText, pdfNameText } from './writing'
 
 /** What saving needs done elsewhere. */
@@ -130,6 +131,7 @@ export async function savePdf(
   hideRepeats(doc, changed)
   await followProperties(doc, changed, searchOf(doc, edits, leaves.length, help))
 
+  nameTicks(doc)
   const written = new Set<PDFDict>()
   const writeValue = async ({ leaf, box }: Pick<EditedPage, 'leaf' | 'box'>, edit: ValueEdit) => {
     const { width, height } = box

@@ -3,7 +3,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { type Box, type PageBox, pageBox } from '../model/geometry'
 import { type Draws, type OldPicture, PictureLayers } from '../model/leavingOut'
-import type { Layers } from '../model/operations'
+import { type Layers, WITH_ANNOTATIONS } from '../model/operations'
 
 /** A browser draws nothing at all into a larger canvas. */
 const MAX_PIXELS = 64 * 1024 * 1024
@@ -25,7 +25,7 @@ export async function drawnPart(
   if (!context) return null
   const viewport = page.getViewport({ scale, offsetX: -box.x * scale, offsetY: -box.y * scale })
   const clear = { canvas: null, canvasContext: context, background: CLEAR, operationsFilter: draws }
-  await page.render({ viewport, ...(draws ? clear : { canvas }) }).promise
+  await page.render({ viewport, annotationMode: WITH_ANNOTATIONS, ...(draws ? clear : { canvas }) }).promise
   return canvas
 }
 

@@ -4,6 +4,7 @@ import type { PDFDocumentProxy, PDFPageProxy, RenderTask } from 'pdfjs-dist'
 import { useRef } from 'react'
 import type { PdfEdit } from '../model/edits'
 import { LeavingOut, type OldLine, type OldPicture, oldLinesOf, oldPicturesOf } from '../model/leavingOut'
+import { WITH_ANNOTATIONS } from '../model/operations'
 import { isOpaque, movedPicture } from './draw'
 
 export interface OldThings {
@@ -48,7 +49,12 @@ export function drawPage(
     const leaving =
       layers && new LeavingOut(page, layers, lines, picture => isOpaque(page, picture), pictures)
     if (!isWanted) return null
-    task = page.render({ canvas, viewport, operationsFilter: leaving?.draws })
+    task = page.render({
+      canvas,
+      viewport,
+      annotationMode: WITH_ANNOTATIONS,
+      operationsFilter: leaving?.draws,
+    })
     await task.promise
     const moved = async () => {
       const found = new Map<string, string>()

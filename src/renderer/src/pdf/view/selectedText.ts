@@ -3,6 +3,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { analyzePage } from '../model/analysis'
 import type { PdfEdit } from '../model/edits'
+import { WITH_ANNOTATIONS } from '../model/operations'
 import { readableLines, textOfLines, typedText } from '../model/readableText'
 import { actualTextsOf } from '../work/actualTexts'
 import { shownBox } from './draw'
@@ -21,7 +22,7 @@ async function textOfPage({ pdf, data, editsOf }: SelectedPages, index: number):
   const canvas = document.createElement('canvas')
   canvas.width = Math.ceil(viewport.width)
   canvas.height = Math.ceil(viewport.height)
-  await page.render({ canvas, viewport }).promise
+  await page.render({ canvas, viewport, annotationMode: WITH_ANNOTATIONS }).promise
   const content = await analyzePage(pdf, index, () => actualTextsOf(data, index))
   return textOfLines(readableLines(index, shownBox(page), content, editsOf(index)))
 }

@@ -8,6 +8,7 @@ import {
   type PageSize,
   type PdfSnap,
   shownBox,
+  showTicks,
   work,
 } from '../../pdf'
 
@@ -48,6 +49,7 @@ async function measureAll(shown: ShownPdf): Promise<PageSize[]> {
 async function load(data: Blob, rev: number, askPassword: AskPassword): Promise<ShownPdf> {
   const loaded = await loadPdf(data, askPassword)
   try {
+    await showTicks(loaded.pdf, data)
     const { numPages } = loaded.pdf
     const sizes = await measure(loaded, rev, 0)
     for (let index = sizes.length; index < numPages; index++)
