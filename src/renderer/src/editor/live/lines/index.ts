@@ -56,9 +56,10 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
     ydoc.transact(change => {
       const start = Y.getState(ydoc.store, ydoc.clientID)
       giveOldLineText(binding.type, before, doc)
-      const edit = lastEditIn(view.state)
+      // What others write has the same document compared again: its last edit was written before.
+      const edit = doc === written ? null : lastEditIn(view.state)
       const hasMoved = writeMovedBlocks(binding, before, doc)
-      const note = !hasMoved && edit && doc !== written && writeTyped(binding, edit, doc)
+      const note = !hasMoved && edit && writeTyped(binding, edit, doc)
       written = doc
       if (!writeChangedBlocks(binding, before, doc)) write(doc)
       if (note) note(doc)

@@ -156,7 +156,8 @@ export function moveOn(
     if (selection.head > from && selection.head < end) caret = start + selection.head - from
     else if (caret !== null) caret = tr.mapping.maps.at(-1)!.map(caret)
   }
-  if (!tr.docChanged) return
+  // Where they stood beside their place already, nothing has moved, and no step has taken anything else away.
+  if (tr.doc.eq(doc)) return
   if (caret !== null) tr.setSelection(TextSelection.near(tr.doc.resolve(caret)))
   // The binding knows moved blocks by what it has read last. Else it would take the old copy for them, which has the same words.
   binding.mapping.set(binding.type, doc)

@@ -18,6 +18,8 @@ export interface Replacement {
 
 /** What the last edit did, with all that plugins added to it. */
 export interface Edit {
+  /** With which it began. */
+  root: Transaction
   before: PmNode
   mapping: Mapping
   /** In the order of the edit; none where it did more than that. */
@@ -71,7 +73,8 @@ export const noteEdits = () =>
       apply(tr, last) {
         if (!tr.docChanged) return last
         const looks = isOwn(tr) ? looksChangedIn(tr) : []
-        if (last && tr.getMeta('appendedTransaction'))
+        const root: Transaction = tr.getMeta('appendedTransaction') ?? tr
+        if (last?.root === root)
           return {
             ...last,
             mapping: new Mapping([...last.mapping.maps, ...tr.mapping.maps]),
@@ -80,7 +83,7 @@ export const noteEdits = () =>
         const event = tr.getMeta('uiEvent')
         const isMending = !!tr.getMeta(key)
         const { before, mapping } = tr
-        return { before, mapping, replacements: replacementsOf(tr), event, isMending, looks }
+        return { root, before, mapping, replacements: replacementsOf(tr), event, isMending, looks }
       },
     },
   })
