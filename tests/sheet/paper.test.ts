@@ -196,9 +196,12 @@ test('a long print says so until it is over, can be given up, and comes once how
   const told: string[] = []
   page.on('console', message => message.text().startsWith('printing') && told.push(message.text()))
 
-  await page.keyboard.press('Control+P')
-  await sign.getByRole('button').click()
-  await sign.waitFor({ state: 'detached' })
+  for (const giveUp of [() => sign.getByRole('button').click(), () => page.keyboard.press('Escape')]) {
+    await page.keyboard.press('Control+P')
+    await sign.getByRole('button').waitFor()
+    await giveUp()
+    await sign.waitFor({ state: 'detached' })
+  }
   expect(told).toEqual([])
 
   await page.keyboard.press('Control+P')

@@ -3,11 +3,14 @@
 import { useSyncExternalStore } from 'react'
 import { tr } from '../i18n'
 import { canGiveUpReading, giveUpReading, isReading, onReading, readShare } from '../lib/reading'
+import { useGivingUp } from '../ui'
 
 export function ReadingSign() {
   const done = useSyncExternalStore(onReading, readShare)
   const canGiveUp = useSyncExternalStore(onReading, canGiveUpReading)
-  if (!useSyncExternalStore(onReading, isReading)) return null
+  const isShown = useSyncExternalStore(onReading, isReading)
+  useGivingUp(isShown && canGiveUp ? giveUpReading : undefined)
+  if (!isShown) return null
   const text = tr('جارٍ فتح الملف…')
   return (
     <div className="toast reading">

@@ -130,6 +130,20 @@ export function usePopoverLayer(
   }, [open, root])
 }
 
+/** Escape gives up what goes on for long, where nothing else has a use for the key. */
+export function useGivingUp(giveUp: (() => void) | undefined): void {
+  useEffect(() => {
+    if (!giveUp) return
+    const onKey = (event: KeyboardEvent) => {
+      if (!isEscape(event) || event.defaultPrevented) return
+      take(event)
+      giveUp()
+    }
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [giveUp])
+}
+
 let pressClosedPopover = Number.NEGATIVE_INFINITY
 
 /** True while the press that is being handled closed a popover: it closes nothing else. */

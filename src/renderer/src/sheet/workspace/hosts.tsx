@@ -2,6 +2,7 @@
 
 import { useCallback } from 'react'
 import { tr } from '../../i18n'
+import { useGivingUp } from '../../ui'
 import { type Hosted, useController, useWatch } from '../commands'
 
 export function Slots({ list }: { list: readonly Hosted<any>[] }) {
@@ -23,6 +24,7 @@ function Slot({ hosted }: { hosted: Hosted<any> }) {
 export function WaitingSign() {
   const isBusy = useWatch(({ state }) => state.busy > 0)
   const progress = useWatch(({ state }) => state.progress)
+  useGivingUp(isBusy ? progress?.cancel : undefined)
   if (!isBusy) return null
   return (
     <div className="sheet-waiting">
