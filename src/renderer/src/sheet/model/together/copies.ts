@@ -60,7 +60,7 @@ function readCells(
   births: Births,
   moves: readonly LoggedMove[],
   isFormula: (birth: Birth) => boolean,
-  known: (birth: Birth) => Birth,
+  known: (birth: Birth, item: Y.Item) => Birth,
 ): Map<CellKey, Cell> {
   const cells = new Map<CellKey, Cell>()
   for (const [k, last] of (map.content as Y.ContentType).type._map) {
@@ -71,7 +71,7 @@ function readCells(
     const first = record && !record.f ? null : formulaBirth(doc, births, moves, id)
     const { client, clock, isBack } = first && (record || isFormula(first)) ? first : births.find(id)
     const own = { client, clock, isBack }
-    const former = known(own)
+    const former = known(own, item)
     if (former === own) cells.set(k, { ...own, record, id, item })
     else {
       const was = record?.f
@@ -103,6 +103,17 @@ export function formulaBirth(doc: Y.Doc, births: Births, moves: readonly LoggedM
 /** One item may carry several writes of its key, each in place of the one before. */
 const writeBefore = (item: Y.Item | null, { client, clock }: Birth): Y.ID | null =>
   item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
+
+/** Whether both sides know a write that took the place of a cell before this entry came there. */
+function isWrittenSince(births: Births, { left }: Y.Item, cell: Birth, isMet: (write: Birth) => boolean) {
+  let isFound = false
+  for (let at = left; at; at = at.left) {
+    const { client, clock } = births.find(at.lastId)
+    if (client === cell.client && clock === cell.clock) return isFound
+    isFound ||= client === at.lastId.client && clock === at.lastId.clock && isMet(at.lastId)
+  }
+  return false
+}
 
 /** What a move has taken elsewhere since is no former contents of a cell: another record stood there. */
 function* historyOf(
@@ -211,9 +222,11 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hasLost: write => isHere(write) && fell(write),
       lacks: move => !isHere(toldBy(move)),
       cells: () =>
-        (cells ??= readCells(ydoc, map, pick, births, all, isFormula, birth =>
-          returned.known(birth, isThere),
-        )),
+        (cells ??= readCells(ydoc, map, pick, births, all, isFormula, (birth, item) => {
+          const former = returned.known(birth, isThere)
+          const isMet = (write: Birth) => isHere(write) && isThere(write)
+          return former !== birth && isWrittenSince(births, item, former, isMet) ? birth : former
+        })),
       history: write => {
         lastWrite ??= births.lastWrites(isHere, moves)
         return historyOf(ydoc, births, write, lastWrite)

@@ -14,9 +14,15 @@ test.each<[string, Acts, Conditions, number[]?]>([
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
-  // In these, several delete the same row, sort around it, and bring it back.
-  ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257, 2026258]],
-  ['move rows while programs start again', { ...TYPING, ...MOVING }, { forgets: true, restarts: true }],
+  // In these, several delete the same row, sort around it, and bring it back; in the last one, two give cells the same look,
+  // and one takes that back.
+  ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257, 2026258, 2000186]],
+  [
+    'move rows while programs start again',
+    { ...TYPING, ...MOVING },
+    { forgets: true, restarts: true },
+    [2000263],
+  ],
 ])(
   'devices that %s lose nothing',
   (_what, acts, conditions, also = []) => {

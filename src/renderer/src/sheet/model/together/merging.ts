@@ -560,14 +560,19 @@ class Merge {
     const { ydoc } = book
     const by = ydoc.clientID
     const known = new Set(server.moves.map(nameOfMove))
-    const lacks = [...own.moves, ...movesOf(ydoc, sheet.id)].flatMap(move =>
-      known.has(nameOfMove(move)) ? [] : (move.lacks ?? []),
-    )
+    const fallen = new BirthSet()
+    for (const move of [...own.moves, ...movesOf(ydoc, sheet.id)])
+      if (!known.has(nameOfMove(move))) for (const birth of move.lacks ?? []) fallen.add(birth)
     const earlier = own.moves
       .filter(move => server.lacks(move))
       .flatMap(({ by, from, to, earlier = [] }) => [...earlier, { by, from, to }])
     const isRenewed = !Y.compareIDs(sheet.map._map.get('cells')!.id, server.map.id)
-    if (isRenewed) lacks.push(...server.fallen())
+    if (isRenewed) for (const birth of server.fallen()) fallen.add(birth)
+    // What gave way in the server's copy may stand in this one.
+    const births = new Births(ydoc, sheet.id)
+    if (fallen.size)
+      for (const item of sheet.cells._map.values()) if (!item.deleted) fallen.delete(births.find(item.lastId))
+    const lacks = [...fallen.values()]
     const moves: Move[] = path ? [...path] : [NO_MOVE]
     // The log also tells which of several writes that moved a cell was the last.
     const isWritten = ownClock(ydoc) > start
