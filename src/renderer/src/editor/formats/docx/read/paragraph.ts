@@ -16,7 +16,7 @@ import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } f
 import { ownText, type Reading } from './reading'
 import { blockRevision } from './revisions'
 import { readColumns } from './sections'
-import { alignmentOf, baseLook, complexScript, styleAlignment } from './styles'
+import { alignmentOf, baseLook, complexScript, isAtStart, styleAlignment } from './styles'
 
 type Attrs = Record<string, any>
 
@@ -322,7 +322,8 @@ function paragraphAttrs(
   }
   const align = alignmentOf(para.jc, para.bidi)
   const ofStyle = inBand ? undefined : styleAlignment(base, reading)
-  const isByStyle = ofStyle ? align === ofStyle : para.jc === 'start' && dialect.stylesAreAligned
+  const isCentered = isHeading && base.jc === 'center' // by the design that the file's headings come to
+  const isByStyle = ofStyle ? align === ofStyle : !isCentered && isAtStart(para.jc, dialect)
   set('textAlign', isByStyle ? undefined : align)
   const height =
     para.exact || ((para.least ?? 0) > SINGLE_LINE[para.bidi ? 'rtl' : 'ltr'] * largest && para.least)

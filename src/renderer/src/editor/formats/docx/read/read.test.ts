@@ -982,3 +982,20 @@ test('a photograph whose px lie on their side stands as the file turns it, cut w
     { ...upright, src: expect.any(String), rotate: 180, flipH: true },
   ])
 })
+
+test.each([
+  ['<w:jc w:val="left"/>', undefined],
+  ['<w:bidi/><w:jc w:val="left"/>', undefined],
+  ['<w:bidi/><w:jc w:val="right"/>', 'left'],
+  ['<w:pStyle w:val="H1"/><w:jc w:val="left"/>', 'left'], // its style is centred
+])(
+  'a line that begins at its own side turns when it is typed over in another script: %s',
+  async (settings, aligned) => {
+    const heading =
+      '<w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/><w:pPr><w:jc w:val="center"/></w:pPr></w:style>'
+    const { content } = await read(p(r('Rent'), settings), {
+      'styles.xml': `<w:styles>${heading}</w:styles>`,
+    })
+    expect(content.content[0].attrs?.textAlign).toBe(aligned)
+  },
+)

@@ -175,15 +175,17 @@ const ALIGNMENTS: Record<string, readonly [ltr: StyleAlignment, rtl: StyleAlignm
 export const alignmentOf = (jc: string | undefined, rtl = false): StyleAlignment | undefined =>
   lookUp(ALIGNMENTS, jc ?? '')?.[rtl ? 1 : 0]
 
+/** The lines of each paragraph begin at its own side: also at the other one, once its text is typed over in another script. */
+export const isAtStart = (jc: string | undefined, { stylesAreAligned }: Dialect): boolean =>
+  jc === 'start' || (jc === 'left' && !stylesAreAligned)
+
 /** What a style of the document says of its paragraphs; nothing where each begins at its own side. */
 export function styleAlignment(
   { jc }: Pick<BaseLook, 'jc'>,
   { dialect, mostlyRtl }: { dialect: Dialect; mostlyRtl: boolean },
 ): StyleAlignment | undefined {
   if (!dialect.stylesNameBlocks) return undefined
-  return jc === 'start' || (jc === 'left' && !dialect.stylesAreAligned)
-    ? undefined
-    : alignmentOf(jc, mostlyRtl)
+  return isAtStart(jc, dialect) ? undefined : alignmentOf(jc, mostlyRtl)
 }
 
 /** What a run looks like in Arabic: the values for complex scripts, where they are set. */
