@@ -5,6 +5,7 @@ import * as Y from 'yjs'
 import { Calc } from '../calc'
 import { parseRange, rangeName } from '../model/address'
 import { filteredRows } from '../model/lists/filteredRows'
+import { listAt, wholeList } from '../model/lists/lists'
 import { shiftCells } from '../model/positions'
 import { type Shift, scattered, shiftIndex, shiftSpan } from '../model/shift'
 import { WorkbookChanges } from '../model/undo/ownChanges'
@@ -273,6 +274,18 @@ test.each([1, 2 ** 31])('rows inserted on both devices all stay (device %i)', cl
     'title,city,East,east,East الإجمالي,West,West,West,West الإجمالي,North,North الإجمالي,الإجمالي الكلي',
   )
   expect([4, 8, 10, 11].map(r => CALC.value(here.sheet, r, 1))).toEqual([3, 12, 6, 21])
+})
+
+test('subtotals that two people added at once count nothing twice, and go together', () => {
+  const { here, there, sync } = twoDevices()
+  for (const { book, sheet } of [here, there]) addSubtotals(book, sheet, new Calc(book), at('A1:B7'), BY_CITY)
+  sync()
+  const { book, sheet } = here
+  const last = typedIn(sheet).length - 1
+  expect([typedIn(there.sheet), CALC.value(sheet, last, 1)]).toEqual([typedIn(sheet), 21])
+  const list = wholeList(listAt(book, sheet, CALC, 1, 0))
+  removeSubtotals(book, sheet, list)
+  expect([typedIn(sheet), sheet.rows.size]).toEqual([typedIn(bookOf(SALES).sheet), 0])
 })
 
 test('leaving without saving takes subtotals back', () => {

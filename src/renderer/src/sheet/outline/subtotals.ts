@@ -44,7 +44,9 @@ const isGrandTotal = (sheet: Sheet, list: CellRange, r: number): boolean =>
 /** Also clears the outline of the sheet's rows. Gives the list's new bottom row. */
 export function removeSubtotals(book: Workbook, sheet: Sheet, list: CellRange): number {
   const rows = [...groupTotals(sheet, list).keys()]
-  for (let r = list.bottom + 1; isGrandTotal(sheet, list, r); r++) rows.push(r)
+  // Where two people added subtotals at once, a last group's total stands under a grand total, too.
+  const isGrouped = (r: number) => !!sheet.rows.get(String(r))?.lvl && isGroupTotal(sheet, list, r)
+  for (let r = list.bottom + 1; isGrandTotal(sheet, list, r) || isGrouped(r); r++) rows.push(r)
   book.transact(() => {
     shiftLines(book, sheet, scattered('rows', rows, -1))
     clearOutline(book, sheet, 'rows')
