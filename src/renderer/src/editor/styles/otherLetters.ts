@@ -47,6 +47,12 @@ function sideOfOpening({ parent, parentOffset }: ResolvedPos, text: string): Sid
   return sideOf([...before.slice(0, before.lastIndexOf(opening) + 1)].findLast(sideOf) ?? '')
 }
 
+/** Of the letters whose look typed ones take. Files may have them in that of the others. */
+function sideOfModel({ nodeBefore, nodeAfter }: ResolvedPos, isTypedOver: boolean): Side | null {
+  const before = isTypedOver ? null : nodeBefore
+  return sideOf(before ? ([...(before.text ?? '')].findLast(sideOf) ?? '') : (nodeAfter?.text ?? ''))
+}
+
 /** Words of one side with what stands between them. */
 const SAME_SIDE = {
   ltr: /\p{Script=Latin}(?:[^\p{Script=Arabic}]*\p{Script=Latin})?/gu,
@@ -205,6 +211,7 @@ export const OtherLetters = Extension.create({
             if ($from.parent.type.spec.code) return false
             const marks = state.storedMarks ?? (from === to ? $from.marks() : $from.marksAcross($to)) ?? []
             const letter = sideOf(text)
+            if (letter && !state.storedMarks && letter === sideOfModel($from, from !== to)) return false
             const own = marksFor(editor, kindOf($from.parent), marks, letter ?? sideOfOpening($from, text))
             if (letter && from === to) dressStart(editor, $from, letter)
             if (own !== marks) view.dispatch(view.state.tr.setStoredMarks(own))

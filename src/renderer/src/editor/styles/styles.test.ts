@@ -347,6 +347,12 @@ test('typed and pasted letters look as the styles of a Word file set those of th
     type(text!)
     expect(looks()).toEqual([[text, font]])
   }
+  // Letters that have the look of the other ones in the file are joined by their like.
+  const marks = [{ type: 'textStyle', attrs: { fontFamily: 'Georgia', fontSize: '12pt' } }]
+  editor.commands.setContent({ type: 'paragraph', content: [{ type: 'text', text: 'نص', marks }] })
+  editor.commands.setTextSelection(3)
+  type(' آخر')
+  expect(looks()).toEqual([['نص آخر', 'Georgia']])
 })
 
 test('lines beside a quotation are quoted with it, and all are plain again together', () => {

@@ -221,7 +221,9 @@ export class TextPatch {
               ? this.withStyle(changedLook(mark.properties, mark.marks, marks, base), mark.marks, marks)
               : this.withStyle(ownLook(marks, base, given(side)), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
-      return withProperties(own, withSide(properties, side, former))
+      // Where the file has Arabic letters that nothing marks as such, they look as Latin ones do: new ones stay like them.
+      const isUnmarked = isLike && !runsRtl && !isOn(child(run && propertiesOf(run), 'rtl'))
+      return withProperties(own, withSide(properties, side && !isUnmarked, former))
     }
     const styled = (element: XmlElement): XmlElement => {
       if (piece.type === 'noteRef') return this.own.styled(element)

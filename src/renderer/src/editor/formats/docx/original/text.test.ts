@@ -172,6 +172,13 @@ test('Latin words behind the digits of an Arabic line are as large in the file a
   expect(xml).toMatch(/<w:sz w:val="32"\/><w:szCs w:val="32"\/><\/w:rPr><w:t[^>]*> ?Total/)
 })
 
+test('new words are as large as the Arabic ones beside them, also where the file marks none as Arabic', async () => {
+  const file = wordFile(p(words('تم الإصلاح.', '<w:b/><w:sz w:val="28"/>')))
+  const { bytes } = await changed(file, doc => replace(doc, 'الإصلاح.', 'الإصلاح. وشكرًا'))
+  const [line] = (await readDocx(bytes)).content.content
+  expect(line.content!.map(({ text }) => text)).toEqual(['تم الإصلاح. وشكرًا'])
+})
+
 test('signs and blanks of a translated line run like its new words', async () => {
   const runs = (xml: string) =>
     [...xml.matchAll(/<w:r>(.*?)<\/w:r>/g)].map(

@@ -1,16 +1,18 @@
 // How the styles of a Word file set its text, headings and captions, also where it has none of them yet.
 import { withoutGaps } from '../../../../../../common/cleaning'
-import { textIn, type XmlElement } from '../../../../office'
+import { elementsIn, textIn, type XmlElement } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
 import { cleanLetterLook, cleanLineLook, type FileLook, type LineKind } from '../../../styles/model/fileLooks'
+import { hasRtlLetters } from '../../cssTerms'
 import { PARAGRAPH_STYLES } from '../names'
-import { allNamed, child, valueIn } from './elements'
+import { allNamed, child, isOn, valueIn } from './elements'
 import { sampleOf } from './headingNumbers'
 import type { Reading } from './reading'
 
 export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
   const { headings, styles, dialect, mostlyRtl } = reading
   if (dialect.stylesNameBlocks) return []
+  const hasOwnLooks = mostlyRtl || !leavesArabicUnmarked(body)
   const kinds: [LineKind, string][] = [
     ['text', textStyle(body, reading)],
     ['caption', styles.findByName(PARAGRAPH_STYLES.caption.name)],
@@ -36,10 +38,25 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
       kind,
       ...(line && Object.keys(line).length && { line }),
       ...(letters && Object.keys(letters).length && { letters }),
-      ...((fontFamily || fontSize) && { others }),
+      ...(hasOwnLooks && (fontFamily || fontSize) && { others }),
     }
     return Object.keys(look).length > 1 ? [look] : []
   })
+}
+
+/** Many programs write Arabic text as if it were Latin: then it has the fonts and sizes of that. */
+function leavesArabicUnmarked(body: XmlElement): boolean {
+  let unmarked = 0
+  for (const paragraph of allNamed(body, 'p')) {
+    const isRtl = isOn(child(child(paragraph, 'pPr'), 'bidi'))
+    for (const run of allNamed(paragraph, 'r')) {
+      const text = elementsIn(run)
+        .map(one => (one.local === 't' ? textIn(one) : ''))
+        .join('')
+      if (hasRtlLetters(text)) unmarked += isRtl || isOn(child(child(run, 'rPr'), 'rtl')) ? -1 : 1
+    }
+  }
+  return unmarked > 0
 }
 
 const styleIn = (marks: readonly MarkJson[]): Record<string, any> =>

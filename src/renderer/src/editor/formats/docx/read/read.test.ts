@@ -954,6 +954,18 @@ test('a template from the right has the look and the numbers of its styles, what
   ])
 })
 
+test.each([
+  ['marks as Arabic', '<w:rtl/>', '11pt'],
+  ['leaves like Latin ones', '', undefined],
+])('new Arabic letters look like those that the file %s', async (_name, mark, fontSize) => {
+  const styles =
+    '<w:style w:type="paragraph" w:styleId="N"><w:name w:val="Normal"/><w:rPr><w:sz w:val="28"/><w:szCs w:val="22"/></w:rPr></w:style>'
+  const { layout } = await read(p(r('نص', mark), '<w:pStyle w:val="N"/>') + p(r('text')), {
+    'styles.xml': `<w:styles>${styles}</w:styles>`,
+  })
+  expect(layout.fileLooks?.find(({ kind }) => kind === 'text')?.others?.fontSize).toBe(fontSize)
+})
+
 test('a moved paragraph stands at one place once the move is accepted or rejected', async () => {
   const moved = (name: string) =>
     p(`<w:${name} w:author="A">${r('b')}</w:${name}>`, `<w:rPr><w:${name} w:author="A"/></w:rPr>`)
