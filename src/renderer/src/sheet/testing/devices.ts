@@ -94,9 +94,14 @@ export function play(
     .slice(0, count)
     .map((name, i) => openDevice(name, 1000 + ((i + seed) % 3), state))
   const told = new Set<string>()
-  const listen = ({ book }: Device) => {
+  /** Of words that somebody else wrote; undo may write those again. */
+  const untrue = new Set<string>()
+  const listen = ({ name, book }: Device) => {
     book.onOverruled = cells => {
-      for (const { record } of cells) told.add(String(record.v))
+      for (const word of cells.map(({ record }) => String(record.v))) {
+        told.add(word)
+        if (!acts.undo && !word.startsWith(`${name} `)) untrue.add(`${name} is told of ${word}`)
+      }
     }
   }
   devices.forEach(listen)
@@ -146,5 +151,11 @@ export function play(
   const left = new Set(wordsOf(late))
   const lost = [...written].filter(word => !left.has(word) && !deleted.has(word) && !told.has(word))
   const twice = wordsOf(late).filter((word, i, all) => all.indexOf(word) < i)
-  return { isEqual: others.every(other => other === cells), lost, twice, log: `${seed}: ${log.join('; ')}` }
+  return {
+    isEqual: others.every(other => other === cells),
+    lost,
+    twice,
+    untrue: [...untrue],
+    log: `${seed}: ${log.join('; ')}`,
+  }
 }

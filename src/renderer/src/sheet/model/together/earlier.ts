@@ -7,7 +7,15 @@ import { isFilled } from '../regions'
 import type { Sheet } from '../workbook'
 import type { Birth, BirthSet } from './births'
 import type { Cell, Copy } from './copies'
-import { deletedHere, type GoneCell, goneWith, isOwnContent, isRestyled, replacedBy } from './replaced'
+import {
+  deletedHere,
+  type GoneCell,
+  goneWith,
+  isOwnContent,
+  isRestyled,
+  isTypedHere,
+  replacedBy,
+} from './replaced'
 
 /** The same for a formula that has gone along with cells that it names. */
 const withRefsOf = (record: CellRecord): CellRecord => {
@@ -52,6 +60,11 @@ export class Earlier {
     const earlier = this.replacedBy(cell)
     if (!earlier || this.there.has(earlier.by)) return true
     return !earlier.isAlong && isOwnContent(earlier.before, cell.record!)
+  }
+
+  /** Whether the user of this device is to be told when the contents of a cell give way. */
+  isTyped(cell: Cell): boolean {
+    return isTypedHere(this.ydoc, cell)
   }
 
   /** Whether the server has a cell elsewhere, as it was before this device changed it. */

@@ -1,5 +1,5 @@
-// Several devices in one workbook, by chance: all end with the same cells, no word is gone that nobody deleted, and none stands
-// twice, also when their steps of undo are dropped, or the program is started again without a connection.
+// Several devices in one workbook, by chance: all end with the same cells, no word is gone that nobody deleted, none stands
+// twice, and nobody is told of a word that he has not written, also when their steps of undo are dropped, or the program is started again without a connection.
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'
@@ -8,12 +8,16 @@ import { type Acts, type Conditions, MOVING, play, TYPING } from '../../testing/
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
+const { undo: _undo, redo: _redo, ...FORWARD } = { ...TYPING, ...MOVING }
+
 test.each<[string, Acts, Conditions, number[]?]>([
   // In the last one, a look is given to a cell that had it, while another device writes there.
   ['write, restyle and undo', TYPING, {}, [900869]],
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
+  // Others write over cells, or delete their rows, that one had only coloured or moved.
+  ['take nothing back', FORWARD, { steps: 10 }, [96, 107, 153, 225, 230, 246, 248, 265]],
   // In these, several delete the same row, sort around it, and bring it back; in the last one, two give cells the same look,
   // and one takes that back.
   ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257, 2026258, 2000186]],
@@ -28,7 +32,9 @@ test.each<[string, Acts, Conditions, number[]?]>([
   (_what, acts, conditions, also = []) => {
     const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]
     const played = seeds.map(seed => play(seed, acts, conditions))
-    expect(played.filter(({ isEqual, lost, twice }) => !isEqual || lost.length || twice.length)).toEqual([])
+    const isWrong = ({ isEqual, lost, twice, untrue }: ReturnType<typeof play>) =>
+      !isEqual || lost.length || twice.length || untrue.length
+    expect(played.filter(isWrong)).toEqual([])
   },
   3_600_000,
 )

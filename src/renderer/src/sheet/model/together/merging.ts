@@ -263,7 +263,8 @@ const keptLines =
     const end = sheet.usedEnd() // asked once: in the midst of a change that takes as long as the change is large
     const across = axis === 'rows' ? end.col : end.row
     const isKept = (line: number) => {
-      const own: Content[] = []
+      const own: Cell[] = []
+      const typed: Content[] = []
       let isRest = false
       for (let i = 0; i <= across; i++) {
         const at = axis === 'rows' ? key(line, i) : key(i, line)
@@ -271,10 +272,11 @@ const keptLines =
         const cell = k !== null && sheet.cells.has(at) ? cells.get(k) : undefined
         if (cell && earlier.isWork(cell)) {
           if (earlier.isThere(cell)) return true
-          own.push([k!, cell.record!])
+          own.push(cell)
+          if (earlier.isTyped(cell)) typed.push([k!, cell.record!])
         } else isRest ||= k !== null && isFilled(dropped.get(k))
       }
-      if (isRest && own.length) orphaned(own)
+      if (isRest && typed.length) orphaned(typed)
       return !isRest && own.length > 0
     }
     return new Set(lines.filter(isKept))

@@ -143,7 +143,7 @@ class Plan {
         if (this.news.isOwnStanding ? !isFilled(cell.record!) : !this.news.earlier.isWork(cell)) continue
         // A record that is new as a whole gets a row; a word alone would stand in an empty one.
         if (this.news.isOwnStanding || !isKnown) this.homeless.set(k, { record: cell.record!, birth: cell })
-        else this.orphaned.push([k, cell.record!])
+        else if (this.news.earlier.isTyped(cell)) this.orphaned.push([k, cell.record!])
         continue
       }
       let { to, there } = one
@@ -301,7 +301,8 @@ class Plan {
         : [cell, placed.record, now]
       const replaced = earlier.replacedBy(own)
       const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
-      if (isLost && !replaced?.isAlong) this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
+      if (isLost && !replaced?.isAlong && earlier.isTyped(own))
+        this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
       // Born anew: with either birth, a device that had dropped that one would drop both.
       this.writes.set(to, { record: both, birth: null })
     }

@@ -195,6 +195,18 @@ function indexOf(doc: Y.Doc): Index {
   return index
 }
 
+/** Whether the user of this device gave a cell its contents, and the server may lack them: a look, or a move, gives it none. */
+export function isTypedHere(doc: Y.Doc, write: Birth): boolean {
+  const { notes } = indexOf(doc)
+  const unconfirmed = unconfirmedOf(doc)
+  for (let at = write; unconfirmed.has(at); ) {
+    const note = notes.get(at.client)?.get(at.clock)
+    if (!note || !(note.isLook || note.isAlong)) return true
+    at = note.by
+  }
+  return false
+}
+
 /** Tells what stood in a cell when this device emptied it, or deleted its row or column; null where it did neither. */
 export function deletedHere(doc: Y.Doc): ((birth: Birth) => CellRecord | undefined) | null {
   const { gone } = indexOf(doc)
