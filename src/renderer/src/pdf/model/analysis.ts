@@ -24,6 +24,7 @@ import { type LineMarks, marksOf, type Overlay, REMARKS } from './marks'
 import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
+import { arabicSignsIn } from './signShapes'
 import { groundSigns, writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
@@ -32,6 +33,7 @@ export interface TextBlock extends Box {
   size: number
   sample?: LetterSample
   rtl: boolean
+  isAmongArabic?: boolean // it has no letters, and points and commas as Arabic text has them
   family: string
   families: Families
   parts: readonly Part[]
@@ -197,8 +199,13 @@ export async function analyzePage(
   // Two readers of a damaged page may count differently; then nobody knows which text is whose.
   const clusters = clustersOf(shown, held.length === spans.length ? held : [])
   const { info } = await pdf.getMetadata()
-  const isMisnamed = misnamedIn(clusters, (info as { Producer?: string }).Producer)
+  const { Producer: producer } = info as { Producer?: string }
+  const isMisnamed = misnamedIn(clusters, producer)
   const lines = groupLines(clusters, [...rules, ...borders])
+  const hasArabicSigns = arabicSignsIn(
+    lines.map(line => line.clusters),
+    producer,
+  )
   const places = new Map(glyphs.map((glyph, place) => [glyph, place]))
   const annotations = await page.getAnnotations()
   const values = linesOfValues(annotations, drawing.annotations)
@@ -230,7 +237,8 @@ export async function analyzePage(
     }
     const drawn = own.reduce((first, place) => Math.min(first, place), Infinity)
     const ground = groundUnder(line, block, signs)
-    return [{ ...block, ground, drawn, cell: cellAround(block, rules, levels) }]
+    const isAmongArabic = hasArabicSigns(line.clusters, isRtl)
+    return [{ ...block, isAmongArabic, ground, drawn, cell: cellAround(block, rules, levels) }]
   })
   const drawsBlanks = clusters.some(letter => isBlank(letter) && letter.glyphs.length > 0)
   const texts = withFilledLines(blocks, drawsBlanks).map((block, i) => ({

@@ -37,6 +37,7 @@ export interface TextEdit extends EditBase {
   field?: string // the old line, where it is the value of a form's field; empty where it only says what to write there
   bold: boolean
   italic: boolean
+  isAmongArabic?: boolean // the old line had no letters, and points and commas as Arabic text has them
   rtl: boolean // anchored by its right edge, else by its left one
   color: string
   bg: string // of what hides the old letters; transparent for a new text that stands on none

@@ -126,7 +126,10 @@ function partHtml(part: OverlayPart, width: number): string {
     const text = `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`
     return links ? `<a href="${escapeHtml(printedLink(edit.key, links))}">${text}</a>` : text
   })
-  return `<p dir="${edit.rtl ? 'rtl' : 'ltr'}" style="${escapeHtml(style.join(';'))}">${runs.join('')}</p>`
+  const dir = edit.rtl ? 'rtl' : 'ltr'
+  const line = runs.join('')
+  const text = edit.isAmongArabic ? `<span dir="rtl"><span dir="${dir}">${line}</span></span>` : line
+  return `<p dir="${dir}" style="${escapeHtml(style.join(';'))}">${text}</p>`
 }
 
 /**

@@ -26,10 +26,16 @@ export function TextRuns({ line }: { line: TextBlock | TextEdit }) {
         {row}
       </span>
     ))
-  return textRuns(line).map((run, i) => (
+  const runs = textRuns(line).map((run, i) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: runs have nothing but their place
     <span key={i} style={{ ...runStyle(run, line.size), ...remarkStyle(line.links, run.part?.links) }}>
       {run.text}
     </span>
   ))
+  if (!line.isAmongArabic) return runs
+  return (
+    <span dir="rtl">
+      <span dir={line.rtl ? 'rtl' : 'ltr'}>{runs}</span>
+    </span>
+  )
 }
