@@ -165,6 +165,8 @@ test('a footnote is typed on its page and is one history with the text', async (
       'the last words in the file',
     )
   }
+  await button('من اليسار لليمين').click()
+  await page.locator('.note-text > p[dir="ltr"]').waitFor()
 
   await page.getByRole('tab', { name: 'إدراج', exact: true }).click()
   expect([await button('صور').isEnabled(), await button('جدول').isEnabled()]).toEqual([false, false])

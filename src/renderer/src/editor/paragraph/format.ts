@@ -375,6 +375,25 @@ function lookOfText({ attrs, children }: PmNode): EmptyLook {
   return { ...(fontSize && { fontSize }), ...(fontFamily && { fontFamily }) }
 }
 
+/** What `setBlockAttr` does, also for the editor of a note, which has no commands of lists and breaks. */
+export function setBlockAttributes(tr: Transaction, attributes: Record<string, unknown>): true {
+  for (const { pos, node } of selectedParagraphs(tr.selection)) {
+    for (const [name, value] of Object.entries(attributes)) {
+      if (node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
+    }
+  }
+  if ('dir' in attributes) {
+    const { dir } = attributes
+    // Lines that are turned begin at their new side, also where they were told to begin at the old one.
+    for (const { pos, node } of selectedParagraphs(tr.selection))
+      if (node.attrs.textAlign && node.attrs.textAlign === FORMER_SIDES[String(dir)])
+        tr.setNodeAttribute(pos, 'textAlign', null)
+    for (const pos of listsOfItems(tr)) turnList(tr, pos, String(dir))
+    for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
+  }
+  return true
+}
+
 export const ParagraphFormat = Extension.create({
   name: 'paragraphFormat',
   addCommands() {
@@ -420,23 +439,8 @@ export const ParagraphFormat = Extension.create({
         }),
       setBlockAttr:
         attributes =>
-        ({ tr }) => {
-          for (const { pos, node } of selectedParagraphs(tr.selection)) {
-            for (const [name, value] of Object.entries(attributes)) {
-              if (node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
-            }
-          }
-          if ('dir' in attributes) {
-            const { dir } = attributes
-            // Lines that are turned begin at their new side, also where they were told to begin at the old one.
-            for (const { pos, node } of selectedParagraphs(tr.selection))
-              if (node.attrs.textAlign && node.attrs.textAlign === FORMER_SIDES[String(dir)])
-                tr.setNodeAttribute(pos, 'textAlign', null)
-            for (const pos of listsOfItems(tr)) turnList(tr, pos, String(dir))
-            for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
-          }
-          return true
-        },
+        ({ tr }) =>
+          setBlockAttributes(tr, attributes),
       changeIndent:
         (delta, styleIndent = () => 0) =>
         ({ tr }) => {

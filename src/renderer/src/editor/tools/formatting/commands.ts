@@ -14,6 +14,7 @@ import {
   lettersOf,
   ownSide,
   type Side,
+  setBlockAttributes,
 } from '../../paragraph'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
@@ -84,6 +85,7 @@ function startSide({ doc, selection }: EditorState): 'left' | 'right' {
 }
 
 const align = (side: string) => ({
+  inNotes: true,
   ...chain(steps => steps.setTextAlign(side)),
   active: ({ editor: { state }, actions }: EditorContext) =>
     (shownLook(state, actions.layout).align ?? startSide(state)) === side,
@@ -91,7 +93,11 @@ const align = (side: string) => ({
 
 const direction = (dir: 'rtl' | 'ltr') => {
   const active = ({ editor }: EditorContext) => selectionLook(editor.state).block.dir === dir
-  return { ...chain((steps, context) => steps.setBlockAttr({ dir: active(context) ? 'auto' : dir })), active }
+  const turned = (context: EditorContext) => ({ dir: active(context) ? 'auto' : dir })
+  return {
+    ...chain((steps, context) => steps.command(({ tr }) => setBlockAttributes(tr, turned(context)))),
+    active,
+  }
 }
 
 const inList =

@@ -19,6 +19,7 @@ import {
 import { explainHeadings, PARAGRAPH_COMMANDS } from '../formatting/commands'
 import { selectionLook } from '../formatting/look'
 import { shownLook, styleAt, styleLook } from '../formatting/selectionLook'
+import { FOR_LETTERS, lettersEditor } from '../notes/openNote'
 import { askSort } from '../table/forms'
 
 const LINE_CHOICES = LINE_HEIGHTS.map(value => ({ value, label: String(value) }))
@@ -86,14 +87,7 @@ export function ParagraphGroup(context: EditorContext) {
           {button('formattingMarks')}
         </div>
         <div className="rb-row">
-          <span className="rb-row" dir="rtl">
-            {button('alignRight')}
-            {button('alignCenter')}
-            {button('alignLeft')}
-          </span>
-          {button('justify')}
-          {button('rightToLeft')}
-          {button('leftToRight')}
+          <Sides {...context} />
           <Shading {...context} />
           <Popover icon={<Icon name="border-outside" />} label="حدود الفقرة">
             {close => (
@@ -113,6 +107,26 @@ export function ParagraphGroup(context: EditorContext) {
         </div>
       </div>
     </Group>
+  )
+}
+
+/** Paragraphs of an open note have these, too. */
+function Sides({ editor: main, actions }: EditorContext) {
+  const editor = useFollow(main, lettersEditor)
+  const button = (name: keyof typeof PARAGRAPH_COMMANDS) => (
+    <CommandBtn command={PARAGRAPH_COMMANDS[name]} context={{ editor, actions }} />
+  )
+  return (
+    <span className="rb-row" {...{ [FOR_LETTERS]: '' }}>
+      <span className="rb-row" dir="rtl">
+        {button('alignRight')}
+        {button('alignCenter')}
+        {button('alignLeft')}
+      </span>
+      {button('justify')}
+      {button('rightToLeft')}
+      {button('leftToRight')}
+    </span>
   )
 }
 
