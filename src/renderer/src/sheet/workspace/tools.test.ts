@@ -1,6 +1,6 @@
 // Filters, Find, borders, styles and rules, through the commands that ribbon, keys and menus call.
 
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { listRange, type SheetCommands } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookToData } from '../model/bookData'
@@ -13,6 +13,7 @@ import { bookOf, put, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { formOf, ruleOf, typedOperand } from '../tools/conditional/ruleForm'
 import { Search } from '../tools/find/search'
+import { watchPainter } from '../tools/formatting'
 import { storedRule, typedRule } from '../validation'
 
 const LIST: Typed[][] = [
@@ -758,4 +759,28 @@ test('a filter that comes back by undo hides the row that was worked in without 
   expect([...ctl.filteredOf()]).toEqual([])
   cmd.undo()
   expect([...ctl.filteredOf()]).toEqual(hidden)
+})
+
+test('the format painter waits for cells to be selected, on whichever sheet', () => {
+  const page = new EventTarget()
+  vi.stubGlobal('window', page)
+  const { book, sheet, ctl, cmd, select } = open()
+  const other = book.sheet(book.addSheet('Summary'))!
+  const end = watchPainter(ctl)
+  const press = (act: () => void) => {
+    page.dispatchEvent(new Event('pointerdown'))
+    act()
+    page.dispatchEvent(new Event('pointerup'))
+  }
+  book.styleCells(sheet, range('A1'), { b: true })
+  select('A1')
+  cmd.togglePainter()
+  press(() => undefined) // a tab, which shows its sheet on the click that follows
+  ctl.showSheet(other.id)
+  press(() => undefined) // a scroll bar
+  expect([cmd.painter, other.cells.size]).toEqual([true, 0])
+  press(() => select('B4:C4'))
+  expect([cmd.painter, other.cell(3, 1)?.s, other.cell(3, 2)?.s]).toEqual([false, { b: true }, { b: true }])
+  end?.()
+  vi.unstubAllGlobals()
 })

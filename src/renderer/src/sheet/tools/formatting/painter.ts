@@ -6,8 +6,6 @@ import { formatLines } from '../../model/lineFormats'
 import type { CellStyle } from '../../model/records'
 import { writtenPart } from '../../model/regions'
 
-const LABEL = 'نسخ التنسيق'
-
 export const painter = toolState<{ styles: (CellStyle | undefined)[][] | null }>(() => ({ styles: null }))
 
 export const paintedSize = ({ sheet, sel }: SheetController): number =>
@@ -44,11 +42,19 @@ export function applyPainter(ctl: SheetController): void {
   if (ctl.protection.refusals === refusals) ctl.toast('تم نسخ التنسيق')
 }
 
+/** Only a release that ends the choice of cells paints: on the way to them, tabs and scroll bars are pressed too. */
 export const watchPainter: OpenListener = ctl => {
-  const onRelease = ({ target }: PointerEvent) => {
-    // A release on its own button is the click that puts the painter away.
-    if (ctl.cmd.painter && !(target as Element).closest?.(`[data-ar="${LABEL}"]`)) ctl.cmd.applyPainter()
+  let before = ctl.sel
+  const onPress = () => {
+    before = ctl.sel
   }
+  const onRelease = () => {
+    if (ctl.cmd.painter && ctl.sel !== before) ctl.cmd.applyPainter()
+  }
+  window.addEventListener('pointerdown', onPress, true) // before the grid selects
   window.addEventListener('pointerup', onRelease)
-  return () => window.removeEventListener('pointerup', onRelease)
+  return () => {
+    window.removeEventListener('pointerdown', onPress, true)
+    window.removeEventListener('pointerup', onRelease)
+  }
 }
