@@ -25,7 +25,7 @@ import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
 import { arabicSignsIn } from './signShapes'
-import { groundSigns, writingLines } from './writtenOn'
+import { groundSigns, tickBoxes, writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
   id: string
@@ -76,6 +76,7 @@ export interface PageContent {
   rules: readonly Rule[] // of its tables and boxes, as are the next ones
   levels: readonly Level[]
   writingLines: readonly Level[] // where text stands on dots or strokes that were typed
+  tickBoxes: readonly Level[] // the baselines of boxes that were typed
   hasNotes: boolean // remarks of others, which are not shown
   hasText: boolean // also such as cannot be edited: turned, or in letters that cannot be told
 }
@@ -251,6 +252,7 @@ export async function analyzePage(
     rules,
     levels,
     writingLines: writingLines(clusters),
+    tickBoxes: tickBoxes(clusters),
     fields: fieldsOf(page, annotations),
     hasNotes: annotations.some(isNote),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,

@@ -17,6 +17,7 @@ export interface LineFrame {
   /** Of a form's field: the text stands at the side at which its language begins. */
   isField?: boolean
   isAtRight?: boolean // begun at the right end of a writing line
+  box?: number // the middle of the printed box that it was begun in: a single sign ticks it
 }
 
 export interface FramedLine extends Box {

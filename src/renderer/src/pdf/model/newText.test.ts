@@ -17,3 +17,11 @@ test('on an Arabic form, an account number goes to the left from the right end o
     grownInFrame(newTextAt(0, x, 100, PAGE, [DOTS]), 'JO94 CBJO 0010', isRtl).frame?.share
   expect([typed(290, true), typed(70, true), typed(290, false)]).toEqual([1, 0, 0])
 })
+
+test('a mark that is typed in a printed box stands in its middle, words begin where it was clicked', () => {
+  const box = { y: 100, left: 60, right: 70 }
+  const typed = (text: string) => grownInFrame(newTextAt(0, 62, 95, PAGE, [], [box]), text, true)
+  expect(footOf(typed('X'))).toBeCloseTo(100)
+  for (const mark of ['X', '✓', 'س']) expect(typed(mark).frame).toMatchObject({ at: 65, share: 0.5 })
+  expect(typed('نعم').frame).toMatchObject({ at: 62, share: 1 })
+})

@@ -32,23 +32,36 @@ function newText(page: number, place: Pick<TextEdit, 'x' | 'y' | 'w' | 'size'>, 
   }
 }
 
-const MEANT = 8 // from where the letters of a writing line stand, up or down
+const MEANT = 8 // from where the letters of a writing line stand, up or down; so from the middle of a box
+const BESIDE = 1 // a box, which is small
+const HALF_SIGN = 4 // above its baseline
 
-/** On the writing line that was clicked, or at the point itself. `around`: the ruled box, or what is printed on. */
+/**
+ * On the writing line or in the printed box that was clicked, or at the point itself. `around`: the ruled box, or what is
+ * printed on.
+ */
 export function newTextAt(
   page: number,
   x: number,
   y: number,
   around: Box,
   writingLines: readonly Level[] = [],
+  tickBoxes: readonly Level[] = [],
 ): TextEdit {
+  const box = tickBoxes.find(
+    ({ left, right, y: foot }) =>
+      left - BESIDE < x && x < right + BESIDE && Math.abs(y - foot + HALF_SIGN) < MEANT,
+  )
   const line = writingLines.find(
     ({ left, right, y: foot }) => left < x && x < right && Math.abs(y - foot) < MEANT,
   )
   const [from, to] = [Math.min(x, around.x + MARGIN), Math.max(x, around.x + around.w - MARGIN)]
-  const top = line ? line.y - ASCENT * SIZE : y - SIZE / 2
+  const foot = box ?? line
+  const top = foot ? foot.y - ASCENT * SIZE : y - SIZE / 2
   const height = Math.max(1, around.y + around.h - top)
   const frame = { from, to, at: x, share: 0, size: SIZE, height }
+  if (box)
+    return newText(page, { x, y: top, w: 1, size: SIZE }, { ...frame, box: (box.left + box.right) / 2 })
   const isAtRight = !!line && x - line.left > line.right - x
   return newText(page, { x, y: top, w: 1, size: SIZE }, isAtRight ? { ...frame, isAtRight } : frame)
 }
@@ -92,7 +105,9 @@ export function grownInFrame(before: TextEdit, text: string, isRtlAround: boolea
   const rtl = wayOf(text) ?? true
   const { frame } = before
   if (!frame) return { ...before, text, rtl }
-  const { from, to, isField, isAtRight } = frame
+  const { from, to, isField, isAtRight, box } = frame
+  if (box !== undefined && [...text.trim()].length === 1)
+    return { ...before, text, rtl, frame: { ...frame, share: 0.5, at: box } }
   const isLeftward = rtl || (isRtlAround && (!!isField || !!isAtRight || !/\p{L}/u.test(text)))
   const share = isField && to - from < 2 * frame.size ? 0.5 : isLeftward ? 1 : 0
   const at = isField ? from + share * (to - from) : frame.at

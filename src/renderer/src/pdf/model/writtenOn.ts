@@ -83,3 +83,10 @@ export const writingLines = (clusters: readonly Cluster[]): Level[] =>
     if (BOX.test(text)) return []
     return [{ y: baseline - (text.startsWith('_') ? 0 : CLEARANCE), left: x, right: end }]
   })
+
+/** The printed boxes to tick, each from side to side on the baseline of its line. */
+export const tickBoxes = (clusters: readonly Cluster[]): Level[] =>
+  groundsIn(clusters).flatMap(({ signs, x, end }) => {
+    const { text, baseline } = signs[0]!
+    return BOX.test(text) ? [{ y: baseline, left: x, right: end }] : []
+  })

@@ -110,7 +110,7 @@ export function EditLayer(props: EditLayerProps) {
       known ??
         (field || clicked
           ? newTextIn(index, (field || clicked)!)
-          : newTextAt(index, x, y, boxAround(point), content?.writingLines)),
+          : newTextAt(index, x, y, boxAround(point), content?.writingLines, content?.tickBoxes)),
     )
     props.onAddedText()
   }
