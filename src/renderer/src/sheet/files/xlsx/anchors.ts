@@ -53,6 +53,21 @@ function pointOf(element: XmlElement): ObjectAnchor {
   })
 }
 
+/**
+ * On a right-to-left sheet, LibreOffice measures both offsets from the other side: each corner has that of the other one,
+ * below 0.
+ */
+function cornersOf(from: XmlElement, to: XmlElement): [ObjectAnchor, ObjectAnchor] {
+  const [start, end] = [pointOf(from), pointOf(to)]
+  const isMirrored = Math.max(start.dx, end.dx) <= 0 && start.dx + end.dx < 0
+  return isMirrored
+    ? [
+        { ...start, dx: Math.abs(end.dx) },
+        { ...end, dx: Math.abs(start.dx) },
+      ]
+    : [start, end]
+}
+
 function sizeBetween(from: ObjectAnchor, to: ObjectAnchor, { cols, rows }: Axes): { w: number; h: number } {
   return {
     w: cols.start(to.c) + to.dx - cols.start(from.c) - from.dx,
@@ -74,6 +89,7 @@ export function readBox(element: XmlElement, axes: Axes): Box {
   const [from, to, ext, pos] = ['from', 'to', 'ext', 'pos'].map(local => first(element, local))
   const [w, h] = [px(numberOf(ext, 'cx')), px(numberOf(ext, 'cy'))]
   if (!from) return boxAt(px(numberOf(pos, 'x')), px(numberOf(pos, 'y')), w, h, axes)
-  const anchor = pointOf(from)
-  return { anchor, ...(to && !ext ? sizeBetween(anchor, pointOf(to), axes) : { w, h }) }
+  if (!to || ext) return { anchor: pointOf(from), w, h }
+  const [anchor, end] = cornersOf(from, to)
+  return { anchor, ...sizeBetween(anchor, end, axes) }
 }
