@@ -147,6 +147,8 @@ function gaveWay(
   // One item may carry several writes of its key, each in place of the one before.
   if (clock < lastId.clock && isHere({ client, clock: clock + 1 })) return false
   let isCovered = false
+  /** Whoever moves cells has put his own entries and the others' into one order before. */
+  const movers = new Set<number>()
   for (
     let at = (own.parent as Y.Map<unknown>)._map.get(own.parentSub!);
     at && at !== own;
@@ -154,6 +156,8 @@ function gaveWay(
   ) {
     if (!isHere(at.id)) continue
     if (Y.compareIDs(at.origin, lastId) || isOrdered(moves, lastId, at)) return false
+    if (isMoving(moves, at.lastId)) movers.add(at.id.client)
+    else if (movers.has(at.id.client)) return false
     isCovered = true
   }
   return isCovered

@@ -1,5 +1,6 @@
 // Several devices in one workbook, by chance: all end with the same cells, no word is gone that nobody deleted, none stands
-// twice, and nobody is told of a word that he has not written, also when their steps of undo are dropped, or the program is started again without a connection.
+// twice, and nobody is told of a word that he has not written, also when their steps of undo are dropped, or the program is
+// started again without a connection.
 // DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'

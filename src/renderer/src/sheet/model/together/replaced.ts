@@ -199,7 +199,8 @@ function indexOf(doc: Y.Doc): Index {
 export function isTypedHere(doc: Y.Doc, write: Birth): boolean {
   const { notes } = indexOf(doc)
   const unconfirmed = unconfirmedOf(doc)
-  for (let at = write; unconfirmed.has(at); ) {
+  // A change that has crossed it may come in after all was confirmed.
+  for (let at = write; at.client === doc.clientID || unconfirmed.has(at); ) {
     const note = notes.get(at.client)?.get(at.clock)
     if (!note || !(note.isLook || note.isAlong)) return true
     at = note.by
