@@ -185,12 +185,16 @@ export function jump(ctl: SheetController, from: CellPosition, direction: Direct
 
 const KEY_DIRECTIONS = { tab: 'right', backtab: 'left', enter: 'down' } as const
 
-/** The column where the latest run of Tabs began, and the cell that it has come to: it ends when another is selected. */
+/**
+ * The column where the latest run of Tabs began, and the cell that it has come to: it ends when another is selected, but
+ * not while a formula takes cells of other sheets.
+ */
 const tabRun = toolState<{ run: { start: number; at: CellPosition; sheet: Sheet } | null }>(() => ({
   run: null,
 }))
 
 export function endTabRun(ctl: SheetController): void {
+  if (ctl.editing.edit) return
   const { run } = tabRun.get(ctl)
   const { r, c } = ctl.sel.active
   if (run && (run.sheet !== ctl.sheet || run.at.r !== r || run.at.c !== c)) tabRun.set(ctl, { run: null })

@@ -505,6 +505,16 @@ test('a run of Tabs ends when another cell is selected', () => {
   expect(selected()).toBe('A10')
 })
 
+test('a run of Tabs goes on behind a formula that took a cell of another sheet', () => {
+  const { book, ctl, select, keys, selected } = desk()
+  book.addSheet('Roads')
+  select('A9')
+  keys('5[Tab]=[Ctrl+PageDown]')
+  ctl.editing.point(parseRange('F13')!, 'click')
+  keys('[Tab]100[Enter]')
+  expect(selected()).toBe('A10')
+})
+
 test.each<[string, string, string, unknown]>([
   ['a date as it is', 'A3', '[Ctrl+D]', 46_000],
   ['a formula for its own row', 'B3', '[Ctrl+D]', '=A3*2'],
