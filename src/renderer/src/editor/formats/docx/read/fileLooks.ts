@@ -20,11 +20,9 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
   ]
   return kinds.flatMap(([kind, id]) => {
     const { attrs = {}, content } = (id && sampleOf(id, reading, mostlyRtl)) || {}
-    const { indent, textIndent, textAlign, ...rest } = attrs
-    const isStart = textAlign === (attrs.dir === 'rtl' ? 'right' : 'left')
+    const { indent, textIndent, ...rest } = attrs
     const line = cleanLineLook({
       ...rest,
-      ...(!isStart && { textAlign }),
       ...(!attrs.numbered && { indent, textIndent }), // which goes with the number
     })
     const marks = (kind === 'caption' && content?.[0].marks) || []
