@@ -77,12 +77,11 @@ test.each<[string, NodeJson[], string[]]>([
   )
 })
 
-/** With a face of its own, and another that it only names. */
+/** With a face of its own. */
 function received(): Uint8Array {
   const font =
     '<w:font w:name="Amiri"><w:embedBold r:id="rId1" w:fontKey="{00000000-0000-0000-0000-000000000000}"/></w:font>'
-  const run =
-    words('عقد إيجار', '<w:rFonts w:cs="Amiri"/><w:bCs/>') + words(' قديم', '<w:rFonts w:cs="Vazirmatn"/>')
+  const run = words('عقد إيجار قديم', '<w:rFonts w:cs="Amiri"/><w:bCs/>')
   const archive = openArchive(withPart(wordFile(paragraph(run), paragraph(words('Rent'))), 'fontTable', font))
   const link = 'Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/font"'
   return writeArchive([
@@ -95,11 +94,25 @@ function received(): Uint8Array {
   ])
 }
 
+const newWord = (family: string) => (doc: DocumentJson) => {
+  doc.content[1].content = [text('إيجار', mark('textStyle', { fontFamily: family }))]
+}
+
 test('a received file keeps its own faces, and gets what it lacks once it is changed', async () => {
   const asItWas = await changed(received(), asItIs)
   expect(embeddedIn(asItWas.bytes)).toEqual(['Amiri embedBold own'])
-  const { bytes } = await changed(received(), (doc: DocumentJson) => replace(doc, 'قديم', 'جديد'))
+  const { bytes } = await changed(received(), newWord('Vazirmatn'))
   expect(embeddedIn(bytes)).toEqual(['Amiri embedBold own', 'Vazirmatn embedRegular 400.ttf'])
+  const more = await changed(received(), newWord('Amiri'))
+  expect(embeddedIn(more.bytes)).toEqual(['Amiri embedRegular 400.ttf', 'Amiri embedBold own'])
+})
+
+test('the text of a received file looks to its sender as it did, also in fonts that only this program has', async () => {
+  const file = wordFile(paragraph(words('عقد قديم', '<w:rFonts w:cs="Amiri"/>')), paragraph(words('Rent')))
+  const { bytes } = await changed(file, doc => replace(doc, 'قديم', 'جديد'))
+  expect(openArchive(bytes).names.join()).not.toContain('fontTable')
+  const other = await changed(file, newWord('Vazirmatn'))
+  expect(embeddedIn(other.bytes)).toEqual(['Vazirmatn embedRegular 400.ttf'])
 })
 
 test('an OpenDocument file takes them along too', async () => {

@@ -8,6 +8,7 @@ import {
   type UsedFace,
 } from '../../../../fonts/faceFiles'
 import {
+  type Archive,
   attribute,
   childrenNamed,
   elementsIn,
@@ -35,15 +36,23 @@ type Place = (typeof PLACES)[number]
 
 const placeOf = ({ bold, italic }: DrawingFace): Place => PLACES[(bold ? 1 : 0) + (italic ? 2 : 0)]
 
-/** Adds the faces that the text needs, that the program has as files, and that the file is still without. */
-export async function embedFonts(pack: PackageWriter): Promise<void> {
+/**
+ * Adds the faces that the text needs, that the program has as files, and that the file is still without. Fonts that another
+ * program's file names without having them stay so: whoever sent it would get another look of text that nobody touched.
+ */
+export async function embedFonts(pack: PackageWriter, received?: Archive): Promise<void> {
   try {
     const fonts = await facesAtHand()
     if (!fonts.size) return
     const table = partOf(pack, 'fontTable') ?? 'word/fontTable.xml'
     const there = embeddedIn(pack.text(table) ?? '')
     const needed = new Map<string, DrawingFace>()
+    const isLeftOut = (family: string) =>
+      received !== undefined &&
+      !PLACES.some(place => there.has(keyOf(family, place))) &&
+      isNamedIn(received, family)
     for (const used of facesIn(pack)) {
+      if (isLeftOut(used.family)) continue
       const font = fonts.get(used.family.toLowerCase())
       const drawing = font && drawingFace(font, used)
       const key = drawing && keyOf(drawing.family, placeOf(drawing))
@@ -75,6 +84,13 @@ function embeddedIn(table: string): Set<string> {
   )
 }
 
+const isNamedIn = (file: Archive, family: string) =>
+  file.names.some(
+    name => /^word\/(?!fontTable).+\.xml$/.test(name) && file.text(name)!.includes(quoted(family)),
+  )
+
+const quoted = (family: string) => `"${escapeXml(family)}"`
+
 /** Only by a name that the file says: what stands in for a font here need not do so elsewhere. */
 function facesIn(pack: PackageWriter): UsedFace[] {
   const [stylesXml, themeXml] = ['styles', 'theme'].map(kind => pack.text(partOf(pack, kind) ?? '') ?? '')
@@ -85,7 +101,7 @@ function facesIn(pack: PackageWriter): UsedFace[] {
   const theme = readThemeFonts(themeXml ? parseXml(themeXml) : undefined)
   const styles = readStyles(stylesXml ? parseXml(stylesXml) : undefined, theme)
   const isNamed = ({ family }: UsedFace) =>
-    [stylesXml, themeXml, ...texts].some(xml => xml.includes(`"${escapeXml(family)}"`))
+    [stylesXml, themeXml, ...texts].some(xml => xml.includes(quoted(family)))
   return usedFaces(texts, styles, theme).filter(isNamed)
 }
 

@@ -176,7 +176,8 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
     ...[...figures, ...(sources ?? [])],
   ]
   putBack(pack, archive, xml, new Map(parts))
-  if (xml !== source || parts.length) await embedFonts(pack)
+  const isBegunHere = file.reading.dialect.stylesNameBlocks
+  if (xml !== source || parts.length) await embedFonts(pack, isBegunHere ? undefined : whole)
   return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
 }
 

@@ -163,7 +163,9 @@ export class TextPatch {
 
   private likest({ node }: TypedPiece, models: readonly Model[]): Model | null {
     const key = this.comparison.marksKey(marksOf(node))
-    return models.find(({ marks }) => this.comparison.marksKey(marks) === key) ?? models[0] ?? null
+    const isAlike = ({ marks }: Model) => this.comparison.marksKey(marks) === key
+    const figures = isFigure(node.text) ? models.filter(({ leaf }) => isFigure(textIn(leaf.element))) : []
+    return figures.find(isAlike) ?? models.find(isAlike) ?? figures[0] ?? models[0] ?? null
   }
 
   private withLook(
@@ -207,8 +209,10 @@ export class TextPatch {
       const text = elementsIn(own).map(textIn).join('')
       // Arabic and Latin letters have looks of their own: what the one has set says nothing of the other.
       const beside = model ? textIn(model.leaf.element) : ''
-      const isBesideRtl = isOn(child(run && propertiesOf(run), 'rtl')) || hasRtlLetters(beside)
-      const side = rtl ?? hasRtlLetters(text)
+      const isMarked = isOn(child(run && propertiesOf(run), 'rtl'))
+      const isNumber = isFigure(text) && isFigure(beside)
+      const isBesideRtl = isMarked || hasRtlLetters(beside)
+      const side = isNumber ? isMarked : (rtl ?? hasRtlLetters(text))
       const isLike = model && run && side === isBesideRtl
       // Digits of an Arabic line have the look of Arabic letters, which Latin ones get here from them.
       const isBesideDigits = runsRtl && !HAS_LETTER.test(beside) && HAS_LETTER.test(text)
@@ -222,7 +226,7 @@ export class TextPatch {
               : this.withStyle(ownLook(marks, base, given(side)), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       // Where the file has Arabic letters that nothing marks as such, they look as Latin ones do: new ones stay like them.
-      const isUnmarked = isLike && !runsRtl && !isOn(child(run && propertiesOf(run), 'rtl'))
+      const isUnmarked = isLike && !runsRtl && !isMarked
       return withProperties(own, withSide(properties, side && !isUnmarked, former))
     }
     const styled = (element: XmlElement): XmlElement => {
@@ -507,6 +511,9 @@ function haveSameStyle(some: readonly NodeJson[], others: readonly NodeJson[]): 
 }
 
 const HAS_LETTER = /\p{L}/u
+
+/** Word files have numbers of Arabic lines among Latin text or Arabic: a new one stays where the old one was. */
+const isFigure = (text = '') => /\p{N}/u.test(text) && !HAS_LETTER.test(text)
 
 const isStatedRtl = (nodes: readonly NodeJson[]) => nodes.some(({ attrs }) => attrs?.dir === 'rtl')
 

@@ -179,6 +179,15 @@ test('new words are as large as the Arabic ones beside them, also where the file
   expect(line.content!.map(({ text }) => text)).toEqual(['تم الإصلاح. وشكرًا'])
 })
 
+test.each([
+  ['of Latin letters', ''],
+  ['of Arabic letters', '<w:rtl/>'],
+])('a new number has the look %s that the old one had in the file', async (_name, mark) => {
+  const line = (year: string) => words('في مارس ', '<w:rtl/>') + words(year, mark) + words(' تم', '<w:rtl/>')
+  const { xml } = await changed(wordFile(p(line('2026'), '<w:bidi/>')), doc => replace(doc, '2026', '2027'))
+  expect(xml.replaceAll('<w:rPr></w:rPr>', '')).toContain(line('2027').replaceAll('<w:rPr></w:rPr>', ''))
+})
+
 test('signs and blanks of a translated line run like its new words', async () => {
   const runs = (xml: string) =>
     [...xml.matchAll(/<w:r>(.*?)<\/w:r>/g)].map(
