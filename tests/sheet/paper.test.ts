@@ -182,6 +182,27 @@ test('Print hands the pages to the printer, and is no change that could be undon
   expect(await page.locator('.sheet-quick button:disabled').count()).toBe(2)
 })
 
+test('in a row that hardly holds it a line stands in the middle, and is cut at its top in a lower one', async () => {
+  const cell = { v: 'Agy', s: { font: 'Arial', size: 10 } }
+  const rows = { '0': { h: 17 }, '1': { h: 10 } }
+  await openBook(program, page, 'Low', { sheets: [{ name: 'S', cells: { '0,0': cell, '1,0': cell }, rows }] })
+  await page.evaluate(() => window.dispatchEvent(new Event('gridmont:print')))
+  await page.emulateMedia({ media: 'print' })
+  await page.locator('.print-text').first().waitFor()
+  const margins = await page.locator('.print-text').evaluateAll(cells =>
+    cells.map(cell => {
+      const words = document.createRange()
+      words.selectNodeContents(cell)
+      const [box, line] = [cell, words].map(part => part.getBoundingClientRect())
+      return [line.top - box.top, box.bottom - line.bottom]
+    }),
+  )
+  await page.emulateMedia({ media: null })
+  const [[above, below], [cut, foot]] = margins
+  expect(Math.abs(above - below)).toBeLessThan(1)
+  expect([cut < -3, foot >= 0, foot < 2]).toEqual([true, true, true])
+})
+
 test('a long print says so until it is over, can be given up, and comes once however often it is asked for', async () => {
   const cells = Object.fromEntries(count(3000).flatMap(r => count(13).map(c => [`${r},${c}`, { v: r * c }])))
   await openBook(program, page, 'Long', { sheets: [{ name: 'S', cells }] })

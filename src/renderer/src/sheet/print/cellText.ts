@@ -42,6 +42,8 @@ export interface Surroundings {
 const ERROR_TEXTS = { blank: '', dash: '--', na: '#N/A' }
 const VERTICAL = { top: 'start', middle: 'unsafe center', bottom: undefined }
 export const LINE_HEIGHT = 1.25
+/** Of most fonts' letters, with all that stands above and below them. */
+const OWN_HEIGHT = 1.17
 const STACKED = 255
 
 let pen: CanvasRenderingContext2D | null = null
@@ -97,21 +99,29 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
   const { text, font } = fittedText(shown, look, box.w - 2 * pad, 1, widthOf)
   job.fonts.add(font)
   const { align, isRtl, wraps } = textWay(text, look, shown, job.rtl)
+  const lineHeight = fontPixels(look, 1) * LINE_HEIGHT
+  const isLow = lineHeight + 2 > box.h && !look.rot && look.script !== 'super'
+  const justFits =
+    isLow &&
+    fontPixels(look, 1) * OWN_HEIGHT <= box.h &&
+    !text.includes('\n') &&
+    (!wraps || widthOf(text, font) + 2 * pad <= box.w)
   const css: Css = {
     // The usual one is the stage's: reading a font for every cell would take longer than all the rest.
     font: font === job.font ? undefined : font,
     color: job.setup.blackWhite ? undefined : (shown.color ?? look.color),
     direction: isRtl ? 'rtl' : undefined,
     textAlign: cssAlign(look.ha) ?? align,
-    lineHeight: font === job.font ? undefined : String(LINE_HEIGHT),
-    alignContent: VERTICAL[plainVa(look.va) ?? 'bottom'],
+    lineHeight: font === job.font ? undefined : justFits ? 'normal' : String(LINE_HEIGHT),
+    alignContent: justFits ? undefined : VERTICAL[plainVa(look.va) ?? 'bottom'],
     paddingInline: look.indent ? `${pad}px` : undefined,
     paddingBottom: look.script === 'super' ? `${0.45 * fontPixels(look, 1)}px` : undefined,
     whiteSpace: wraps ? 'pre-wrap' : undefined,
     ...textCss(look),
   }
+  const kind = `print-text${isLow ? ' print-low' : ''}${justFits ? ' print-fitting' : ''}`
   const textAt = (place: Box, isCut: boolean) => {
-    const element = boxAt(place, isCut ? 'print-text print-cut' : 'print-text', css)
+    const element = boxAt(place, isCut ? `${kind} print-cut` : kind, css)
     element.textContent = text
     return element
   }
@@ -120,7 +130,7 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
   if (look.rot) return isInBlock ? turned(cell, text, font, css, align, pad) : null
   const needed = wraps ? 0 : widthOf(text, font) + 2 * pad
   // Cutting every cell would double the time of a print.
-  const isTall = wraps || text.includes('\n') || fontPixels(look, 1) * LINE_HEIGHT > box.h
+  const isTall = wraps || text.includes('\n') || lineHeight > box.h
   if (needed <= box.w && shown.filled && !wraps) {
     if (!isInBlock) return null
     const window = boxAt(box, 'print-cut')

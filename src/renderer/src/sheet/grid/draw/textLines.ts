@@ -37,11 +37,13 @@ function leftOf({ box, pad }: TextBlock, align: Align, width: number): number {
   return align === 'left' ? box.x + pad : box.x + box.w - pad - width
 }
 
-/** Where something of that height begins. */
+/** Where something of that height begins. Rows that hardly hold it have no margin. */
 function topOf({ box, look, zoom }: TextBlock, height: number): number {
   const va = plainVa(look.va)
-  if (va === 'middle') return box.y + (box.h - height) / 2
-  return va === 'top' ? box.y + 2 * zoom : box.y + box.h - height - 2 * zoom
+  const free = box.h - height
+  if (va === 'middle') return box.y + free / 2
+  const margin = Math.min(2 * zoom, Math.max(0, free / 2))
+  return va === 'top' ? box.y + margin : box.y + free - margin
 }
 
 export function drawTurned(pen: Pen, block: TextBlock, degrees: number): void {
