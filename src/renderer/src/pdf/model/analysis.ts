@@ -8,6 +8,7 @@ import { cellAround, undrawnBorders } from './cells'
 import { type Cluster, clustersOf, endOf, isBlank } from './clusters'
 import { directionAround } from './direction'
 import { type Families, familiesOf, familyOf } from './families'
+import { inFillingOrder } from './fieldOrder'
 import {
   type Box,
   boundsUnder,
@@ -72,7 +73,7 @@ export interface PageContent {
   texts: TextBlock[] // from the top of the page down, each line from left to right
   hidden: Point[] // where the letters of hidden layers stand
   images: ImageBlock[] // in drawing order
-  fields: FormField[] // to be filled in, in the form's own order
+  fields: readonly FormField[] // to be filled in, in the form's own order
   rules: readonly Rule[] // of its tables and boxes, as are the next ones
   levels: readonly Level[]
   writingLines: readonly Level[] // where text stands on dots or strokes that were typed
@@ -253,7 +254,7 @@ export async function analyzePage(
     levels,
     writingLines: writingLines(clusters),
     tickBoxes: tickBoxes(clusters),
-    fields: fieldsOf(page, annotations),
+    fields: inFillingOrder(fieldsOf(page, annotations), producer),
     hasNotes: annotations.some(isNote),
     hasText: texts.length > 0 || (await textBoxes(page)).length > 0,
     images: pictures
@@ -296,8 +297,9 @@ function shownRect(page: PDFPageProxy, rect: PdfRect): Box {
   return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 }
 }
 
-const fieldsOf = (page: PDFPageProxy, annotations: readonly any[]): FormField[] =>
-  annotations.filter(isField).map(({ rect, alternativeText, fieldName, multiLine }) => ({
+const fieldsOf = (page: PDFPageProxy, annotations: readonly any[]) =>
+  annotations.filter(isField).map(({ id, rect, alternativeText, fieldName, multiLine }) => ({
+    id: id as string,
     ...shownRect(page, rect),
     name: alternativeText || fieldName || '',
     hasLines: !!multiLine,
