@@ -268,6 +268,28 @@ function openThree() {
   return { clients, settle, wait, text, cutLine, take, close }
 }
 
+test.each([
+  ['he', 1],
+  ['the other', 0],
+])('words that one cuts and pastes stand there also when %s has no connection in between', (_who, away) => {
+  const content = [p('FIRST LINE'), p('ONE TWO THREE'), p('LAST LINE')]
+  const state = Y.encodeStateAsUpdate(
+    prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
+  )
+  const clients = ['A', 'B'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  const line = new Line(clients, () => 1)
+  const client = clients[1]
+  const paste = cut(client.editor, behind(client, 'ONE '), behind(client, 'TWO '))
+  line.disconnect(clients[away])
+  paste(behind(client, 'FIRST '))
+  line.reconnect(clients[away])
+  line.settle()
+  for (const { editor, close } of clients) {
+    expect(editor.getText({ blockSeparator: '|' })).toBe('FIRST TWO LINE|ONE THREE|LAST LINE')
+    close()
+  }
+})
+
 test('a line that one moves and another moves on stands once, with all words, whoever takes that back', () => {
   for (const more of ['', ' MORE']) {
     const { clients, settle, text, cutLine, take, close } = openThree()

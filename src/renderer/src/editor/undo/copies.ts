@@ -151,6 +151,12 @@ export function logSpans(ydoc: Y.Doc, spans: readonly Span[], cutAt?: number): v
   if (spans.length) addEntry(logOf(ydoc), entryOf(spans, cutAt), MOST_NUMBERS)
 }
 
+/**
+ * A deletion alone leaves nothing by which to tell whether somebody has heard of it: he would take what is pasted later for words
+ * that others had deleted. So an entry without spans goes with each cut.
+ */
+export const markCut = ({ doc }: Y.Transaction): void => addEntry(logOf(doc), [doc.clientID], MOST_NUMBERS)
+
 /** Earlier versions note here where they have pasted what they had cut. By this, words are found again; it makes none give way. */
 const PASTED = 'pasted'
 

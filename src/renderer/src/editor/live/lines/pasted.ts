@@ -3,7 +3,7 @@
 import type { Schema } from '@tiptap/pm/model'
 import type { Mappable } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
-import { AT_ONCE, lineageOf, logSpans, RANKS, type Span } from '../../undo/copies'
+import { AT_ONCE, lineageOf, logSpans, markCut, RANKS, type Span } from '../../undo/copies'
 import { linesIn, type SharedLine, sameLines } from './copied'
 import { type Letter, LINE } from './letters'
 import type { Edit } from './typed'
@@ -87,7 +87,10 @@ export function noteCutAndPaste(
         }))
     return { pieces, clocks: change.beforeState }
   }
-  if (event === 'cut') cuts.set(ydoc, takeOut())
+  if (event === 'cut') {
+    cuts.set(ydoc, takeOut())
+    markCut(change)
+  }
   const isDropped = event === 'drop'
   const cut = isDropped ? takeOut() : event === 'paste' && cuts.get(ydoc)
   if (!cut) return
