@@ -657,6 +657,8 @@ export interface QueryDef {
     columns?: number[]
     /** A sum of what the last load wrote in each of them. */
     contents?: number[]
+    /** And of each record, where it wrote few enough: by these they are found again among those that the user added. */
+    records?: number[]
   }
   rows?: string[][]
   at?: number

@@ -51,18 +51,19 @@ const NOWHERE: QueryDef['target'] = { sheetId: '', r: 0, c: 0 }
 
 /** A place that is none names no sheet, and a block that leaves the sheet is forgotten: a load would empty it. */
 const target: Cleaner<QueryDef['target']> = value => {
-  const { sheetId, r, c, rows, cols, columns, contents } = recordOf(value) ?? {}
+  const { sheetId, r, c, rows, cols, columns, contents, records } = recordOf(value) ?? {}
   const [top, left] = [row(r), col(c)]
   if (top === undefined || left === undefined) return { ...NOWHERE }
   const [height, width] = [index(MAX_ROWS - top + 1)(rows), index(MAX_COLS - left + 1)(cols)]
   const place = { sheetId: text(sheetId) ?? '', r: top, c: left }
   if (!height || !width) return place
   const all = wholeList(i => (i === -1 ? i : index(width)(i)))(columns)
-  const sums = all && wholeList(index(2 ** 32))(contents)
+  const [sums, each] = [contents, records].map(list => all && wholeList(index(2 ** 32))(list))
   return {
     ...{ ...place, rows: height, cols: width },
     ...(all && { columns: all }),
     ...(sums && { contents: sums }),
+    ...(each && { records: each }),
   }
 }
 

@@ -1,9 +1,10 @@
-// Contents: the sum of each column that a load wrote, whatever the order of its records, by which a refresh knows what the
-// user has changed in them since.
+// Contents: the sum of each column and record that a load wrote, whatever their order, by which a refresh knows what the user
+// has changed in them since, and which records he has added.
 
+import { dataRows } from '../model/lists/tables'
 import type { CellRange, CellRecord, QueryDef } from '../model/records'
 import type { Sheet, Workbook } from '../model/workbook'
-import { blockOf } from './block'
+import { blockOf, tableOf } from './block'
 
 const number = new Float64Array(1)
 const halves = new Uint32Array(number.buffer)
@@ -33,11 +34,56 @@ export function contentsOf(sheet: Sheet, block: CellRange, columns: readonly num
   })
 }
 
+/** Longer lists would make the document grow with every load. */
+const MOST_RECORDS = 5000
+
+function recordAt(sheet: Sheet, r: number, left: number, columns: readonly number[]): number {
+  return columns.reduce((sum, column) => {
+    const cell = column < 0 ? undefined : sheet.cell(r, left + column)
+    return Math.imul(sum ^ (cell ? hashOf(cell) : 0), FACTOR) >>> 0
+  }, START)
+}
+
+/** Without the titles. None of a longer list. */
+export function recordsOf(
+  sheet: Sheet,
+  { top, left, bottom }: CellRange,
+  columns: readonly number[],
+): number[] {
+  const count = bottom - top
+  return Array.from({ length: count > MOST_RECORDS ? 0 : count }, (_, i) =>
+    recordAt(sheet, top + 1 + i, left, columns),
+  )
+}
+
+/**
+ * The rows that the user has added to the table of a query, wherever a sort has put them. Null when that cannot be told, as
+ * where he has changed others.
+ */
+export function addedRows(sheet: Sheet, { target }: Pick<QueryDef, 'target'>): number[] | null {
+  const { columns, records } = target
+  const block = blockOf(target)
+  const table = block && tableOf({ sheet, block })?.[1]
+  if (!table || !columns || !records?.length) return null
+  const left = new Map<number, number>()
+  for (const sum of records) left.set(sum, (left.get(sum) ?? 0) + 1)
+  const added: number[] = []
+  const last = Math.max(block.bottom, dataRows(table).bottom)
+  for (let r = block.top + 1; r <= last; r++) {
+    const sum = recordAt(sheet, r, block.left, columns)
+    const count = left.get(sum)
+    if (count) left.set(sum, count - 1)
+    else added.push(r)
+  }
+  return added.length === last - block.top - records.length ? added : null
+}
+
 /** Whether another load would take back what the user wrote, changed or deleted in what the last one brought. */
-export function hasOwnChanges(book: Workbook, { target }: QueryDef): boolean {
+export function hasOwnChanges(book: Workbook, query: QueryDef): boolean {
+  const { target } = query
   const { columns, contents } = target
   const [sheet, block] = [book.sheet(target.sheetId), blockOf(target)]
   if (!sheet || !block || !columns || contents?.length !== columns.length) return false
   const now = contentsOf(sheet, block, columns)
-  return columns.some((column, i) => column >= 0 && now[i] !== contents[i])
+  return columns.some((column, i) => column >= 0 && now[i] !== contents[i]) && !addedRows(sheet, query)
 }

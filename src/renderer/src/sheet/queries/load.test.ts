@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseRange, rangeName } from '../model/address'
 import { joinLists } from '../model/lists/newRecords'
+import { reorderRows } from '../model/lists/sorting'
 import { setTotals } from '../model/lists/tableEdits'
 import { shiftCells } from '../model/positions'
 import { storedIn } from '../model/regions'
@@ -151,6 +152,28 @@ test.each([false, true])(
     after(4)
   },
 )
+
+test('own records that a sort has put among the loaded ones stand under them after a refresh, and are no change of these', async () => {
+  const { book, sheet, step, load, refresh, column, table } = screen()
+  await load()
+  put(book, sheet, [['i0a', { v: 9, note: 'n' }]], 4)
+  joinLists(book, sheet, CALC, parseRange('A5:B5')!)
+  const sort = () => step(() => reorderRows(book, sheet, parseRange('A2:B5')!, [0, 3, 1, 2]))
+  sort()
+  const sorted = ['item', 'i0', 'i0a', 'i1', 'i2']
+  expect([column(0), hasOwnChanges(book, queryOf(book, 'q')!)]).toEqual([sorted, false])
+  await expect(refresh(null)).rejects.toThrow()
+  expect(column(0)).toEqual(sorted)
+  await refresh(csv(2).replace('i1,2', 'i1,20'))
+  expect([column(0), column(1), table()]).toEqual([['item', 'i0', 'i1', 'i0a'], ['sum', 1, 20, 9], 'A1:B4'])
+  expect(sheet.cell(3, 1)?.note).toBe('n')
+  book.undo.undo()
+  expect([column(0), sheet.cell(2, 1)?.note]).toEqual([sorted, 'n'])
+  await refresh(csv(5))
+  expect(column(0)).toEqual(['item', 'i0', 'i1', 'i2', 'i3', 'i4', 'i0a'])
+  step(() => put(book, sheet, [[70]], 2, 1))
+  expect(hasOwnChanges(book, queryOf(book, 'q')!)).toBe(true)
+})
 
 const PRICES = 'item,price\npen,2\nink,6\ncap,4'
 

@@ -2,14 +2,16 @@
 
 import { tr } from '../../i18n/words'
 import { reapplyFilters } from '../model/lists/filteredRows'
+import { reorderRows } from '../model/lists/sorting'
+import { dataRows } from '../model/lists/tables'
 import { OBSTACLES, outputObstacle } from '../model/outputs'
 import { sameValue } from '../model/plain'
-import { MAX_ROWS, type QueryDef } from '../model/records'
+import { type CellRange, MAX_ROWS, type QueryDef } from '../model/records'
 import { mannersOf } from '../model/text/typedFields'
-import type { Workbook } from '../model/workbook'
-import { blockOf } from './block'
-import { contentsOf } from './contents'
-import { areaOf, type Output, ownAreaOf, tableOf, tailOf, writeOutput } from './output'
+import type { Sheet, Workbook } from '../model/workbook'
+import { blockOf, tableOf } from './block'
+import { addedRows, contentsOf, recordsOf } from './contents'
+import { areaOf, type Output, ownAreaOf, tailOf, writeOutput } from './output'
 import { layOut } from './ownColumns'
 import { tooLarge } from './readers'
 import { rememberAddress } from './recent'
@@ -56,6 +58,37 @@ function followUndo(book: Workbook, id: string, before: Target, after: Target): 
   book.undo.along({ undo: () => put(after, before), redo: () => put(before, after) })
 }
 
+/** Records that the user has added stand under the loaded ones again, wherever a sort has put them, while `work` is done. */
+function withAddedLast<T>(
+  book: Workbook,
+  sheet: Sheet,
+  { target }: QueryDef,
+  work: (loaded: CellRange | null) => T,
+): T {
+  const block = blockOf(target)
+  const added = new Set(addedRows(sheet, { target }))
+  if (!block || !added.size) return work(block)
+  const [, table] = tableOf({ sheet, block })!
+  const list = { ...table.range, top: block.top + 1, bottom: Math.max(block.bottom, dataRows(table).bottom) }
+  const rows = Array.from({ length: list.bottom - block.top }, (_, i) => i)
+  const isAdded = (i: number) => added.has(list.top + i)
+  const order = [...rows.filter(i => !isAdded(i)), ...rows.filter(isAdded)]
+  const isSorted = order.some((from, to) => from !== to)
+  if (isSorted && !reorderRows(book, sheet, list, order)) throw new Error(tr('ورقة محمية'))
+  try {
+    return work({ ...block, bottom: list.bottom - added.size })
+  } catch (error) {
+    if (isSorted)
+      reorderRows(
+        book,
+        sheet,
+        list,
+        rows.map(i => order.indexOf(i)),
+      )
+    throw error
+  }
+}
+
 /** Only at a place that the user has just chosen may it cover what is there. */
 function write(
   { book, calc }: QueryContext,
@@ -63,11 +96,10 @@ function write(
   query: QueryDef,
   result: Result,
   isChosen: boolean,
+  sheet: Sheet,
+  loaded: CellRange | null,
 ): Loaded {
   const { rows } = result
-  const sheet = book.sheet(query.target.sheetId)
-  if (!sheet) throw new Error(tr(NO_SHEET))
-  const loaded = blockOf(query.target)
   const right = (loaded && tableOf({ sheet, block: loaded })?.[1].range.right) ?? -1
   const { columns, ...laid } = layOut(sheet, result, query.target, loaded, right)
   const place = { ...query.target, rows: rows.length, cols: widthOf(laid), columns }
@@ -86,13 +118,32 @@ function write(
   const before = queryOf(book, id)?.target ?? query.target
   book.transact(() => {
     const isWritten = writeOutput(book, calc, output)
-    const target = { ...place, contents: contentsOf(sheet, block, columns) }
+    const target = {
+      ...place,
+      contents: contentsOf(sheet, block, columns),
+      records: recordsOf(sheet, block, columns),
+    }
     if (isWritten && !sameValue(before, target)) followUndo(book, id, before, target)
     saveQuery(book, id, { ...query, target, at: Date.now() })
   })
   // Other records stand in the rows now.
   reapplyFilters(sheet, calc)
   return { rows: rows.length - 1 }
+}
+
+function writeResult(
+  context: QueryContext,
+  id: string,
+  query: QueryDef,
+  result: Result,
+  isChosen: boolean,
+): Loaded {
+  const { book } = context
+  const sheet = book.sheet(query.target.sheetId)
+  if (!sheet) throw new Error(tr(NO_SHEET))
+  return withAddedLast(book, sheet, query, loaded =>
+    write(context, id, query, result, isChosen, sheet, loaded),
+  )
 }
 
 const recipeOf = ({ kind, source, header, steps }: QueryDef) => [kind, source, header, steps]
@@ -107,7 +158,9 @@ export async function runQuery(context: QueryContext, id: string): Promise<Loade
   const loaded = await context.step(result.rows.length * widthOf(result), () => {
     // Its place may have moved with rows and columns meanwhile.
     const now = queryOf(book, id)
-    return now && sameValue(recipeOf(now), recipeOf(query)) ? write(context, id, now, result, false) : null
+    return now && sameValue(recipeOf(now), recipeOf(query))
+      ? writeResult(context, id, now, result, false)
+      : null
   })
   return loaded ?? null
 }
@@ -125,7 +178,7 @@ export async function loadQuery(
   const result = await readResult(context, draft)
   const loaded = await context.step(result.rows.length * widthOf(result), () => {
     const target = place()
-    return target && write(context, id, { ...draft, target }, result, !blockOf(target))
+    return target && writeResult(context, id, { ...draft, target }, result, !blockOf(target))
   })
   return loaded ?? null
 }

@@ -13,7 +13,7 @@ import { dataRows, findTable, ownsFilter, refreshTotals, validTableName } from '
 import { nameOfKey, namesOf, validName } from '../model/names'
 import { sameValue } from '../model/plain'
 import { rewriteFormulas } from '../model/positions'
-import type { CellRange, CellRecord, TableDef } from '../model/records'
+import type { CellRange, CellRecord } from '../model/records'
 import { rewriteRefs } from '../model/references'
 import { isFilled, storedIn } from '../model/regions'
 import { entryToCell, type Manner } from '../model/text/entry'
@@ -21,6 +21,7 @@ import { asTyped, fieldReader } from '../model/text/typedFields'
 import { threadCells } from '../model/threads'
 import { OUT_OF_MEMORY } from '../model/undo/memory'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
+import { tableOf } from './block'
 import type { OwnCells, Places } from './ownColumns'
 import type { TextRows } from './readers'
 
@@ -64,11 +65,6 @@ export function tailOf({ sheet, block, last }: Output): Tail | undefined {
 }
 
 type Write = [r: number, c: number, record: CellRecord | null]
-
-export function tableOf({ sheet, block }: Pick<Output, 'sheet' | 'block'>): [string, TableDef] | undefined {
-  const tables = [...(sheet.peek('tables')?.entries() ?? [])]
-  return tables.find(([, { range }]) => range.top === block.top && range.left === block.left)
-}
 
 /** Where the table's totals row stands and will stand. Above it stays at least one row, or it would sum itself. */
 function totalsOf(output: Output): { from: CellRange; to: CellRange } | null {
