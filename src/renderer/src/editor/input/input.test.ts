@@ -24,6 +24,15 @@ const open = () => {
 }
 afterEach(() => editor.destroy())
 
+function type(view: EditorView, text: string): void {
+  for (const letter of text) {
+    const { from, to } = view.state.selection
+    const insertion = () => view.state.tr.insertText(letter)
+    if (!view.someProp('handleTextInput', take => take(view, from, to, letter, insertion)))
+      view.dispatch(insertion())
+  }
+}
+
 const lines = () => editor.state.doc.children.map(({ textContent }) => textContent)
 
 test('pasted text keeps its signs and its empty lines', () => {
@@ -59,14 +68,21 @@ test.each([
   ['a == b == c', 'a == b == c'],
   ['an *aside* here', 'an aside here'],
 ])('typing %s leaves %s', (typed, left) => {
-  const view = open()
-  for (const letter of typed) {
-    const { from, to } = view.state.selection
-    const insertion = () => view.state.tr.insertText(letter)
-    if (!view.someProp('handleTextInput', take => take(view, from, to, letter, insertion)))
-      view.dispatch(insertion())
-  }
+  type(open(), typed)
   expect(lines()).toEqual([left])
+})
+
+test.each([
+  ['2. ', '1. One', 'paragraph'],
+  ['- ', '- one', 'paragraph'],
+  ['1. ', 'Terms', 'orderedList'],
+  ['- ', '1. One', 'bulletList'],
+])('"%s" typed below "%s" begins a %s', (typed, above, kind) => {
+  const view = open()
+  editor.commands.setContent(`<p>${above}</p><p></p>`)
+  editor.commands.setTextSelection(view.state.doc.content.size - 1)
+  type(view, `${typed}Two`)
+  expect(view.state.doc.child(1).type.name).toBe(kind)
 })
 
 test.each<[string, (view: EditorView) => unknown]>([

@@ -1,20 +1,43 @@
-// Marks that typing makes from signs, such as *this*. They never take a character from what is pasted or calculated.
-import { type AnyExtension, InputRule, type Mark } from '@tiptap/core'
+// What typing makes from signs: marks, such as *this*, and lists from "1. ". Marks never take a character from what is pasted
+// or calculated.
+import { type AnyExtension, type ExtendedRegExpMatchArray, InputRule, type Mark } from '@tiptap/core'
+import type { EditorState } from '@tiptap/pm/state'
 
-const BLANK_INSIDE = /^\s|\s$/
+type Exception = (match: ExtendedRegExpMatchArray, state: EditorState, from: number) => boolean
 
-/** The same mark without rules for pasting, and without those for signs that have a blank just inside: `2 * 3 * 4`. */
+/** As in `2 * 3 * 4`. */
+const hasBlankInside: Exception = match => /^\s|\s$/.test(match.at(-1) ?? '')
+
+/** Below a line whose number or sign was typed as text, as in many received files, the next one stays like it. */
+const goesOnByHand =
+  (begun: RegExp): Exception =>
+  (_match, { doc }, from) => {
+    const $from = doc.resolve(from)
+    const holder = $from.depth - 1
+    const above = holder < 0 ? null : $from.node(holder).maybeChild($from.index(holder) - 1)
+    return above?.isTextblock === true && begun.test(above.textContent)
+  }
+
+const EXCEPTIONS: Record<string, Exception> = {
+  orderedList: goesOnByHand(/^\s*\d+\.\s/),
+  bulletList: goesOnByHand(/^\s*[-+*]\s/),
+}
+
+/** The same extension with rules that leave these exceptions as they were typed; a mark has none for pasting. */
 export function withCarefulRules(extension: AnyExtension): AnyExtension {
-  if (extension.type !== 'mark') return extension
+  const isMark = extension.type === 'mark'
+  const isException = isMark ? hasBlankInside : EXCEPTIONS[extension.name]
+  if (!isException) return extension
   return (extension as Mark).extend({
-    addPasteRules: () => [],
+    ...(isMark && { addPasteRules: () => [] }),
     addInputRules() {
       return (this.parent?.() ?? []).map(
         ({ find, handler, undoable }) =>
           new InputRule({
             find,
             undoable,
-            handler: props => (BLANK_INSIDE.test(props.match.at(-1) ?? '') ? null : handler(props)),
+            handler: props =>
+              isException(props.match, props.state, props.range.from) ? null : handler(props),
           }),
       )
     },
