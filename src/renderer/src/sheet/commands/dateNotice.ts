@@ -19,10 +19,10 @@ function tellFormulaOrder(ctl: SheetController, text: string): void {
   const { columns } = told.get(ctl)
   const order = storedOrder(ctl.book)
   const dates = columns.has('=') ? [] : [...text.matchAll(DATE_IN_FORMULA)].map(([, date]) => date)
-  const date = dates.find(each => readDate(each)?.value !== readDate(each, order)?.value)
+  const date = dates.find(each => readDate(each)?.value !== readDate(each, { order })?.value)
   if (!date) return
   columns.add('=')
-  const day = formattedText(readDate(date, order)!.value, ownDates('d mmmm yyyy'))
+  const day = formattedText(readDate(date, { order })!.value, ownDates('d mmmm yyyy'))
   ctl.toast(trWith('في صيغ هذا المصنف يُقرأ {0} على أنه {1}.', date, day))
 }
 
@@ -37,6 +37,6 @@ export function tellDateOrder(ctl: SheetController, sheet: Sheet, r: number, c: 
   if (!isInOtherOrder(latinNumber(text.trim()), order)) return
   columns.add(column)
   const date = formattedText(v, ownDates('d mmmm yyyy'))
-  const usual = formattedText(readDate('1/12', order)!.value, ownDates('d mmmm'))
+  const usual = formattedText(readDate('1/12', { order })!.value, ownDates('d mmmm'))
   ctl.toast(trWith('قُرئ التاريخ {0}. أما 1/12 فيُقرأ هنا {1}.', date, usual))
 }

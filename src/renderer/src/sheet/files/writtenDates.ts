@@ -42,7 +42,8 @@ export class WrittenDates {
   }
 
   #orderOf(sign: string, c: number): DateOrder {
-    return this.manners[c]?.order ?? (sign === '.' ? 'en-GB' : PARSE_LOCALE)
+    const { order, dottedOrder } = this.manners[c] ?? {}
+    return sign === '.' ? (dottedOrder ?? 'en-GB') : (order ?? PARSE_LOCALE)
   }
 
   /** The cell that was made from the field, looking as it was written. */

@@ -6,7 +6,7 @@ import { validationOn } from '../model/anchoredRules'
 import type { CellRange, ValidationRule } from '../model/records'
 import { cellToEntry, readTyped } from '../model/text/entry'
 import { formattedText, PARSE_LOCALE } from '../model/text/formats'
-import { type DateOrder, orderLike, shortDateIn } from '../model/text/typedDates'
+import { type DateOrder, shortDateIn } from '../model/text/typedDates'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export type RuleSettings = Omit<ValidationRule, 'range'>
@@ -82,8 +82,7 @@ function labelOf<Value>(table: readonly Labelled<Value>[], value: Value): string
 // order of their workbook, and files have times as numbers.
 
 function limitAsStored(type: ValidationRule['type'], typed?: string, order?: DateOrder): string | undefined {
-  const day =
-    type === 'date' && typed ? readTyped(typed, { order: orderLike(order, typed) })?.value : undefined
+  const day = type === 'date' && typed ? readTyped(typed, { order })?.value : undefined
   if (typeof day !== 'number' || day < 1) return typed
   return formattedText(day, Number.isInteger(day) ? 'yyyy-mm-dd' : 'yyyy-mm-dd hh:mm:ss')
 }

@@ -11,9 +11,10 @@ import { PARSE_LOCALE } from './formats'
 import {
   DAY_AND_MONTH,
   type DateOrder,
+  type DateOrders,
   MOST_HOURS,
   orderOf,
-  orderUnder,
+  ordersUnder,
   readDate,
   shortDateIn,
 } from './typedDates'
@@ -23,9 +24,7 @@ import { type DecimalSign, readNumber } from './typedNumbers'
 const METRES = /^\d+\s*[مص]$/
 
 /** What the texts and cells around it tell of how a text is meant. */
-export interface Manner {
-  /** Of day and month in the dates of its column. */
-  order?: DateOrder
+export interface Manner extends DateOrders {
   /** Of the numbers of its column. */
   decimal?: DecimalSign
   /** The format of the dates above it. */
@@ -80,8 +79,9 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
     return { ...cell, v: Number(plain), s: { ...cell.s, fmt } }
   }
-  const order = manner.order ?? orderUnder(fmt ?? manner.above, plain)
-  const typed = readTyped(text, { ...manner, order })
+  const under = ordersUnder(fmt ?? manner.above)
+  const order = manner.order ?? under.order
+  const typed = readTyped(text, { ...manner, order, dottedOrder: manner.dottedOrder ?? under.dottedOrder })
   if (!typed) return { ...cell, v: text }
   // 15 typed over 12% means 15%, as 0.15 does.
   const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(fmt ?? '')
@@ -146,7 +146,7 @@ export function isLongNumber(text: string): boolean {
 /** Null for text that is neither a number, a date nor a truth value. */
 export function readTyped(
   text: string,
-  { order, decimal }: Manner = {},
+  { decimal, ...orders }: Manner = {},
 ): { value: number | boolean; fmt?: string } | null {
   const plain = latinNumber(text).trim()
   const word = plain.toUpperCase()
@@ -154,7 +154,7 @@ export function readTyped(
   // The Arabic signs have one meaning each.
   const number = readNumber(plain, /[٫٬]/.test(text) ? '.' : decimal)
   if (number) return number
-  return METRES.test(plain) ? null : readDate(plain, order)
+  return METRES.test(plain) ? null : readDate(plain, orders)
 }
 
 /** Arabic and Persian digits, separators and percent signs as their Latin forms, without direction marks. */

@@ -65,6 +65,39 @@ test('in both languages, also after the workbook was made in the other one', asy
   expect(results).toEqual(Array(3).fill([2, 46_113, 46_113, false, false]))
 })
 
+test('with dots the day stands in front, also where the month does with slashes', async () => {
+  const { Calc, Workbook, settleStoredOrder } = await inWindow('en')
+  const { conditionTest } = await import('../lists/filtering')
+  const { fieldReader, mannersOf } = await import('./typedFields')
+  const Y = await import('yjs')
+  const book = new Workbook(new Y.Doc())
+  settleStoredOrder(book)
+  book.ensureSheet('Sheet1')
+  const [sheet] = book.sheets()
+  const calc = new Calc(book)
+  book.setCell(sheet, 0, 0, { v: '01.11.2026' })
+  book.setCell(sheet, 1, 0, { v: '٠١.١١.٢٠٢٦' })
+  book.setCell(sheet, 2, 0, { v: 46_327 })
+  const results = [
+    '=MONTH(A1)',
+    '=MONTH(A2)',
+    '=MONTH("1/11/2026")',
+    '=COUNTIF(A3,"01.11.2026")',
+    '=DATEVALUE("01.11.2026")',
+  ]
+  expect(results.map(formula => calc.try(formula, sheet, 9, 9))).toEqual([11, 11, 1, 1, 46_327])
+  const isLater = conditionTest({ op: 'ge', v: '01.11.2026' }, 'en-US')
+  expect([46_326, 46_327].map(day => isLater(day, () => ''))).toEqual([false, true])
+
+  const columns = [
+    ['11/13/2026', '11.13.2026'],
+    ['01.11.2026', '01.11.2026'],
+  ]
+  const cellOf = fieldReader(mannersOf(columns))
+  expect(columns[1].map((field, c) => cellOf(field, c).v)).toEqual([46_327, 46_033])
+  calc.close()
+})
+
 test.each([
   ['=SUMIFS(E:E,B:B,">=1/1/2026",B:B,"<1/2/2026")', '=SUMIFS(E:E,B:B,">=2026-01-01",B:B,"<2026-02-01")'],
   ['=COUNTIF(B:B,"13/1/2026")+DATEVALUE("1-2-2026")', '=COUNTIF(B:B,"2026-01-13")+DATEVALUE("2026-02-01")'],

@@ -36,7 +36,7 @@ const TAKES_DATES = /(?:[A-Z]{2}IFS?|VALUE)\([^()]*$/i
 export function withPlainDates(formula: string, order: DateOrder): string {
   if (order === SYSTEM_ORDER) return formula
   return formula.replace(DATE, (text, sign: string, date: string, _, at: number) => {
-    const day = sign || TAKES_DATES.test(formula.slice(0, at)) ? readDate(date, order)?.value : undefined
+    const day = sign || TAKES_DATES.test(formula.slice(0, at)) ? readDate(date, { order })?.value : undefined
     return day === undefined ? text : `"${sign}${formattedText(day, 'yyyy-mm-dd')}"`
   })
 }

@@ -17,14 +17,18 @@ export function orderOf(code = ''): DateOrder | undefined {
   return /^[^a-z]*m{1,2}[^a-z]+d{1,2}(?![a-z])/i.test(letters) ? 'en-US' : undefined
 }
 
-/** The order in which a text is typed where dates look so. Dots keep their own order under dates with other signs. */
-export function orderUnder(code: string | undefined, text: string): DateOrder | undefined {
-  return /^\D*\d{1,2}\./.test(text) && !/[dm]\.[dm]/i.test(code ?? '') ? undefined : orderOf(code)
+/** The orders of day and month that are known of the dates around a text, or of its workbook. */
+export interface DateOrders {
+  order?: DateOrder
+  /** Of those with dots: they have the day in front unless they show otherwise, whatever the order of the others is. */
+  dottedOrder?: DateOrder
 }
 
-/** The same among dates of which only the order is known. */
-export const orderLike = (order: DateOrder | undefined, text: string): DateOrder | undefined =>
-  order && orderUnder(shortDateIn(order), text)
+/** What dates in this format tell of one that is typed among them. */
+export const ordersUnder = (code = ''): DateOrders => ({
+  order: orderOf(code),
+  dottedOrder: /[dm]\.[dm]/i.test(code) ? orderOf(code) : undefined,
+})
 
 const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 // Arabic data: the months as they are typed, without hamzas, in the Mashreq, the Maghreb and elsewhere.
@@ -123,10 +127,10 @@ function readHours(text: string): TypedDate | null {
 }
 
 /** Times and fractions too. A date that fits only one order is read in that order. */
-export function readDate(text: string, order?: DateOrder): TypedDate | null {
+export function readDate(text: string, { order, dottedOrder }: DateOrders = {}): TypedDate | null {
   if (text.length > LONGEST || NAMED_CODE.test(text)) return null
   const dotted = withSlashes(text)
-  return readHours(text) ?? (dotted ? readDotted(dotted, order) : readWritten(text, order))
+  return readHours(text) ?? (dotted ? readDotted(dotted, dottedOrder) : readWritten(text, order))
 }
 
 function readWritten(text: string, order: DateOrder = PARSE_LOCALE): TypedDate | null {
@@ -144,7 +148,7 @@ function readWritten(text: string, order: DateOrder = PARSE_LOCALE): TypedDate |
       parseIn(text, order) ?? parseIn(text.replace(TANWEEN, '').replace(HALF_OF_DAY, '$1 $2'), 'ar')
     return time?.fmt ? { ...time, fmt: arabicNames(time.fmt) } : time
   }
-  const date = readDate(plain.replace(month, USUAL.get(month) ?? EASTERN.get(month)!), order)
+  const date = readDate(plain.replace(month, USUAL.get(month) ?? EASTERN.get(month)!), { order })
   const named = date?.fmt && NAMED[date.fmt]
   return named ? { ...date, fmt: arabicDates(named, EASTERN.has(month)) } : date
 }

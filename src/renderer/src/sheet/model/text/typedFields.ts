@@ -113,7 +113,7 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   const evidence: number[] = []
   const decimals: Decimals[] = []
   const withPairs = new Set<number>()
-  /** Columns with dates that fit both orders. Those with dots have the day in front. */
+  /** Columns with dates that fit both orders. */
   const open = new Set<number>()
   let hasYears = false
   for (const row of rows) {
@@ -140,10 +140,11 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
       }
       if (field.length <= 5 && !withPairs.has(c) && SHORT_PAIR.test(field)) withPairs.add(c)
       hasYears ||= field.length >= 8 && WITH_YEAR.test(field)
-      if (!manner.order && field.length >= 6) {
+      if (field.length >= 6 && !(manner.order && manner.dottedOrder)) {
         const [, day, sign, month] = NUMERIC_DATE.exec(field) ?? []
-        if (Number(day) > 12) manner.order = 'en-GB'
-        else if (Number(month) > 12) manner.order = 'en-US'
+        const which = sign === '.' ? 'dottedOrder' : 'order'
+        if (Number(day) > 12) manner[which] ??= 'en-GB'
+        else if (Number(month) > 12) manner[which] ??= 'en-US'
         else if (day && sign !== '.') open.add(c)
       }
       evidence[c] |= decimalEvidence(field, evidence[c])

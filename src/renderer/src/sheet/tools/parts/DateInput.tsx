@@ -8,7 +8,7 @@ import { dateSerial } from '../../model/dates'
 import { cellToEntry, readTyped } from '../../model/text/entry'
 import { showsDate } from '../../model/text/formatCodes'
 import { formattedText, PARSE_LOCALE } from '../../model/text/formats'
-import { type DateOrder, orderLike, shortDateIn } from '../../model/text/typedDates'
+import { type DateOrder, shortDateIn } from '../../model/text/typedDates'
 
 interface DateInputProps
   extends Omit<
@@ -33,7 +33,7 @@ export function DateInput(props: DateInputProps) {
 
   const type = (text: string) => {
     setTyped(text)
-    const { value: moment, fmt = '' } = readTyped(text, { order: orderLike(order, text) }) ?? {}
+    const { value: moment, fmt = '' } = readTyped(text, { order }) ?? {}
     onChange(typeof moment === 'number' && showsDate(fmt) ? stored(moment) : text)
   }
   const pick = (day: string) => {

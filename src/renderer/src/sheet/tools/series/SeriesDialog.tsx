@@ -16,7 +16,7 @@ import { cellCount, rangeName } from '../../model/address'
 import { fillSeries, type SeriesOptions } from '../../model/filling'
 import { cellToEntry, dateOrderIn, plainNumber, readTyped } from '../../model/text/entry'
 import { PARSE_LOCALE } from '../../model/text/formats'
-import { orderLike, shortDateIn } from '../../model/text/typedDates'
+import { shortDateIn } from '../../model/text/typedDates'
 import { OkDialog, TextBox } from '../parts'
 
 export const SERIES_DIALOG: Hosted = { slot: 'editing', View: SeriesDialog }
@@ -57,7 +57,7 @@ function SeriesDialog({ onClose }: HostedProps<void>) {
   const [step, setStep] = useState('1')
   const [stop, setStop] = useState('')
   const order = dateOrderIn(ctl.sheet, range)
-  const end = readTyped(stop, { order: orderLike(order, stop) })?.value
+  const end = readTyped(stop, { order })?.value
   const apply = () => {
     onClose()
     fill(ctl, {
