@@ -208,6 +208,31 @@ test('an answer to a comment of a file that ties none is an answer there too, an
   expect(openArchive(bytes).text('word/document.xml')).not.toContain('<w:ins')
 })
 
+test('an answered comment keeps the number by which other parts of the file know it', async () => {
+  const line = p(words('With tax?')).replace('<w:p>', '<w:p w14:paraId="7AD47A87">')
+  const marked = `<w:commentRangeStart w:id="0"/>${words('48,750')}<w:commentRangeEnd w:id="0"/><w:r><w:commentReference w:id="0"/></w:r>`
+  const file = [
+    ['comments', `<w:comment w:id="0" w:author="Agency">${line}</w:comment>`],
+    ['commentsExtended', '<w15:commentEx w15:paraId="7AD47A87" w15:done="0"/>'],
+  ].reduce((bytes, [kind, content]) => withPart(bytes, kind, content), wordFile(p(marked)))
+  const { comments = [], content, layout, ...parsed } = await readDocx(file)
+  const answered = [{ ...comments[0], replies: [{ author: 'Layla', text: 'Yes', createdAt: 1 }] }]
+  const { bytes } = await savedDocx({
+    ...parsed,
+    ...{ doc: content, comments: answered, title: '', toc: [] },
+    layout: { ...DEFAULT_LAYOUT, ...layout },
+  })
+  const numbers = (part: string) =>
+    [
+      ...openArchive(bytes)
+        .text(`word/${part}.xml`)!
+        .matchAll(/:(paraId\w*)="(\w+)"/g),
+    ].map(([, , id]) => id)
+  const [own, answer] = numbers('comments')
+  expect(own).toBe('7AD47A87')
+  expect(numbers('commentsExtended')).toEqual([own, answer, own])
+})
+
 test('a comment stays on its words when these come into another paragraph', async () => {
   const START = 'The rent of the flat, its garage and both of the gardens comes to 1,200'
   const thread = { id: 'c', author: 'Me', text: 'Look', createdAt: 1, resolved: false, replies: [] }

@@ -99,8 +99,6 @@ export class CommentPatch {
   private repliesTo(number: string): string[] {
     const comments = childrenNamed(this.file.part('comments'), 'comment')
     const ties = childrenNamed(this.file.part('commentsExtended'), 'commentEx')
-    const paragraphOf = (comment: XmlElement | undefined) =>
-      attribute(childrenNamed(comment, 'p').at(-1), 'paraId')
     const own = paragraphOf(comments.find(one => attribute(one, 'id') === number))
     if (!own) return [] // such paragraphs are tied to none, and all alike
     const found = new Set([own])
@@ -185,7 +183,7 @@ export class CommentPatch {
       addComments(this.context.pack, this.added, this.first)
       return []
     }
-    const added = commentParts(this.added, this.first)
+    const added = this.underKnownNumbers(commentParts(this.added, this.first))
     const kept = elementsIn(comments)
       .filter(one => !this.gone.has(attribute(one, 'id')))
       .map(one => this.withNumber(one))
@@ -198,12 +196,33 @@ export class CommentPatch {
     }
     const needsTies = this.added.some(({ replies, resolved }) => replies.length || resolved)
     if (!extended && needsTies) addTies(this.context.pack, added.ties)
+    const tied = new Set(elementsFrom(added.ties).map(tie => attribute(tie, 'paraId')))
+    const others = childrenNamed(extended, 'commentEx').filter(tie => !tied.has(attribute(tie, 'paraId')))
     return [
       withMore('comments', comments, kept, added.comments),
-      ...(extended ? [withMore('commentsExtended', extended, elementsIn(extended), added.ties)] : []),
+      ...(extended ? [withMore('commentsExtended', extended, others, added.ties)] : []),
     ]
   }
+
+  /** Other parts of the file know its comments by the numbers of their last paragraphs. */
+  private underKnownNumbers({ comments, ties }: Record<'comments' | 'ties', string>) {
+    const all = childrenNamed(this.file.part('comments'), 'comment').map(paragraphOf)
+    const known = new Map(
+      elementsFrom(comments).flatMap((own, i): [string, string][] => {
+        const former = paragraphOf(this.asTheyCame[i])
+        const isOnlyOne = all.indexOf(former) === all.lastIndexOf(former)
+        return former && isOnlyOne ? [[paragraphOf(own), former]] : []
+      }),
+    )
+    const renumbered = (xml: string) =>
+      xml.replace(/(:paraId(?:Parent)?=")(\w+)/g, (_all, name, id) => name + (known.get(id) ?? id))
+    return { comments: renumbered(comments), ties: renumbered(ties) }
+  }
 }
+
+/** The number by which its last paragraph is known. */
+const paragraphOf = (comment: XmlElement | undefined) =>
+  attribute(childrenNamed(comment, 'p').at(-1), 'paraId')
 
 /** A comment of the file under the numbers that this program gave it: its own, and its last paragraph's. */
 function withNumbersOf(own: XmlElement, former: XmlElement): XmlElement {
