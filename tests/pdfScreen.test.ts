@@ -150,6 +150,7 @@ test('a long text goes on in the lines of its field, and a new one hides the let
   }
   await write(150, 120, 'I ask for the amount to be paid into my account from April on', 'Tab')
   await write(90, 273, 'typed over the scan', 'Enter')
+  await write(300, 273, 'x', 'Enter') // marks what it stands on
   const saved = join(program.folder, 'saved.pdf')
   program.answer({ kind: 'save', answer: saved })
   await page.keyboard.press('Control+s')

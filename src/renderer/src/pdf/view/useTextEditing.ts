@@ -28,6 +28,9 @@ type EditingProps = Pick<
   onLeft: (key: string, isNew: boolean) => void
 }
 
+/** A cross, a tick or the like: it marks what it stands on. */
+const TICK = /^(?:[xv]|[^\p{L}\p{N}])$/iu
+
 /** Whether the edit is that of the line. */
 const isOwn = ({ cover }: TextEdit, { x, y }: TextBlock) => cover?.x === x && cover.y === y
 
@@ -48,7 +51,8 @@ export function useTextEditing(props: EditingProps) {
       holds([block.x, block.y, block.x + block.w, block.y + block.h], x, y),
     )
     if (!isNewText(edit) || !canvas) return edit
-    const bg = isOnPicture ? letterGround(canvas, edit, width) : TRANSPARENT
+    const hides = isOnPicture && !TICK.test(edit.text.trim())
+    const bg = hides ? letterGround(canvas, edit, width) : TRANSPARENT
     if (bg === TRANSPARENT) return { ...edit, bg, ink: undefined, mask: undefined }
     const ink = wholeWords(canvas, boxOnly(edit), width, bg)
     const under = { covered: ink, outliers: [], others: [], pageWidth: width, paper: bg }
