@@ -13,6 +13,7 @@ import { FormulaCell } from './cells'
 import { Engine } from './engine'
 import { expressionOf, type FormulaNode, fixedExpression, nodeExpression } from './formula'
 import { atOwnPlace, definedName, dereference, evaluate, type Place } from './interpreter'
+import { missedKind } from './missedKind'
 import { missingNames } from './missingNames'
 import { writtenReferences } from './precedents'
 import { columnFormatOf } from './resultFormat'
@@ -208,6 +209,20 @@ export class Calc implements Evaluator {
   /** How many names in a formula stand for nothing there; without end for a text that cannot be read. */
   missing(formula: string, sheet: Sheet, r: number, c: number): number {
     return this.ask(() => missingNames(this.engine, formula, this.placeOf({ sheet, row: r, col: c })))
+  }
+
+  /** As what the value stands there that a lookup in the cell's formula misses; null when the lookup is not at fault. */
+  missedKind(sheet: Sheet, r: number, c: number): 'text' | 'number' | null {
+    let missed: 'text' | 'number' | null = null
+    this.ask(() => {
+      const place = this.placeOf({ sheet, row: r, col: c })
+      const entry = place.cells.get(r, c)
+      return this.guarded(() => {
+        missed = entry instanceof FormulaCell ? missedKind(this.engine, entry.expr, place) : null
+        return null
+      })
+    })
+    return missed
   }
 
   /** Where the formulas of a sheet, or of a block of it, stand: row by row. */

@@ -31,6 +31,7 @@ import { isFilled, storedIn, writtenPart } from './regions'
 import type { Axis, Shift } from './shift'
 import { type ShiftPlan, shiftSheet } from './shiftSheet'
 import { finish, STEP, type Steps } from './slices'
+import { inChosenFormat } from './text/chosenFormats'
 import { type Birth, BirthList, leaving, writeCut } from './together/births'
 import type { Overruled } from './together/contested'
 import { watchCutBlocks } from './together/cutBlocks'
@@ -514,7 +515,10 @@ export class Workbook {
       return Object.fromEntries(Object.entries(next).filter(([, value]) => value || value === 0))
     }
     const written = ranges.map(range => writtenPart(sheet, range))
-    const writes = yield* this.updateSteps(sheet, written, record => ({ ...record, s: styled(record.s) }))
+    const isChosen = typeof style !== 'function' && 'fmt' in style ? true : undefined
+    const writes = yield* this.updateSteps(sheet, written, record =>
+      inChosenFormat(sheet, record, styled(record.s), isChosen),
+    )
     return () =>
       this.transact(() => {
         this.setAllowedCells(writes)

@@ -27,6 +27,7 @@ test.each([
   ['# ?/?', -5.1, '-5 1/9'],
   ['# ??/??', 0.7, ' 7/10'],
   ['# ?/?', 2.999, '3'],
+  ['@', 4_039_825_979_198, '4039825979198'],
 ])('%s shows %d', (fmt, value, text) => {
   expect(display(value, { fmt }).text).toBe(text)
 })
@@ -34,7 +35,7 @@ test.each([
 test('what is written without the renderer is what the renderer writes', () => {
   const { int, pick } = randomFrom(1)
   const codes = [
-    ...NUMBER_FORMATS.map(({ code }) => code).filter(code => !code.includes('/?')),
+    ...NUMBER_FORMATS.map(({ code }) => code).filter(code => !code.includes('/?') && code !== '@'),
     ...Array(8).fill('General'),
     ...[
       '0',

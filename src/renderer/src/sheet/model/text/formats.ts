@@ -199,6 +199,8 @@ export function mayShowInNumber(text: string, code = 'General'): boolean {
 }
 
 function numberText(value: number, code: string): string {
+  // A code or an account that stands in a cell for texts reads as it was typed, not as 4.03983E+12.
+  if (code === '@' && Number.isInteger(value)) return toText(value)
   const writer = writerOf(code)
   writer.quick ??= quickWriter(writer.code, sample => render(code, sample, ''))
   let text = writer.quick(value) ?? writer.texts.get(value)

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { tr, trWith } from '../../../i18n'
 import { Modal } from '../../../ui'
 import { errorCells, placeKey, type SheetCell } from '../../auditing'
-import { isError } from '../../calc'
+import { type Calc, isError } from '../../calc'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { formulaText } from '../parts'
 import { errorHelp } from '../status'
@@ -14,7 +14,8 @@ import { trace } from './tracing'
 
 export const ERROR_CHECKING_DIALOG: Hosted = { slot: 'errorCheck', View: ErrorCheckingDialog }
 
-const explanation = (code: string) => (code === '#REF!' ? 'مرجع غير صالح' : errorHelp(code))
+const explanation = (calc: Calc, cell: SheetCell, code: string) =>
+  code === '#REF!' ? 'مرجع غير صالح' : errorHelp(calc, cell)
 
 function ErrorCheckingDialog({ onClose }: HostedProps<void>) {
   const ctl = useController()
@@ -88,7 +89,7 @@ function Finding({ cell, onIgnore }: { cell: SheetCell; onIgnore: () => void }) 
         </p>
       )}
       <p>
-        <b dir="ltr">{code}</b> — {tr(explanation(code))}
+        <b dir="ltr">{code}</b> — {tr(explanation(ctl.calc, cell, code))}
       </p>
       <div className="audit-buttons">
         <button

@@ -14,6 +14,7 @@ import { formatLines } from '../../model/lineFormats'
 import { actionAllowed } from '../../model/protection'
 import { writtenPart } from '../../model/regions'
 import { part, type Steps } from '../../model/slices'
+import { inChosenFormat } from '../../model/text/chosenFormats'
 import type { CellWrites } from '../../model/workbook'
 import { OkDialog } from '../parts'
 import { AlignmentTab } from './AlignmentTab'
@@ -51,10 +52,9 @@ function apply(ctl: SheetController, first: FormatForm, form: FormatForm, chosen
   function* read(): Steps<CellWrites[]> {
     const writes: CellWrites[] = []
     for (const [i, area] of areas.entries()) {
-      const steps = book.updateSteps(sheet, parts[i], (cell, r, c) => ({
-        ...cell,
-        s: restyled(cell.s, patch, form.sides, area, r, c),
-      }))
+      const steps = book.updateSteps(sheet, parts[i], (cell, r, c) =>
+        inChosenFormat(sheet, cell, restyled(cell.s, patch, form.sides, area, r, c), 'fmt' in patch),
+      )
       writes.push(yield* part(steps, i / areas.length, (i + 1) / areas.length))
     }
     return writes

@@ -1,10 +1,12 @@
 // The status bar's items on the edit, the filter and the selected cells.
 
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { tr, trAs, trWith } from '../../../i18n'
-import { isError } from '../../calc'
+import type { SheetCell } from '../../auditing'
+import { type Calc, ERR, isError } from '../../calc'
 import { clippedRange, type SheetController, useController, useWatch } from '../../commands'
 import { groupTotals } from '../../model/lists/groupTotals'
+import type { CellError } from '../../model/records'
 import { inSlices } from '../../model/slices'
 import { fmtStat, type SelectionStats, selectionStats, worthCounting } from './statistics'
 
@@ -21,7 +23,18 @@ const ERROR_HELP: Readonly<Record<string, string>> = {
   '#CALC!': 'لا توجد نتائج',
 }
 
-export const errorHelp = (code: string): string => ERROR_HELP[code] ?? 'خطأ في الصيغة'
+/** The digits are there, but not as what is looked for: the way out is a format that makes numbers of texts. */
+const MISSED = {
+  text: 'القيمة المطلوبة موجودة هناك كنص. اختر لخلاياها تنسيق «رقم»',
+  number: 'القيمة المطلوبة نص هنا ورقم هناك. اختر لها تنسيق «رقم»',
+}
+
+/** What the error value of a cell means, in Arabic. */
+export function errorHelp(calc: Calc, { sheet, r, c }: SheetCell): string {
+  const value = calc.value(sheet, r, c)
+  const missed = value === ERR.na && calc.missedKind(sheet, r, c)
+  return missed ? MISSED[missed] : (ERROR_HELP[(value as CellError).message] ?? 'خطأ في الصيغة')
+}
 
 export function EditMode() {
   const [label, en] = MODES[useWatch(({ editing }) => editing.edit?.mode ?? 'none')]
@@ -43,11 +56,13 @@ export function FilteredCount() {
 }
 
 export function ErrorHelp() {
-  const code = useWatch(({ editing, cmd }) => {
-    const value = !editing.edit && cmd.value
-    return isError(value) ? value.message : null
-  })
-  return code && <span className="status-error">{tr(errorHelp(code))}</span>
+  const { calc } = useController()
+  const cell = useWatch(({ editing, cmd, sheet, sel, version }) =>
+    !editing.edit && isError(cmd.value) ? { sheet, ...sel.active, version } : null,
+  )
+  // To look for a value once more may take a while in a long list.
+  const help = useMemo(() => cell && errorHelp(calc, cell), [calc, cell])
+  return help && <span className="status-error">{tr(help)}</span>
 }
 
 const SOON = 200 // ms
