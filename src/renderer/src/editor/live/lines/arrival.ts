@@ -29,6 +29,8 @@ export interface Here {
   doc: PmNode
   /** This user is in the text, and not in a dialog or a pane. */
   hasKeyboard: boolean
+  /** The first letter that he has written lately. */
+  writtenSince: number
   deletions: OwnDeletions
   /** Letters of which a copy was taken away here because another one stood. */
   keptFor: ReadonlyMap<string, unknown>

@@ -17,6 +17,7 @@ import { carryOut } from './carry'
 import { OwnDeletions } from './deleted'
 import { dropEmptied, dropLetters } from './emptied'
 import { followInHistory, followReturn } from './history'
+import { LatelyWritten } from './lately'
 import { moveOn } from './leftBehind'
 import type { Letter } from './letters'
 import { keepInStep, lostLooks, returnLooks } from './looks'
@@ -54,6 +55,7 @@ export class Mending {
   private readonly ydoc: Y.Doc
   private readonly manager: Y.UndoManager | undefined
   private readonly deletions = new OwnDeletions()
+  private readonly written = new LatelyWritten()
   /** By letter, the copies of it that were taken away here because another one stood. */
   private readonly keptFor = new Map<string, Y.ID[]>()
   /** The editor before the change, and whether its user was in it. */
@@ -107,7 +109,10 @@ export class Mending {
 
   private onAfter = (change: Y.Transaction): void => {
     const isUndo = this.isUndo(change)
-    if (change.local && !this.isMending) this.deletions.note(change)
+    if (change.local && !this.isMending) {
+      this.deletions.note(change)
+      this.written.note(change)
+    }
     // What comes back with a step is wanted again, also where others bring it back: a word may have been in a row that they had deleted.
     if (isUndo && this.manager instanceof UndoManager)
       for (const { deletions } of this.manager.taken) this.deletions.forgetAll(deletions)
@@ -120,7 +125,9 @@ export class Mending {
 
   private arrivalOf(change: Y.Transaction): Arrival | null {
     const { binding, before, hadKeyboard: hasKeyboard, deletions, keptFor } = this
-    return readArrival(change, { binding, before, doc: this.view.state.doc, hasKeyboard, deletions, keptFor })
+    const { doc } = this.view.state
+    const writtenSince = this.written.since
+    return readArrival(change, { binding, before, doc, hasKeyboard, writtenSince, deletions, keptFor })
   }
 
   private readDelivery(change: Y.Transaction): Task {

@@ -53,6 +53,8 @@ export interface Orphans {
   place: number
   isBelow: boolean
   caret: number | null
+  /** He stands there, and has written nothing in them lately. */
+  isRead: boolean
   /** This user has written nothing in them: they are put back without a question. */
   isOthers: boolean
   /** Whether it is for this device to put a letter right. */

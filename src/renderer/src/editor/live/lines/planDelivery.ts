@@ -127,6 +127,7 @@ function orphansAt(
   keyboard: number | null,
   doc: PmNode,
   isOwn: (letter: Letter) => boolean,
+  isRecent: (letter: Letter) => boolean,
 ): Orphans | null {
   if (!lines.length) return null
   const first = letters.findIndex(({ before }) => before >= lines[0].from)
@@ -142,7 +143,19 @@ function orphansAt(
   const isAtStart =
     above?.char === LINE && above === letters.slice(0, at).findLast(({ before }) => before >= 0)
   const isOthers = !isThere && !lines.some(({ letters }) => letters.some(each => each.follows && isOwn(each)))
-  return { lines, place, isBelow: !!above && !isAtStart, caret: isThere ? keyboard : null, isOthers, isOwn }
+  const isWritten = lines.some(({ start, letters }) =>
+    [start, ...letters].some(each => isRecent(each) || (each.follows && isOwn(each))),
+  )
+  const caret = isThere ? keyboard : null
+  return {
+    lines,
+    place,
+    isBelow: !!above && !isAtStart,
+    caret,
+    isRead: isThere && !isWritten,
+    isOthers,
+    isOwn,
+  }
 }
 
 /**
@@ -184,7 +197,7 @@ const inOwnLines = (letters: readonly Letter[]): ReadonlySet<Letter> =>
   )
 
 export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
-  const { change, before, doc, late, lineage, isKeeper, hasKeyboard } = arrival
+  const { change, before, doc, late, lineage, isKeeper, hasKeyboard, writtenSince } = arrival
   markDelivered(letters, arrival, unseen)
   const successors = successorsOf(letters, lineage)
   const isFor = (id: Y.ID) => unseen.isOwn(id) || isKeeper(id)
@@ -199,6 +212,9 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const selection = before.selection instanceof TextSelection ? before.selection : null
   const keyboard = hasKeyboard && selection ? selection.head : null
   const isSenders = ({ id }: Letter) => lineage.rootOf(id).client === unseen.by
+  const { clientID } = change.doc
+  const isRecent = ({ id }: Letter) =>
+    [id, lineage.rootOf(id)].some(({ client, clock }) => client === clientID && clock >= writtenSince)
   const lines = orphanedLines(letters, successors, keyboard, isLost, isSenders)
   // Where nothing has changed, the letters were not read.
   const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))
@@ -235,6 +251,6 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
     leftBehind: linesLeftBehind(letters, arrival, isFor, unseen.isNew),
     lines: [...new Set(gone.flatMap(({ id }) => [id, lineage.wholeGivingWay(id) ?? id]))],
     unasked: [...cutOff].filter(letter => !letter.givesWay),
-    orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id)),
+    orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id), isRecent),
   }
 }

@@ -278,7 +278,7 @@ export function keepLines(
   orphans: Orphans,
 ): () => void {
   const { view } = editor
-  const { lines, caret, isBelow, isOthers, isOwn } = orphans
+  const { lines, caret, isRead, isBelow, isOthers, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
@@ -336,8 +336,27 @@ export function keepLines(
       onBack()
       isAsked = true
     })
+  /** Whoever only stood there is not asked. Where the lines stand again, as after a paste, so does he, unless he has gone on. */
+  const standAgain = () => {
+    const here = keepPosition(view.state, view.state.selection.head)
+    const written = () => Y.getState(ydoc.store, ydoc.clientID)
+    const start = written()
+    const end = onReturn(ydoc, () => {
+      const isHere =
+        !view.isDestroyed &&
+        written() === start &&
+        findPosition(view.state, here) === view.state.selection.head
+      if (isHere && !isBack()) return
+      end()
+      if (isHere) putBack(text, at, false)
+    })
+  }
   return () => {
     const isMoved = isBack()
+    if (isRead && !isMoved) {
+      standAgain()
+      return
+    }
     const orphan = { message, text, caret: at, putBack: asked, isQuiet: true, whenBack }
     if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
