@@ -296,18 +296,20 @@ const AXES = ['rows', 'cols'] as const
 const filledLines = (cells: ReadonlyMap<CellKey, Cell>, axis: Axis): Set<number> =>
   new Set([...cells].flatMap(([k, { record }]) => (record && isFilled(record) ? lineIn(k, axis) : [])))
 
-/** Where those rows or columns stand by now that came in with the moves of one side, and were none that came back. */
+/** Where those rows or columns stand by now that came in with the moves of one side; `areBack` takes those that came back, too. */
 const newLines = (
   cells: Record<Axis, ReadonlySet<number>>,
   axis: Axis,
   moves: readonly Move[],
   path: readonly Move[],
+  areBack = false,
 ): number[] =>
   [...cells[axis]].flatMap(line => {
     const k = axis === 'rows' ? key(line, 0) : key(0, line)
     const own = (all: readonly Move[]) => all.filter(move => isOfRows(move) === (axis === 'rows'))
     const came = traced(own(moves), k)
-    const isNew = 'by' in came && came.by.kind === 'shift' && came.by.axis === axis && !came.by.deletion
+    const isNew =
+      'by' in came && came.by.kind === 'shift' && came.by.axis === axis && (areBack || !came.by.deletion)
     const now = isNew ? followAll(own(path), k) : null
     return now === null ? [] : lineIn(now, axis)
   })
@@ -479,7 +481,14 @@ class Merge {
         for (const axis of AXES)
           this.dropLeft(axis, [
             ...newLines(ownLines, axis, ours, this.seen),
-            ...newLines(serverLines, axis, theirs, [...made.path, ...this.seen.slice(made.again.length)]),
+            // One that others had deleted and brought back has stood here all the time.
+            ...newLines(
+              serverLines,
+              axis,
+              theirs,
+              [...made.path, ...this.seen.slice(made.again.length)],
+              true,
+            ),
           ])
       }
       if (orphaned.length) this.tellGone(orphaned, ownCells)

@@ -8,6 +8,7 @@ import { TYPED_VALUES as calc, put, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { cellName, key } from '../address'
 import { copyRange, moveBlock, pasteClip } from '../clipboard'
+import { reorderRows } from '../lists/sorting'
 import { renameSheet, shiftCells } from '../positions'
 import type { CellRange } from '../records'
 import { type Sheet, Workbook } from '../workbook'
@@ -182,6 +183,46 @@ test.each([0, 1])(
     expect(told).toEqual([['Old', key(2, 2), offered]])
   },
 )
+
+test('a price stays with its record that somebody deletes, sorts around and brings back while a third, who is away, sorts too', () => {
+  const [one, two] = openTwo(1)
+  const three = Object.assign(new Y.Doc(), { clientID: 7 })
+  Y.applyUpdate(three, Y.encodeStateAsUpdate(one.ydoc))
+  const devices = [one, two, { ydoc: three, book: new Workbook(three) }]
+  const [away, deletes, types] = devices.map(({ book }) => book)
+  const line = new Line(devices, () => 0)
+  const act = (book: Workbook, what: Act) => {
+    step(book, what)
+    line.settle()
+  }
+  /** Only the rows in view, as in a filtered list. */
+  const turn =
+    (...rows: number[]): Act =>
+    book => {
+      const bottom = book.sheets()[0].usedEnd().row
+      const order = Array.from({ length: bottom }, (_, i) =>
+        rows.includes(i) ? rows.at(-1 - rows.indexOf(i))! : i,
+      )
+      reorderRows(book, book.sheets()[0], { ...row(bottom), top: 1 }, order)
+    }
+  line.disconnect(one)
+  act(deletes, remove(6))
+  act(away, turn(0, 1, 5, 6, 7))
+  act(deletes, turn(0, 1, 2, 3, 5))
+  act(deletes, book => book.undo.undo())
+  act(types, insert(6))
+  act(types, book => put(book, book.sheets()[0], [['new', 'new name', 1]], 6))
+  act(deletes, book => book.undo.undo())
+  act(types, book => book.setCell(book.sheets()[0], 6, 2, { v: 444 }))
+  line.reconnect(one)
+  line.settle()
+  for (const { book } of devices) {
+    const cells = typedIn(book.sheets()[0])
+    expect(cells.find(([code]) => code === 'code 5')?.slice(0, 3)).toEqual(['code 5', 'name 7', 444])
+    expect(emptyRows(book)).toEqual([])
+    expect(cells).toHaveLength(11)
+  }
+})
 
 test.each<[string, Act, string]>([
   ['has filled the old place', book => put(book, book.sheets()[0], [['new', 'new name', 1]], 2), 'code 5'],

@@ -12,7 +12,7 @@ import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
 import type { Cell } from './copies'
-import { besideAside, type CutMoves, carriedAlong } from './cutRecords'
+import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { MadeAgain } from './makingAgain'
 import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
@@ -216,7 +216,9 @@ class Plan {
     const to = followAll(this.#pathOf(k), k)
     const isWhole = path.every(move => move.kind === 'shift' && move.axis === 'rows')
     if (to === null) return this.#movedAway(path, k)
-    return isWhole ? (this.#besideRecord(k) ?? to) : to
+    // A row that others have brought back may stand here already: then the moves lead to an empty one.
+    const isTold = !isWhole && !isEmptyLine(this.sheet, 'rows', unkey(to)[0])
+    return isTold ? to : (this.#besideRecord(k) ?? to)
   }
 
   /**
