@@ -32,6 +32,19 @@ test('what prints reaches over spilled cells, merged areas and objects, and whol
   expect(area()).toBe('B1:C101')
 })
 
+test('emptied cells print as far as something of them is still seen', () => {
+  const { book, sheet } = bookOf([[1, { s: { fmt: '0.00' } }], [], [], [{ s: { b: true } }]])
+  const calc = new Calc(book)
+  const area = () => rangeName(printArea(sheet, calc)!)
+  expect(area()).toBe('A1')
+  book.setCell(sheet, 5, 1, { f: '=IF(A1=1,"",A1)' })
+  expect(area()).toBe('A1')
+  book.setCell(sheet, 0, 0, { v: 2 })
+  expect(area()).toBe('A1:B6')
+  book.setCell(sheet, 9, 0, { s: { fill: '#ffff00' } })
+  expect(area()).toBe('A1:B10')
+})
+
 // Upright A4 holds 44 rows of 22 px and 9 columns of 72 px.
 test.each<[string, SheetPageSetup, number[], number[]]>([
   ['by size', {}, [0, 44, 88], [0, 9, 18]],

@@ -2,11 +2,20 @@
 // Paper, Page Break Preview and the Page Layout view all go by this one division.
 
 import { unkey } from './address'
+import { cellIndex } from './cellIndex'
+import { cellLooks } from './cellLook'
 import type { Evaluator } from './evaluator'
 import { type Axis, type Layout, layoutOf } from './layout'
 import { filteredRows } from './lists/filteredRows'
 import { printableSize } from './paper'
-import { type CellRange, MAX_COLS, MAX_ROWS, type SheetObject, type SheetPageSetup } from './records'
+import {
+  type CellRange,
+  type CellRecord,
+  MAX_COLS,
+  MAX_ROWS,
+  type SheetObject,
+  type SheetPageSetup,
+} from './records'
 import { usedEndWithSpills } from './spilled'
 import type { Sheet } from './workbook'
 
@@ -55,10 +64,34 @@ export function objectReach({ anchor, w, h, rot = 0 }: SheetObject, layout: Layo
   return { start: x - across, end: x + across, top: y - down, bottom: y + down }
 }
 
+/** What of a look is seen in an empty cell. */
+const SEEN_LOOKS = ['fill', 'pat', 'grad', 'bt', 'bb', 'bl', 'br', 'bd', 'bu'] as const
+
+/** Whether a stored cell has anything on paper: one that was emptied may keep its number format and its font. */
+function seenCells(
+  sheet: Sheet,
+  calc: Values,
+): (cell: CellRecord | undefined, r: number, c: number) => boolean {
+  const lookAt = cellLooks(sheet, calc)
+  return (cell, r, c) => {
+    if (!cell) return false
+    if (cell.pic || (cell.f ? calc.value(sheet, r, c) !== '' : cell.v !== undefined)) return true
+    const look = lookAt(r, c)
+    return SEEN_LOOKS.some(name => look[name])
+  }
+}
+
 function farEnd(sheet: Sheet, calc: Values, layout: Layout): { row: number; col: number } {
-  let { row, col } = usedEndWithSpills(sheet, calc)
+  const isSeen = seenCells(sheet, calc)
+  const seen = { row: -1, col: -1 }
+  cellIndex(sheet.cells).forEach((cell, r, c) => {
+    if ((r <= seen.row && c <= seen.col) || !isSeen(cell, r, c)) return
+    seen.row = Math.max(seen.row, r)
+    seen.col = Math.max(seen.col, c)
+  })
+  let { row, col } = usedEndWithSpills(sheet, calc, seen)
   for (const { top, left, bottom, right } of sheet.mergeList()) {
-    if (!sheet.cell(top, left)) continue
+    if (!isSeen(sheet.cell(top, left), top, left)) continue
     if (bottom < MAX_ROWS - 1) row = Math.max(row, bottom)
     if (right < MAX_COLS - 1) col = Math.max(col, right)
   }
@@ -77,7 +110,7 @@ function farEnd(sheet: Sheet, calc: Values, layout: Layout): { row: number; col:
 
 const shownLayout = (sheet: Sheet, calc: Values) => layoutOf(sheet, filteredRows(sheet, calc))
 
-/** The print area, else everything in use from A1; null when nothing would print. */
+/** The print area, else everything that is seen from A1 on; null when nothing would print. */
 export function printArea(sheet: Sheet, calc: Values): CellRange | null {
   const area = sheet.field('page')?.area
   if (area && area.bottom < MAX_ROWS - 1 && area.right < MAX_COLS - 1) return area

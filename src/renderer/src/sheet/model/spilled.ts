@@ -10,8 +10,12 @@ interface Spills {
 }
 
 /** The last row and the last column that hold or show anything; -1 when there is none. */
-export function usedEndWithSpills(sheet: Sheet, calc: Spills): { row: number; col: number } {
-  let { row, col } = sheet.usedEnd()
+export function usedEndWithSpills(
+  sheet: Sheet,
+  calc: Spills,
+  end = sheet.usedEnd(),
+): { row: number; col: number } {
+  let { row, col } = end
   for (const { range } of calc.spillsOf(sheet)) {
     row = Math.max(row, range.bottom)
     col = Math.max(col, range.right)
