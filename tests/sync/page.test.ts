@@ -163,6 +163,36 @@ test('what was written offline in a document that another device deletes goes on
   await expect.poll(() => storedText(kept), { timeout: 10_000 }).toBe('Not sent. Present')
 })
 
+test('what one window has open is not sent by another one', async () => {
+  const session = await newSession()
+  await startBrowser('shown')
+  const [one, two] = [await openWindow(session), await openWindow(session)]
+  await server.stop('SIGTERM')
+  const [shown, closed] = await one.evaluate(async () => {
+    const ids = ['Shown', 'Closed'].map(title => kit.store!.create(title).id)
+    for (const id of ids) {
+      await kit.open(id)
+      kit.type(id, 'words')
+    }
+    return ids
+  })
+  await one.waitForTimeout(300)
+  await one.evaluate(
+    async ([shown, closed]) => {
+      kit.pause(shown) // so that this window does not send it either
+      await kit.close(closed)
+    },
+    [shown, closed],
+  )
+  await startServer(one, two)
+  await expect.poll(() => storedText(closed), { timeout: 20_000 }).toBe('words')
+  await two.waitForTimeout(1000)
+  expect(storedText(shown)).toBe('')
+  await one.evaluate(id => kit.close(id), shown)
+  await two.evaluate(() => kit.sync!.sendClosed())
+  await expect.poll(() => storedText(shown), { timeout: 20_000 }).toBe('words')
+})
+
 test('two windows that change the list offline keep each other’s changes', async () => {
   const session = await newSession()
   await server.stop('SIGTERM')

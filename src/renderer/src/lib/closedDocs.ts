@@ -6,10 +6,15 @@ import { IndexeddbPersistence } from 'y-indexeddb'
 import * as Y from 'yjs'
 import { type AccountDb, alone } from './accountDb'
 import { KeptNotes } from './keptNotes'
+import { isHeld } from './localCopy'
 import { localDbName } from './serverClient'
 import type { SyncClient, SyncEvents } from './syncClient'
 
 const PATIENCE_MS = 120_000
+
+/** Whether a screen shows the document, in whichever window: it alone sends what was done there, and merges it. */
+const isShown = async (client: SyncClient, userId: string, docId: string): Promise<boolean> =>
+  client.isOpen(docId) || (await isHeld(userId, docId))
 
 /** One after the other; a document that a screen opens meanwhile is left to that screen. */
 export async function sendClosedDocs(
@@ -21,8 +26,8 @@ export async function sendClosedDocs(
   try {
     await alone(`quorvel:closed:${userId}`, async () => {
       for (const docId of await db.unsentDocs()) {
-        if (!client.isOpen(docId) && (await sendLocalCopy(client, userId, docId, onMerging)))
-          await db.forgetUnsent(docId)
+        if (await isShown(client, userId, docId)) continue
+        if (await sendLocalCopy(client, userId, docId, onMerging)) await db.forgetUnsent(docId)
       }
     })
   } catch (error) {
@@ -47,7 +52,7 @@ async function sendLocalCopy(
     await local.whenSynced
     await notes.read()
     const takesWords = await onMerging?.(ydoc)
-    if (client.isOpen(docId)) return false
+    if (await isShown(client, userId, docId)) return false
     ydoc.off('update', local._storeUpdate)
     ydoc.on('update', onUpdate)
     return await new Promise<boolean>(resolve => {

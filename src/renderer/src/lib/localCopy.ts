@@ -29,6 +29,10 @@ async function holders(userId: string, docId: string): Promise<number> {
   return held.filter(({ name }) => name === localDbName(userId, docId)).length
 }
 
+/** Whether any window of this computer has the document open. */
+export const isHeld = async (userId: string, docId: string): Promise<boolean> =>
+  (await holders(userId, docId)) > 0
+
 /** Whether another window of this computer has the document open as well. */
 export const isHeldElsewhere = async (userId: string, docId: string): Promise<boolean> =>
   (await holders(userId, docId)) > 1
