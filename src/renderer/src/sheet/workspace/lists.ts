@@ -217,6 +217,7 @@ import {
   UNDO_TOOL,
   WORKBOOK,
   watchStale,
+  watchSteps,
 } from '../tools/workbook'
 import { followWindowKeys } from './windowKeys'
 
@@ -480,6 +481,7 @@ export const LISTS: SheetLists = {
     followPins,
     followDrafts,
     watchStale,
+    watchSteps,
     watchCircles,
     dropArrowsOnMove,
     followWatches,

@@ -14,6 +14,7 @@ import { screenOf } from '../testing/screen'
 import { formOf, ruleOf, typedOperand } from '../tools/conditional/ruleForm'
 import { Search } from '../tools/find/search'
 import { watchPainter } from '../tools/formatting'
+import { watchSteps } from '../tools/workbook'
 import { storedRule, typedRule } from '../validation'
 
 const LIST: Typed[][] = [
@@ -269,6 +270,21 @@ test('subtotals of a list around one cell go all together, and a total of its ow
   expect(ctl.calc.value(sheet, 4, 1)).toBe(6)
   cmd.undo()
   expect(typedIn(sheet)).toHaveLength(8)
+})
+
+test('undo and redo select what was selected for a step that changed other cells too', () => {
+  const { book, sheet, ctl, cmd, select } = open()
+  const end = watchSteps(ctl)
+  select('A1:A3')
+  ctl.apply('cells', () => put(book, sheet, [['new', 'new']], 1, 0))
+  for (const step of [cmd.undo, cmd.redo, cmd.undo]) {
+    step()
+    expect(rangeName(ctl.sel.range)).toBe('A1:A3')
+  }
+  select('F9')
+  cmd.redo()
+  expect(rangeName(ctl.sel.range)).toBe('A1:A3')
+  end?.()
 })
 
 test('undo of what a filter hides selects no hidden row', () => {

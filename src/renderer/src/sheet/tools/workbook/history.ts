@@ -2,11 +2,13 @@
 
 import type * as Y from 'yjs'
 import { CHANGED_SINCE } from '../../../lib/undo'
-import { nearestInSight, type SheetController } from '../../commands'
-import { cellCount, inRange, unkey } from '../../model/address'
-import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
-import { type Move, onMove } from '../../model/together/moves'
-import type { ReplayPlan } from '../../model/undo/history'
+import { nearestInSight, type OpenListener, rangesOf, type SheetController } from '../../commands'
+import type { SheetSelection } from '../../grid'
+import { cellCount, inRange, overlaps, unkey } from '../../model/address'
+import { sameValue } from '../../model/plain'
+import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
+import { isMovedHere, type Move, onMove } from '../../model/together/moves'
+import type { ReplayPlan, Step } from '../../model/undo/history'
 import type { Sheet } from '../../model/workbook'
 
 const FILLED = 'كتب جهاز آخر في الصفوف أو الأعمدة التي أدرجتها، فبقيت كما هي.'
@@ -57,14 +59,47 @@ function changedSheets({ book }: SheetController, changed: Y.Transaction['change
   })
 }
 
-function show(ctl: SheetController, { sheet, range }: Changed): void {
+/** What was selected when a step was made. */
+interface Place {
+  sheet: Sheet
+  sel: SheetSelection
+}
+
+const places = new WeakMap<Step, Place>()
+
+/** Remembers for each step what was selected. */
+export const watchSteps: OpenListener = ctl => {
+  const { undo, ydoc } = ctl.book
+  const stopSteps = undo.onStep(() => {
+    const step = undo.undoStack.at(-1)
+    if (step && !undo.isReplay && !places.has(step)) places.set(step, { sheet: ctl.sheet, sel: ctl.sel })
+  })
+  // Where others move cells, what was selected lies elsewhere.
+  const stopMoves = onMove(ydoc, (_id, _move, transaction) => {
+    if (!isMovedHere(transaction))
+      for (const step of [...undo.undoStack, ...undo.redoStack]) places.delete(step)
+  })
+  return () => {
+    stopSteps()
+    stopMoves()
+  }
+}
+
+/** `place`: what was selected for the step, which is selected again where the step changed cells of it. */
+function show(ctl: SheetController, { sheet, range }: Changed, place?: Place): void {
   if (!ctl.showSheet(sheet.id) || !range) return
   const { top, left, bottom, right } = range
   const { sel } = ctl
   const isSelected = inRange(sel.range, top, left) && inRange(sel.range, bottom, right)
   const first = { r: Math.max(top, 0), c: Math.max(left, 0) }
   const seen = nearestInSight(ctl, first)
+  const isOfPlace = place?.sheet === sheet && rangesOf(place.sel).some(part => overlaps(part, range))
+  const isInSight = ({ r, c }: CellPosition) => sameValue(nearestInSight(ctl, { r, c }), { r, c })
   if (isSelected) ctl.reveal(first.r, first.c)
+  else if (isOfPlace && isInSight(place.sel.active)) {
+    ctl.select(place.sel)
+    ctl.reveal(seen.r, seen.c)
+  }
   // Of what a filter hides, as totals of its groups, the place is shown.
   else if (cellCount(range) === 1 || !inRange(range, seen.r, seen.c)) ctl.selectCell(seen.r, seen.c)
   else ctl.selectRange(range)
@@ -93,6 +128,10 @@ export function replay(ctl: SheetController, way: Way): unknown {
 
 function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void {
   const { book } = ctl
+  const [from, to] =
+    way === 'undo' ? (['undoStack', 'redoStack'] as const) : (['redoStack', 'undoStack'] as const)
+  const step = book.undo[from].at(-1)
+  const place = step && places.get(step)
   const moved: Changed[] = []
   let changed: Changed[] = []
   const onTransaction = (transaction: Y.Transaction) => {
@@ -111,8 +150,10 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
     stop()
     book.ydoc.off('afterTransaction', onTransaction)
   }
+  const made = book.undo[to].at(-1)
+  if (place && made) places.set(made, place)
   // Formulas elsewhere follow the cells that a step moves.
   const main = moved[0] ?? changed.find(({ sheet }) => sheet === ctl.sheet) ?? changed[0]
-  if (main) show(ctl, main)
+  if (main) show(ctl, main, moved.length ? undefined : place)
   ctl.notify() // a step that could not be taken back changes only the history
 }

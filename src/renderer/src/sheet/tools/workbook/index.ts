@@ -2,4 +2,5 @@
 
 export { CALCULATION, CALCULATION_KEYS, CalculateButton, watchStale } from './calculation'
 export { HISTORY_KEYS, REDO_TOOL, UNDO_TOOL, WORKBOOK } from './commands'
+export { watchSteps } from './history'
 export { followFonts, followTheme } from './themeAndFonts'
