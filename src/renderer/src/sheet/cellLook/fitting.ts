@@ -33,8 +33,12 @@ export function textWay(
   }
 }
 
+const MARGIN = 3
 /** Kept free at both ends of a text, in pixels. */
-export const textPad = ({ indent = 0 }: CellStyle): number => 3 + 9 * indent
+export const textPad = ({ indent = 0 }: CellStyle): number => MARGIN + 9 * indent
+
+/** What a column's width in characters leaves beside its digits, in pixels: a number may take all the rest. */
+const BESIDE_DIGITS = 5
 
 interface FittedText {
   text: string
@@ -61,9 +65,10 @@ export function fittedText(
   }
   if (look.rot) return { text, font, shrunk }
   const widthOf = (part: string) => widthIn(part, font)
-  if (number && widthOf(text) > room) {
+  const digitsRoom = room + (2 * MARGIN - BESIDE_DIGITS) * zoom
+  if (number && widthOf(text) > digitsRoom) {
     const hashes = () => '#'.repeat(Math.max(1, Math.floor(room / widthOf('#'))))
-    return { text: fitNumber(value as number, format, room, widthOf) ?? hashes(), font, shrunk }
+    return { text: fitNumber(value as number, format, digitsRoom, widthOf) ?? hashes(), font, shrunk }
   }
   const width = look.ha === 'fill' ? widthOf(text) : 0
   return { text: width > 0 && width <= room ? text.repeat(Math.floor(room / width)) : text, font, shrunk }
