@@ -67,6 +67,11 @@ test.each<[string, string, Action[], string]>([
   expect(await after(html, actions, true)).toEqual(native)
 })
 
+test('what is typed at the end of a line that goes on below stands there, and not at the next word', async () => {
+  const { html } = await after(`<p>|${'word '.repeat(90)}</p>`, ['End', type(' x')], true)
+  expect(html).toContain('word x word')
+})
+
 test('composed letters go where the caret is, also while others write in the same paragraph', async () => {
   await source.call(MODULE, 'open', '<p>a|b</p>', true)
   const session = await source.page.context().newCDPSession(source.page)

@@ -1,7 +1,7 @@
 // Text input through the browser's EditContext: it hands over what was typed and leaves the page alone, which takes
 // half the time of native editing. Where it is missing or switched off, native input stays.
 import { type Editor, Extension } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { readCaret } from '../../lib/browserCaret'
@@ -93,8 +93,20 @@ function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {
     const start = offset <= letter ? 0 : offset
     if (start !== $edge.parentOffset) goTo(start)
   }
+  if (direction === 'forward' && !event.shiftKey) {
+    const blanks = blanksAtTurn($edge)
+    if (blanks) goTo($edge.parentOffset - blanks)
+  }
   view.dispatch(view.state.tr.scrollIntoView())
   return true
+}
+
+/** A line that goes on below ends with a blank, behind which letters would be typed onto the next word. */
+function blanksAtTurn({ parent, parentOffset }: ResolvedPos): number {
+  const signOf = ({ type }: Node) => (type.spec.isPlace ? '' : type.name === 'hardBreak' ? '\n' : '\ufffc')
+  const rest = parent.textBetween(parentOffset, parent.content.size, '', signOf)
+  if (!rest || rest.startsWith('\n')) return 0
+  return / *$/.exec(parent.textBetween(0, parentOffset, '', signOf))![0].length
 }
 
 type Sides = ReturnType<EditorView['coordsAtPos']>
