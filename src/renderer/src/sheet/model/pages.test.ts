@@ -43,6 +43,9 @@ test('emptied cells print as far as something of them is still seen', () => {
   expect(area()).toBe('A1:B6')
   book.setCell(sheet, 9, 0, { s: { fill: '#ffff00' } })
   expect(area()).toBe('A1:B10')
+  const table = { name: 'T', style: 'green', header: true, totals: false, banded: true }
+  sheet.tables.set('t', { ...table, range: range('A1:C12') })
+  expect(area()).toBe('A1:C12')
 })
 
 // Upright A4 holds 44 rows of 22 px and 9 columns of 72 px.

@@ -7,6 +7,7 @@ import { cellLooks } from './cellLook'
 import type { Evaluator } from './evaluator'
 import { type Axis, type Layout, layoutOf } from './layout'
 import { filteredRows } from './lists/filteredRows'
+import { styleOf } from './lists/tables'
 import { printableSize } from './paper'
 import {
   type CellRange,
@@ -94,6 +95,12 @@ function farEnd(sheet: Sheet, calc: Values, layout: Layout): { row: number; col:
     if (!isSeen(sheet.cell(top, left), top, left)) continue
     if (bottom < MAX_ROWS - 1) row = Math.max(row, bottom)
     if (right < MAX_COLS - 1) col = Math.max(col, right)
+  }
+  // Its lines and bands are seen in empty rows too.
+  for (const table of sheet.peek('tables')?.values() ?? []) {
+    if (styleOf(table) === undefined) continue
+    row = Math.max(row, table.range.bottom)
+    col = Math.max(col, table.range.right)
   }
   for (const k of sheet.peek('sparks')?.keys() ?? []) {
     const [r, c] = unkey(k)

@@ -516,8 +516,8 @@ export class Workbook {
     }
     const written = ranges.map(range => writtenPart(sheet, range))
     const isChosen = typeof style !== 'function' && 'fmt' in style ? true : undefined
-    const writes = yield* this.updateSteps(sheet, written, record =>
-      inChosenFormat(sheet, record, styled(record.s), isChosen),
+    const writes = yield* this.updateSteps(sheet, written, (record, r, c) =>
+      inChosenFormat(sheet, { r, c }, record, styled(record.s), isChosen),
     )
     return () =>
       this.transact(() => {

@@ -33,6 +33,21 @@ test.each<[string, CellStyle, unknown[]]>([
   expect(typedIn(sheet).flat()).toEqual(TYPED)
 })
 
+test('the titles of a table stay texts', () => {
+  const { book, sheet } = bookOf([['2026'], ['1001']])
+  const table = {
+    name: 'T',
+    range: range('A1:A2'),
+    style: 'green',
+    header: true,
+    totals: false,
+    banded: true,
+  }
+  sheet.tables.set('t', table)
+  book.styleCells(sheet, range('A1:A2'), { fmt: '0' })
+  expect(typedIn(sheet)).toEqual([['2026'], [1001]])
+})
+
 test('on a protected sheet only unlocked cells get other values', () => {
   const { book, sheet } = bookOf([['1001', { v: '1001', s: { unlocked: true } }]])
   book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: ['formatCells'] } })

@@ -3,7 +3,7 @@
 import { isDateFormat } from 'numfmt'
 import { latinNumerals } from '../../../../../common/digits'
 import { actionAllowed } from '../protection'
-import type { CellRecord, CellStyle } from '../records'
+import type { CellPosition, CellRecord, CellStyle } from '../records'
 import type { Sheet } from '../workbook'
 import { readNumber } from './typedNumbers'
 
@@ -25,19 +25,22 @@ function numberIn(text: string): number | null {
 }
 
 /** Whether a new look may bring the cell another value. */
-function mayRewrite(sheet: Sheet, { f, dt, pic, s }: CellRecord): boolean {
-  if (f || dt || pic) return false
+function mayRewrite(sheet: Sheet, { r, c }: CellPosition, { f, dt, pic, s }: CellRecord): boolean {
+  const table = sheet.tableAt(r, c)?.[1]
+  const isTitle = !!table?.header && r === table.range.top
+  if (f || dt || pic || isTitle) return false
   return !sheet.field('protect') || (!!s?.unlocked && actionAllowed(sheet, 'formatCells'))
 }
 
-/** A cell of the sheet in another look. `isChosen`: its number format was chosen, be it the one that it had. */
+/** The cell at that place in another look. `isChosen`: its number format was chosen, be it the one that it had. */
 export function inChosenFormat(
   sheet: Sheet,
+  at: CellPosition,
   cell: CellRecord,
   s: CellStyle,
   isChosen = !!s.fmt && s.fmt !== cell.s?.fmt,
 ): CellRecord {
-  const isText = isChosen && typeof cell.v === 'string' && mayRewrite(sheet, cell)
+  const isText = isChosen && typeof cell.v === 'string' && mayRewrite(sheet, at, cell)
   const number = isText && isForNumbers(s.fmt) ? numberIn(cell.v as string) : null
   if (number === null) return { ...cell, s }
   const isLong = (s.fmt ?? 'General') === 'General' && LONG_CODE.test(String(number))

@@ -53,7 +53,13 @@ function apply(ctl: SheetController, first: FormatForm, form: FormatForm, chosen
     const writes: CellWrites[] = []
     for (const [i, area] of areas.entries()) {
       const steps = book.updateSteps(sheet, parts[i], (cell, r, c) =>
-        inChosenFormat(sheet, cell, restyled(cell.s, patch, form.sides, area, r, c), 'fmt' in patch),
+        inChosenFormat(
+          sheet,
+          { r, c },
+          cell,
+          restyled(cell.s, patch, form.sides, area, r, c),
+          'fmt' in patch,
+        ),
       )
       writes.push(yield* part(steps, i / areas.length, (i + 1) / areas.length))
     }
