@@ -354,6 +354,11 @@ interface Range {
   to: number
 }
 
+/** It may have let go entries of others on purpose. */
+interface Judging extends Range {
+  drops?: readonly Birth[]
+}
+
 /** From which write on a device knew a logged move, with those for which it stands. */
 interface Moving {
   by: number
@@ -368,8 +373,11 @@ interface Moving {
 export const isOrdered = (moves: readonly Range[], moved: Birth, { id }: Y.Item): boolean =>
   [moved, id].every(({ client, clock }) => moves.some(({ by, to }) => by === client && clock < to))
 
-/** Entries that gave way to others whose writers had not seen them: two typed in one cell at once. */
-export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Range[]): Birth[] {
+/**
+ * Entries that gave way to others whose writers had not seen them: two typed in one cell at once. Each comes with its birth, by
+ * which it is known where nothing tells any more that it was moved.
+ */
+export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Judging[]): Birth[] {
   const found = new BirthSet()
   const fallen: [Birth, Y.ID][] = []
   for (const last of cells._map.values()) {
@@ -382,15 +390,17 @@ export function fallenOf(cells: Y.Map<any>, births: Births, moves: readonly Rang
     }
   }
   if (!fallen.length) return []
+  const dropped = new BirthSet()
+  for (const { drops = [] } of moves) for (const entry of drops) dropped.add(entry)
   // Some have been given another place since.
   const lastWrite = births.lastWrites(() => true)
   for (const [birth, { client, clock }] of fallen) {
     const last = lastWrite(birth)
-    if (last?.client === client && last.clock === clock) found.add(birth)
+    if (last?.client === client && last.clock === clock && !dropped.has(last)) found.add(birth)
   }
   if (found.size)
     for (const item of cells._map.values()) if (!item.deleted) found.delete(births.find(item.lastId))
-  return [...found.values()]
+  return fallen.flatMap(([birth, { client, clock }]) => (found.has(birth) ? [birth, { client, clock }] : []))
 }
 
 const fallen = new WeakMap<Y.Transaction, Birth[]>()

@@ -208,14 +208,20 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       // What this device has written over since, it has itself as well.
       mine.moves.filter(move => !isUnsent(toldBy(move)))
     const fallen = new BirthSet()
-    for (const { lacks = [] } of moves) for (const write of lacks) fallen.add(write)
+    const dropped = new BirthSet()
+    for (const { lacks = [], drops = [] } of moves) {
+      for (const write of lacks) fallen.add(write)
+      for (const write of drops) dropped.add(write)
+    }
     const births = new Births(ydoc, sheet.id, change)
     let lastWrite: ((birth: Birth) => Birth | null) | null = null
     let cells: Map<CellKey, Cell> | null = null
     const fell = (write: Birth) => {
-      if (fallen.has(write)) return true
       lastWrite ??= births.lastWrites(isHere, moves)
       const last = lastWrite(write)
+      // One that has come back since was written anew for that.
+      if (fallen.has(last ?? write)) return true
+      if (dropped.has(last ?? write)) return false
       return !!last && gaveWay(ydoc, last, isHere, births.isPut(last) ? moves : [])
     }
     return {

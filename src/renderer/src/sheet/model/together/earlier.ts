@@ -13,7 +13,7 @@ import {
   goneWith,
   isOwnContent,
   isRestyled,
-  isTypedHere,
+  othersContents,
   replacedBy,
 } from './replaced'
 
@@ -64,7 +64,12 @@ export class Earlier {
 
   /** Whether the user of this device is to be told when the contents of a cell give way. */
   isTyped(cell: Cell): boolean {
-    return isTypedHere(this.ydoc, cell)
+    return !this.othersContents(cell)
+  }
+
+  /** The writes from a cell back to the one of somebody else that gave it its contents; null where that was done here. */
+  othersContents(cell: Cell): Birth[] | null {
+    return othersContents(this.ydoc, cell)
   }
 
   /** Whether the server has a cell elsewhere, as it was before this device changed it. */

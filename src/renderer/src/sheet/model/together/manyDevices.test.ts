@@ -17,8 +17,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
-  // Others write over cells, or delete their rows, that one had only coloured or moved.
-  ['take nothing back', FORWARD, { steps: 10 }, [96, 107, 153, 225, 230, 246, 248, 265]],
+  // Others write over cells, or delete their rows, that one had only coloured or moved. In the last two, he hears of it late.
+  ['take nothing back', FORWARD, { steps: 10 }, [96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308]],
   // In these, several delete the same row, sort around it, and bring it back; in the last one, two give cells the same look,
   // and one takes that back.
   ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257, 2026258, 2000186]],

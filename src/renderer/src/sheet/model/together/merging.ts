@@ -472,7 +472,7 @@ class Merge {
           moves: server.moves,
           cuts,
         },
-        ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
+        ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn, deleted },
       })
       if (ours && theirs && made.path) {
         const since = this.seen.slice(made.again.length)
@@ -571,9 +571,12 @@ class Merge {
     const { ydoc } = book
     const by = ydoc.clientID
     const known = new Set(server.moves.map(nameOfMove))
-    const fallen = new BirthSet()
-    for (const move of [...own.moves, ...movesOf(ydoc, sheet.id)])
-      if (!known.has(nameOfMove(move))) for (const birth of move.lacks ?? []) fallen.add(birth)
+    const [fallen, dropped] = [new BirthSet(), new BirthSet()]
+    for (const move of [...own.moves, ...movesOf(ydoc, sheet.id)]) {
+      if (known.has(nameOfMove(move))) continue
+      for (const entry of move.lacks ?? []) fallen.add(entry)
+      for (const entry of move.drops ?? []) dropped.add(entry)
+    }
     const earlier = own.moves
       .filter(move => server.lacks(move))
       .flatMap(({ by, from, to, earlier = [] }) => [...earlier, { by, from, to }])
@@ -583,7 +586,7 @@ class Merge {
     const births = new Births(ydoc, sheet.id)
     if (fallen.size)
       for (const item of sheet.cells._map.values()) if (!item.deleted) fallen.delete(births.find(item.lastId))
-    const lacks = [...fallen.values()]
+    const [lacks, drops] = [fallen, dropped].map(entries => [...entries.values()])
     const moves: Move[] = path ? [...path] : [NO_MOVE]
     // The log also tells which of several writes that moved a cell was the last.
     const isWritten = ownClock(ydoc) > start
@@ -597,6 +600,7 @@ class Merge {
         ...(!path && { isCut: true }),
         ...(earlier.length && !i && { earlier }),
         ...(lacks.length && !i && { lacks }),
+        ...(drops.length && !i && { drops }),
       }),
     )
     ydoc.transact(() => writeMoves(ydoc, sheet.id, [...server.moves, ...logged]), MERGE)

@@ -5,7 +5,7 @@ import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { type CellKey, type CellRange, MAX_ROWS } from '../records'
 import { type Axis, type Shift, shiftKey } from '../shift'
-import { type Birth, fallenIn } from './births'
+import { type Birth, BirthSet, Births, fallenIn } from './births'
 
 /** An entry of a sheet's map that comes back with a deletion of somebody else (`undo/crossing.ts`). */
 export interface Owed {
@@ -124,8 +124,13 @@ export type LoggedMove = Move &
   WriteRange & {
     /** The writes of moves for which this one stands since two copies became one. */
     earlier?: WriteRange[]
-    /** It put the cells into a new map: entries that had given way in the old one without their writers having seen why. */
+    /**
+     * Entries that had given way without their writers having seen why: in a map of cells that it replaced, or where two copies
+     * became one.
+     */
     lacks?: Birth[]
+    /** Entries that went on purpose where two copies became one, though others who had not seen them wrote in their places. */
+    drops?: Birth[]
     /** When it was made, in milliseconds. */
     time?: number
     /** How the cells were moved is not known any more. */
@@ -222,6 +227,22 @@ export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): 
   writeMoves(doc, sheetId, [...movesOf(doc, sheetId), logged])
 }
 
+/** Notes what has become of cells of others when two copies became one: by their births, and by the writes that held them. */
+export function noteEntries(doc: Y.Doc, sheetId: string, entries: Pick<LoggedMove, 'lacks' | 'drops'>): void {
+  if (!entries.lacks?.length && !entries.drops?.length) return
+  const moves = movesOf(doc, sheetId)
+  const lastWrite = new Births(doc, sheetId).lastWrites(() => true, moves)
+  const at = ownClock(doc)
+  const noted: LoggedMove = { ...NO_MOVE, by: doc.clientID, from: at, to: at }
+  for (const name of ['lacks', 'drops'] as const) {
+    const births = entries[name] ?? []
+    const all = new BirthSet()
+    for (const entry of [...births, ...births.map(lastWrite)]) if (entry) all.add(entry)
+    if (all.size) noted[name] = [...all.values()]
+  }
+  doc.transact(() => writeMoves(doc, sheetId, [...moves, noted]), MERGE)
+}
+
 /** Whether a log holds all that was ever moved on its sheet. Earlier versions kept 20 moves, and did not mark the first. */
 export const isFromStart = (moves: readonly LoggedMove[]): boolean => moves.length < 20 || !!moves[0].isFirst
 
@@ -239,13 +260,14 @@ export function writeMoves(doc: Y.Doc, sheetId: string, all: readonly LoggedMove
   const most = Math.max(LATEST_ROWS, kept.map(rowsOf).find(Boolean) ?? 0)
   const end = kept.findIndex((each, i) => (rows += rowsOf(each)) > (i < LATEST ? most : LOG_ROWS))
   // Without its mark, a device that knows a move would take it for one that this device has never seen.
-  const markOf = ({ by, from, to, earlier, lacks }: LoggedMove): LoggedMove => ({
+  const markOf = ({ by, from, to, earlier, lacks, drops }: LoggedMove): LoggedMove => ({
     ...NO_MOVE,
     by,
     from,
     to,
     ...(earlier && { earlier }),
     ...(lacks && { lacks }),
+    ...(drops && { drops }),
     isCut: true,
   })
   const list = kept.map((each, i) => (end < 0 || i < end ? each : markOf(each))).toReversed()

@@ -7,7 +7,7 @@ import { isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
 import { type MovedBlock, placeIn } from '../undo/movedBlocks'
 import type { Sheet, Workbook } from '../workbook'
-import { nameOf } from './births'
+import { type Birth, nameOf } from './births'
 import { bringBack, type GoneWith } from './bringingBack'
 import { blockMoved, carried, withNames } from './carried'
 import { type Overruled, settleCell } from './contested'
@@ -15,7 +15,7 @@ import type { Cell } from './copies'
 import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { MadeAgain } from './makingAgain'
-import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
+import { followAll, forward, MERGE, type Move, movingOthers, noteEntries, traceAll } from './moves'
 import { recordRows } from './recordRows'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
@@ -36,6 +36,8 @@ export interface News {
   /** Of the standing copy: what the other one never had. */
   isOnlyHere: (cell: Cell) => boolean
   earlier: Earlier
+  /** Of the other copy: what is new, but only a look of something that this device has deleted. */
+  deleted?: ReadonlySet<Cell>
   /** Where cells of the server stood that this device had emptied or written over. */
   emptied: ReadonlyMap<string, CellKey>
 }
@@ -80,6 +82,8 @@ class Plan {
   /** What stood in rows or columns that are gone, as the other copy has it. */
   readonly homeless = new Map<CellKey, Placed>()
   readonly overruled: Overruled[] = []
+  /** What somebody else wrote, and gave way here to what a third one wrote: he has yet to hear of it. */
+  readonly fallen: Birth[] = []
   /** What this device wrote beside records, and went with them. */
   readonly along: MovedBlock[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
@@ -303,8 +307,11 @@ class Plan {
         : [cell, placed.record, now]
       const replaced = earlier.replacedBy(own)
       const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
-      if (isLost && !replaced?.isAlong && earlier.isTyped(own))
-        this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
+      if (isLost && !replaced?.isAlong) {
+        const others = earlier.othersContents(own)
+        if (others) this.fallen.push(...others)
+        else this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
+      }
       // Born anew: with either birth, a device that had dropped that one would drop both.
       this.writes.set(to, { record: both, birth: null })
     }
@@ -343,6 +350,8 @@ export function placeNews(
         plan.goneWith,
       ),
     )
+  const { deleted = [] } = news
+  noteEntries(book.ydoc, sheet.id, { lacks: plan.fallen, drops: [...deleted] })
   const lost = overruled.flatMap(each => {
     const k = followAll(seen, each.k)
     return k === null ? [] : [{ ...each, k }]

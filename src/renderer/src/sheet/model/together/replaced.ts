@@ -195,17 +195,21 @@ function indexOf(doc: Y.Doc): Index {
   return index
 }
 
-/** Whether the user of this device gave a cell its contents, and the server may lack them: a look, or a move, gives it none. */
-export function isTypedHere(doc: Y.Doc, write: Birth): boolean {
+/**
+ * From a write of a cell back to the one that gave it its contents: a look, or a move, gives it none. Null where that is one of
+ * this device's user, which the server may lack.
+ */
+export function othersContents(doc: Y.Doc, write: Birth): Birth[] | null {
   const { notes } = indexOf(doc)
   const unconfirmed = unconfirmedOf(doc)
+  const writes = [write]
   // A change that has crossed it may come in after all was confirmed.
-  for (let at = write; at.client === doc.clientID || unconfirmed.has(at); ) {
+  for (let at = write; at.client === doc.clientID || unconfirmed.has(at); writes.push(at)) {
     const note = notes.get(at.client)?.get(at.clock)
-    if (!note || !(note.isLook || note.isAlong)) return true
+    if (!note || !(note.isLook || note.isAlong)) return null
     at = note.by
   }
-  return false
+  return writes
 }
 
 /** Tells what stood in a cell when this device emptied it, or deleted its row or column; null where it did neither. */

@@ -1,0 +1,71 @@
+// Three people in one workbook: two of them write in the same free cell while the third moves rows, and so puts together what
+// neither of the two has written.
+
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { bookOf } from '../../testing/books'
+import { randomFrom } from '../../testing/random'
+import { unkey } from '../address'
+import { shiftCells } from '../positions'
+import { type Sheet, Workbook } from '../workbook'
+
+const GOODS = [
+  ['tea', 5],
+  ['soap', 3],
+  ['salt', 1],
+]
+
+function open(seed: number) {
+  const state = Y.encodeStateAsUpdate(bookOf(GOODS).book.ydoc)
+  const told: string[] = []
+  const people = ['ann', 'bob', 'eve'].map((name, i) => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID: 1000 + ((i + seed) % 3) })
+    Y.applyUpdate(ydoc, state)
+    const book = new Workbook(ydoc)
+    book.onOverruled = cells => told.push(...cells.map(({ record }) => `${name}: ${record.v}`))
+    return { name, ydoc, book, sheet: book.sheets()[0] }
+  })
+  const { int } = randomFrom(seed)
+  const line = new Line(people, () => int(0, 4))
+  const wait = () => {
+    for (let ticks = int(0, 6); ticks > 0; ticks--) line.tick()
+  }
+  const words = ({ cells }: Sheet) => [...cells.values()].map(({ v }) => String(v)).sort()
+  const settle = () => {
+    line.settle()
+    const [left, ...others] = people.map(({ sheet }) => words(sheet))
+    for (const other of others) expect(other).toEqual(left)
+    return left
+  }
+  return { people, told, line, wait, settle }
+}
+
+test.each([
+  ['of a record', 0],
+  ['below the list', 3],
+])('a word that two write in one free cell %s stands, or its writer is told', (_where, row) => {
+  for (let seed = 0; seed < 150; seed++) {
+    const { people, told, line, wait, settle } = open(seed)
+    const [ann, bob, eve] = people
+    ann.book.setCell(ann.sheet, row, 2, { v: ann.name })
+    wait()
+    // Whoever has heard of the other writes over him.
+    if (bob.sheet.cell(row, 2)) continue
+    bob.book.setCell(bob.sheet, row, 2, { v: bob.name })
+    while (!eve.sheet.cell(row, 2)) line.tick()
+    if (row) eve.book.setCell(eve.sheet, row, 0, { v: eve.name })
+    else shiftCells(ann.book, ann.sheet, 'rows', 2, 1)
+    shiftCells(eve.book, eve.sheet, 'rows', 1, 1)
+    const left = settle()
+    const lost = [ann, bob].map(({ name }) => name).filter(name => !left.includes(name))
+    expect([seed, ...told]).toEqual([seed, ...lost.map(name => `${name}: ${name}`)])
+
+    // It stays deleted as any other does.
+    const at = [...eve.sheet.cells].find(([, { v }]) => v === ann.name)?.[0]
+    if (!at) continue
+    shiftCells(eve.book, eve.sheet, 'rows', unkey(at)[0], -1)
+    shiftCells(ann.book, ann.sheet, 'rows', 0, 1)
+    expect([seed, ...settle()]).not.toContain(ann.name)
+  }
+})
