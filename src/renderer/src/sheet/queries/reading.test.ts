@@ -69,6 +69,16 @@ test.each<[string, QuerySteps, string]>([
 })
 
 test.each([
+  [['01.11.2026', '15.10.2026', '02.01.2027'], '20.10.2026'],
+  [['1/11/2026', '15/10/2026', '2/1/2027'], '20/10/2026'],
+  [['11/1/2026', '10/15/2026', '1/2/2027'], '10/20/2026'],
+])('the days %s are sorted and compared by time', (days, after) => {
+  const rows = [['day'], ...days.map(day => [day])]
+  const steps: QuerySteps = { filters: [{ col: 0, op: 'gt', value: after }], sort: { col: 0, desc: true } }
+  expect(applySteps(rows, true, steps)).toEqual([['day'], [days[2]], [days[0]]])
+})
+
+test.each([
   ['an account over shorter lines', 'Account:;DE12\nFrom:;1.1.2026\n\nDay;Text;Sum\n2.1.2026;a;5\n;;6', 3],
   ['an account beside empty fields', 'Bank,,\nDay,Text,Sum\n2/1/2026,a,5', 1],
   ['weights', '7A;;\nWeight;40%;60%\nName;Test 1;Test 2\nAli;5;6\nMona;7;8', 2],

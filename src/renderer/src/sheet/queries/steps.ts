@@ -4,20 +4,27 @@ import { cellOrder } from '../../../../common/textOrder'
 import { tr } from '../../i18n/words'
 import type { QuerySteps } from '../model/records'
 import { latinNumber } from '../model/text/entry'
+import { type DateOrders, readDate } from '../model/text/typedDates'
+import { mannersOf } from '../model/text/typedFields'
 import { readNumber } from '../model/text/typedNumbers'
 import type { TextRows } from './readers'
 
 export type QueryFilter = NonNullable<QuerySteps['filters']>[number]
 
-/** NaN for a text that is no number; the empty text is 0. */
-function numberOf(text: string): number {
+/** With its year: a pair of numbers is rather a size or a score. */
+const DAY = /^\d{1,4}([/.-])\d{1,2}\1\d{1,4}(?: |$)/
+
+/** Days are numbers too, as in the cells that are loaded. NaN for a text that is none; the empty text is 0. */
+function numberOf(text: string, dates?: DateOrders): number {
   const plain = latinNumber(text).trim()
-  return plain ? (readNumber(plain, '.')?.value ?? Number.NaN) : 0
+  if (!plain) return 0
+  const read = readNumber(plain, '.') ?? (DAY.test(plain) ? readDate(plain, dates) : null)
+  return read?.value ?? Number.NaN
 }
 
 /** NaN for a word beside a number that is asked for: "n.d." is neither more nor less than 5. */
-function order(a: string, b: string): number {
-  const [own, wanted] = [numberOf(a), numberOf(b)]
+function order(a: string, b: string, dates?: DateOrders): number {
+  const [own, wanted] = [numberOf(a, dates), numberOf(b, dates)]
   const isAmount = b.trim() && !Number.isNaN(wanted)
   return isAmount || !Number.isNaN(own - wanted) ? own - wanted : Number(a > b) - Number(a < b)
 }
@@ -25,7 +32,8 @@ function order(a: string, b: string): number {
 interface FilterOp {
   label: string
   en: string
-  keeps: (text: string, value: string) => boolean
+  /** `dates`: how those of the column are written. */
+  keeps: (text: string, value: string, dates?: DateOrders) => boolean
 }
 
 export const FILTER_OPS: Readonly<Record<QueryFilter['op'], FilterOp>> = {
@@ -36,19 +44,23 @@ export const FILTER_OPS: Readonly<Record<QueryFilter['op'], FilterOp>> = {
     en: 'Contains',
     keeps: (a, b) => a.toLowerCase().includes(b.toLowerCase()),
   },
-  gt: { label: 'أكبر من', en: 'Greater than', keeps: (a, b) => order(a, b) > 0 },
-  lt: { label: 'أصغر من', en: 'Less than', keeps: (a, b) => order(a, b) < 0 },
+  gt: { label: 'أكبر من', en: 'Greater than', keeps: (a, b, dates) => order(a, b, dates) > 0 },
+  lt: { label: 'أصغر من', en: 'Less than', keeps: (a, b, dates) => order(a, b, dates) < 0 },
   notempty: { label: 'غير فارغ', en: 'Is not blank', keeps: text => !!text.trim() },
 }
 
-function filtered(rows: TextRows, { col, op, value }: QueryFilter): TextRows {
+function filtered(rows: TextRows, { col, op, value }: QueryFilter, dates?: DateOrders): TextRows {
   if (!Object.hasOwn(FILTER_OPS, op)) return []
-  return rows.filter(row => FILTER_OPS[op].keeps(row[col] ?? '', value))
+  return rows.filter(row => FILTER_OPS[op].keeps(row[col] ?? '', value, dates))
 }
 
-function sorted(rows: TextRows, { col, desc }: NonNullable<QuerySteps['sort']>): TextRows {
+function sorted(
+  rows: TextRows,
+  { col, desc }: NonNullable<QuerySteps['sort']>,
+  dates?: DateOrders,
+): TextRows {
   const compare = cellOrder()
-  const keyed = rows.map(row => ({ row, text: row[col] ?? '', number: numberOf(row[col] ?? '') }))
+  const keyed = rows.map(row => ({ row, text: row[col] ?? '', number: numberOf(row[col] ?? '', dates) }))
   keyed.sort((a, b) => {
     const difference = a.number - b.number
     return (Number.isNaN(difference) ? compare(a.text, b.text) : difference) * (desc ? -1 : 1)
@@ -70,8 +82,11 @@ export function titlesOf(rows: TextRows, header: boolean): string[] {
 /** The titles, then the rows that are left; all of one length. */
 export function applySteps(rows: TextRows, header: boolean, steps: QuerySteps): TextRows {
   const titles = titlesOf(rows, header)
-  let body = (steps.filters ?? []).reduce(filtered, header ? rows.slice(1) : rows)
-  if (steps.sort) body = sorted(body, steps.sort)
+  const { filters = [], sort } = steps
+  const manners = sort || filters.some(({ op }) => op === 'gt' || op === 'lt') ? mannersOf(rows) : []
+  let body = header ? rows.slice(1) : rows
+  for (const filter of filters) body = filtered(body, filter, manners[filter.col])
+  if (sort) body = sorted(body, sort, manners[sort.col])
   if (steps.dedupe) body = distinct(body)
   const cols = steps.cols?.length ? steps.cols : [...titles.keys()]
   return [titles, ...body].map(row => cols.map(c => row[c] ?? ''))
