@@ -11,6 +11,7 @@ import {
   type LayoutId,
   type LevelLook,
   type OwnTheme,
+  type RichText,
   roomOf,
   type SlideElement,
   WHITE,
@@ -171,6 +172,9 @@ function isPlain(shape: XmlElement, template: Template, level: number): boolean 
   return bulletIn([child(shape, 'txBody', 'p', 'pPr'), ...inherited])?.local === 'buNone'
 }
 
+const firstLine = (node?: RichText): RichText | undefined =>
+  node?.type === 'paragraph' ? node : node?.content?.length ? firstLine(node.content[0]) : undefined
+
 /** From the same box with an empty line of each level. */
 function levelsOf(
   lines: readonly SlideElement[],
@@ -179,7 +183,7 @@ function levelsOf(
 ): LevelLook[] | undefined {
   const [{ size = 1, color }] = lines
   const levels = lines.map((line, level): LevelLook => {
-    const { bullet, room } = line.text?.content?.[0]?.attrs ?? {}
+    const { bullet, room } = firstLine(line.text)?.attrs ?? {}
     const scale = Math.round((1000 * (line.size ?? size)) / size) / 1000
     return {
       ...(scale !== 1 && { scale }),

@@ -211,7 +211,6 @@ test.each([
 const NUMBERED = '<a:pPr><a:buAutoNum type="arabicPeriod"/></a:pPr>'
 
 test.each([
-  ['a number without words', NUMBERED, 2],
   ['a deeper line', `<a:pPr lvl="1"><a:buNone/></a:pPr>${run('تفصيل')}`, 2],
   ['a line of its own', `<a:pPr><a:buNone/></a:pPr>${run('فاصل')}`, undefined],
 ])('a numbered list behind %s', async (_name, between, start) => {
@@ -219,6 +218,19 @@ test.each([
   const [el] = (await slideOf({ objects: shape(RECT, body(items[0], between, items[1])) })).els
   const lists = el.text!.content!.filter(({ type }) => type === 'orderedList')
   expect(lists.map(({ attrs }) => attrs?.start)).toEqual([undefined, start])
+})
+
+test('a line without words is an item where the file has one: it shows its bullet to who writes in it', async () => {
+  const blank = '<a:pPr lvl="1"><a:buChar char="–"/></a:pPr><a:endParaRPr/>'
+  const plain = `<a:pPr><a:buNone/></a:pPr>${run('ثم')}`
+  const [el] = (await slideOf({ objects: shape(RECT, body(plain, blank, NUMBERED + run('أ'), NUMBERED)) }))
+    .els
+  const { content = [] } = el.text!
+  expect(content.map(({ type, content }) => [type, content?.length])).toEqual([
+    ['paragraph', 1],
+    ['bulletList', 1],
+    ['orderedList', 2],
+  ])
 })
 
 test('paragraphs keep the room around them, and words their small capitals', async () => {

@@ -1,6 +1,7 @@
 // From paragraphs to a box's rich text and the look that the box gives it.
 
 import { PX_PER_POINT, type RichText, roomText, type SlideElement, type TextMark } from '../../../model'
+import { isBlankItem } from '../../../text/listMarks'
 import type { Align, ListKind, Paragraph, Run } from './paragraphs'
 
 export type BoxText = Required<Pick<SlideElement, 'text' | 'size' | 'color'>> & { align: Align }
@@ -52,10 +53,13 @@ interface OpenList {
   items: RichText[]
 }
 
+/** Items without words take no number from the next one. */
+const nextNumber = ({ start, items }: OpenList) => start + items.filter(item => !isBlankItem(item)).length
+
 function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Align): RichText[] {
   const blocks: RichText[] = []
   let open: OpenList[] = [] // the outermost first
-  let paused: OpenList[] = [] // their numbers go on behind lines that are deeper, or their own without words
+  let paused: OpenList[] = [] // their numbers go on behind lines that are deeper
   for (const one of paragraphs) {
     const { runs, level, list, align = fallback, dir, bullet } = one
     const room = roomOfParagraph(one, box)
@@ -70,8 +74,8 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
       ...(Object.keys(attrs).length > 0 && { attrs }),
       content: runs.map(run => inlineOf(run, box)),
     }
-    if (!list || !runs.length) {
-      paused = [...paused, ...open].filter(each => each.level < level || (each.level === level && list))
+    if (!list) {
+      paused = [...paused, ...open].filter(each => each.level < level)
       open = []
       blocks.push(paragraph)
       continue
@@ -80,7 +84,7 @@ function blocksOf(paragraphs: readonly Paragraph[], box: BoxLook, fallback: Alig
     open = open.filter(each => each.level < level || (each.level === level && goesOn(each.kind)))
     if (open.at(-1)?.level !== level) {
       const earlier = paused.findLast(each => each.level === level && goesOn(each.kind))
-      const start = list.start ?? (earlier ? earlier.start + earlier.items.length : 1)
+      const start = list.start ?? (earlier ? nextNumber(earlier) : 1)
       const node = listNode({ ...list, start })
       const holder = open.at(-1)?.items.at(-1)?.content ?? blocks
       holder.push(node)
