@@ -5,7 +5,7 @@ import { type MouseEvent, type RefObject, useMemo, useRef, useState } from 'reac
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../bridge'
 import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
-import { pageKind } from '../drawing/charts'
+import { lookAsKind, pageKind } from '../drawing/charts'
 import { tr, trWith } from '../i18n'
 import { type Clip, cellsIn, clipOf } from '../lib/clipboard'
 import { readXlsxTables } from '../office/workbookReading'
@@ -33,7 +33,8 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
   const [grid, setGrid] = useState(() => tableFromSpec(spec))
   const chart = useMemo(() => {
     const own = chartFromTable(type, title, grid)
-    if (type !== spec.type || !spec.look) return own
+    if (!spec.look) return own
+    if (type !== spec.type) return { ...own, look: lookAsKind(spec.look, spec, type) }
     // What the table does not show stays as the file had it.
     const series = own.series.map((each, i) => ({ ...spec.series[i], ...each }))
     return { ...own, series, look: spec.look }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { renderDrawing } from '../render'
 import type { ChartSpec } from '../spec'
+import { lookAsKind } from './page'
 import { compact, niceScale, stepFrom, tickText } from './scale'
 import { cellNumber, chartFromTable } from './table'
 import { valueLabel } from './valueLabels'
@@ -137,6 +138,23 @@ test('the axes of a received chart have their titles, beside a plot that gives t
   const [, x, y] = /<line x1="([^"]*)" y1="([^"]*)"/.exec(svg)!
   expect(Number(x)).toBeGreaterThan(40)
   expect(Number(y)).toBeLessThan(270)
+})
+
+test('a received chart keeps its frame, colours and titles as another kind; where bars lie, the titles change places', () => {
+  const series = [{ name: 's', values: [4, 6] }]
+  const spec = {
+    kind: 'chart',
+    type: 'scatter',
+    title: '',
+    categories: ['1', '2'],
+    series,
+  } satisfies ChartSpec
+  const look = { colors: ['#111111'], hasLegend: false, w: 300, h: 200, xTitle: 'Volume', yTitle: 'Height' }
+  const shared = { w: 300, h: 200, colors: ['#111111'] }
+  const joined = { ...look, isJoined: true, axisMax: 5 }
+  expect(lookAsKind(joined, spec, 'column')).toEqual(look)
+  expect(lookAsKind(look, spec, 'bar')).toMatchObject({ ...shared, xTitle: 'Height', yTitle: 'Volume' })
+  expect(lookAsKind(look, spec, 'pie')).toMatchObject({ ...shared, colors: [], hasLegend: false })
 })
 
 test('the sectors of a pie differ, and one of a file keeps its own order and colours', () => {

@@ -8,7 +8,7 @@ import { seriesColorsNow, withGround } from '../theme'
 import { totals } from './bars'
 import type { DrawnSettings } from './context'
 import { type ChartData, type ChartSeries, nums, sum } from './data'
-import { isRound, pageKind } from './kindOf'
+import { asKind, isRound, pageKind } from './kindOf'
 import { readChartLook, USUAL_SIZE } from './look'
 import { rect } from './marks'
 import { chartColors, colorAt } from './palettes'
@@ -63,6 +63,19 @@ export function heldBounds(
   return {
     axisMin: ends.some(v => v < (axisMin ?? v)) ? undefined : axisMin,
     axisMax: ends.some(v => v > (axisMax ?? v)) ? undefined : axisMax,
+  }
+}
+
+/** What a file says of a chart that is shown as another kind now: all but what only the old one had. */
+export function lookAsKind(look: ChartLook, { type, series }: ChartSpec, next: string): ChartLook {
+  const { format, gridlines, legendAt, ground, plotGround, w, h } = look
+  const isAlike = isRound(type) === isRound(next)
+  const { xTitle, yTitle } = asKind({ type, title: '', xTitle: look.xTitle, yTitle: look.yTitle }, next)
+  return {
+    colors: isAlike ? look.colors : [], // of series, or of sectors
+    labels: look.labels === 'values' ? 'values' : undefined,
+    hasLegend: isAlike ? look.hasLegend : !isRound(next) && series.length > 1,
+    ...{ xTitle, yTitle, format, gridlines, legendAt, ground, plotGround, w, h },
   }
 }
 
