@@ -21,12 +21,20 @@ const p = (text?: string): NodeJson => ({
 
 /** The second of them cuts; the first is writing, with the caret behind "TWO". */
 function open(lines: readonly NodeJson[]) {
-  const content = [p('FIRST LINE'), ...lines, p('LAST LINE'), p('OTHER PLACE'), p()]
+  const clients = openAll([p('FIRST LINE'), ...lines, p('LAST LINE'), p('OTHER PLACE'), p()])
+  select(clients[0].editor, behind(clients[0], 'TWO'))
+  return { other: clients[1], ...watch(clients) }
+}
+
+function openAll(content: readonly NodeJson[], names = 'AB'): Client[] {
   const state = Y.encodeStateAsUpdate(
     prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default'),
   )
-  const clients = ['A', 'B'].map((name, i) => openClient(name, state, undefined, 1000 + i))
-  const [{ editor: typist }, other] = clients
+  return [...names].map((name, i) => openClient(name, state, undefined, 1000 + i))
+}
+
+/** The first of them is writing. */
+function watch(clients: readonly Client[]) {
   const line = new Line(clients, () => 2)
   const writer = new Writer(clients[0])
   const wait = () => {
@@ -40,8 +48,8 @@ function open(lines: readonly NodeJson[]) {
     }
   }
   const text = () => {
-    const [first, second] = clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }))
-    expect(second).toBe(first)
+    const [first, ...others] = clients.map(({ editor }) => editor.getText({ blockSeparator: '|' }))
+    for (const other of others) expect(other).toBe(first)
     expect(writer.inCard).toBe(null)
     return first.replace(/\|+/g, '|').replace(/\|$/, '')
   }
@@ -49,8 +57,7 @@ function open(lines: readonly NodeJson[]) {
     writer.stop()
     for (const { close } of clients) close()
   }
-  select(typist, behind(clients[0], 'TWO'))
-  return { other, writer, wait, settle, text, close }
+  return { line, writer, wait, settle, text, close }
 }
 
 test('words that two cut and paste at once stand again when both take that back, one after the other', () => {
@@ -739,3 +746,38 @@ test.each<[string, (client: Client) => unknown, string[]]>([
     }
   },
 )
+
+test('who takes away an empty line while another writes in it has deleted none of his words', () => {
+  const clients = openAll([p('ONE TWO'), p(), p('LAST LINE')])
+  const [{ editor }, other] = clients
+  const { settle, text, close } = watch(clients)
+  select(editor, behind(clients[0], 'TWO') + 2)
+  type(editor, 'NEW')
+  select(other.editor, behind(other, 'TWO') + 2)
+  press(other.editor, 'Backspace')
+  settle()
+  type(editor, '!')
+  settle()
+  expect(text()).toBe('ONE TWO|NEW!|LAST LINE')
+  close()
+})
+
+test('words that one has pasted into a line are his again when two others move that line, one of them without connection', () => {
+  const clients = openAll([p('ONE TWO'), p('LAST LINE'), p('MOVED '), p()], 'ABC')
+  const [first, second, third] = clients
+  const { line, settle, text, close } = watch(clients)
+  const cutLine = (client: Client) => cut(client.editor, behind(client, 'ONE') - 3, behind(client, 'TWO') + 2)
+  line.disconnect(third)
+  const pasteSecond = cutLine(second)
+  cut(first.editor, behind(first, 'MOVED ') - 6, behind(first, 'MOVED '))(behind(first, 'ONE') - 3)
+  settle()
+  pasteSecond(behind(second, 'LAST LINE') + 2)
+  settle()
+  const pasteThird = cutLine(third)
+  line.reconnect(third)
+  settle()
+  pasteThird(behind(third, 'LAST LINE') + 2)
+  settle()
+  expect(text()).toBe('LAST LINE|MOVED ONE TWO')
+  close()
+})

@@ -208,10 +208,10 @@ export class Mending {
     }
     this.isMending = true
     if (arrival && plan)
-      noteGivenWay(
-        ydoc,
-        arrival.givingWay.flatMap(({ id, heir }) => (heir ? [id] : [])),
-      )
+      noteGivenWay(ydoc, [
+        ...arrival.givingWay.flatMap(({ id, heir }) => (heir ? [id] : [])),
+        ...(plan.unasked ?? []).map(({ id }) => id),
+      ])
     const offer = arrival && plan && this.mend(arrival, plan)
     if (arrival) this.drop([], arrival.leftBehind, plan?.isUndo)
     if (stray) dropStray(stray, binding, view)

@@ -57,6 +57,8 @@ export interface Orphans {
   isRead: boolean
   /** This user has written nothing in them: they are put back without a question. */
   isOthers: boolean
+  /** Whoever took them away saw no words there: he has deleted none. */
+  isUnseen: boolean
   /** Whether it is for this device to put a letter right. */
   isOwn: (letter: Letter) => boolean
 }

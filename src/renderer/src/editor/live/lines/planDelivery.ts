@@ -146,6 +146,8 @@ function orphansAt(
   const isWritten = lines.some(({ start, letters }) =>
     [start, ...letters].some(each => isRecent(each) || (each.follows && isOwn(each))),
   )
+  const isAllUnseen = ({ whole, letters }: OrphanedLine) =>
+    !whole && letters.length > 0 && letters.every(each => each.follows && isOwn(each))
   const caret = isThere ? keyboard : null
   return {
     lines,
@@ -154,6 +156,7 @@ function orphansAt(
     caret,
     isRead: isThere && !isWritten,
     isOthers,
+    isUnseen: lines.every(isAllUnseen),
     isOwn,
   }
 }

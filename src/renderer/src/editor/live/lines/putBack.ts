@@ -278,7 +278,7 @@ export function keepLines(
   orphans: Orphans,
 ): () => void {
   const { view } = editor
-  const { lines, caret, isRead, isBelow, isOthers, isOwn } = orphans
+  const { lines, caret, isRead, isBelow, isOthers, isUnseen, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
@@ -358,7 +358,7 @@ export function keepLines(
       return
     }
     const orphan = { message, text, caret: at, putBack: asked, isQuiet: true, whenBack }
-    if (isOthers || isMoved || !offerOrphan(ydoc, orphan)) putBack(text, at)
+    if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
 }
 
