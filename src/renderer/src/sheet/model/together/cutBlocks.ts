@@ -3,6 +3,7 @@
 
 import * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { inRange, key, unkey } from '../address'
 import {
   type CellKey,
@@ -21,7 +22,16 @@ import { type Birth, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { blockMoved } from './carried'
 import { settleCell } from './contested'
 import { besideAside, cutsBetween } from './cutRecords'
-import { followAll, type LoggedMove, MERGE, type Move, movesOf, nameOfMove, traceAll } from './moves'
+import {
+  followAll,
+  type LoggedMove,
+  MERGE,
+  type Move,
+  movesOf,
+  nameOfMove,
+  ownClock,
+  traceAll,
+} from './moves'
 import { withMessages } from './threadMerging'
 import { shortened } from './transpose'
 
@@ -48,8 +58,18 @@ interface CutBlock {
   gone?: CellRange
 }
 
-/** The latest blocks of each window, by its client. */
-const blocksIn = (doc: Y.Doc): Y.Map<CutBlock> => doc.getMap('cutBlocks')
+/** The latest block of a window, with those before it that the server may lack: several may go as one update. */
+interface ToldBlock extends CutBlock {
+  /** Which write has told of it. */
+  at?: number
+  earlier?: ToldBlock[]
+}
+
+/** Beyond these, the cells themselves tell where they went. */
+const MOST_EARLIER = 20
+
+/** By the client of the window. */
+const blocksIn = (doc: Y.Doc): Y.Map<ToldBlock> => doc.getMap('cutBlocks')
 
 const sheetNow = ({ ydoc }: Workbook, { id }: Sheet): SheetThen => {
   const last = movesOf(ydoc, id).at(-1)
@@ -262,7 +282,18 @@ export function tellBlocks(book: Workbook, blocks: readonly MovedBlock[]): void 
       },
     ]
   })
-  if (first) blocksIn(ydoc).set(String(ydoc.clientID), { ...first, ...(rest.length && { rest }) })
+  if (!first) return
+  const [client, name] = [ydoc.clientID, String(ydoc.clientID)]
+  const { earlier: before = [], ...last } = blocksIn(ydoc).get(name) ?? {}
+  const isUnsent = ({ at }: Partial<ToldBlock>) =>
+    at !== undefined && unconfirmedOf(ydoc).has({ client, clock: at })
+  const earlier = [...before, last as ToldBlock].filter(isUnsent).slice(-MOST_EARLIER)
+  blocksIn(ydoc).set(name, {
+    ...first,
+    ...(rest.length && { rest }),
+    at: ownClock(ydoc),
+    ...(earlier.length && { earlier }),
+  })
 }
 
 /** A block that held all that its rows have goes with what this window had deleted in these. */
@@ -273,11 +304,15 @@ function wholeRange(sheet: Sheet, range: CellRange): CellRange {
   return !top && bottom >= end.row ? { ...range, bottom: MAX_ROWS - 1 } : range
 }
 
-/** What others have just told of blocks that they moved. */
-function arrivedBlocks({ ydoc }: Workbook, { changed }: Y.Transaction): CutBlock[] {
+/** What others have just told of blocks that they moved, the latest of each last. */
+function arrivedBlocks({ ydoc }: Workbook, { changed, beforeState }: Y.Transaction): CutBlock[] {
   const blocks = blocksIn(ydoc)
   const clients = [...(changed.get(blocks as Y.AbstractType<any>) ?? [])]
-  return clients.flatMap(client => (client && client !== String(ydoc.clientID) && blocks.get(client)) || [])
+  return clients.flatMap(client => {
+    const last = client && client !== String(ydoc.clientID) ? blocks.get(client) : undefined
+    const heard = beforeState.get(Number(client)) ?? 0
+    return last ? [...(last.earlier ?? []).filter(({ at = 0 }) => at >= heard), last] : []
+  })
 }
 
 /** The sheets in the order in which `followOthers` takes them: those to which others have cut cells come before the rest. */
@@ -358,11 +393,10 @@ export function onCutBlock(
   tell: (follow: Follow, followFormula: FollowFormula) => void,
 ): () => void {
   const blocks = blocksIn(book.ydoc)
-  const observer = ({ keysChanged }: Y.YMapEvent<CutBlock>, { local }: Y.Transaction) => {
-    if (local) return
-    for (const client of keysChanged) {
-      const block = blocks.get(client)
-      for (const way of block ? waysOf(book, block) : []) {
+  const observer = (_: unknown, change: Y.Transaction) => {
+    if (change.local) return
+    for (const block of arrivedBlocks(book, change)) {
+      for (const way of waysOf(book, block)) {
         const follow: Follow = (sheet, { r, c }) => {
           const place = sheet === way.source ? way.to(key(r, c)) : null
           if (place === null) return sheet === way.source && way.isGone(r, c) ? 'gone' : null
@@ -380,16 +414,16 @@ export function onCutBlock(
 /** What this window had written before it heard of a block's new place goes there. */
 export function watchCutBlocks(book: Workbook): void {
   const { ydoc } = book
-  const blocks = blocksIn(ydoc)
+  // Before something comes in: Yjs puts a map in the place of what it has made for that, and tells of changes by the latter.
+  blocksIn(ydoc)
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    const clients = change.local ? undefined : change.changed.get(blocks as Y.AbstractType<any>)
-    if (!clients) return
+    const blocks = change.local ? [] : arrivedBlocks(book, change)
+    if (!blocks.length) return
     const isUnsent = unsentTest(deliveryOf(change))
     const isOwn = ({ client, clock }: Birth) =>
       client === ydoc.clientID || isUnsent(Y.createID(client, clock))
-    for (const client of clients) {
-      const block = client && blocks.get(client)
-      for (const way of block ? waysOf(book, block) : []) {
+    for (const block of blocks) {
+      for (const way of waysOf(book, block)) {
         if (way.isAside) continue
         emptyLate(book, way, change)
         carryLate(book, way, isOwn)

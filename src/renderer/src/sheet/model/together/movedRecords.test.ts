@@ -184,6 +184,29 @@ test.each([0, 1])(
   },
 )
 
+test.each<[string, Act[], number, number, number]>([
+  ['the first of two records', [cut(row(2), row(12), 1), cut(row(3), row(13), 1)], 2, 1, 12],
+  ['the second of two records', [cut(row(2), row(12), 1), cut(row(3), row(13), 1)], 3, 1, 13],
+  ['the first of two records, on its sheet,', [cut(row(2), row(12)), cut(row(3), row(13))], 2, 0, 12],
+  ['a record that goes twice', [cut(row(2), row(12)), cut(row(12), row(16))], 2, 0, 16],
+])('what one types goes with %s when another cuts them at once', (_what, cuts, from, on, to) => {
+  for (const client of [1, 9]) {
+    const devices = openTwo(client)
+    const [{ book: mover }, { book: other }] = devices
+    const line = new Line(devices, () => 1)
+    const was = other.sheets()[0].cell(from, 2)?.v
+    for (const each of cuts) step(mover, each)
+    step(other, book => book.setCell(book.sheets()[0], from, 2, { v: 444 }))
+    const look = () => {
+      line.settle()
+      return devices.map(({ book }) => [book.sheets()[0].cell(from, 2)?.v, book.sheets()[on].cell(to, 2)?.v])
+    }
+    expect(look()).toEqual(devices.map(() => [undefined, 444]))
+    other.undo.undo()
+    expect(look()).toEqual(devices.map(() => [undefined, was]))
+  }
+})
+
 test('a price stays with its record that somebody deletes, sorts around and brings back while a third, who is away, sorts too', () => {
   const [one, two] = openTwo(1)
   const three = Object.assign(new Y.Doc(), { clientID: 7 })
