@@ -10,6 +10,7 @@ import {
 } from '../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
 import { cleanCarriedPages } from '../../pageLayout/model/carried'
+import { Letterhead } from '../../pageLayout/model/letterhead'
 import { headsIn } from '../../pageLayout/model/runningHeads'
 import { lostIn } from '../losses'
 import { odtBytes } from '../odt'
@@ -35,7 +36,7 @@ const reference = (kind: string, type: string, id: string) =>
   `<w:${kind}Reference w:type="${type}" r:id="${id}"/>`
 
 /** Front matter on i, ii, … with a letterhead, a chapter from page 1, and an appendix across. */
-function report(appendix = '', footerWords = ['Page ', ' of ']): Uint8Array {
+function report(appendix = '', footerWords = ['Page ', ' of '], normal = ''): Uint8Array {
   const writer = new PackageWriter()
   const main = 'word/document.xml'
   writer.relate(PACKAGE_ROOT, 'officeDocument', main)
@@ -46,7 +47,7 @@ function report(appendix = '', footerWords = ['Page ', ' of ']): Uint8Array {
   part(
     'styles.xml',
     'styles',
-    `<w:styles ${NAMES}><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style>
+    `<w:styles ${NAMES}><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:pPr>${normal}</w:pPr></w:style>
     <w:style w:type="paragraph" w:styleId="Header"><w:name w:val="header"/><w:basedOn w:val="Normal"/>
     <w:rPr><w:color w:val="777777"/></w:rPr></w:style></w:styles>`,
   )
@@ -193,6 +194,32 @@ test.each([
   expect(rtf.replaceAll(escapeRtf('\u200f'), '')).toContain(
     `${first}{\\field{\\*\\fldinst PAGE}{\\fldrslt 1}}${second}{\\field{\\*\\fldinst NUMPAGES}`,
   )
+})
+
+test('other words around the numbers take the place of a footer that says only these', async () => {
+  const { content: doc, layout, carried } = await readDocx(report())
+  const now: DocLayout = { ...DEFAULT_LAYOUT, ...layout, pageNumberWords: 'ar' }
+  const shown = new Letterhead(cleanCarriedPages(carried)!)
+  expect(shown.holds({ ...now, pageNumberWords: 'en' }, 'footer', 2)).toBe(true)
+  expect(shown.holds(now, 'footer', 2)).toBe(false)
+  const input = { doc, layout: now, title: '', toc: [], carried }
+  for (const file of [docxBytes(input), (await savedDocx(input)).bytes])
+    expect(sectionsOf(file)[0]).toMatch(/default footer: صفحة( PAGE)? 1 من( NUMPAGES)? 1;/)
+})
+
+test('a header stands as it was set, whatever side, alignment and stops the styles of the file have', async () => {
+  const style = `<w:tabs><w:tab w:val="center" w:pos="4819"/></w:tabs><w:bidi/><w:jc w:val="center"/>`
+  const { content: doc, layout, carried } = await readDocx(report('', undefined, style))
+  const sides = { headerLeft: 'Left', headerRight: 'Right', footerLeft: 'Left', footerRight: 'Right' }
+  const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout, ...sides }, title: '', toc: [], carried }
+  const { bytes, isOriginal } = await savedDocx(input)
+  expect(isOriginal).toBe(true)
+  const archive = openArchive(bytes)
+  const bands = archive.names.flatMap(name => archive.text(name)?.match(/<w:p>.*Left.*<\/w:p>/s) ?? [])
+  expect(bands).toHaveLength(2)
+  for (const band of bands)
+    for (const own of ['<w:bidi w:val="0"/>', '<w:jc w:val="start"/>', '<w:tab w:val="clear" w:pos="4819"/>'])
+      expect(band).toContain(own)
 })
 
 test('a table as wide as a page across is so again', async () => {

@@ -58,23 +58,35 @@ const BAND_FIELDS: Record<BandKind, Fields> = {
 }
 const NUMBER_FIELDS: Fields = ['pageNumberAlign', 'pageNumberFormat']
 
-/** What the document says there, to compare by. */
-function settingsFor(layout: DocLayout, name: string): string {
+/** What the document says there, to compare by. `words` stood around the numbers before, where that was noted. */
+function settingsFor(layout: DocLayout, name: string, words?: string): string {
   const isBand = name === 'header' || name === 'footer'
   const hasNumber = layout.pageNumbers && layout.pageNumberPos === (name === 'header' ? 'top' : 'bottom')
   const fields = isBand ? [...BAND_FIELDS[name], ...(hasNumber ? NUMBER_FIELDS : [])] : SETUP_FIELDS[name]
   const isRemoved = layout.removedBands?.some(kind => kind === name)
-  return JSON.stringify([...fields.map(field => layout[field] ?? null), ...(isRemoved ? ['removed'] : [])])
+  const hasWords = isBand && hasNumber && layout.pageNumberFormat === 'pageOfPages'
+  const isReworded = hasWords && words !== undefined && layout.pageNumberWords !== words
+  return JSON.stringify([
+    ...fields.map(field => layout[field] ?? null),
+    ...(isRemoved ? ['removed'] : []),
+    ...(isReworded ? [layout.pageNumberWords] : []),
+  ])
 }
 
-export const settingsNow = (layout: DocLayout): Record<string, string> =>
-  Object.fromEntries(
-    [...Object.keys(SETUP_FIELDS), 'header', 'footer'].map(name => [name, settingsFor(layout, name)]),
-  )
+/** `words` are those around the numbers in the settings that these are compared with. */
+export const settingsNow = (
+  layout: DocLayout,
+  words: string = layout.pageNumberWords,
+): Record<string, string> => ({
+  ...Object.fromEntries(
+    [...Object.keys(SETUP_FIELDS), 'header', 'footer'].map(name => [name, settingsFor(layout, name, words)]),
+  ),
+  numberWords: layout.pageNumberWords,
+})
 
 /** Nobody has set anything else there: what the file had holds. `name` is a band, or an element of the properties. */
 export const isUntouched = ({ was }: CarriedPages, layout: DocLayout, name: string): boolean =>
-  was[name] === settingsFor(layout, name)
+  was[name] === settingsFor(layout, name, was.numberWords)
 
 /** Of a line as the document shows it, with a tab for what is no text. */
 export const piecesOf = ({ content = [] }: NodeJson): string[] => content.map(({ text = '\t' }) => text)
@@ -95,7 +107,7 @@ export interface HeldBands {
 /** Null where the document has others on all pages. */
 export function heldBands(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
   const parts = Object.values(pages.sections).flatMap(section => Object.values(section[kind]))
-  const words = changedBandWords(pages.was[kind], settingsFor(layout, kind), () =>
+  const words = changedBandWords(pages.was[kind], settingsFor(layout, kind, pages.was.numberWords), () =>
     parts.flatMap(part => (pages.shown[part] ?? []).flatMap(linesIn)),
   )
   if (words) return { pages: PAGE_KINDS, words }

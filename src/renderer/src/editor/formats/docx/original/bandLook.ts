@@ -1,9 +1,10 @@
 // A header or footer that is written anew into an opened file looks like the one whose place it takes: another word in it is
 // no other look.
-import { attribute, elementXml, type XmlElement } from '../../../../office'
+import { attribute, childrenNamed, elementXml, type XmlElement } from '../../../../office'
 import type { BandKind } from '../../../pageLayout/model'
-import type { WordFile } from '../read'
-import { allNamed, child } from '../read/elements'
+import type { FileWithSources, WordFile } from '../read'
+import { allNamed, child, valueIn } from '../read/elements'
+import { UNALIGNED } from '../write/props'
 import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from './changedLooks'
 
 /** The first line with words on usual pages. */
@@ -17,26 +18,36 @@ function modelOf({ document, relationships, parsed }: WordFile, kind: BandKind):
 
 const tabsIn = (line: XmlElement) => allNamed(line, 'r').flatMap(run => allNamed(run, 'tab')).length
 
+const TWIPS = 15 // per px
+
+/** Its own alignment and tab stops, whatever the styles of the file say. */
+function withPlaces(settings: XmlElement, { reading: { styles } }: FileWithSources): XmlElement {
+  const named = valueIn(settings, 'pStyle')
+  const { stops = [] } = styles.resolve(styles.styles.has(named) ? named : styles.defaultPara).para
+  const own = childrenNamed(child(settings, 'tabs'), 'tab')
+  const places = new Set(own.map(tab => attribute(tab, 'pos')))
+  const others = stops.map(({ at }) => String(Math.round(at * TWIPS))).filter(at => !places.has(at))
+  const cleared = others.map(at => `<w:tab w:val="clear" w:pos="${at}"/>`)
+  const tabs = `<w:tabs>${[...cleared, ...own.map(elementXml)].join('')}</w:tabs>`
+  return withElements(settings, { tabs, jc: `<w:jc ${UNALIGNED}/>` }, PARAGRAPH_ORDER)
+}
+
 /** `xml` is the paragraph as this program writes it. */
-export function dressedBand(file: WordFile, kind: BandKind, xml: string): string {
-  const model = modelOf(file, kind)
+export function dressedBand(file: FileWithSources, kind: BandKind, xml: string): string {
   const [line] = elementsFrom(xml)
-  if (!model || !line) return xml
+  const own = child(line, 'pPr')
+  if (!own) return xml
+  const model = modelOf(file, kind)
+  const given = child(model, 'pPr')
+  const look = child(model && allNamed(model, 'r').find(run => allNamed(run, 't').length), 'rPr')
   const xmlOf = (holder: XmlElement | undefined, name: string) => {
     const element = child(holder, name)
     return element ? elementXml(element) : ''
   }
-  const look = child(
-    allNamed(model, 'r').find(run => allNamed(run, 't').length),
-    'rPr',
-  )
-  const own = child(line, 'pPr')
-  const given = child(model, 'pPr')
   // Its words stand at the stops of the file where they stood at such before.
-  const settings =
-    given && tabsIn(model) === tabsIn(line)
-      ? withElements(given, { bidi: xmlOf(own, 'bidi') }, PARAGRAPH_ORDER)
-      : own
+  const hasStops = model && given && tabsIn(model) === tabsIn(line)
+  const bidi = xmlOf(own, 'bidi') || '<w:bidi w:val="0"/>'
+  const settings = withElements(hasStops ? given : withPlaces(own, file), { bidi }, PARAGRAPH_ORDER)
   const dressed = (element: XmlElement): XmlElement => {
     const children = element.children.map(one => (typeof one === 'string' ? one : dressed(one)))
     if (element.local !== 'r' || !look || child(element, 'pict')) return { ...element, children }
@@ -46,5 +57,5 @@ export function dressedBand(file: WordFile, kind: BandKind, xml: string): string
     return { ...element, children: [run, ...rest] }
   }
   const content = line.children.filter(one => typeof one === 'string' || one.local !== 'pPr')
-  return elementXml(dressed({ ...line, children: [...(settings ? [settings] : []), ...content] }))
+  return elementXml(dressed({ ...line, children: [settings, ...content] }))
 }

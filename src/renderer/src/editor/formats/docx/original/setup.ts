@@ -166,10 +166,10 @@ export class SetupPatch {
 
   private withSections(given: XmlElement, doc: DocumentJson): XmlElement {
     const { layout } = this.context.input
-    const [before, after] = [settingsNow(this.was), settingsNow(layout)]
+    const [before, after] = this.settingsByName()
     const names = Object.keys(SETUP_FIELDS).filter(name => before[name] !== after[name])
     const bands = (['header', 'footer'] as const).filter(
-      kind => (before[kind] !== after[kind] || this.changed.has('pageNumberWords')) && !this.reworded(kind),
+      kind => before[kind] !== after[kind] && !this.reworded(kind),
     )
     const now = sectionsOf(doc.content, layout)
     const turned = this.turned(now)
@@ -212,6 +212,11 @@ export class SetupPatch {
     return withReplaced(document, replaced)
   }
 
+  /** Those of the file, and those that it gets. */
+  private settingsByName() {
+    return [settingsNow(this.was), settingsNow(this.context.input.layout, this.was.pageNumberWords)]
+  }
+
   /** The sections whose text was turned to the other side: their columns and line numbers begin there, too. */
   private turned(now: readonly Section[]): ReadonlySet<Section> {
     const before = sectionsOf(this.file.content.content, this.was)
@@ -221,8 +226,7 @@ export class SetupPatch {
 
   /** The file's headers or footers with the words that were changed in them; null where others take their place. */
   private reworded(kind: BandKind): Band[] | null {
-    const [before, after] = [settingsNow(this.was), settingsNow(this.context.input.layout)]
-    if (this.changed.has('pageNumberWords')) return null
+    const [before, after] = this.settingsByName()
     return rewordedBands(this.file, kind, before[kind], after[kind])
   }
 
