@@ -109,7 +109,7 @@ function rowEdits(row: XmlElement, before: Row, now: Row, part: WordsPart): Edit
     if (!lines) return undefined
     const was = wordsBefore ?? textOf(paragraphs)
     const is = cellText({ text: words }, text) ?? textOf(lines)
-    edits.push(...wordsEdits(body, { text: was }, { text: is }, part))
+    edits.push(...wordsEdits(body, { text: was }, { text: is, isCell: true }, part))
   }
   return edits
 }

@@ -4,7 +4,16 @@ import { join, resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { type ChartSpec, chartFromTable } from '../../../../drawing'
 import { tableFromSpec } from '../../../../insertDialogs/chartGrid'
-import { type Archive, openArchive, RELATIONSHIPS, readRelationships, writeArchive } from '../../../../office'
+import {
+  type Archive,
+  edited,
+  openArchive,
+  parseXml,
+  RELATIONSHIPS,
+  readRelationships,
+  spansOf,
+  writeArchive,
+} from '../../../../office'
 import { changeTable } from '../../../insert'
 import {
   type Deck,
@@ -25,6 +34,7 @@ import { handOver } from '../write/handOver'
 import { savedPptx } from '.'
 import { isAlike } from './check'
 import { packRecord } from './record'
+import { wordsEdits } from './words'
 
 const TIMING = `<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst>${[0, 1]
   .map(
@@ -925,4 +935,16 @@ test('an object of a group that is brought to the front leaves it, and all else 
   const now = archive.text('ppt/slide.xml')!
   expect([isOriginal, gone]).toEqual([true, []])
   expect(now).toContain(`${slideXml(group + DASHED).split(one)[0]}${two}</p:grpSp>${DASHED}<p:sp>`)
+})
+
+test.each([
+  ['75–300', '<a:pPr algn="r" rtl="0"/>'],
+  ['-5%', '<a:pPr algn="r" rtl="0"/>'],
+  ['1,250.5', '<a:pPr rtl="1"/>'],
+])('%s typed into a right-to-left cell runs in the file as on the slide', (typed, settings) => {
+  const source = '<a:txBody><a:p><a:pPr rtl="1"/><a:r><a:t>12</a:t></a:r></a:p></a:txBody>'
+  const cell = parseXml(source)
+  const part = { source, spans: spansOf(source, cell), write: () => '' }
+  const edits = wordsEdits(cell, { text: textOf(['12']) }, { text: textOf([typed]), isCell: true }, part)
+  expect(edited(source, edits)).toContain(`<a:p>${settings}<a:r><a:t>${typed}</a:t>`)
 })

@@ -13,7 +13,7 @@ import {
   type XmlElement,
 } from '../../../../office'
 import { bulletOf, type Direction, plainText, type RichText, roomOf } from '../../../model'
-import { lineDirection } from '../../../text/direction'
+import { cellDirection, lineDirection } from '../../../text/direction'
 import { attr, child, children, flag } from '../read/nodes'
 import { colorXml } from '../write/paint'
 import { type Letters, lettersOf, restyled, withLook } from './changedLooks'
@@ -33,6 +33,7 @@ export interface BoxWords {
   letters?: Letters
   align?: string
   dir?: Direction
+  isCell?: boolean
 }
 
 export interface WordsPart {
@@ -282,6 +283,9 @@ function atLevel(settings: string, deeper: number): string {
   })
 }
 
+/** Reads the same from both sides. */
+const ONE_NUMBER = /^[\p{Nd}.,:]*$/u
+
 /** Where the paragraph stands and runs, in what the file says of it. Its words may be in another language by now. */
 function paragraphSettings(
   element: XmlElement,
@@ -295,14 +299,16 @@ function paragraphSettings(
   const xml = own ? source.slice(spans.get(own)!.start, spans.get(own)!.end) : ''
   const alignOf = (node: RichText, { align }: BoxWords) => node.attrs?.textAlign ?? align
   const [from, to] = [alignOf(was, boxBefore), alignOf(is, box)]
-  const dir = lineDirection(is)
+  const text = plainText(is)
+  const figures = box.isCell && !lineDirection(is) && !ONE_NUMBER.test(text) ? cellDirection(text) : undefined
+  const dir = lineDirection(is) ?? figures
   const said = flag(own, 'rtl')
   const inherited = lineDirection(was) ?? boxBefore.dir ?? 'ltr'
   const written = said === undefined ? inherited : said ? 'rtl' : 'ltr'
   const turned = dir !== undefined && dir !== written
   if (from === to && !turned) return xml
   const sides: Record<string, string> = dir === 'rtl' ? { start: 'r', end: 'l' } : { start: 'l', end: 'r' }
-  const side = ALIGNMENTS[to] ?? sides[to]
+  const side = ALIGNMENTS[to] ?? sides[to] ?? (figures && (written === 'rtl' ? 'r' : 'l'))
   // A paragraph that turns round stays at the side where it is shown, also where only its master says which.
   const isToldNowhere = turned && side && !attr(own, 'algn')
   const attributes = {
