@@ -38,6 +38,15 @@ afterAll(async () => {
 const saved = (page: Page) => page.locator('.save-state[data-state="saved"]').waitFor()
 const card = (page: Page) => page.getByRole('alertdialog')
 
+/** Words that were typed in the card go only when their user says so once more. */
+async function letGo(page: Page): Promise<void> {
+  const close = card(page).last().getByRole('button', { name: 'إغلاق' })
+  await close.click()
+  await page.getByRole('button', { name: 'البقاء هنا' }).click()
+  await close.click()
+  await page.getByRole('button', { name: 'إغلاق بدون حفظ' }).click()
+}
+
 /** Without a connection for as long as `work` takes. */
 async function away(page: Page, work: () => Promise<void>): Promise<void> {
   isCut = true
@@ -204,6 +213,10 @@ test('whoever is told of a line that the other deleted takes back his own last s
   await here.keyboard.press('Control+End')
   await here.keyboard.type('\nthree plums\nfour nuts\nfive figs')
   await expect.poll(() => allWords(there)).toContain('five figs')
+  await there.locator('.ProseMirror > p').filter({ hasText: 'four nuts' }).click()
+  await there.keyboard.press('End')
+  await there.keyboard.type('!')
+  await expect.poll(() => allWords(here)).toContain('four nuts!')
   await remove(there, 'three plums')
   await expect.poll(() => allWords(here)).not.toContain('three plums')
   await remove(here, 'four nuts')
@@ -353,7 +366,7 @@ test('a footnote or comment that one writes while the other deletes its line goe
   await remove('the folder')
   await there.keyboard.type('ma')
   expect(await kept()).toBe('Kept by Salma')
-  await card(there).getByRole('button', { name: 'إغلاق' }).click()
+  await letGo(there)
 
   await at(there, 'the figures').click()
   await there.getByRole('tab', { name: 'مراجعة' }).click()
@@ -364,7 +377,7 @@ test('a footnote or comment that one writes while the other deletes its line goe
   await card(there).waitFor()
   await there.keyboard.type('?')
   expect(await kept()).toBe('Are these final?')
-  await card(there).getByRole('button', { name: 'إغلاق' }).click()
+  await letGo(there)
 })
 
 test('a comment that one writes on words that the other cuts and pastes elsewhere is on them there, and so is his reply', async () => {
@@ -836,8 +849,7 @@ test.each([
   'what one has marked, cut or is saying stays his while the other sorts or deletes the sheet: %s',
   async (_how, isAway) => {
     const [here, there] = await openList()
-    for (let i = await card(there).count(); i > 0; i--)
-      await there.getByRole('button', { name: 'إغلاق' }).last().click()
+    for (let i = await card(there).count(); i > 0; i--) await letGo(there)
     const meanwhile = (own: () => Promise<void>, other: () => Promise<void>) => {
       const both = async () => {
         await own()

@@ -29,7 +29,13 @@ export interface Orphan {
   letGo?: () => void
 }
 
-type Listed = Orphan & { id: number }
+export interface Listed extends Orphan {
+  id: number
+  /** What its card holds by now. */
+  words: string
+  /** What of that is kept elsewhere: its user has copied it. Or he was told that it is deleted, and has written nothing since. */
+  settled?: string
+}
 
 /** Those of one open document. */
 class Orphanage {
@@ -49,7 +55,23 @@ class Orphanage {
   }
 
   add(orphan: Orphan): void {
-    this.#set([...this.#orphans, { ...orphan, id: ++this.#lastId }])
+    const { text: words = '', putBack } = orphan
+    this.#set([...this.#orphans, { ...orphan, id: ++this.#lastId, words, settled: putBack && words }])
+  }
+
+  find = (id: number): Listed | undefined => this.#orphans.find(each => each.id === id)
+
+  change(id: number, change: Partial<Pick<Listed, 'words' | 'settled'>>): void {
+    this.#set(this.#orphans.map(each => (each.id === id ? { ...each, ...change } : each)))
+  }
+
+  /** Where nobody can be asked any more. */
+  putAllBack(): void {
+    for (const { id, words, settled, putBack } of this.#orphans)
+      if (putBack && words !== settled) {
+        this.remove(id)
+        putBack(words)
+      }
   }
 
   remove = (id: number): void => this.#set(this.#orphans.filter(each => each.id !== id))

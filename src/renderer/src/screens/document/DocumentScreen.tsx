@@ -9,6 +9,7 @@ import type { DocStore } from '../../lib/docStore'
 import type { DocumentSeed } from '../../lib/documentSeed'
 import { DraftsContext } from '../../lib/drafts'
 import { type FileLink, furtherBehind } from '../../lib/fileLinks'
+import { orphansOf } from '../../lib/orphans'
 import { Icon, useDialogs, useWindowChrome, WindowDragStrip } from '../../ui'
 import type { EditorScreenProps } from '../registry'
 import { OrphanCards } from './OrphanCard'
@@ -48,6 +49,7 @@ export function DocumentScreen<Seed extends DocumentSeed>(props: DocumentScreenP
         const isKept =
           opened.getState().phase === 'open' &&
           (await dialogs.decide(words.deletedTitle, words.deleted, KEEPING)) === 'keep'
+        if (isKept) orphansOf(opened.ydoc).putAllBack()
         if (isKept) return onOpen(...keptCopy(store, docId, title, opened.ydoc))
         void store.refresh()
       } else await dialogs.info(words.deniedTitle, why === 'denied' ? words.denied : words.unreadable)

@@ -6,23 +6,24 @@ import {
   useEffect,
   useLayoutEffect,
   useRef,
-  useState,
   useSyncExternalStore,
 } from 'react'
 import type * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
-import { type Orphan, orphansOf } from '../../lib/orphans'
+import { type Listed, orphansOf } from '../../lib/orphans'
+import { useDialogs } from '../../ui'
+import { letGo as mayGo } from './lettingGo'
 
 export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
-  const { subscribe, get, remove } = orphansOf(ydoc)
+  const { subscribe, get } = orphansOf(ydoc)
   // React draws what comes from a store before the browser hands over the next key.
   const orphans = useSyncExternalStore(subscribe, get)
   return (
     !!orphans.length && (
       <div className="orphan-cards">
         {orphans.map(orphan => (
-          <OrphanCard key={orphan.id} orphan={orphan} onEnd={() => remove(orphan.id)} />
+          <OrphanCard key={orphan.id} orphan={orphan} ydoc={ydoc} />
         ))}
       </div>
     )
@@ -67,9 +68,11 @@ function useDocumentsUndo(isUntouched: boolean): (event: KeyboardEvent) => boole
   }
 }
 
-function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
-  const { message, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
-  const [text, setText] = useState(orphan.text ?? '')
+function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
+  const { id, message, words, settled, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
+  const orphans = orphansOf(ydoc)
+  const onEnd = () => orphans.remove(id)
+  const dialogs = useDialogs()
   const card = useRef<HTMLElement>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const takeKeys = useCallback(() => (field.current ?? card.current)?.focus(), [])
@@ -83,23 +86,28 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
     takeKeys()
     if (field.current?.value) document.execCommand('insertText', false, ' ')
   })
-  const undoThere = useDocumentsUndo(text === (orphan.text ?? ''))
+  const undoThere = useDocumentsUndo(words === (orphan.text ?? ''))
   const type = (next: string) => {
-    setText(next)
+    orphans.change(id, { words: next })
     onType?.(next)
   }
   const copy = () => {
     field.current?.select()
-    document.execCommand('copy')
+    if (document.execCommand('copy')) orphans.change(id, { settled: words })
   }
-  const leave = () => {
+  const leave = async () => {
+    if (words.trim() && words !== settled && !(await mayGo(ydoc, orphan, dialogs))) {
+      takeKeys()
+      return
+    }
+    if (!orphans.find(id)) return
     onEnd()
     letGo?.()
   }
   const bringBack = (isQuiet = false) => {
     const { selectionEnd } = field.current ?? {}
     onEnd()
-    putBack?.(text, isQuiet ? undefined : selectionEnd)
+    putBack?.(words, isQuiet ? undefined : selectionEnd)
   }
   // The keys go on where the words stand again. Without the keyboard, a card waits for its user if he would be taken there.
   const stand = () => {
@@ -127,9 +135,9 @@ function OrphanCard({ orphan, onEnd }: { orphan: Orphan; onEnd: () => void }) {
         <textarea
           ref={field}
           rows={3}
-          dir={text ? 'auto' : undefined}
+          dir={words ? 'auto' : undefined}
           aria-label={tr('كلماتك')}
-          value={text}
+          value={words}
           onChange={({ target }) => type(target.value)}
         />
       )}

@@ -8,10 +8,12 @@ import { mayLeave, setCloseGuard } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
 import { furtherBehind } from '../../lib/fileLinks'
 import { nameOfPath } from '../../lib/fileNames'
+import { orphansOf } from '../../lib/orphans'
 import { saveVersion } from '../../lib/serverClient'
 import { BEFORE_LEAVING } from '../../lib/versionNames'
 import { type Dialogs, Frame, useDialogs } from '../../ui'
 import type { DocumentFile, SaveEnd } from '../../ui/documentFile'
+import { settleCards } from './lettingGo'
 import type { OpenedDocument } from './openDocument'
 import { UNSAVED } from './saveState'
 import { type WayOut, wayOut } from './waysOut'
@@ -86,7 +88,8 @@ export function useLeaving(options: LeavingOptions) {
   const ask = useCallback(async (): Promise<boolean> => {
     const { document, store, docId, file, saveTo, words } = latest.current
     const keep = () => storeEdits(latest.current, dialogs)
-    if ((await latest.current.finish?.()) === false) return false
+    if ((await latest.current.finish?.()) === false || !(await settleCards(document.ydoc, dialogs)))
+      return false
     await file.settled()
     const { way, isChanged, earlier, target } = await look()
     if (way === 'delete') return true
@@ -126,7 +129,11 @@ export function useLeaving(options: LeavingOptions) {
     return true
   }, [look, dialogs])
 
-  useEffect(() => setCloseGuard(ask, look), [ask, look])
+  const giveWay = useCallback(() => {
+    orphansOf(latest.current.document.ydoc).putAllBack()
+    return look()
+  }, [look])
+  useEffect(() => setCloseGuard(ask, giveWay), [ask, giveWay])
 
   const leave = useCallback(async () => {
     if (await mayLeave()) latest.current.onClose()
