@@ -222,6 +222,22 @@ test('a header stands as it was set, whatever side, alignment and stops the styl
       expect(band).toContain(own)
 })
 
+test('words of the other side turn their line in a header, which stays at its place', async () => {
+  const { content: doc, layout, carried } = await readDocx(report('', ['Guide 300, sheet ', '']))
+  const now = { ...DEFAULT_LAYOUT, ...layout, footerLeft: 'دليل 300,' }
+  expect(layout.footerLeft).toBe('Guide 300, sheet')
+  const input = { doc, layout: now, title: '', toc: [], carried }
+  for (const file of [docxBytes(input), (await savedDocx(input)).bytes]) {
+    const archive = openArchive(file)
+    const [footer] = archive.names.flatMap(
+      name => archive.text(name)?.match(/<w:p>.*دليل 300.*<\/w:p>/s) ?? [],
+    )
+    expect(footer).toMatch(
+      /<w:bidi w:val="1"\/><w:jc w:val="end"\/>.*<w:rtl\/><\/w:rPr><w:t xml:space="preserve">دليل/s,
+    )
+  }
+})
+
 test('a table as wide as a page across is so again', async () => {
   const grid = (width: number) =>
     `<w:tbl><w:tblGrid>${`<w:gridCol w:w="${width}"/>`.repeat(4)}</w:tblGrid><w:tr>${`<w:tc>${p(words('a'))}</w:tc>`.repeat(4)}</w:tr></w:tbl>`

@@ -10,7 +10,7 @@ import type { TabStop } from '../../schema/tabStops'
 import { headingsOf } from '../../view/model/outline'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
-import { type ChangedWords, withChangedWords } from '../model/bandWords'
+import { type ChangedWords, turnedSide, withChangedWords } from '../model/bandWords'
 import { type CarriedPages, cleanCarriedPages, piecesOf } from '../model/carried'
 import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
 import { headIn, type RunningHead } from '../model/runningHeads'
@@ -95,10 +95,21 @@ function reworded(node: NodeJson, changes: readonly ChangedWords[]): NodeJson {
   if (!changes.length || !content) return node
   if (type !== 'paragraph' && type !== 'heading')
     return { ...node, content: content.map(child => reworded(child, changes)) }
-  const texts = withChangedWords(piecesOf(node), changes)
+  const pieces = piecesOf(node)
+  const texts = withChangedWords(pieces, changes)
   const isLeft = ({ text }: NodeJson) => text !== ''
   const now = content.map((child, i) => (child.text === undefined ? child : { ...child, text: texts[i] }))
-  return { ...node, content: now.filter(isLeft) }
+  return { ...node, attrs: turned(node, pieces.join(''), texts.join('')), content: now.filter(isLeft) }
+}
+
+/** As in the file: words of the other side take their line along, which stays where it stands. */
+function turned({ attrs = {}, content = [] }: NodeJson, was: string, now: string): NodeJson['attrs'] {
+  const side = turnedSide(was, now)
+  if (!side) return attrs
+  const before = attrs.dir === 'rtl' ? 'rtl' : 'ltr'
+  if (side === before || content.some(({ text }) => text?.includes('\t'))) return { ...attrs, dir: before }
+  const isPlaced = ['left', 'center', 'right'].includes(attrs.textAlign)
+  return { ...attrs, dir: side, textAlign: isPlaced ? attrs.textAlign : before === 'rtl' ? 'right' : 'left' }
 }
 
 function drawn(

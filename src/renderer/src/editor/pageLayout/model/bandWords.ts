@@ -1,5 +1,6 @@
 // Other words in an opened file's own header or footer, such as the name of a new head of office: all else of it, its
 // pictures and looks, stays as it came.
+import { ownSide, type Side } from '../../schema/sides'
 
 /** Words that others take the place of, wherever they stand in a line. */
 export interface ChangedWords {
@@ -95,4 +96,10 @@ function replaced(pieces: readonly string[], from: number, to: number, words: st
     rest = ''
     return now
   })
+}
+
+/** The side that a line with other words turns to; null where these run as the former ones did. */
+export function turnedSide(was: string, now: string): Side | null {
+  const side = ownSide(null, now)
+  return side === ownSide(null, was) ? null : side
 }

@@ -2,8 +2,9 @@
 // by program finds its names, and the codes of its items, as they were.
 import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import { withElements } from '../elementOrder'
 import { child } from '../read/elements'
-import { withElements, without, withSide } from './changedLooks'
+import { without, withSide } from './changedLooks'
 
 const PROPERTIES_ORDER =
   `rPr alias tag id lock placeholder temporary showingPlcHdr dataBinding label tabIndex`.split(/\s+/)

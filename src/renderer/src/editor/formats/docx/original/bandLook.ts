@@ -2,10 +2,10 @@
 // no other look.
 import { attribute, childrenNamed, elementXml, type XmlElement } from '../../../../office'
 import type { BandKind } from '../../../pageLayout/model'
+import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import type { FileWithSources, WordFile } from '../read'
 import { allNamed, child, valueIn } from '../read/elements'
 import { UNALIGNED } from '../write/props'
-import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from './changedLooks'
 
 /** The first line with words on usual pages. */
 function modelOf({ document, relationships, parsed }: WordFile, kind: BandKind): XmlElement | undefined {

@@ -1,6 +1,7 @@
 // Properties of a file's runs and paragraphs with what was changed here, and nothing else, changed in them.
-import { elementsIn, parseXml, type XmlElement } from '../../../../office'
+import { elementsIn, type XmlElement } from '../../../../office'
 import type { MarkJson } from '../../../schema/json'
+import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER } from '../elementOrder'
 import { child, isOn } from '../read/elements'
 import type { BaseLook } from '../read/styles'
 import { twips } from '../write/blocks'
@@ -22,16 +23,6 @@ import {
 export const NO_SETTINGS: XmlElement = { name: 'w:pPr', local: 'pPr', attributes: {}, children: [] }
 
 /** In the order that Word's schema demands. */
-export const RUN_ORDER =
-  `rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish
-  webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang
-  eastAsianLayout specVanish oMath rPrChange`.split(/\s+/)
-export const PARAGRAPH_ORDER =
-  `pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs
-  suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd
-  snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc textDirection textAlignment
-  textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange`.split(/\s+/)
-
 export const CELL_ORDER =
   `cnfStyle tcW gridSpan hMerge vMerge tcBorders shd noWrap tcMar textDirection tcFitText vAlign hideMark headers
   cellIns cellDel cellMerge tcPrChange`.split(/\s+/)
@@ -207,20 +198,6 @@ export function withSide(
   if (former) children.push(former)
   return children.length ? { ...given, children } : undefined
 }
-
-/** Other elements in the places of those with their names; what the order does not know stands behind the rest. */
-export function withElements(
-  holder: XmlElement,
-  elements: Record<string, string>,
-  order: readonly string[],
-): XmlElement {
-  const kept = elementsIn(holder).filter(({ local }) => !(local in elements))
-  const place = ({ local }: XmlElement) => (order.includes(local) ? order.indexOf(local) : order.length)
-  const all = [...kept, ...Object.values(elements).flatMap(elementsFrom)]
-  return { ...holder, children: all.sort((a, b) => place(a) - place(b)) }
-}
-
-export const elementsFrom = (xml: string): XmlElement[] => elementsIn(parseXml(`<x>${xml}</x>`))
 
 function changed(
   holder: XmlElement | undefined,

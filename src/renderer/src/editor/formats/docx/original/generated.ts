@@ -2,10 +2,11 @@
 // now, the whole list is written anew.
 import { elementsIn, type XmlElement } from '../../../../office'
 import { tableSpecOf } from '../../../references/model/tables'
+import { elementsFrom } from '../elementOrder'
 import { child } from '../read/elements'
 import type { FieldEdges } from '../write/blocks'
 import { tableInstruction } from '../write/fields'
-import { elementsFrom, without } from './changedLooks'
+import { without } from './changedLooks'
 import { haveSameKeys, type Line } from './compare'
 import type { Block } from './fileBlocks'
 

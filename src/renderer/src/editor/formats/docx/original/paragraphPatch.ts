@@ -4,17 +4,11 @@ import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { ownSide } from '../../../schema/sides'
 import { isRtl, textOf } from '../../cssTerms'
+import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { child } from '../read/elements'
 import { markXml, paragraphSettings } from '../write/blocks'
 import type { Scope } from '../write/context'
-import {
-  changedSettings,
-  elementsFrom,
-  NO_SETTINGS,
-  PARAGRAPH_ORDER,
-  withElements,
-  without,
-} from './changedLooks'
+import { changedSettings, NO_SETTINGS, without } from './changedLooks'
 import { asInFile, type Line } from './compare'
 import type { Block } from './fileBlocks'
 import type { OwnBlocks } from './newBlocks'

@@ -2,9 +2,8 @@
 import type { XmlElement } from '../../../../office'
 import type { BandKind } from '../../../pageLayout/model'
 import { changedBandWords } from '../../../pageLayout/model/bandWords'
-import type { WordFile } from '../read'
-import { changedTexts, linesOfBand } from '../write/rewordedBand'
-import { withReplaced } from './replacedElements'
+import type { FileWithSources, WordFile } from '../read'
+import { linesOfBand, withOtherWords } from '../write/rewordedBand'
 
 export interface Band {
   target: string
@@ -21,11 +20,16 @@ export function bandsOfFile(file: WordFile, kind: BandKind): Band[] {
 }
 
 /** `was` and `now` are their settings; null where the document has another header or footer than the file. */
-export function rewordedBands(file: WordFile, kind: BandKind, was: string, now: string): Band[] | null {
+export function rewordedBands(
+  file: FileWithSources,
+  kind: BandKind,
+  was: string,
+  now: string,
+): Band[] | null {
   const bands = bandsOfFile(file, kind)
   const changes = changedBandWords(was, now, () => bands.flatMap(({ root }) => linesOfBand(root)))
   return (
     changes &&
-    bands.map(({ target, root }) => ({ target, root: withReplaced(root, changedTexts(root, changes)) }))
+    bands.map(({ target, root }) => ({ target, root: withOtherWords(root, changes, file.reading.styles) }))
   )
 }

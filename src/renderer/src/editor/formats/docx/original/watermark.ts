@@ -1,11 +1,11 @@
 // Word keeps a watermark in every header: there it goes, and nothing else of them changes.
 import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import { cleanDesign } from '../../../design'
+import { elementsFrom } from '../elementOrder'
 import type { FileWithSources } from '../read'
 import { allNamed } from '../read/elements'
 import { watermarkRun } from '../write/bands'
 import type { DocxWriteContext } from '../write/context'
-import { elementsFrom } from './changedLooks'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
 import type { Band } from './rewordedBands'

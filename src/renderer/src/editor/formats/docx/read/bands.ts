@@ -1,10 +1,14 @@
 // Headers and footers of Word files, read into the three slots of each band and the place of the page number.
 import type { XmlElement } from '../../../../office'
-import { attribute, childrenNamed } from '../../../../office'
+import { attribute, childrenNamed, elementsIn } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
 import { hasRtlLetters } from '../../cssTerms'
 import { SLOTS } from '../names'
-import { child, type Element, isOn } from './elements'
+import { allNamed, child, type Element, isOn, valueIn } from './elements'
+import { layOver, readParaProps } from './properties'
+import type { StyleTable } from './styles'
+
+type Place = (typeof SLOTS)[number]
 
 /** Texts stand in the order in which the line runs. */
 export interface HeaderFooterBand {
@@ -16,6 +20,8 @@ export interface HeaderFooterBand {
   /** The words around the number are English. */
   inEnglish?: boolean
   line: boolean
+  /** Where its texts stand, where one line has them all. */
+  places?: readonly Place[]
   /** Beside a watermark, which is read by itself. */
   hasPictures?: boolean
   /** Words stood in several paragraphs. */
@@ -40,16 +46,44 @@ const OWN_FIELDS = [
   [/^\s*DATE\b/, '{date}'],
 ] as const
 
-export function readHeaderFooter(root: Element, keepsFields = false): HeaderFooterBand {
+export function readHeaderFooter(root: Element, styles: StyleTable, keepsFields = false): HeaderFooterBand {
   if (!root) return EMPTY_BAND
   const reader = new BandReader(keepsFields)
   reader.readAll(root)
   const { band } = reader
+  const lines = allNamed(root, 'p').filter(line => SHOWN.some(name => allNamed(line, name).length))
+  if (lines.length === 1 && root.children.includes(lines[0])) Object.assign(band, placesIn(lines[0], styles))
   band.slots = band.slots.map(text => text.replace(keepsFields ? SIDE_MARKS : OUTER_MARKS, ''))
   const words = band.slots.join(' ')
   const isForeign = !keepsFields && !band.rtl && /\p{L}/u.test(words) && !hasRtlLetters(words)
   band.inEnglish = isForeign || PAGE_OF_ENGLISH.test(words)
   return band
+}
+
+/** What shows in a line: its words, and the numbers of pages. */
+const SHOWN = ['t', 'fldSimple', 'instrText', 'sdt']
+
+/** The first text stands where the line does, and those behind tabs at its stops. */
+function placesIn(line: XmlElement, styles: StyleTable): Pick<HeaderFooterBand, 'rtl' | 'places'> {
+  const settings = child(line, 'pPr')
+  const { para } = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
+  const {
+    jc,
+    bidi = false,
+    stops = [],
+  } = layOver(layOver({ ...styles.docPara }, para), readParaProps(settings))
+  const tabs = allNamed(line, 'r').flatMap(run =>
+    elementsIn(run).filter(({ local }) => /^p?tab$/.test(local)),
+  )
+  const own = jc === 'center' ? 'center' : jc === 'right' || jc === 'end' ? 'right' : 'left'
+  const behind = stops.filter(({ at }) => at > 0)
+  const places = [own, ...tabs.map((_tab, i) => behind[i]?.align)]
+  const isClear = places.every(
+    (place, i) => SLOTS.some(name => name === place) && places.indexOf(place) === i,
+  )
+  if (!isClear) return { rtl: bidi }
+  const mirrored = { left: 'right', center: 'center', right: 'left' } as const
+  return { rtl: bidi, places: (places as Place[]).map(place => (bidi ? mirrored[place] : place)) }
 }
 
 class BandReader {
@@ -179,8 +213,9 @@ export function bandSettings(header: HeaderFooterBand, footer: HeaderFooterBand)
   }
 }
 
-/** Only three slots have places of their own. */
-function placesOf({ slots, rtl }: HeaderFooterBand) {
+/** Without stops that tell, only three slots have places of their own. */
+function placesOf({ slots, rtl, places }: HeaderFooterBand): readonly Place[] | null {
+  if (places?.length === slots.length) return places
   if (slots.length !== 3) return null
   return rtl ? [...SLOTS].reverse() : SLOTS
 }

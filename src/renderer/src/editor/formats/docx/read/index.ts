@@ -409,7 +409,7 @@ function bandsOf(
   file: WordFile,
   sections: readonly XmlElement[],
   name: BandName,
-  { dialect }: Reading,
+  { dialect, styles }: Reading,
 ): Bands {
   const hasEven = child(file.part('settings'), 'evenAndOddHeaders') !== undefined
   const all = [...sections].reverse().flatMap(section =>
@@ -418,11 +418,11 @@ function bandsOf(
       const target = file.relationships.get(attribute(reference, 'id'))?.target
       const isShown = type === 'first' ? child(section, 'titlePg') : type !== 'even' || hasEven
       return target && isShown
-        ? [{ type, band: readHeaderFooter(file.parsed(target), dialect.keepsFields) }]
+        ? [{ type, band: readHeaderFooter(file.parsed(target), styles, dialect.keepsFields) }]
         : []
     }),
   )
-  const shown = all.find(({ type }) => type === 'default')?.band ?? readHeaderFooter(undefined)
+  const shown = all.find(({ type }) => type === 'default')?.band ?? readHeaderFooter(undefined, styles)
   return { shown, all }
 }
 

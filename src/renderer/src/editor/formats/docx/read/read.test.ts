@@ -271,11 +271,34 @@ test('the last section takes header and footer from the nearest before it, the f
     },
   )
   expect(layout).toMatchObject({
-    header: 'near',
-    footer: 'foot',
+    headerLeft: 'near',
+    footerLeft: 'foot',
     firstPageDifferent: true,
     pageNumberStart: 5,
   })
+})
+
+const TAB = '<w:r><w:tab/></w:r>'
+test.each([
+  ['', r('a'), { headerLeft: 'a' }],
+  ['<w:jc w:val="center"/>', r('a'), { header: 'a' }],
+  ['<w:bidi/>', r('a'), { headerRight: 'a' }],
+  ['<w:bidi/><w:jc w:val="right"/>', r('a'), { headerLeft: 'a' }],
+  [
+    '<w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs>',
+    r('a') + TAB + r('b'),
+    { headerLeft: 'a', headerRight: 'b' },
+  ],
+  ['<w:tabs><w:tab w:val="left" w:pos="900"/></w:tabs>', r('a') + TAB + r('b'), { header: 'a b' }],
+])('the words of a header are told where they stand: %s', async (settings, content, expected) => {
+  const { layout } = await read(`${p(r('a'))}<w:sectPr><w:headerReference r:id="h"/></w:sectPr>`, {
+    '_rels/document.xml.rels': '<R><r Id="h" Type="x/header" Target="h.xml"/></R>',
+    'h.xml': `<w:hdr>${p(content, settings)}</w:hdr>`,
+  })
+  const { header, headerLeft, headerRight } = layout
+  expect(
+    Object.fromEntries(Object.entries({ header, headerLeft, headerRight }).filter(([, text]) => text)),
+  ).toEqual(expected)
 })
 
 test.each([

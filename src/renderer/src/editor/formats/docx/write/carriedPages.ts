@@ -27,8 +27,10 @@ import {
 import type { PageHeights } from '../../pictures'
 import type { SaveInput } from '../../records'
 import { type Section, textWidth } from '../../sections'
+import { readThemeFonts } from '../read/properties'
+import { readStyles } from '../read/styles'
 import type { DocxWriteContext } from './context'
-import { changedTexts } from './rewordedBand'
+import { withOtherWords } from './rewordedBand'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
   const pages = cleanCarriedPages(carried)
@@ -141,13 +143,15 @@ export function addCarriedBands(
   ]
   const [headers, footers] = [partsOf('header'), partsOf('footer')]
   const changed = new Map<string, string>()
+  const stylesXml = carried.parts.text(carried.pages.styles)
+  const styles = readStyles(stylesXml ? parseXml(stylesXml) : undefined, readThemeFonts(undefined))
   for (const kind of ['header', 'footer'] as const) {
     const words = heldIn(context, kind)?.words ?? []
     if (!words.length) continue
     for (const part of kind === 'header' ? headers : footers) {
       const root = parseXml(carried.parts.text(part) ?? '')
-      const texts = changedTexts(root, words)
-      if (texts.size) changed.set(part, XML_HEAD + elementXml(withTexts(root, texts)))
+      const now = withOtherWords(root, words, styles)
+      if (now !== root) changed.set(part, XML_HEAD + elementXml(now))
     }
   }
   headers.forEach((part, i) => {
@@ -161,12 +165,6 @@ export function addCarriedBands(
   })
   putBackParts(pack, carried.parts, [...headers, ...footers], changed)
 }
-
-const withTexts = (element: XmlElement, texts: ReadonlyMap<XmlElement, XmlElement>): XmlElement =>
-  texts.get(element) ?? {
-    ...element,
-    children: element.children.map(one => (typeof one === 'string' ? one : withTexts(one, texts))),
-  }
 
 /** With its properties, which its runs follow. */
 const FIRST_PARAGRAPH = /<w:p(?: [^>]*)?>(?:<w:pPr>.*?<\/w:pPr>)?/s

@@ -1,7 +1,10 @@
 // The words that were changed in a header or footer of an opened file stand in the place of the former ones.
 import type { XmlElement } from '../../../../office'
-import { type ChangedWords, withChangedWords } from '../../../pageLayout/model/bandWords'
-import { allNamed } from '../read/elements'
+import { type ChangedWords, turnedSide, withChangedWords } from '../../../pageLayout/model/bandWords'
+import { PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
+import { allNamed, child, valueIn } from '../read/elements'
+import { layOver, readParaProps } from '../read/properties'
+import type { StyleTable } from '../read/styles'
 
 /** In their order, but for those of the lines in a text box, which are lines of their own. */
 const piecesOf = (line: XmlElement): XmlElement[] =>
@@ -15,20 +18,72 @@ const textOf = ({ local, children }: XmlElement) => (local === 't' ? children.jo
 export const linesOfBand = (root: XmlElement): string[] =>
   allNamed(root, 'p').map(line => piecesOf(line).map(textOf).join(''))
 
-/** The elements with other words in them, by those whose place they take. */
-export function changedTexts(
+/** `root` with other words in it. Those of the other side take their line along, which stays where it stands. */
+export function withOtherWords(
   root: XmlElement,
   changes: readonly ChangedWords[],
-): ReadonlyMap<XmlElement, XmlElement> {
-  const changed = new Map<XmlElement, XmlElement>()
-  for (const line of allNamed(root, 'p')) {
-    const pieces = piecesOf(line)
-    const was = pieces.map(textOf)
-    withChangedWords(was, changes).forEach((text, i) => {
-      const piece = pieces[i]
-      const attributes = { ...piece.attributes, 'xml:space': 'preserve' }
-      if (text !== was[i]) changed.set(piece, { ...piece, attributes, children: [text] })
+  styles: StyleTable,
+): XmlElement {
+  const reworded = (element: XmlElement, texts: ReadonlyMap<XmlElement, XmlElement>): XmlElement => {
+    const lines = element.local === 'p' ? new Map([...texts, ...changedTexts(element, changes)]) : texts
+    let isChanged = false
+    const children = element.children.map(one => {
+      if (typeof one === 'string') return one
+      const now = lines.get(one) ?? reworded(one, lines)
+      isChanged ||= now !== one
+      return now
     })
+    if (!isChanged) return element
+    return element.local === 'p'
+      ? turned({ ...element, children }, element, styles)
+      : { ...element, children }
   }
+  return reworded(root, new Map())
+}
+
+/** The texts of a line with other words in them, by those whose place they take. */
+function changedTexts(line: XmlElement, changes: readonly ChangedWords[]): Map<XmlElement, XmlElement> {
+  const changed = new Map<XmlElement, XmlElement>()
+  const pieces = piecesOf(line)
+  const was = pieces.map(textOf)
+  withChangedWords(was, changes).forEach((text, i) => {
+    const piece = pieces[i]
+    const attributes = { ...piece.attributes, 'xml:space': 'preserve' }
+    if (text !== was[i]) changed.set(piece, { ...piece, attributes, children: [text] })
+  })
   return changed
+}
+
+const settingsOf = (holder: XmlElement, name: string): XmlElement =>
+  child(holder, name) ?? { name: `w:${name}`, local: name, attributes: {}, children: [] }
+
+const withSettings = (holder: XmlElement, settings: XmlElement): XmlElement => ({
+  ...holder,
+  children: [
+    settings,
+    ...holder.children.filter(one => typeof one === 'string' || one.local !== settings.local),
+  ],
+})
+
+function turned(line: XmlElement, before: XmlElement, styles: StyleTable): XmlElement {
+  const wordsOf = (one: XmlElement) => piecesOf(one).map(textOf).join('')
+  const side = turnedSide(wordsOf(before), wordsOf(line))
+  if (!side) return line
+  const runs = line.children.map(one => {
+    if (typeof one === 'string' || one.local !== 'r' || !child(one, 't')) return one
+    const rtl = side === 'rtl' ? '<w:rtl/>' : ''
+    return withSettings(one, withElements(settingsOf(one, 'rPr'), { rtl }, RUN_ORDER))
+  })
+  const now = { ...line, children: runs }
+  if (piecesOf(line).some(({ local }) => local.endsWith('tab'))) return now // its texts keep their places
+  const settings = settingsOf(line, 'pPr')
+  const { para } = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
+  const { jc, bidi } = layOver(layOver({ ...styles.docPara }, para), readParaProps(settings))
+  if ((side === 'rtl') === Boolean(bidi)) return now
+  const isAtEnd = jc === 'right' || jc === 'end'
+  const elements = {
+    bidi: `<w:bidi w:val="${side === 'rtl' ? 1 : 0}"/>`,
+    ...(jc !== 'center' && { jc: `<w:jc w:val="${isAtEnd ? 'start' : 'end'}"/>` }),
+  }
+  return withSettings(now, withElements(settings, elements, PARAGRAPH_ORDER))
 }
