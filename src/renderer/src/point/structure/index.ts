@@ -9,7 +9,7 @@ export {
   settledFields,
 } from './fields'
 export { boxesBehind, changeTheme, leaveFileDesign, newSettingFor } from './fileDesign'
-export { addLayoutSlide, applyLayout, placedAnew, resetLayout } from './layout'
+export { addLayoutSlide, applyLayout, dressedAnew, placedAnew, resetLayout } from './layout'
 export { elName, elWords } from './names'
 export { chosenDirection, outlineParts } from './outline'
 export {

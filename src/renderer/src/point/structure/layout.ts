@@ -69,19 +69,24 @@ function hasLevelSizes(node: RichText, el: NewElement, old: NewElement, depth = 
   return Math.abs((size ? Number.parseFloat(size) : (el.size ?? 0)) - expected) < ROUNDING
 }
 
+/** What the new box says of all words in it, where the text looked as the old one has them, or says nothing. */
+function looksIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatch {
+  const isUnset = (look: string) => (look === 'color' && !el.color) || (look === 'font' && !el.font)
+  const unchosen = LOOKS.filter(look => isUnset(look) || el[look] === old?.[look])
+  return Object.fromEntries(unchosen.map(look => [look, box[look]]))
+}
+
 /** What the new box looks like, where the text looked as the old layout has it. What was chosen for it stays. */
 function lookIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatch {
   const align = SIDES.includes(el.align ?? '') ? undefined : el.align
   const isLevelled = !!el.text && !!old && hasMixedSizes(el.text) && hasLevelSizes(el.text, el, old)
   const text = isLevelled ? withoutStyles(el.text!, 'fontSize') : el.text
   const isMeasured = hasMixedSizes(text) && el.size !== old?.size // its sizes go together
-  const isUnset = (look: string) => (look === 'color' && !el.color) || (look === 'font' && !el.font)
-  const unchosen = LOOKS.filter(look => isUnset(look) || el[look] === old?.[look])
   return {
     ...(isLevelled && { text }),
     ...(!hasOwnSizes(text) && !isMeasured && { size: box.size, levels: box.levels }),
     ...(align === old?.align && align !== box.align && { align: box.align }),
-    ...Object.fromEntries(unchosen.map(look => [look, box[look]])),
+    ...looksIn(box, el, old),
   }
 }
 
@@ -165,6 +170,23 @@ export function applyLayout(deck: Deck, slideId: string, layout: string, look = 
   })
 }
 
+/** Bullets that its old layout gave a text are those of the new one. */
+function withBullets(node: RichText, old: NewElement, box: NewElement, depth = -1): RichText {
+  if (node.type !== 'paragraph') {
+    const inside = depth + Number(LISTS.includes(node.type ?? ''))
+    const content = node.content?.map(child => withBullets(child, old, box, inside))
+    return { ...node, ...(content && { content }) }
+  }
+  const { bullet, ...attrs } = node.attrs ?? {}
+  const hasIt = (level: number) => old.levels?.[level]?.bullet === bullet
+  const level = !bullet || hasIt(depth) ? depth : (old.levels ?? []).findIndex((_level, i) => hasIt(i))
+  const next = box.levels?.[level]?.bullet
+  return depth < 0 || level < 0 ? node : { ...node, attrs: { ...attrs, ...(next && { bullet: next }) } }
+}
+
+const withBulletsIn = (box: NewElement, { text }: NewElement, old: NewElement): ElementPatch =>
+  text ? { text: withBullets(text, old, box) } : {}
+
 /**
  * For a slide from another design: what stands where its old layout had it, in `before`, goes where this deck has it, and
  * looks so. Nothing for all else.
@@ -185,10 +207,21 @@ export function placedAnew<El extends NewElement>(
     [...placesIn(inReadingOrder(boxes, deck), inReadingOrder([...places.keys()], deck), false)].flatMap(
       ([el, box]) => {
         const old = places.get(el)!
-        return isSame(box, old) ? [] : [[el, { ...el, ...placeOf(box), ...lookIn(box, el, old) }]]
+        const looking = { ...el, ...placeOf(box), ...lookIn(box, el, old) }
+        return isSame(box, old) ? [] : [[el, { ...looking, ...withBulletsIn(box, looking, old) }]]
       },
     ),
   )
+}
+
+/** A text that its author moved keeps its place and size there, in the colours, the font and the bullets of this deck. */
+export function dressedAnew<El extends NewElement>(
+  el: El,
+  before: readonly NewElement[],
+  boxes: readonly NewElement[],
+): El {
+  const [old, box] = [before, boxes].map(each => each.find(({ ph }) => ph && ph === el.ph))
+  return old && box ? { ...el, ...looksIn(box, el, old), ...withBulletsIn(box, el, old) } : el
 }
 
 /** The slide's own layout, also where texts were made to look otherwise. */

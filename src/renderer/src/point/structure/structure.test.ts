@@ -15,6 +15,7 @@ import {
   applyHeaderFooter,
   applyLayout,
   boxesBehind,
+  dressedAnew,
   fieldBox,
   fieldForMaster,
   headerFooterOf,
@@ -174,6 +175,34 @@ test('a slide from another design goes into the boxes of this one, but for what 
     ])
   }
   expect(placedAnew(deckWith([]), [title, left], old, old).size).toBe(0)
+  expect(dressedAnew({ ...moved, y: 300 }, old, boxes)).toMatchObject({
+    y: 300,
+    color: '#ffffff',
+    text: words,
+  })
+})
+
+test('a list from another design has the bullets of this one, but for those that its author chose', () => {
+  const [, box] = layoutBoxes('titleContent', 1280)
+  const old = { ...box, levels: [{ bullet: '•#b8975a' }, { bullet: '–#b8975a' }] }
+  const now = { ...box, x: 1, levels: [{ bullet: '■#c55a11' }, {}] }
+  const item = (bullet: string) => ({
+    type: 'listItem',
+    content: [{ type: 'paragraph', attrs: { bullet }, content: [{ type: 'text', text: 'a' }] }],
+  })
+  const bullets = ['•#b8975a', '–#b8975a', '✓#00ff00']
+  const text = { type: 'doc', content: [{ type: 'bulletList', content: bullets.map(item) }] }
+  const el = { ...old, id: 'a', text }
+  const found = [
+    dressedAnew({ ...el, x: 9 }, [old], [now]),
+    placedAnew(deckWith([]), [el], [old], [now]).get(el)!,
+  ]
+  for (const { text } of found)
+    expect(text!.content![0].content!.map(each => each.content![0].attrs?.bullet)).toEqual([
+      '■#c55a11',
+      undefined,
+      '✓#00ff00',
+    ])
 })
 
 test.each([

@@ -4,7 +4,15 @@ import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, inked, onGround } from '../../designs'
 import { layoutBoxes, type NewElement, type NewSlide } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
-import { besideMaster, newFields, newSettingFor, placedAnew, restaged, settledFields } from '../../structure'
+import {
+  besideMaster,
+  dressedAnew,
+  newFields,
+  newSettingFor,
+  placedAnew,
+  restaged,
+  settledFields,
+} from '../../structure'
 
 /** How a slide stood in the deck that it comes from. */
 export interface Origin {
@@ -30,7 +38,8 @@ function settled(
   const { stageW: from, ground, boxes = layoutBoxes(slide.layout, from) } = origin ?? { stageW }
   const setting = newSettingFor(deck, slide, near)
   const placed = setting && placedAnew(deck, slide.els, boxes, setting.boxes)
-  const els = slide.els.flatMap(el => placed?.get(el) ?? restaged([el], from, stageW))
+  const dressed = (el: NewElement) => (setting ? dressedAnew(el, boxes, setting.boxes) : el)
+  const els = slide.els.flatMap(el => placed?.get(el) ?? restaged([dressed(el)], from, stageW))
   const here = { ...slide, ...(setting && { fileLayout: setting.fileLayout }) }
   const ownGround = groundOf(here, drawnTheme, backings, deck.master()?.els)
   const standing = onGround(asGround(els, ownGround, ground), ownGround, ground)
