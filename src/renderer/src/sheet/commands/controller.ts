@@ -27,6 +27,7 @@ import { followWidths } from './columnWidths'
 import type { SheetCommands } from './contract'
 import { type CellEdit, Editing } from './editing'
 import type { Hosted, SheetLists, SheetMenuItem } from './entries'
+import { EntryRun } from './entryRun'
 import { Focus } from './focus'
 import { buildCommands, type Need } from './gate'
 import { PendingSteps } from './pendingSteps'
@@ -90,6 +91,7 @@ export class SheetController {
   readonly editing = new Editing(this)
   readonly focus = new Focus(this)
   readonly record = new RecordInWork(this)
+  readonly run = new EntryRun(this)
   readonly pendingSteps = new PendingSteps(this)
   /** The main pane, and the element that holds all panes, while they are on screen. */
   grid: GridHandle | null = null
@@ -232,6 +234,7 @@ export class SheetController {
 
   select(sel: SheetSelection, reveal = true): void {
     this.set({ sel })
+    this.run.enter()
     this.record.enter()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)

@@ -77,6 +77,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   const text = listedEntry(ctl.calc, sheet, r, c, typed)
   const { refusals } = protection
   ctl.record.type(sheet, r)
+  ctl.run.type(sheet)
   ctl.apply('cells', () => {
     book.transact(() => {
       if (edit.ownRow && !(text && shiftCells(book, sheet, 'rows', r, 1))) return

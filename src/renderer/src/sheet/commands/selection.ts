@@ -239,9 +239,10 @@ export function moveActive(ctl: SheetController, move: KeyMove): void {
     const { active } = sel
     const start = tabRun.get(ctl).run?.start ?? active.c
     const next = (from: CellPosition) => step(ctl, from, direction)
-    const to = next(move === 'enter' ? { r: active.r, c: start } : active)
+    const seen = next(move === 'enter' ? { r: active.r, c: start } : active)
+    const to = direction === 'down' ? { ...seen, r: ctl.run.next() ?? seen.r } : seen
     const { r, c } = direction === 'down' ? ctl.record.goOn(to, next) : to
-    ctl.selectCell(r, c)
+    ctl.run.lead(() => ctl.selectCell(r, c))
     if (move === 'tab' || move === 'backtab')
       tabRun.set(ctl, { run: { start: Math.min(start, c), at: ctl.sel.active, sheet } })
   } else ctl.select({ ...sel, active: nextInside(ctl, sel.range, sel.active, STEPS[direction]) })

@@ -1,7 +1,12 @@
 // A list that two people use at once: while one begins a record in it, the other filters and sorts all of it.
 
-import { expect, test } from 'vitest'
-import { typedIn } from '../testing/books'
+import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { orphansOf } from '../../lib/orphans'
+import { Line } from '../../lib/testing/line'
+import { moveActive } from '../commands'
+import { Workbook } from '../model/workbook'
+import { bookOf, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
 
@@ -58,4 +63,42 @@ test('undo after a sort that moved nothing takes back the sort, and not what was
   expect([kind(), stocks(sheet), rima.told]).toEqual(['Ink', ['Stock', ...sorted], []])
   rima.cmd.undo()
   expect(kind()).not.toBe('Ink')
+})
+
+const PRICES = { pen: 10, ink: 80, glue: 30, tape: 70, ruler: 20, clip: 60, book: 40, bag: 50 }
+
+test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
+  ['sorts it', ({ select, cmd }) => (select('B2'), cmd.sort(false)), []],
+  ['leaves a part of it in sight', ({ select, cmd }) => (select('C2'), cmd.filterByValue()), ['clip', 'bag']],
+  ['inserts a row', ({ select, cmd }) => (select('A5'), cmd.insert('rows')), []],
+  ['deletes the next record', ({ select, cmd }) => (select('A5'), cmd.remove('rows')), []],
+])('prices that are typed down a list stay with their articles when another %s', (_what, act, left) => {
+  const rows = Object.entries(PRICES).map(([name, price], i) => [name, price, i % 2 ? 'small' : 'large'])
+  const state = Y.encodeStateAsUpdate(bookOf([['Item', 'Price', 'Kind'], ...rows]).book.ydoc)
+  const people = [1, 2].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return { ydoc, ...screenOf(new Workbook(ydoc)) }
+  })
+  const [writer, other] = people
+  const line = new Line(people, () => 0)
+  const orphans = orphansOf(writer.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const { ctl } = writer
+  writer.select('B2')
+  for (const [name, price] of Object.entries(PRICES)) {
+    if (name === 'tape') {
+      act(other)
+      line.settle()
+    }
+    const [card] = orphans.get()
+    if (card) card.putBack!(String(price + 1))
+    if (card || ctl.editing.start(String(price + 1), 'enter')) ctl.editing.commit('enter')
+    else moveActive(ctl, 'enter')
+    if (card) orphans.remove(card.id)
+  }
+  line.settle()
+  const prices = Object.fromEntries(typedIn(other.ctl.sheet).filter(([name]) => String(name) in PRICES))
+  for (const [name, price] of Object.entries(PRICES))
+    expect([name, prices[name] ?? price]).toEqual([name, left.includes(name) ? price : price + 1])
 })

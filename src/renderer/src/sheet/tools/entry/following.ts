@@ -227,8 +227,12 @@ export const followRecords: OpenListener = ctl => {
 /** What is made of a list here and what others add to it at the same moment belong together. */
 export const joinMetRecords: OpenListener = ({ book, calc }) => watchMetRecords(book, calc)
 
+/** He has typed in this row, or comes to it from an entry and is about to. */
+const isAtWork = ({ record, run }: SheetController, sheet: Sheet, r: number): boolean =>
+  record.isTyped(sheet, r) || run.isOn(sheet)
+
 export const followMoves: OpenListener = ctl => {
-  const { book, editing, record } = ctl
+  const { book, editing, record, run } = ctl
   const { ydoc } = book
   let soFar: MovesSoFar | null = null
   let marked: readonly MarkedCell[] = []
@@ -236,13 +240,15 @@ export const followMoves: OpenListener = ctl => {
     const { edit } = editing
     const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
     const { r } = (edit ?? ctl).sel.active
-    marked = sheet && (edit || record.isTyped(sheet, r)) ? markRecord(book, sheet, r) : []
+    marked = sheet && (edit || isAtWork(ctl, sheet, r)) ? markRecord(book, sheet, r) : []
+    run.look()
   }
   const settle = () => {
     const lost = soFar?.lost
     soFar = null
     if (lost) settleLine(ctl, lost, marked)
     marked = []
+    run.settle()
   }
   const stop = onMove(ydoc, (sheetId, move, change) => {
     const sheet = book.sheet(sheetId)
@@ -260,7 +266,7 @@ export const followMoves: OpenListener = ctl => {
     // Between two entries too: the next one is meant for the row that the user went to.
     else if (isOthers || (move.kind === 'shift' && sheet !== ctl.sheet)) {
       const { active } = ctl.sel
-      const isInWork = sheet === ctl.sheet && record.isTyped(sheet, active.r)
+      const isInWork = sheet === ctl.sheet && isAtWork(ctl, sheet, active.r)
       if (isInWork && !follow(move, active)) loseLine(ctl, sheet, move, active, soFar)
       else
         ctl.moveSelection(sheet, sel => {
@@ -270,6 +276,7 @@ export const followMoves: OpenListener = ctl => {
         })
     }
     record.follow(sheet, move, isOthers)
+    run.follow(sheet, move)
     soFar.moves.push({ sheetId, move })
   })
   ydoc.on(BEFORE_DELIVERY, mark)
