@@ -160,6 +160,29 @@ test.each([
   },
 )
 
+test.each([
+  ['above a heading', 'plan', 0, 'orderedList one five two three four|heading plan|paragraph '],
+  ['above a line', 'text', 0, 'heading plan|orderedList two three four|paragraph text|paragraph '],
+  ['into a heading', 'plan', 2, 'heading pltwo|orderedList three four|heading an|paragraph '],
+  ['into an empty line', 'text', 5, 'paragraph text|orderedList two three four|paragraph '],
+])('items that are moved %s make none of what follows them', (_name, word, by, expected) => {
+  const editor = openEditor()
+  const item = (text: string) => `<li><p>${text}</p></li>`
+  const list = `<ol>${item('one')}<li><p>two</p><ol>${item('three')}${item('four')}</ol></li>${item('five')}</ol>`
+  editor.commands.setContent(`${list}<h1>plan</h1><p>text</p><p></p>`)
+  const send = (type: string, clipboardData: DataTransfer) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
+  const data = new DataTransfer()
+  editor.commands.setTextSelection({ from: placeOf(editor, 'two'), to: placeOf(editor, 'five') })
+  send('cut', data)
+  editor.commands.setTextSelection(placeOf(editor, word) + by + (by > 4 ? 1 : 0))
+  send('paste', data)
+  const lines = editor.state.doc.children.map(
+    node => `${node.type.name} ${node.textBetween(0, node.content.size, ' ')}`,
+  )
+  expect(lines.join('|')).toContain(expected)
+})
+
 test('headings of another document look as the styles of the one that they come into set theirs', () => {
   const opened = (content: NodeJson[], line?: object) => {
     const editor = openEditor(content)

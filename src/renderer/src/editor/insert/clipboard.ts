@@ -1,7 +1,7 @@
 // The clipboard: what HTML cannot carry travels beside it as JSON, such as the bytes of an attachment.
 import { type Editor, Extension, isValidCSSStyleValue } from '@tiptap/core'
 import { isAllowedUri } from '@tiptap/extension-link'
-import { Fragment, Mark, type Node as PmNode, type Schema, Slice } from '@tiptap/pm/model'
+import { Fragment, Mark, type Node as PmNode, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { copiedWords, deleteAcrossTables, deleteForWords } from '../input/acrossTables'
@@ -102,23 +102,24 @@ function insert(view: EditorView, slice: Slice): void {
   const { tr } = view.state
   if (single) tr.replaceSelectionWith(slice.content.firstChild!, false)
   else {
-    tr.replaceSelection(withEndOf(tr.selection.$from.parent, slice))
+    tr.replaceSelection(withEndOf(tr.selection.$from, slice))
     if (slice.openEnd > 1) joinLists(tr)
   }
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
 }
 
+/** Items that come right behind others of the same look go on with them. */
+function joinItems(tr: Transaction, pos: number): void {
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(pos)
+  const looks = ({ attrs: { start, ...looks } }: PmNode) => JSON.stringify(looks)
+  if (!nodeBefore || !nodeAfter || !isList(nodeBefore) || nodeBefore.type !== nodeAfter.type) return
+  if (looks(nodeBefore) === looks(nodeAfter)) tr.join(pos)
+}
+
 /** Items that were cut in the middle of a list and come back go on with the rest of it. */
 function joinLists(tr: Transaction): void {
   const { $to } = tr.selection
-  for (let { depth } = $to; depth > 0; depth--) {
-    const list = $to.node(depth)
-    if (!isList(list)) continue
-    const end = $to.after(depth)
-    const next = tr.doc.resolve(end).nodeAfter
-    const looks = ({ attrs: { start, ...looks } }: PmNode) => JSON.stringify(looks)
-    if (next?.type === list.type && looks(next) === looks(list)) tr.join(end)
-  }
+  for (let { depth } = $to; depth > 0; depth--) if (isList($to.node(depth))) joinItems(tr, $to.after(depth))
 }
 
 /** Lines that were copied with their ends. */
@@ -140,6 +141,35 @@ function replaceLines(view: EditorView, slice: Slice): boolean {
   return true
 }
 
+const isList = ({ type }: PmNode) => type.name.endsWith('List')
+const isItem = ({ type }: PmNode) => type.name.endsWith('Item')
+
+/** Items that were copied with their ends, without the one at whose start the selection ended; null for others. */
+function wholeItems(content: Fragment, openEnd: number): Fragment | null {
+  const end = content.lastChild
+  if (!end || !openEnd) return null
+  const before = content.cut(0, content.size - end.nodeSize)
+  if (end.isTextblock) return end.content.size ? null : before
+  const inner = isList(end) || isItem(end) ? wholeItems(end.content, openEnd - 1) : null
+  return inner && (inner.size ? before.addToEnd(end.copy(inner)) : before)
+}
+
+/** Lines that end in a list, as they stand outside one; null for others. */
+function listIn({ content, openEnd }: Slice): Fragment | null {
+  if (!content.lastChild || !isList(content.lastChild)) return null
+  const lines = wholeItems(content, openEnd)
+  // Items of a lower level come without those above them, of which nothing was copied.
+  let [list] = lines?.childCount === 1 ? lines.content : []
+  while (list && isList(list) && list.childCount === 1 && isList(list.firstChild!.firstChild!))
+    list = list.firstChild!.firstChild!
+  const own = list ? Fragment.from(list) : lines
+  return own?.size && own.content.every(isSound) ? own : null
+}
+
+function isSound(node: PmNode): boolean {
+  return node.type.validContent(node.content) && node.content.content.every(isSound)
+}
+
 /** Lines with their ends, as those of a whole document are, without the empty line behind them; null for others. */
 function linesIn(slice: Slice): Fragment | null {
   const { content, openEnd } = slice
@@ -153,15 +183,15 @@ function linesIn(slice: Slice): Fragment | null {
 function insertLines(tr: Transaction, slice: Slice): boolean {
   const { $from, empty } = tr.selection
   const isAtStart = empty && $from.parent.isTextblock && $from.parent.content.size > 0 && !$from.parentOffset
-  const lines = isAtStart && slice.content.childCount > 1 ? linesIn(slice) : null
+  const several = slice.content.childCount > 1 ? linesIn(slice) : null
+  const lines = isAtStart ? (listIn(slice) ?? several) : null
   if (!lines || $from.parent.type.spec.code) return false
   const [above, index] = [$from.node(-1), $from.index(-1)]
-  if (above.type.name.endsWith('Item') || !above.canReplace(index, index, lines)) return false
+  if (isItem(above) || !above.canReplace(index, index, lines)) return false
   tr.insert($from.before(), lines)
+  joinItems(tr, $from.before())
   return true
 }
-
-const isList = ({ type }: PmNode) => type.name.endsWith('List')
 
 /** Of a copied list, without those above that gave it none of their words. */
 function copiedItems({ content, openEnd }: Slice): Fragment | null {
@@ -183,21 +213,19 @@ function insertItems(tr: Transaction, slice: Slice): boolean {
   const isAtStart = empty && !$from.parentOffset && $from.parent.isTextblock && $from.parent.content.size > 0
   const items = isAtStart && $from.depth > 2 && !$from.index(-1) ? copiedItems(slice) : null
   const index = $from.depth > 2 ? $from.index(-2) : 0
-  if (!items || !$from.node(-1).type.name.endsWith('Item') || !$from.node(-2).canReplace(index, index, items))
-    return false
+  if (!items || !isItem($from.node(-1)) || !$from.node(-2).canReplace(index, index, items)) return false
   tr.insert($from.before(-1), items)
   return true
 }
 
 /** What follows such lines in the middle of another one stays what it was. */
-function withEndOf(line: PmNode, slice: Slice): Slice {
-  const { content, openStart, openEnd } = slice
-  if (!isWhole(slice) || !line.isTextblock || line.type.spec.code) return slice
-  return new Slice(
-    content.replaceChild(content.childCount - 1, line.copy(Fragment.empty)),
-    openStart,
-    openEnd,
-  )
+function withEndOf($at: ResolvedPos, slice: Slice): Slice {
+  const line = $at.parent
+  const { content, openStart } = slice
+  if (!line.isTextblock || line.type.spec.code) return slice
+  const items = $at.depth > 1 && isItem($at.node(-1)) ? null : listIn(slice)
+  const lines = isWhole(slice) ? content.cut(0, content.size - content.lastChild!.nodeSize) : items
+  return lines ? new Slice(lines.addToEnd(line.copy(Fragment.empty)), openStart, 1) : slice
 }
 
 /** Words and lines that are dragged go where they are dropped as if they were pasted there. */
@@ -211,7 +239,7 @@ function drop(view: EditorView, { clientX, clientY }: DragEvent, dragged: Slice,
   const place = tr.mapping.map(at.pos)
   tr.setSelection(TextSelection.create(tr.doc, place))
   if (!insertLines(tr, slice) && !insertItems(tr, slice))
-    tr.replaceSelection(withEndOf(tr.selection.$from.parent, slice))
+    tr.replaceSelection(withEndOf(tr.selection.$from, slice))
   let dropped = [place, place]
   tr.mapping.maps.at(-1)!.forEach((_from, _to, start, end) => {
     dropped = [start, end]
