@@ -18,6 +18,7 @@ import {
   WORKBOOK_FILES,
   withCell,
   withCells,
+  withExactValues,
   withRow,
   withSeries,
 } from './chartGrid'
@@ -32,7 +33,7 @@ export function ChartDialog({ spec, isChange, onDone, onClose, notify }: ChartDi
   const [title, setTitle] = useState(spec.title)
   const [grid, setGrid] = useState(() => tableFromSpec(spec))
   const chart = useMemo(() => {
-    const own = chartFromTable(type, title, grid)
+    const own = withExactValues(chartFromTable(type, title, grid), spec)
     if (!spec.look) return own
     if (type !== spec.type) return { ...own, look: lookAsKind(spec.look, spec, type) }
     // What the table does not show stays as the file had it.

@@ -14,10 +14,28 @@ export const MOST_COLUMNS = 9
 const MOST_IMPORTED_ROWS = 41
 const MOST_PASTED_ROWS = 201
 
+/** Without the errors of fractions, as workbooks show it: 0.6 for 0.6000000000000006. */
+const withoutError = (value: number) => Number(value.toPrecision(14))
+
+const cellText = (value?: number | null) =>
+  typeof value === 'number' ? String(withoutError(value)) : String(value ?? '')
+
+/** What the table shows shortened and nobody changed is the number that it was. */
+export const withExactValues = (chart: ChartSpec, { series: before = [] }: ChartSpec): ChartSpec => ({
+  ...chart,
+  series: chart.series.map((each, s) => ({
+    ...each,
+    values: each.values.map((value, i) => {
+      const exact = before[s]?.values?.[i]
+      return typeof exact === 'number' && withoutError(exact) === value ? exact : value
+    }),
+  })),
+})
+
 export function tableFromSpec({ categories = [], series = [] }: ChartSpec): ChartGrid {
   return [
     ['', ...series.map(({ name }) => name)],
-    ...categories.map((category, i) => [category, ...series.map(({ values }) => String(values?.[i] ?? ''))]),
+    ...categories.map((category, i) => [category, ...series.map(({ values }) => cellText(values?.[i]))]),
   ]
 }
 

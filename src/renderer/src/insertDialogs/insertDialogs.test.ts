@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { type ChartSpec, chartFromTable } from '../drawing'
 import { latexToSvg } from '../drawing/latex'
 import { parseXml } from '../office'
-import { gridFromSheets, withCells } from './chartGrid'
+import { gridFromSheets, tableFromSpec, withCells, withExactValues } from './chartGrid'
 import { findIcons, iconSvg } from './iconSet'
 import { symbolOf } from './symbols'
 
@@ -109,4 +110,14 @@ test('names pasted over those of a chart leave its figures', () => {
     ['x', '5'],
     ['y', '6'],
   ])
+})
+
+test('the table of a chart shows its numbers without the errors of fractions, and keeps those that nobody changed', () => {
+  const series = [{ name: 's', values: [0.6000000000000006, 79.62639010371107, null] }]
+  const categories = ['a', 'b', 'c']
+  const spec: ChartSpec = { kind: 'chart', type: 'column', title: '', categories, series }
+  const table = tableFromSpec(spec)
+  expect(table.map(row => row[1])).toEqual(['s', '0.6', '79.626390103711', ''])
+  const changed = chartFromTable('column', '', table.with(2, ['b', '80']))
+  expect(withExactValues(changed, spec).series[0].values).toEqual([0.6000000000000006, 80, null])
 })
