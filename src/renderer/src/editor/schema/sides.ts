@@ -60,14 +60,18 @@ export function textOf(node: NodeJson): string {
 /**
  * A copy in which `dir` is written where the screen works it out: on containers, and on paragraphs of digits, signs or
  * pictures alone. These run like their container, else like a live date in them or the paragraph before them. `home` is
- * the side of the interface.
+ * the side of the interface, and `isStated` tells where it is written.
  */
-export function withDirections<Doc extends NodeJson>(doc: Doc, home: Side = 'rtl'): Doc {
+export function withDirections<Doc extends NodeJson>(
+  doc: Doc,
+  home: Side = 'rtl',
+  isStated: (node: NodeJson, side: Side) => boolean = () => true,
+): Doc {
   const copy = (node: NodeJson): NodeJson =>
     node.content && !isParagraph(node.type) ? { ...node, content: node.content.map(copy) } : { ...node }
   const directed = copy(doc)
   const settle = (node: NodeJson, side: Side) => {
-    node.attrs = { ...node.attrs, dir: side }
+    if (isStated(node, side)) node.attrs = { ...node.attrs, dir: side }
     return side
   }
   visitSides(directed, settle, home)

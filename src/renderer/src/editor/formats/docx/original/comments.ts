@@ -13,7 +13,7 @@ import { NOTE_KINDS, withId } from './noteIds'
 import { changedPart } from './parts'
 import { withReplaced } from './replacedElements'
 
-const MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
+export const COMMENT_MARKS = ['commentRangeStart', 'commentRangeEnd', 'commentReference']
 
 /** A run that held a mark alone, and the tracked insertion of that run: it would be a change without words. */
 const isHollow = ({ local, children }: XmlElement): boolean =>
@@ -144,7 +144,7 @@ export class CommentPatch {
     if (!this.gone.size) return element
     const children = element.children.flatMap((one): (XmlElement | string)[] => {
       if (typeof one === 'string') return [one]
-      if (MARKS.includes(one.local) && this.gone.has(attribute(one, 'id'))) return []
+      if (COMMENT_MARKS.includes(one.local) && this.gone.has(attribute(one, 'id'))) return []
       const rest = this.text(one)
       return rest !== one && isHollow(rest) ? [] : [rest]
     })
@@ -158,9 +158,9 @@ export class CommentPatch {
    * stands between notes.
    */
   beyondNotes(document: XmlElement): XmlElement {
-    const marks = allNamed(document, ...MARKS)
+    const marks = allNamed(document, ...COMMENT_MARKS)
     const notes = NOTE_KINDS.map(kind => `${kind}Reference`)
-    const inOrder = allNamed(document, ...MARKS, ...notes).map(({ local }) => notes.includes(local))
+    const inOrder = allNamed(document, ...COMMENT_MARKS, ...notes).map(({ local }) => notes.includes(local))
     if (!inOrder.slice(inOrder.indexOf(true), inOrder.lastIndexOf(true) + 1).includes(false)) return document
     const low = new Set(marks.map(mark => attribute(mark, 'id')).filter(id => Number(id) < FIRST_COMMENT))
     let next = this.added.reduce((number, { replies }) => number + 1 + replies.length, this.first)

@@ -25,6 +25,7 @@ import {
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import { changedSources } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { isParagraph, type Side, withDirections } from '../../../schema/sides'
 import { withStyleAlignment } from '../../../styles/model'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
@@ -125,7 +126,8 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const given = { ...today, doc: withOwnTargets(withoutLostTargets(shown, opened.content), opened.content) }
   const areOfFile = hasSameColumns(opened, given)
   const narrowed = areOfFile ? given.doc : withNarrowTables(given.doc)
-  const input = { ...given, doc: withRoomInColumns(narrowed, given.layout, areOfFile) }
+  const fitted = withRoomInColumns(narrowed, given.layout, areOfFile)
+  const input = { ...given, doc: withDirections(fitted, given.home, isTurned) }
   const designed = withDesign(opened, input.layout)
   const designSign = JSON.stringify(
     [...DESIGN_FIELDS, 'hyphenation' as const].map(field => input.layout[field]),
@@ -180,6 +182,9 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   if (xml !== source || parts.length) await embedFonts(pack, isBegunHere ? undefined : whole)
   return { bytes: pack.finish(archive), gone: [...kept.gone, ...own.gone] }
 }
+
+/** A line of digits runs as those around it: in the file from the left, unless it says otherwise. */
+const isTurned = ({ type }: NodeJson, side: Side) => side === 'rtl' && isParagraph(type)
 
 /** How long the text is now, where the file says how long it was. */
 function figuresPart(file: FileWithSources, { figures }: SaveInput): [string, string][] {

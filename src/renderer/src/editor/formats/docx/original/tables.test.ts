@@ -50,6 +50,23 @@ test('a table that is written anew tells what it had beside its words', async ()
   expect((await change('center')).gone).toEqual(['أشكال أو مخططات أو مربعات نص (1)'])
 })
 
+test('figures run with their table when it is turned, and with Arabic text that is written around them', async () => {
+  const sidesOf = (xml: string) =>
+    ['1,200', '2,400', '2026'].map(figures => {
+      const line = xml.split('<w:p>').find(one => one.includes(figures))!
+      return /<w:bidi\/>/.test(line) ? 'rtl' : 'ltr'
+    })
+  const table = TABLE.replace('Deposit', '1,200')
+  const file = wordFile(p(words('Signed')), p(words('2026')), table)
+  const same = await changed(file, doc => replace(doc, 'Signed', 'Paid'))
+  expect(sidesOf(same.xml)).toEqual(['ltr', 'ltr', 'ltr'])
+  const turned = await changed(file, doc => {
+    replace(doc, 'Signed', 'وقّع')
+    doc.content[2].attrs = { ...doc.content[2].attrs, dir: 'rtl' }
+  })
+  expect(sidesOf(turned.xml)).toEqual(['rtl', 'rtl', 'rtl'])
+})
+
 test('a shaded cell, a new row and a new column change the table alone', async () => {
   const file = wordFile(CLAUSE, TABLE, p(words('Signed')))
   const cellsOf = (doc: DocumentJson, row = 0) => doc.content[1].content![row].content!
