@@ -1,5 +1,5 @@
 // Mail merge from the ribbon, judged by what other programs read from its paper, files and messages.
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
@@ -174,4 +174,26 @@ test('letters made anew ask for the figures that their file has now', async () =
   await acceptNew()
   await surface().getByText('N49').waitFor()
   expect(await surface().getByText('N39').count()).toBe(0)
+})
+
+test('letters whose list has another name by now ask for it, once', async () => {
+  await open('نتائج', [{ type: 'paragraph', content: [...text('نال '), field('Mark')] }])
+  await load('results.csv', 'Name,Mark\nAli,N39\nMona,N70')
+  const renamed = join(program.folder, 'final results.csv')
+  renameSync(join(program.folder, 'results.csv'), renamed)
+  writeFileSync(renamed, 'Name,Mark\nAli,N49\nMona,N70')
+  await press('معاينة النتائج')
+  await page.getByRole('button', { name: 'متابعة بالقائمة كما هي' }).click()
+  await surface().getByText('N39').waitFor()
+  await press('معاينة النتائج')
+  await surface().getByText('Mark').waitFor()
+  await press('معاينة النتائج')
+  await surface().getByText('N39').waitFor()
+
+  await program.reload(page)
+  await showTab()
+  program.answer({ kind: 'open', answer: renamed })
+  await press('معاينة النتائج')
+  await page.getByRole('button', { name: 'اختيار القائمة…' }).click()
+  await surface().getByText('N49').waitFor()
 })

@@ -106,3 +106,16 @@ test('what a file does not keep is said, also where another document was told of
   await file.saveTo(PATH, { filters: [], name: 'Plan', extension: 'pptx', write, stays: 'بلا {0}' })
   expect(info).toHaveBeenCalledWith('تم الحفظ', 'بلا الصوت')
 })
+
+test.each([
+  ['one without a name', 'مستند بدون عنوان', 'Plan'],
+  ['the letters of one without a name', 'Untitled document (merged)', 'Plan'],
+  ['the letters of one with a name', 'Invitation (merged)', undefined],
+])('saved for the first time, %s gets the name of its file or keeps its own', async (_name, title, given) => {
+  const rename = vi.fn()
+  const store = { links: () => ({}), fileOf: () => null, linkFile: async () => undefined, rename }
+  const file = fileOf(store, {}, { title: () => title })
+  const write = async () => ({ bytes: SEVEN })
+  await file.saveTo(PATH, { filters: [], name: title, extension: 'pptx', write, stays: '' })
+  expect(rename.mock.calls.map(([, name]) => name)).toEqual(given ? [given] : [])
+})

@@ -257,15 +257,15 @@ export class DocumentFile {
   }
 
   /**
-   * A document without a name of its own, or with that of its file, is called as the file that it is saved as. A print
-   * bears that name alone.
+   * A document without a name of its own, or with that of its file, is called as the file that it is saved as, and so is
+   * what was made of one without a name, such as its letters. A print bears that name alone.
    */
   #titleFor(path: string): string {
     const { store, docId } = this.owner
     const title = this.owner.title()
     const own = store.fileOf(docId)?.path
     const follows = own && keepsDocument(path, fileKind(docId)) && isCalledAs(title, own)
-    return isUntitled(title) || follows ? titleOfFile(path) : title
+    return isUntitled(title.replace(/ \([^()]+\)$/, '')) || follows ? titleOfFile(path) : title
   }
 
   /** What writing over the file would take from it; null when there is nothing. */

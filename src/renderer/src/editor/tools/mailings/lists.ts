@@ -6,7 +6,13 @@ import { fileSign } from '../../../lib/fileSign'
 import { decodeText } from '../../../office'
 import { readXlsxTables } from '../../../office/workbookReading'
 import type { EditorActions } from '../../actions'
-import { MAX_RECIPIENTS, newRow, type RecipientList, writeList } from '../../mailings/model/recipients'
+import {
+  type ListFile,
+  MAX_RECIPIENTS,
+  newRow,
+  type RecipientList,
+  writeList,
+} from '../../mailings/model/recipients'
 import { hasText, listFromTable, readDelimited } from '../../mailings/model/tableLists'
 import { cardsIn, listFromVCards } from '../../mailings/model/vCards'
 import { readLayout } from '../../pageLayout'
@@ -78,17 +84,16 @@ async function listIn(
   return { ...list, file: { path, sheet: name, sign: await fileSign(new TextEncoder().encode(words)) } }
 }
 
-/** What the list's file on this computer holds now; null where that is what it held, or where it cannot be told. */
-export async function changedList({ source, file }: RecipientList): Promise<RecipientList | null> {
-  const data = file?.path && (await bridge?.readDataFile(file.path).catch(() => null))
-  if (!file || !data) return null
-  const tables = await readTables(file.path, data).catch((): Table[] => [])
+/** What the list's file on this computer holds now: null where there is no such list, as in a file that was moved. */
+export async function listNow(source: string, file: ListFile): Promise<RecipientList | null> {
+  const data = await bridge?.readDataFile(file.path).catch(() => null)
+  const tables = data ? await readTables(file.path, data).catch((): Table[] => []) : []
   const table = tables.find(({ name = '' }) => name === file.sheet)
-  const list = table && (await listIn(file.path, source, table))
-  return list && list.file?.sign !== file.sign ? list : null
+  return table ? listIn(file.path, source, table) : null
 }
 
-export async function fromFile(actions: EditorActions): Promise<void> {
+/** `skip` is the rule by which the list leaves out recipients. */
+export async function fromFile(actions: EditorActions, skip: RecipientList['skip'] = null): Promise<void> {
   const file = await pickFile(actions, LIST_FILES)
   if (!file?.data) return
   const table = await readTable(actions, file.name, file.data).catch((error): Table => {
@@ -98,7 +103,7 @@ export async function fromFile(actions: EditorActions): Promise<void> {
   if (!table) return
   const list = await listIn(file.path, file.name, table)
   const isCut = !!table.truncated || table.rows.filter(hasText).length - 1 > MAX_RECIPIENTS
-  if (list) return takeLoaded(actions, list, isCut)
+  if (list) return takeLoaded(actions, { ...list, skip }, isCut)
   const message = 'لم نجد مستلمين في "{0}". يجب أن يكون الصف الأول أسماء الأعمدة، وتحته صف لكل مستلم.'
   await actions.dialogs.info('تعذّرت قراءة القائمة', trWith(message, isolate(file.name)))
 }
