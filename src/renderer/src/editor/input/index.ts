@@ -2,6 +2,7 @@
 import type { Extensions } from '@tiptap/core'
 import { BesideSelected } from './besideSelected'
 import { BlockEdges } from './blockEdges'
+import { BoxKeys } from './boxKeys'
 import { BreakKeys } from './breakKeys'
 import { CaretInView } from './caretInView'
 import { Deletion } from './deletion'
@@ -32,6 +33,7 @@ export const inputExtensions: Extensions = [
   BreakKeys,
   BesideSelected,
   BlockEdges,
+  BoxKeys,
   ParagraphKeys,
   PageKeys,
   CaretInView,
