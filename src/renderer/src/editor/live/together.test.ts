@@ -1422,3 +1422,26 @@ test('a deleted line that comes back while changes are tracked is no new one, ex
       for (const { close } of clients) close()
     }
 })
+
+test.each(['joins the line to the one above', 'makes the line a heading', 'makes the line an item'])(
+  'what one begins below a line stands below it when another, who %s, takes that back',
+  name => {
+    const clients = openAll('AB', 0, START)
+    const [writer, other] = clients
+    const line = new Line(clients, () => 2)
+    ACTS[name](other, Math.random)
+    line.settle()
+    select(writer.editor, behind(writer, 'MAZRA.'))
+    press(writer.editor, 'Enter')
+    type(writer.editor, 'NEXT')
+    line.settle()
+    const { undo, redo } = other.editor.commands
+    for (const act of [undo, redo, undo]) {
+      act()
+      line.settle()
+    }
+    for (const client of clients)
+      expect(textOf(client).replace(/\|+/g, '|')).toBe('FIRST LINE|STORY OF MAZRA.|NEXT|LAST LINE')
+    for (const { close } of clients) close()
+  },
+)

@@ -73,6 +73,8 @@ export class UndoManager extends Y.UndoManager {
   /** How much has come from others, and how much had when a step was made. */
   #heard = 0
   readonly #heardBy = new WeakMap<Step, number>()
+  /** What had been written by then. */
+  readonly #madeAt = new WeakMap<Step, Map<number, number>>()
   /** Steps that an undo or redo has passed over. They wait on the other stack, and go back from there as they are. */
   readonly #passed = new WeakSet<Step>()
   readonly #marks = new Marks()
@@ -92,7 +94,10 @@ export class UndoManager extends Y.UndoManager {
     }
     this.on('stack-item-added', letGo)
     this.on('stack-item-updated', letGo)
-    this.on('stack-item-added', ({ stackItem }) => this.#heardBy.set(stackItem, this.#heard))
+    this.on('stack-item-added', ({ stackItem }) => {
+      this.#heardBy.set(stackItem, this.#heard)
+      this.#madeAt.set(stackItem, Y.decodeStateVector(Y.encodeStateVector(this.doc)))
+    })
     this.doc.on('afterTransaction', this.#hear)
   }
 
@@ -257,6 +262,7 @@ export class UndoManager extends Y.UndoManager {
   /** Answers the step at which it has ended; none where nothing was left. */
   #takeLast(way: Way, change: Y.Transaction): { change: Y.Transaction; step?: Step; isSkipped: boolean } {
     let known: Lineage | undefined
+    let step: Step | undefined
     const lineage = () => (known ??= this.#rules.lineage?.() ?? NONE)
     const past: Past = {
       hasDeleted: this.#hasDeleted,
@@ -265,6 +271,9 @@ export class UndoManager extends Y.UndoManager {
       fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,
       heirOf: id => lineage().heirOf(id),
       isReturned: id => lineage().isReturned(id),
+      // An undo has put what it brought back beside what a redo brings back.
+      isSince: ({ client, clock }) =>
+        way === 'undo' && clock >= ((step && this.#madeAt.get(step)?.get(client)) ?? 0),
       gaveWayOf: id =>
         this.#gaveWay.clients.size
           ? lineage()
@@ -279,7 +288,7 @@ export class UndoManager extends Y.UndoManager {
     const taken: Step[] = []
     this.taken = taken
     let isSkipped = false
-    let step = this.#stepsOf(way).pop()
+    step = this.#stepsOf(way).pop()
     for (; step; step = this.#stepsOf(way).pop()) {
       taken.push(step)
       let stays: ((item: Y.Item) => boolean) | undefined
@@ -336,6 +345,7 @@ export function takeBack(
     fits: () => true,
     heirOf: () => undefined,
     isReturned: () => false,
+    isSince: () => false,
     gaveWayOf: () => undefined,
   }
   ydoc.transact(change => new TakingBack(change, step, past, () => true).run(mayGo))

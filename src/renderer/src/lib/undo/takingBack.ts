@@ -21,6 +21,8 @@ export interface Past {
   heirOf(id: Y.ID): Y.ID | undefined
   /** Whether somebody else has brought a letter back. */
   isReturned(id: Y.ID): boolean
+  /** Whether an item is younger than the step. */
+  isSince(id: Y.ID): boolean
   /** The copy that others had made of what he had deleted, where it went for that. */
   gaveWayOf(id: Y.ID): Y.ID | undefined
 }
@@ -31,6 +33,8 @@ interface Place {
   left: Y.Item | null
   right: Y.Item | null
 }
+
+type Places = Map<Y.Item, { standing: number; returning: number }>
 
 const nameOf = ({ client, clock }: Y.ID) => `${client}.${clock}`
 const shifted = ({ client, clock }: Y.ID, by: number) => Y.createID(client, clock + by)
@@ -43,6 +47,7 @@ export class TakingBack {
   readonly #placing = new Set<Y.Item>()
   /** By the outermost of them: whether somebody else has brought it back, with all that is in it. */
   readonly #back = new Map<Y.Item, boolean>()
+  readonly #amongLater = new Map<Holder, Places | null>()
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
 
@@ -248,11 +253,76 @@ export class TakingBack {
   // Letters, lines and other items of a list
 
   #place(item: Y.Item, holder: Holder): [left: Y.Item | null, right: Y.Item | null] {
-    if (holderOf(item) === holder) return [item.left, item]
+    if (holderOf(item) === holder) return this.#aboveLater(item, holder) ?? [item.left, item]
     const right = this.#neighbour(item, holder, 'right') // first: it may cut the one on the left
     const left = this.#neighbour(item, holder, 'left')
     // Where they were deleted and came back at other times, they may stand the wrong way round by now.
     return [left, left && right && !standsAfter(left, right) ? left.right : right]
+  }
+
+  /**
+   * What the step has made of a line stands before the place of that, and others may have begun lines since between the two, or in what
+   * goes. It comes back above those which are below its words.
+   */
+  #aboveLater(item: Y.Item, holder: Holder): [left: Y.Item | null, right: Y.Item | null] | null {
+    if (!(item.content instanceof Y.ContentType)) return null
+    const places = this.#placesAmongLater(holder)
+    const heir = places && this.#firstHeirIn(item)
+    if (!heir || !this.#leaves(heir)) return null
+    let made: Y.Item | null = Y.getItem(this.#store, heir) as Y.Item
+    while (made && holderOf(made) !== holder) made = holderOf(made)._item
+    const from = made && places.get(made)
+    const to = places.get(item)
+    // Only what is younger than the step stands between them.
+    if (!made || !from || !to || from.standing !== to.standing) return null
+    if (this.#leaves(made.id)) return [made.left, made]
+    // Its words were joined to a line that stays. Of several lines, each comes back behind the one before.
+    return to.returning - from.returning === 1 ? [made, made.right] : null
+  }
+
+  /**
+   * Up to each item, how many stand there that did so before the step, and how many come back; null where others have begun nothing
+   * since.
+   */
+  #placesAmongLater(holder: Holder): Places | null {
+    const known = this.#amongLater.get(holder)
+    if (known !== undefined) return known
+    const places: Places = new Map()
+    let hasLater = false
+    let [standing, returning] = [0, 0]
+    for (let item = holder._start; item; item = item.right) {
+      if (!item.deleted && !this.#leaves(item.id) && !this.past.isSince(item.id)) standing++
+      else hasLater ||= this.#hasLater(item)
+      if (this.#returning.has(item)) returning++
+      places.set(item, { standing, returning })
+    }
+    this.#amongLater.set(holder, hasLater ? places : null)
+    return hasLater ? places : null
+  }
+
+  #hasLater(item: Y.Item): boolean {
+    if (item.deleted || !(item.content instanceof Y.ContentType)) return false
+    if (!this.#leaves(item.id)) return this.past.isSince(item.id)
+    for (let child = item.content.type._start; child; child = child.right)
+      if (this.#hasLater(child)) return true
+    return false
+  }
+
+  /** Where the line stands by now, or the first of its letters that does so anywhere. */
+  #firstHeirIn(item: Y.Item): Y.ID | undefined {
+    for (let i = 0; item.countable && i < item.length; i++) {
+      const heir = this.past.heirOf(shifted(item.id, i))
+      if (heir) return heir
+    }
+    for (
+      let child = item.content instanceof Y.ContentType && item.content.type._start;
+      child;
+      child = child.right
+    ) {
+      const heir = this.#firstHeirIn(child)
+      if (heir) return heir
+    }
+    return undefined
   }
 
   /** Others have written the line anew: the letters go beside those that they stood beside. */
