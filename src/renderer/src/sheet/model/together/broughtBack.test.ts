@@ -344,3 +344,37 @@ test.each<[string, ...Round[]]>([
     }
   }
 })
+
+test.each([0, 1, 2, 3, 4, 5])(
+  'a record in which somebody writes stands once when another, without a connection, deletes it, sorts and undoes both (new row: %i)',
+  at => {
+    const first = new Workbook(new Y.Doc())
+    first.ensureSheet('Prices')
+    const prices = ['fig', 'kiwi', 'lime', 'pear', 'plum'].map((name, i) => [name, i])
+    first.ydoc.transact(() => put(first, first.sheets()[0], prices), 'seed')
+    const devices = [1, 5].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(first.ydoc))
+      return { ydoc, book: new Workbook(ydoc) }
+    })
+    const [{ book: away }, { book: there }] = devices
+    const line = new Line(devices, () => 0)
+    const [list] = away.sheets()
+    line.disconnect(devices[0])
+    shiftCells(away, list, 'rows', 2, -1)
+    away.undo.stopCapturing()
+    sortRange(away, list, calc, { top: 0, left: 0, bottom: 3, right: 1 }, [{ col: 0, desc: true }], false)
+    there.setCell(there.sheets()[0], 2, 1, { v: 444 })
+    shiftCells(there, there.sheets()[0], 'rows', at, 1)
+    line.reconnect(devices[0])
+    for (const names of ['plum,pear,lime,kiwi,fig', 'fig,kiwi,lime,pear,plum', 'fig,kiwi,lime,pear,plum']) {
+      line.settle()
+      for (const { book } of devices) {
+        const records = typedIn(book.sheets()[0]).filter(([name]) => name)
+        expect(records.map(([name]) => name).join()).toBe(names)
+        expect(records[2]).toEqual(['lime', 444])
+      }
+      away.undo.undo()
+    }
+  },
+)

@@ -6,7 +6,19 @@ import { type Delivery, deletedThere } from '../../../../../common/sync/delivery
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
 import { type Birth, BirthSet, Births, fallenOf, isOrdered } from './births'
-import { allMoves, isMoving, type LoggedMove, logEntries, moveLog, toldBy } from './moves'
+import {
+  allMoves,
+  isMoving,
+  type LoggedMove,
+  logEntries,
+  MERGE,
+  moveLog,
+  movesOf,
+  NO_MOVE,
+  ownClock,
+  toldBy,
+  writeMoves,
+} from './moves'
 import { Returned } from './returned'
 
 export interface Cell extends Birth {
@@ -132,35 +144,73 @@ function* historyOf(
 }
 
 /**
- * Two typed in one cell at once, and this entry gave way to one whose writer had not seen it. `isHere` tells what this side
- * had heard of.
+ * Two typed in one cell at once, and the last write of this one gave way to one whose writer had not seen the cell. `isHere`
+ * tells what this side had heard of.
  */
 function gaveWay(
   doc: Y.Doc,
-  { client, clock }: Birth,
+  births: Births,
+  cell: Birth,
+  last: Birth,
   isHere: (id: Birth) => boolean,
-  moves: readonly LoggedMove[],
+  logged: readonly LoggedMove[],
 ): boolean {
-  const own = entryOf(doc, { client, clock })
+  const own = entryOf(doc, last)
   if (!own) return false
+  const { client, clock } = last
   const { lastId } = own
+  const moves = births.isPut(last) ? logged : []
+  const isOfCell = (write: Y.ID | null) => {
+    const birth = write && births.find(write)
+    return birth?.client === cell.client && birth.clock === cell.clock
+  }
   // One item may carry several writes of its key, each in place of the one before.
   if (clock < lastId.clock && isHere({ client, clock: clock + 1 })) return false
   let isCovered = false
-  /** Whoever moves cells has put his own entries and the others' into one order before. */
-  const movers = new Set<number>()
   for (
     let at = (own.parent as Y.Map<unknown>)._map.get(own.parentSub!);
     at && at !== own;
     at = at.left ?? undefined
   ) {
     if (!isHere(at.id)) continue
-    if (Y.compareIDs(at.origin, lastId) || isOrdered(moves, lastId, at)) return false
-    if (isMoving(moves, at.lastId)) movers.add(at.id.client)
-    else if (movers.has(at.id.client)) return false
+    if (isOfCell(at.origin) || isOrdered(moves, lastId, at)) return false
     isCovered = true
   }
   return isCovered
+}
+
+/**
+ * Notes what has become of cells when two copies became one: which gave way without their writers having seen why, and which went
+ * on purpose, though it could seem otherwise. Both stand there by their births, and by the writes that held them.
+ */
+export function noteOutcome(
+  doc: Y.Doc,
+  sheetId: string,
+  fallen: readonly Birth[],
+  gone: readonly Birth[],
+): void {
+  if (!fallen.length && !gone.length) return
+  const moves = movesOf(doc, sheetId)
+  const births = new Births(doc, sheetId)
+  const lastWrite = births.lastWrites(() => true, moves)
+  const [lacks, drops] = [new BirthSet(), new BirthSet()]
+  const add = (set: BirthSet, cell: Birth, last: Birth | null) => {
+    set.add(cell)
+    if (last) set.add(last)
+  }
+  for (const cell of fallen) add(lacks, cell, lastWrite(cell))
+  for (const cell of gone) {
+    const last = lastWrite(cell)
+    if (last && gaveWay(doc, births, cell, last, () => true, moves)) add(drops, cell, last)
+  }
+  if (!lacks.size && !drops.size) return
+  const at = ownClock(doc)
+  const noted: LoggedMove = {
+    ...{ ...NO_MOVE, by: doc.clientID, from: at, to: at },
+    ...(lacks.size && { lacks: [...lacks.values()] }),
+    ...(drops.size && { drops: [...drops.values()] }),
+  }
+  doc.transact(() => writeMoves(doc, sheetId, [...moves, noted]), MERGE)
 }
 
 /** To be called in `afterTransaction`. Null for a sheet that one of them did not have. */
@@ -222,7 +272,7 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       // One that has come back since was written anew for that.
       if (fallen.has(last ?? write)) return true
       if (dropped.has(last ?? write)) return false
-      return !!last && gaveWay(ydoc, last, isHere, births.isPut(last) ? moves : [])
+      return !!last && gaveWay(ydoc, births, write, last, isHere, moves)
     }
     return {
       map,

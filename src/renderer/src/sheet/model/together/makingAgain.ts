@@ -27,7 +27,7 @@ import {
 import { renamed, type SharedLines } from './oneDeletion'
 import { putMoved } from './renewal'
 import { crossAll, emptyApart } from './sameGap'
-import { shortened, withPlaces } from './transpose'
+import { shortened, withGone, withPlaces } from './transpose'
 
 export interface MadeAgain {
   /** What leads from the other copy to what stands now; null where that is not known. */
@@ -53,7 +53,7 @@ export function makeAgain(
   keptOf: (axis: Axis, lines: readonly number[], again: readonly Move[]) => ReadonlySet<number>,
   cutColumns: ReadonlyMap<number, number>,
 ): MadeAgain {
-  let path = withPlaces(emptyApart(sheet, shortened(ours)), earlier)
+  let path = withGone(withPlaces(emptyApart(sheet, shortened(ours)), earlier))
   const again: Move[] = []
   const shared: SharedLines = new Map()
   const met = new Map<string, Move[]>()

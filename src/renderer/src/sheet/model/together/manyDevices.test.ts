@@ -19,9 +19,19 @@ test.each<[string, Acts, Conditions, number[]?]>([
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
   // Others write over cells, or delete their rows, that one had only coloured or moved. In the last two, he hears of it late.
   ['take nothing back', FORWARD, { steps: 10 }, [96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308]],
-  // In these, several delete the same row, sort around it, and bring it back; in the last one, two give cells the same look,
-  // and one takes that back.
-  ['move rows in many steps', { ...TYPING, ...MOVING }, {}, [20, 343, 475, 1464, 10257, 2026258, 2000186]],
+  [
+    'move rows in many steps',
+    { ...TYPING, ...MOVING },
+    {},
+    [
+      // Several delete the same row, sort around it, and bring it back.
+      ...[20, 343, 475, 1464, 10257, 2026258, 51000324, 61000307],
+      // Two give cells the same look, and one takes that back; one colours what another has just moved.
+      ...[2000186, 61000281, 61001196],
+      // A third one moves rows after two have written in one cell.
+      ...[51000087, 61000664],
+    ],
+  ],
   [
     'move rows while programs start again',
     { ...TYPING, ...MOVING },

@@ -29,7 +29,7 @@ import { Arrival } from './arrival'
 import { begunRecords, partRecords } from './begunRecords'
 import { type Birth, BirthSet, Births, beforeCuts, cutsSince, nameOf } from './births'
 import { contestedCells, type Overruled, settleContested } from './contested'
-import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy } from './copies'
+import { bornIn, type Cell, type Copy, copiesOf, hasMoved, lacksCopy, noteOutcome } from './copies'
 import { showCovered } from './coveredCells'
 import { followOthers, targetsFirst } from './cutBlocks'
 import {
@@ -323,6 +323,8 @@ class Merge {
   isTheirs: (birth: Birth) => boolean = () => false
   /** Where cells of the server stood that this device had emptied or written over. */
   private readonly emptied = new Map<string, CellKey>()
+  /** Cells that one side has deleted or written over, of which the other one had not heard. */
+  private readonly gone: Birth[] = []
   private left: LeftRecords | null = null
   /** What was moved in both copies before they became one. */
   private since: { own: readonly Move[]; theirs: readonly Move[] } = { own: [], theirs: [] }
@@ -410,8 +412,9 @@ class Merge {
     const isOnlyOwn = (cell: Cell) =>
       !serverBorn.has(cell) && !server.hasDropped(cell) && !deletedCut?.has(cell)
     const isNewHere = (cell: Cell) => !ownBorn.has(cell) && !own.hasDropped(cell) && !deletedCut?.has(cell)
-    const deleted = earlier.deletedOf(serverCells, isNewHere)
+    const deleted = isMoved ? earlier.deletedOf(serverCells, isNewHere) : new Set<Cell>()
     const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
+    this.gone.push(...deleted)
     if (this.isLeft) {
       this.left = new LeftRecords(book, sheet, earlier)
       this.left.take(own, isOnlyOwn, true)
@@ -472,7 +475,7 @@ class Merge {
           moves: server.moves,
           cuts,
         },
-        ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn, deleted },
+        ...{ isFresh: isOnlyThere, isOnlyHere: isOnlyOwn },
       })
       if (ours && theirs && made.path) {
         const since = this.seen.slice(made.again.length)
@@ -514,7 +517,8 @@ class Merge {
 
   private place(news: Omit<News, 'emptied'>): void {
     const { book, sheet, emptied } = this
-    const { seen, overruled } = placeNews(book, sheet, { ...news, emptied })
+    const { seen, overruled, fallen, met } = placeNews(book, sheet, { ...news, emptied })
+    noteOutcome(book.ydoc, sheet.id, fallen, [...this.gone, ...met])
     this.seen.push(...seen)
     this.overruled = overruled
   }
@@ -620,6 +624,7 @@ class Merge {
       const now = sheet.cells._map.get(k)
       if (isGone(cell)) {
         this.emptied.set(nameOf(cell), k)
+        this.gone.push(cell)
         if (cell.record) this.dropped.set(k, cell.record)
         cells.delete(k)
         writes.set(k, null)

@@ -5,7 +5,7 @@ import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { type CellKey, type CellRange, MAX_ROWS } from '../records'
 import { type Axis, type Shift, shiftKey } from '../shift'
-import { type Birth, BirthSet, Births, fallenIn } from './births'
+import { type Birth, fallenIn } from './births'
 
 /** An entry of a sheet's map that comes back with a deletion of somebody else (`undo/crossing.ts`). */
 export interface Owed {
@@ -225,22 +225,6 @@ export function logMove(doc: Y.Doc, sheetId: string, move: Move, from: number): 
   const lacks = fallenIn(doc)
   if (lacks) logged.lacks = lacks
   writeMoves(doc, sheetId, [...movesOf(doc, sheetId), logged])
-}
-
-/** Notes what has become of cells of others when two copies became one: by their births, and by the writes that held them. */
-export function noteEntries(doc: Y.Doc, sheetId: string, entries: Pick<LoggedMove, 'lacks' | 'drops'>): void {
-  if (!entries.lacks?.length && !entries.drops?.length) return
-  const moves = movesOf(doc, sheetId)
-  const lastWrite = new Births(doc, sheetId).lastWrites(() => true, moves)
-  const at = ownClock(doc)
-  const noted: LoggedMove = { ...NO_MOVE, by: doc.clientID, from: at, to: at }
-  for (const name of ['lacks', 'drops'] as const) {
-    const births = entries[name] ?? []
-    const all = new BirthSet()
-    for (const entry of [...births, ...births.map(lastWrite)]) if (entry) all.add(entry)
-    if (all.size) noted[name] = [...all.values()]
-  }
-  doc.transact(() => writeMoves(doc, sheetId, [...moves, noted]), MERGE)
 }
 
 /** Whether a log holds all that was ever moved on its sheet. Earlier versions kept 20 moves, and did not mark the first. */

@@ -15,7 +15,7 @@ import type { Cell } from './copies'
 import { besideAside, type CutMoves, carriedAlong, isEmptyLine } from './cutRecords'
 import type { Earlier } from './earlier'
 import type { MadeAgain } from './makingAgain'
-import { followAll, forward, MERGE, type Move, movingOthers, noteEntries, traceAll } from './moves'
+import { followAll, forward, MERGE, type Move, movingOthers, traceAll } from './moves'
 import { recordRows } from './recordRows'
 import { isOwnContent } from './replaced'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
@@ -36,8 +36,6 @@ export interface News {
   /** Of the standing copy: what the other one never had. */
   isOnlyHere: (cell: Cell) => boolean
   earlier: Earlier
-  /** Of the other copy: what is new, but only a look of something that this device has deleted. */
-  deleted?: ReadonlySet<Cell>
   /** Where cells of the server stood that this device had emptied or written over. */
   emptied: ReadonlyMap<string, CellKey>
 }
@@ -84,6 +82,8 @@ class Plan {
   readonly overruled: Overruled[] = []
   /** What somebody else wrote, and gave way here to what a third one wrote: he has yet to hear of it. */
   readonly fallen: Birth[] = []
+  /** What met something else in its cell, and has gone unless it stands. */
+  readonly met: Birth[] = []
   /** What this device wrote beside records, and went with them. */
   readonly along: MovedBlock[] = []
   /** What this device wrote in records that others have deleted meanwhile. */
@@ -299,6 +299,7 @@ class Plan {
 
   #write(to: CellKey, there: Standing | undefined, { cell, placed }: NewCell): void {
     const { isOwnStanding, earlier } = this.news
+    if (there) this.met.push(there.cell, cell)
     if (!there || there.cell.isBack) this.writes.set(to, placed)
     else if (!cell.isBack) {
       const now = this.sheet.cells.get(to)!
@@ -318,12 +319,15 @@ class Plan {
   }
 }
 
-/** Answers what was moved for it in this window, and which values of this device gave way. */
+/**
+ * Answers what was moved for it in this window, which values of this device gave way and which of others, and all that met
+ * something else in its cell.
+ */
 export function placeNews(
   book: Workbook,
   sheet: Sheet,
   news: News,
-): { seen: Move[]; overruled: readonly Overruled[] } {
+): { seen: Move[]; overruled: readonly Overruled[]; fallen: readonly Birth[]; met: readonly Birth[] } {
   const plan = new Plan(book, sheet, news)
   const { writes, apart, homeless, overruled, orphaned } = plan
   writeCells(book, sheet, writes)
@@ -350,8 +354,6 @@ export function placeNews(
         plan.goneWith,
       ),
     )
-  const { deleted = [] } = news
-  noteEntries(book.ydoc, sheet.id, { lacks: plan.fallen, drops: [...deleted] })
   const lost = overruled.flatMap(each => {
     const k = followAll(seen, each.k)
     return k === null ? [] : [{ ...each, k }]
@@ -361,5 +363,5 @@ export function placeNews(
     : []
   const moves = [...(news.made.path ?? []), ...seen]
   for (const [k, record] of orphaned) lost.push({ sheetId: sheet.id, k, record, gone: { k, cells, moves } })
-  return { seen, overruled: lost }
+  return { seen, overruled: lost, fallen: plan.fallen, met: plan.met }
 }

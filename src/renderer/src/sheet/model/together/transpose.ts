@@ -106,13 +106,28 @@ function asOrder(parts: readonly Move[], own: Move): Transposed | null {
 /** Of two moves that were made at the same time, each as it is made behind the other; null as above. */
 export function crossed(ours: Move, theirs: Move): { ours: Move; theirs: Move } | null {
   if (ours.kind === 'order' && isNewRows(theirs)) {
-    const both = crossed(theirs, ours)
+    const both = crossed(theirs, amongNew(ours, theirs as ShiftMove))
     return both && { ours: both.theirs, theirs: both.ours }
   }
   const turned = transpose(inverse(ours), theirs)
   if (!turned) return null
   const own = inverse(turned.earlier)
   return { ours: amongGone(own, turned.later), theirs: amongGone(turned.later, own) }
+}
+
+/** What is gone from an order tells which of the new rows, as of a deletion without a name, come into its place behind it. */
+function amongNew(order: OrderMove, rows: ShiftMove): OrderMove {
+  const { gone } = order
+  if (!gone) return order
+  const before = gone.before.map(deletion => {
+    const ahead = rows.ahead?.[deletion.deletion ?? '']
+    const first = (n: number) => {
+      const i = ahead ? ahead.findIndex(next => next > n) : 0
+      return i < 0 ? rows.count : i
+    }
+    return { ...deletion, ahead: { ...deletion.ahead, '': numbersOf(deletion).map(first) } }
+  })
+  return { ...order, gone: { ...gone, before } }
 }
 
 const isNewRows = (move: Move): boolean =>
@@ -449,6 +464,34 @@ export function withOrder(deletion: ShiftMove, since: readonly Move[]): ShiftMov
   const gone = new GoneLines()
   for (const move of since) gone.follow(move)
   return gone.withOrder(deletion)
+}
+
+/** Moves whose orders tell where the rows stand that are gone by then: what others put in beside these meets them there. */
+export function withGone(moves: readonly Move[]): Move[] {
+  let gone: ShiftMove[] = []
+  return moves.map(move => {
+    if (move.kind === 'shift' && move.count < 0 && move.deletion) {
+      gone.push(move)
+      return move
+    }
+    const returns = gone.toReversed().map(inverse)
+    const isPlain = move.kind === 'order' && !move.gone && returns.length > 0
+    const whole = isPlain
+      ? returns.reduce((all, back) => spread(all, row => placeAfter(row, back)), move)
+      : null
+    const told = whole ? orderWithout({ returns, whole, deletions: gone }) : move
+    let next = move
+    gone = gone
+      .toReversed()
+      .flatMap((deletion): ShiftMove[] => {
+        const turned = transpose(deletion, next)
+        if (turned?.earlier.kind !== 'shift') return []
+        next = turned.later
+        return isIdle(turned.earlier) ? [] : [turned.earlier]
+      })
+      .toReversed()
+    return told
+  })
 }
 
 /** Moves that follow others, whose insertions tell how they stand among all that is gone. */
