@@ -8,13 +8,15 @@ import { type DocLayout, effectiveLayout, pageBox } from './model'
  */
 export function sheetCss(layout: DocLayout, sheet = '.page-sheet', content = '.doc-content'): string {
   const { w, h, left, right, contentH, textW } = pageBox(effectiveLayout(layout))
+  const color = layout.pageColor || 'var(--paper)'
   return [
     `@page { size: ${w}px ${h}px; margin: 0 }`,
     `${sheet} { position: relative; isolation: isolate; width: ${w}px; --page-step: ${h + SHEET_GAP}px;` +
       ` --text-height: ${contentH}px; --text-width: ${textW}; --sheet-height: ${h}px;` +
-      ` --page-color: ${layout.pageColor || 'var(--paper)'}; background: var(--page-color) }`,
+      ` --page-color: ${color}; background: var(--page-color) }`,
     `${sheet} ${content} { position: relative; padding: 0 ${right}px 0 ${left}px }`,
     // Whatever reaches over the paper's edge would make the browser print everything smaller.
-    `@media print { ${sheet} { --page-step: ${h - 0.44}px; overflow-x: clip } }`,
+    `@media print { ${sheet} { --page-step: ${h - 0.44}px; overflow-x: clip }` +
+      ` html:has(${sheet}) { background: ${color} } }`, // the last sheet ends some px above the paper's edge
   ].join('\n')
 }
