@@ -73,6 +73,17 @@ function settingsFor(layout: DocLayout, name: string, words?: string): string {
   ])
 }
 
+/** What the document's own settings said of its headers and footers when it was opened. */
+export function bandsWhenOpened({ was }: CarriedPages): Partial<DocLayout> {
+  const settings = (['header', 'footer'] as const).flatMap(kind => {
+    const values: unknown[] = was[kind] ? JSON.parse(was[kind]) : []
+    return [...BAND_FIELDS[kind], ...NUMBER_FIELDS]
+      .slice(0, values.length)
+      .map((field, i) => [field, values[i]])
+  })
+  return Object.fromEntries(settings)
+}
+
 /** `words` are those around the numbers in the settings that these are compared with. */
 export const settingsNow = (
   layout: DocLayout,

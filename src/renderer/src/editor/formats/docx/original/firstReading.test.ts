@@ -170,3 +170,56 @@ test('pictures are told apart by what they show', async () => {
   const { carried } = await readDocx(FILE)
   expect(carried!.asRead!.length).toBeLessThan(PICTURE.length / 10)
 })
+
+/** Readers took every header of one line for one in the centre. */
+test.each([
+  ['Harbour Guide', 'headerLeft'],
+  ['Harbour Plan', 'headerLeft'],
+  ['Ours', 'header'],
+] as const)(
+  'a header that was read as one in the centre, and says %s now, stands there once',
+  async (header, place) => {
+    const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdBand"/></w:sectPr>'
+    const given = wordFile(p(words('Text')))
+    const archive = openArchive(given)
+    const file = writeArchive([
+      ...archive.names.map(name => {
+        const text = archive.text(name)!
+        if (name === 'word/document.xml')
+          return { name, content: text.replace(/<w:sectPr>.*?<\/w:sectPr>/s, section) }
+        const link = `<Relationship Id="rIdBand" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/header" Target="band.xml"/>`
+        return {
+          name,
+          content:
+            name === 'word/_rels/document.xml.rels' ? text.replace('</Relationships>', `${link}$&`) : text,
+        }
+      }),
+      {
+        name: 'word/band.xml',
+        content: `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${p(words('Harbour Guide'))}</w:hdr>`,
+      },
+    ])
+    for (const isReadingKept of [true, false]) {
+      const { content: doc, layout, carried, ...parsed } = await readDocx(file)
+      const old = (own: object) => ({ ...own, headerLeft: '', header: 'Harbour Guide' })
+      expect(layout.headerLeft).toBe('Harbour Guide')
+      const reading = openAsRead(carried!.asRead!) as { layout: object }
+      const anchors = carried!.anchors as { was: Record<string, string> }
+      const [, , ...rest] = JSON.parse(anchors.was.header)
+      const was = { ...anchors.was, header: JSON.stringify(['Harbour Guide', '', ...rest]) }
+      const { bytes, isOriginal } = await savedDocx({
+        ...{ ...parsed, doc, title: '', toc: [] },
+        layout: { ...DEFAULT_LAYOUT, ...old(layout), header },
+        carried: {
+          ...carried!,
+          anchors: { ...anchors, was },
+          asRead: isReadingKept ? packAsRead({ ...reading, layout: old(reading.layout) }) : undefined,
+        },
+      })
+      expect(isOriginal).toBe(true)
+      const { layout: now } = await readDocx(bytes)
+      expect([now.header, now.headerLeft].filter(Boolean)).toEqual([header])
+      expect(now[place]).toBe(header)
+    }
+  },
+)

@@ -1,6 +1,8 @@
 // What the reader made of the file when it was opened, and the document of today in the terms of today's reader.
 import { isSameRecord, openAsRead, withSigns } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
+import { changedBandWords } from '../../../pageLayout/model/bandWords'
+import { bandsWhenOpened, cleanCarriedPages } from '../../../pageLayout/model/carried'
 import { withComments } from '../../../schema/commented'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { noteContent } from '../../pictures'
@@ -85,7 +87,7 @@ export function onReading(
   return {
     ...input,
     doc: { ...input.doc, content: [...content] },
-    layout: merged(layouts[0], layouts[1], layouts[2]),
+    layout: withBands(merged(layouts[0], layouts[1], layouts[2]), layouts),
     comments: input.comments?.map(thread => {
       const [then, read] = [was, file].map(({ comments }) => comments.find(({ id }) => id === thread.id))
       const isOther = then && read && !isSameRecord(written(then), written(read))
@@ -104,6 +106,29 @@ function merged<T extends object>(now: T, was: T, file: T): T {
   return { ...now, ...Object.fromEntries(read.map(name => [name, file[name]])) }
 }
 
+const BANDS = [
+  ['header', 'headerLeft', 'headerRight'],
+  ['footer', 'footerLeft', 'footerRight'],
+] as const
+
+/**
+ * The texts of a header or footer go together, since readers may tell their places otherwise: one that was written anew
+ * stands alone, and one in which words were changed where the file has it.
+ */
+function withBands(layout: DocLayout, [now, was, file]: readonly DocLayout[]): DocLayout {
+  const texts = BANDS.flatMap((names): [string, string][] => {
+    const [changed, ...others] = names.filter(name => now[name] !== was[name])
+    if (!changed) return []
+    const own = new Map<string, string>(names.map(name => [name, now[name]]))
+    const place = names.find(name => name !== changed && !now[name] && file[name] === was[changed])
+    const [before, after] = [was, now].map(one => JSON.stringify([one[changed], '', '']))
+    if (place && !others.length && changedBandWords(before, after, () => [was[changed]]))
+      own.set(changed, '').set(place, now[changed])
+    return [...own]
+  })
+  return { ...layout, ...Object.fromEntries(texts) }
+}
+
 /** Readers that kept no reading learned to read these one after another, or otherwise. */
 const LEARNED =
   /^(\w+\.(borderLine|numberLook|bareFrom)|table\.(tableIndent|cellPad)|bulletList\.listStyle|(bullet|ordered)List\.dir|textStyle\.letterCase|contentControl\.language|tableCell\.colwidth|note\.\w+)$/
@@ -119,11 +144,22 @@ export function withoutUnread(input: SaveInput, file: FirstReading): { input: Sa
   for (const [value, name] of read) if (there.has(value)) unread.delete(name)
   // Tables are narrower by their indent.
   if (!unread.has('table.tableIndent')) unread.delete('tableCell.colwidth')
-  if (!unread.size) return { input, was: file }
+  const was = { ...file, layout: layoutWhenOpened(input, file.layout) }
+  if (!unread.size) return { input, was: was.layout === file.layout ? file : was }
   return {
     input: { ...input, doc: without(input.doc, unread) },
-    was: { ...file, content: without(file.content, unread) },
+    was: { ...was, content: without(file.content, unread) },
   }
+}
+
+function layoutWhenOpened({ carried }: SaveInput, file: Partial<DocLayout>): Partial<DocLayout> {
+  const pages = cleanCarriedPages(carried)
+  const [layout, today] = [pages && bandsWhenOpened(pages), {}].map(own => ({
+    ...DEFAULT_LAYOUT,
+    ...file,
+    ...own,
+  }))
+  return isSameRecord(layout, today) ? file : layout
 }
 
 /** Attributes of nodes and marks by the names of both, and marks in notes. */
