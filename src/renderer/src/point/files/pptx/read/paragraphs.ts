@@ -87,8 +87,10 @@ function listOf(properties: Node[], bulleted: boolean): ListKind | undefined {
   return { type: 'orderedList', numbering: keyOf(NUMBERINGS, scheme), start: num(bullet, 'startAt') }
 }
 
+type Symbols = Readonly<Record<string, string>>
+
 /** What the letters of symbol fonts are drawn as. */
-const SYMBOLS: Readonly<Record<string, string>> = {
+const USUAL_SYMBOLS: Symbols = {
   '-': '–',
   '·': '•',
   '§': '▪',
@@ -102,6 +104,18 @@ const SYMBOLS: Readonly<Record<string, string>> = {
   à: '→',
   Ü: '➔',
 }
+const SYMBOLS: readonly [font: RegExp, signs: Symbols][] = [
+  [/^wingdings 3/i, { t: '◄', u: '►', w: '▷', '}': '▸' }],
+  [
+    /^wingdings 2/i,
+    {
+      ...{ P: '✓', '\x97': '●', '\x98': '●', '\x99': '○', '\x9b': '○', '\x9e': '•' },
+      ...{ '\xa0': '▪', '¡': '■', '¢': '■', '£': '□', '®': '◆' },
+    },
+  ],
+  [/^webdings/i, { 4: '▸', '=': '●', g: '■', n: '●' }],
+  [/^(wingdings|symbol)/i, USUAL_SYMBOLS],
+]
 const LEAST_SCALE = 25_000
 
 /** Nothing for a bullet or a number as it is drawn here anyway. */
@@ -115,7 +129,8 @@ function ownMark(
   const font = nearest(properties, node => attr(child(node, 'buFont'), 'typeface')) ?? ''
   // Some programs name their letters by codes of these fonts' own.
   const letter = written?.replace(/[\uf020-\uf0ff]/, code => String.fromCharCode(code.charCodeAt(0) - 0xf000))
-  const sign = /^(wingdings|symbol)/i.test(font) ? lookUp(SYMBOLS, letter) : written
+  const [, signs] = SYMBOLS.find(([name]) => name.test(font)) ?? []
+  const sign = signs ? lookUp(signs, letter) : written
   const isUsual = !sign || sign === usualSign(level) || !/^[^\s\d#\p{Co}]$/u.test(sign)
   const ownColor = nearest(properties, node =>
     children(node).find(({ local }) => local === 'buClr' || local === 'buClrTx'),

@@ -170,6 +170,8 @@ test.each([
     '■#c55a11 60%',
   ],
   ['a letter of a symbol font', '<a:buFont typeface="Wingdings"/><a:buChar char="ü"/>', '✓'],
+  ['a triangle', `<a:buFont typeface="Wingdings 3"/>${'<a:buChar char="\uf07d"/>'}`, '▸'],
+  ['a small square', `<a:buFont typeface="Wingdings 2"/>${'<a:buChar char="\uf0a0"/>'}`, '▪'],
   ['its code in a symbol font', `<a:buFont typeface="Wingdings"/>${'<a:buChar char="\uf06e"/>'}`, '■'],
   ['the usual one', '<a:buFont typeface="Arial"/><a:buChar char="•"/>', undefined],
 ])('a bullet looks as in its file: %s', async (_name, look, expected) => {
