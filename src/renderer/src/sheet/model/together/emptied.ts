@@ -7,7 +7,7 @@ import { isFilled } from '../regions'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
-import { Births } from './births'
+import { type Birth, Births } from './births'
 import { together } from './contested'
 import { cutTest } from './cutBlocks'
 import { deletedHere, isRestyled, replacedBy } from './replaced'
@@ -47,12 +47,14 @@ export function restyledEmpty(book: Workbook, sheet: Sheet, arrival: Arrival): W
   if (!delivery?.stateVector) return writes
   const isUnsent = unsentTest(delivery)
   const isDropped = deletedThere(delivery)
+  // Nobody else has emptied what was written here since.
+  const isKnown = ({ client, clock }: Birth) => !isUnsent(Y.createID(client, clock))
   for (const [k, item] of sheet.cells._map) {
     if (item.deleted || !isUnsent(item.lastId) || arrival.isNew(item.id)) continue
     let known: Y.Item | null = item
     while (known && isUnsent(known.id)) known = known.left
     if (known && !arrival.isNew(known.id) && isDropped(known.lastId))
-      put(k, replacedBy(doc, item.lastId, null, () => true)?.before, arrival.content(item))
+      put(k, replacedBy(doc, item.lastId, null, isKnown)?.before, arrival.content(item))
   }
   return writes
 }

@@ -12,8 +12,9 @@ const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 const { undo: _undo, redo: _redo, ...FORWARD } = { ...TYPING, ...MOVING }
 
 test.each<[string, Acts, Conditions, number[]?]>([
-  // In the last one, a look is given to a cell that had it, while another device writes there.
-  ['write, restyle and undo', TYPING, {}, [900869]],
+  // A look is given to a cell that had it, while another device writes there; and to a word that was just written in a cell from
+  // which a look had been taken back.
+  ['write, restyle and undo', TYPING, {}, [900869, 101002629]],
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
