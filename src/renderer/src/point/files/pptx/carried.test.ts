@@ -386,11 +386,11 @@ test('a new slide begins without a bullet where its layout has none', async () =
 })
 
 test('a layout without styles shows by its words how a new slide looks', async () => {
-  const look = `<a:endParaRPr b="1" sz="3200">${solid('1F4E79')}<a:latin typeface="Calibri"/></a:endParaRPr>`
+  const look = `<a:endParaRPr b="1" sz="3200">${solid('1F4E79')}<a:effectLst><a:outerShdw/></a:effectLst><a:latin typeface="Calibri"/></a:endParaRPr>`
   const layout = shape(FRAME, body(look), '<p:ph type="title"/>')
   const { deck } = await unpackPptx(pptxOf({ ...COMPANY, layout }))
   expect(deck.design!.layouts[0].boxes).toMatchObject([
-    { ph: 'title', bold: true, size: 32, color: '#1f4e79', font: 'Calibri' },
+    { ph: 'title', bold: true, size: 32, color: '#1f4e79', font: 'Calibri', textShadow: true },
   ])
 })
 

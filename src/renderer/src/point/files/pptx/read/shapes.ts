@@ -162,9 +162,10 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
   const lineHeight = Math.max(TIGHTEST, rounded(usual - (num(shrunk, 'lnSpcReduction') ?? 0) / WHOLE))
   const firstRun = first(body, 'rPr')
   const runs = paragraphs.flatMap(({ runs }) => runs)
+  const letters = written ? runs : [paragraphs[0].blank]
   /** A box has one such look for all its words. */
   const shared = <Key extends keyof Run>(key: Key) =>
-    runs.every(run => run[key] === runs[0][key]) ? runs[0]?.[key] : undefined
+    letters.every(run => run[key] === letters[0][key]) ? letters[0][key] : undefined
   const caps = paragraphs.every(({ runs, blank }) =>
     (runs.length ? runs : [blank]).every(each => each.caps === 'all'),
   )
