@@ -1,6 +1,7 @@
 // Pictures in the text of a Word file: in a line, beside the text, or at a place of the page.
 import { escapeXml } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
+import { CLEAR, CLEAR_ABOVE } from '../../../pageLayout/model/rooms'
 import { fittedSize, loadImage } from '../../pictures'
 import { clearSides, marginOf } from '../../sections'
 import { BASE_LAYER } from '../names'
@@ -138,12 +139,14 @@ function placed(
     onPage && layout && page.columns
       ? clearSides(attrs.posX, shown.width, page.columns, gap)
       : { left: gap, right: gap }
+  // Lines end at the same words as here.
+  const [above, under] = onPage ? [CLEAR + CLEAR_ABOVE, CLEAR] : [0, 0]
   // One that was moved says to which side it belongs.
   const around = moved ? `wrapText="${side === 'left' ? 'right' : 'left'}"` : AROUND
   const wrap = WRAPS[kind ?? '']?.replace(AROUND, around) ?? `<wp:wrapSquare ${around}/>`
   const layer = Math.max(1, BASE_LAYER + (Math.round(Number(attrs.z)) || 0))
   return [
-    `<wp:anchor distT="0" distB="0" distL="${emu(left)}" distR="${emu(right)}" simplePos="0" relativeHeight="${layer}"`,
+    `<wp:anchor distT="${emu(above)}" distB="${emu(under)}" distL="${emu(left)}" distR="${emu(right)}" simplePos="0" relativeHeight="${layer}"`,
     ` behindDoc="${kind === 'behind' ? 1 : 0}" locked="0" layoutInCell="1" allowOverlap="${aside || below ? 0 : 1}">`,
     `<wp:simplePos x="0" y="0"/>${place}<wp:extent ${size}/>`,
     `<wp:effectExtent l="0" t="0" r="0" b="0"/>${wrap}`,
