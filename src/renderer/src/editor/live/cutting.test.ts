@@ -781,3 +781,18 @@ test('words that one has pasted into a line are his again when two others move t
   expect(text()).toBe('LAST LINE|MOVED ONE TWO')
   close()
 })
+
+test('a card keeps its words while only some of them stand again', () => {
+  const { other, writer, settle, close } = open([p('ONE TWO')])
+  writer.type('!')
+  settle()
+  const end = () => behind(other, 'TWO!')
+  const paste = cut(other.editor, end() - 8, end())
+  settle()
+  paste(behind(other, 'OTHER PLACE'))
+  select(other.editor, end() - 4, end())
+  other.editor.commands.deleteSelection()
+  settle()
+  expect(writer.inCard).toBe('ONE TWO!')
+  close()
+})

@@ -323,10 +323,12 @@ export function keepLines(
     asOneStep(editor, () => putBack(text, caret, isAsked))
   const message = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
   const isBack = () => {
-    const { find } = standingLines(view.state, ydoc)
+    const { find, placeOf } = standingLines(view.state, ydoc)
+    // Others may have brought back a part of them alone.
+    const stands = (letter: Letter) => (letter.follows && isOwn(letter)) || placeOf(letter) !== null
     return lines.every(line => {
       const standing = find(line)
-      return !!standing && !standing.side
+      return !!standing && !standing.side && line.letters.every(stands)
     })
   }
   const whenBack = (onBack: () => void) =>
