@@ -15,16 +15,18 @@ import {
   type ProsemirrorBinding,
   relativePositionToAbsolutePosition,
   ySyncPluginKey,
+  yUndoPluginKey,
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync'
 import { takeCaret } from '../../lib/browserCaret'
 import { above, lineWithEnd } from '../../lib/selectedParagraphs'
 import { isComposing } from '../input/editContext'
-import { mappingOf } from '../positions'
+import { changedRange, mappingOf } from '../positions'
 
-/** A change from another device; an undo puts the caret where it was by itself. */
+/** A change from another device, and not an undo. */
 const isFromElsewhere = (tr: Transaction) => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === false
+const isUndo = (tr: Transaction) => tr.getMeta(ySyncPluginKey)?.isUndoRedoOperation === true
 
 /**
  * The ends of the selection as the shared letters have them. The binding mistrusts this when the line's text has changed,
@@ -79,6 +81,54 @@ function followed(before: Selection, change: Transaction, state: EditorState): S
   return now instanceof TextSelection ? withoutNewLines(before, wholeLines(before, now), change) : now
 }
 
+/** Whether the lines still stand by which the binding knows the selection that belongs to the step under way. */
+function isStepPlaced(state: EditorState): boolean {
+  const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(state)?.binding
+  const kept = binding && yUndoPluginKey.getState(state)?.undoManager?.currStackItem?.meta.get(binding)
+  if (!kept) return true
+  return [kept.anchor, kept.head].every(place => {
+    const found = place && Y.createAbsolutePositionFromRelativePosition(place, binding.doc)
+    return !!found && !found.type._item?.deleted
+  })
+}
+
+/** Behind the last letters that a change has brought, or where it has taken some away. */
+function placeOfLetters(change: Y.Transaction): Y.RelativePosition | null {
+  const { doc: ydoc, beforeState, deleteSet } = change
+  let place: Y.RelativePosition | null = null
+  const isInText = ({ content, parent }: Y.Item) =>
+    content instanceof Y.ContentString && !(parent as Y.AbstractType<unknown>)._item?.deleted
+  Y.iterateDeletedStructs(change, deleteSet, item => {
+    if (item instanceof Y.Item && isInText(item)) place = new Y.RelativePosition(null, null, item.id)
+  })
+  const own = ydoc.store.clients.get(ydoc.clientID) ?? []
+  const start = beforeState.get(ydoc.clientID) ?? 0
+  for (let i = own.length - 1; i >= 0 && own[i].id.clock >= start; i--) {
+    const item = own[i]
+    if (item instanceof Y.Item && !item.deleted && isInText(item))
+      return new Y.RelativePosition(null, null, item.lastId, -1)
+  }
+  return place
+}
+
+/**
+ * The selection after an undo or redo. The binding puts it where it was before the step. But that may be elsewhere by now: others
+ * have moved the line or written it anew, or the words had come from a card. Who writes on does so where words came or went.
+ */
+function replayed(change: Transaction, state: EditorState, shared: Y.Transaction | null): Selection {
+  const { selection, doc } = state
+  const range = selection instanceof TextSelection ? changedRange([change]) : null
+  if (!range) return selection
+  const [$from, $to] = [doc.resolve(range.from), doc.resolve(range.to)]
+  const isInLine = $from.parent.isTextblock && $from.sameParent($to)
+  const isBeside = selection.from <= $to.end() && selection.to >= $from.start()
+  if (isStepPlaced(state) && (isBeside || !isInLine)) return selection
+  const { binding } = ySyncPluginKey.getState(state)!
+  const place = shared && placeOfLetters(shared)
+  const at = place && relativePositionToAbsolutePosition(binding.doc, binding.type, place, binding.mapping)
+  return Selection.near(at === null ? $to : doc.resolve(at), -1)
+}
+
 /** Before the page draws the caret where it was. */
 function takeOwnCaret(view: EditorView): void {
   if (!isComposing(view)) takeCaret(view)
@@ -125,32 +175,48 @@ export const SoundCaret = Extension.create({
     }
     next(transaction)
   },
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      view(view) {
-        const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(view.state)?.binding
-        if (!binding) return {}
-        const { doc: ydoc } = binding
-        const take = () => takeOwnCaret(view)
-        ydoc.on(BEFORE_DELIVERY, take)
-        const stop = askForOthers(binding)
-        return {
-          destroy() {
-            ydoc.off(BEFORE_DELIVERY, take)
-            stop()
-          },
-        }
-      },
-      appendTransaction([change], before, state) {
-        let selection = isFromElsewhere(change) ? followed(before.selection, change, state) : state.selection
-        // The binding puts the caret at the document's start, also where a table or a list begins there.
-        if (selection instanceof TextSelection && !selection.$head.parent.inlineContent)
-          selection = Selection.near(selection.$head)
-        if (selection.eq(state.selection)) return null
-        return state.tr.setSelection(selection).setMeta('addToHistory', false)
-      },
-    }),
-  ],
+  addProseMirrorPlugins() {
+    /** The change that the binding shows. */
+    let shared: Y.Transaction | null = null
+    const note = (change: Y.Transaction) => {
+      shared = change
+    }
+    const forget = () => {
+      shared = null
+    }
+    return [
+      new Plugin({
+        view(view) {
+          const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(view.state)?.binding
+          if (!binding) return {}
+          const { doc: ydoc } = binding
+          ydoc.on('beforeObserverCalls', note)
+          ydoc.on('afterTransaction', forget)
+          const take = () => takeOwnCaret(view)
+          ydoc.on(BEFORE_DELIVERY, take)
+          const stop = askForOthers(binding)
+          return {
+            destroy() {
+              ydoc.off(BEFORE_DELIVERY, take)
+              stop()
+              ydoc.off('beforeObserverCalls', note)
+              ydoc.off('afterTransaction', forget)
+            },
+          }
+        },
+        appendTransaction([change], before, state) {
+          let { selection } = state
+          if (isFromElsewhere(change)) selection = followed(before.selection, change, state)
+          else if (isUndo(change)) selection = replayed(change, state, shared)
+          // The binding puts the caret at the document's start, also where a table or a list begins there.
+          if (selection instanceof TextSelection && !selection.$head.parent.inlineContent)
+            selection = Selection.near(selection.$head)
+          if (selection.eq(state.selection)) return null
+          return state.tr.setSelection(selection).setMeta('addToHistory', false)
+        },
+      }),
+    ]
+  },
 })
 
 /**
