@@ -122,6 +122,11 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     return edited
   }
 
+  /** Others have changed it since it was opened, or since its file was written from here. */
+  get hasOthersChanges(): boolean {
+    return this.#heard
+  }
+
   /** Its first content is still being made ready: nothing is stored of it. */
   get isUnmade(): boolean {
     return !!this.#preparing && this.#state.phase !== 'open'

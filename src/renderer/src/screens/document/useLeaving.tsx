@@ -50,6 +50,10 @@ interface LeavingOptions {
 }
 
 const FILE_STAYS = 'إذا اخترت «عدم الحفظ» يبقى الملف كما هو، وتبقى تغييراتك محفوظة هنا.'
+const OTHERS_STAY = {
+  opened: 'إذا اخترت «عدم الحفظ» يبقى ما كتبه غيرك، ويُتراجع عن تغييراتك وحدها منذ فتحه.',
+  saved: 'إذا اخترت «عدم الحفظ» يبقى ما كتبه غيرك، ويُتراجع عن تغييراتك وحدها منذ آخر حفظ في ملف.',
+}
 const SOME_STAY = 'تعذّر التراجع عن بعض تغييراتك، فبقيت كما هي.'
 
 /** `leave` ends the screen if the person agrees; the window's own close button asks the same. */
@@ -181,9 +185,12 @@ function LeaveQuestion(props: LeavingOptions & Question) {
   const linked = target ?? store.fileOf(docId)?.path
   const { keepsVersion = 'لا يمكن استعادة ما غيّرته بعد ذلك.' } = words
   const kept = canKeep || !words.keepsVersion ? keepsVersion : 'لا يمكن الآن حفظ نسخة من وضعه الحالي.'
-  const goesBack = document.hasSaved ? words.goesBackToSaved : words.goesBack
+  const [goesBack, othersStay] = document.hasSaved
+    ? [words.goesBackToSaved, OTHERS_STAY.saved]
+    : [words.goesBack, OTHERS_STAY.opened]
+  const undone = document.hasOthersChanges ? othersStay : goesBack
   const declined =
-    about === 'file' ? tr(FILE_STAYS) : isNew ? tr(words.isDeleted) : `${tr(goesBack)} ${tr(kept)}`
+    about === 'file' ? tr(FILE_STAYS) : isNew ? tr(words.isDeleted) : `${tr(undone)} ${tr(kept)}`
   return (
     <Frame
       label={APP_NAMES[currentApp]}
