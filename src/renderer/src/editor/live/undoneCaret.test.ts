@@ -47,10 +47,9 @@ const ACTS: Record<string, Act> = {
   },
 }
 
-test.each([
-  ...Object.entries(ACTS).map(([what, act]) => [what, 'SHOP', act] as const),
-  ...['nothing happened', 'another has made it a heading'].map(what => [what, 'COFFEE', ACTS[what]] as const),
-])('when %s, what is typed after an undo or redo of words behind %s stands there', (_what, word, act) => {
+test.each(
+  Object.entries(ACTS).flatMap(([what, act]) => ['SHOP', 'COFFEE'].map(word => [what, word, act] as const)),
+)('when %s, what is typed after an undo or redo of words behind %s stands there', (_what, word, act) => {
   const state = Y.encodeStateAsUpdate(
     prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content: LINES.map(p) }, 'default'),
   )

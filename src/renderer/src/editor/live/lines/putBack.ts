@@ -67,12 +67,40 @@ function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
   return { orphan, line: $from.parent, from: from - start, to: to - start }
 }
 
-/** Which of its letters each one of the words is, after the user may have changed some of these. */
-function lettersOf({ orphan: { letters } }: Lost, words: string): (Letter | undefined)[] {
-  const { head, tail } = sameEnds(letters.map(({ char }) => char).join(''), words)
+/**
+ * Which of its letters each one of the words is, after the user may have changed some of these. Of what he has put in, the caret
+ * tells where it ends: a space in front of it looks like the one behind it.
+ */
+function lettersOf(
+  { orphan: { letters } }: Lost,
+  words: string,
+  caret = words.length,
+): (Letter | undefined)[] {
+  let { head, tail } = sameEnds(letters.map(({ char }) => char).join(''), words)
+  const isPutIn = head + tail === letters.length
+  const isAlike = () => words[head - 1] === words[words.length - tail - 1]
+  while (isPutIn && head > 0 && words.length - tail > Math.max(caret, head) && isAlike()) {
+    head--
+    tail++
+  }
   return Array.from({ length: words.length }, (_, i) =>
     i < head ? letters[i] : i < words.length - tail ? undefined : letters.at(i - words.length),
   )
+}
+
+/** The same of each line, as `blocks` has them by now. */
+function pairLetters(
+  lost: readonly Lost[],
+  blocks: readonly PmNode[],
+  caret?: number,
+): (Letter | undefined)[][] {
+  let start = 0
+  return blocks.map((block, i) => {
+    const words = wordsOf(block)
+    const own = caret === undefined ? undefined : Math.max(0, caret - start)
+    start += words.length + 1
+    return lost[i] ? lettersOf(lost[i], words, own) : []
+  })
 }
 
 interface Standing {
@@ -222,6 +250,7 @@ function putLines(
   tr: Transaction,
   lost: readonly Lost[],
   blocks: readonly PmNode[],
+  paired: readonly (Letter | undefined)[][],
   caret: number | undefined,
   standings: Standings,
   room: ReturnType<typeof roomAt>,
@@ -242,7 +271,7 @@ function putLines(
     const hasCaret = own >= 0 && own <= words.length
     start += words.length + 1
     if (standing && !standing.side) {
-      const place = fillGaps(tr, standing, block, lettersOf(line, words), own, standings, isMissing)
+      const place = fillGaps(tr, standing, block, paired[i], own, standings, isMissing)
       if (hasCaret) head = place
       behind = tr.doc.resolve(tr.mapping.map(standing.at)).after()
       continue
@@ -296,7 +325,8 @@ export function keepLines(
     const isMissing = (letter: Letter | undefined) => isAsked || !letter || (letter.follows && isOwn(letter))
     const old = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
     const blocks = blocksWith(old, text, stamp)
-    putLines(tr, lost, blocks, caret, standingLines(state, ydoc, known), room, isMissing)
+    const paired = pairLetters(lost, blocks, caret)
+    putLines(tr, lost, blocks, paired, caret, standingLines(state, ydoc, known), room, isMissing)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
@@ -308,8 +338,7 @@ export function keepLines(
     log(
       ydoc,
       lost.flatMap((line, i) => {
-        const letters = blocks[i] ? lettersOf(line, wordsOf(blocks[i])) : []
-        const pairs = returnedOf(letters, lineage, written)
+        const pairs = returnedOf(paired[i] ?? [], lineage, written)
         const made = pairs.length ? newLineOf(ydoc, pairs[0][1], start) : null
         return made ? [[line.orphan.start.id, made], ...pairs] : pairs
       }),
