@@ -1,7 +1,7 @@
 // Clipboard: cells copied, cut and pasted inside a workbook and between it and other programs.
 
 import { isDateFormat } from 'numfmt'
-import { holds, inRange, key, overlaps, sameRange, unkey } from './address'
+import { cellName, holds, inRange, key, overlaps, sameRange, unkey } from './address'
 import { cellLooks } from './cellLook'
 import { pasteCond } from './condCopies'
 import type { Evaluator } from './evaluator'
@@ -20,7 +20,7 @@ import {
   MAX_COLS,
   MAX_ROWS,
 } from './records'
-import { type BlockMove, movesNamed, reachesOver } from './references'
+import { type BlockMove, movesNamed, reachesOver, withoutOwnSheet } from './references'
 import { filledIn, isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
@@ -106,7 +106,8 @@ export function* copySteps(
   )
   const columns = [...new Set(blocks.flatMap(block => span(block.left, block.right)))]
   // Of these, the formula doesn't come along, or would fill rows that are left out between its results.
-  const torn = (cut ? [] : (calc.spillsOf?.(sheet) ?? [])).filter(({ range: spill }) => {
+  const spills = cut ? [] : (calc.spillsOf?.(sheet) ?? [])
+  const torn = spills.filter(({ range: spill }) => {
     if (!overlaps(spill, range)) return false
     const last = Math.min(spill.bottom, bottom)
     const held = rows.filter(r => r >= spill.top && r <= last).length
@@ -148,7 +149,10 @@ export function* copySteps(
       if (isNumber && isBare) digits[c - left] = Math.max(digits[c - left], text.length)
       const side = rtl && (isNumber || isBare) ? 'left' : isNumber ? 'right' : undefined
       const dir = rtl && isBare ? ' dir="ltr"' : ''
-      html += `<td${dir}${htmlStyle(look(r, c), side)}${exactValue(value, text, format)}>${escapeHtml(text)}</td>`
+      const filling =
+        text && !isFilled(cell) ? spills.find(({ range: spill }) => inRange(spill, r, c))?.range : undefined
+      const data = exactValue(value, text, format) + formulaBehind(row.at(-1), sheet, r, c, cut, filling)
+      html += `<td${dir}${htmlStyle(look(r, c), side)}${data}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
     values.push(shown)
@@ -199,6 +203,26 @@ function exactValue(value: CellValue, text: string, format: string): string {
   if (isWhole(text)) return ''
   const longer = withAllDigits(value, text)
   return ` data-gridmont="${quotedAttribute(longer && isWhole(longer) ? longer : full)}"`
+}
+
+/**
+ * Tells another workbook the formula with its place, such as B1=A1*2, or for a cell that another one's formula fills, the
+ * place of that. Cut cells go on naming the same ones, which no other workbook has: there it learns only that a formula is.
+ */
+function formulaBehind(
+  copied: MaybeCell,
+  on: Sheet,
+  r: number,
+  c: number,
+  cut: boolean,
+  filling?: CellRange,
+): string {
+  if (copied?.f) {
+    const formula = cut ? '' : cellName(r, c) + withoutOwnSheet(copied.f, on.name)
+    return ` data-gridmont-formula="${quotedAttribute(formula)}"`
+  }
+  const isFilledIn = filling && copied?.v === undefined
+  return isFilledIn ? ` data-gridmont-formula="${cellName(filling.top, filling.left)}"` : ''
 }
 
 const quotedAttribute = (text: string) => escapeHtml(text).replaceAll('"', '&quot;')

@@ -701,6 +701,24 @@ export function turnFixed(reference: string): string {
   return reference.slice(0, start) + turned.slice(1)
 }
 
+/** The formula without the name of the sheet that it stands on. */
+export function withoutOwnSheet(formula: string, sheetName: string): string {
+  if (!formula.includes('!')) return formula
+  return rewriteRefs(formula, reference =>
+    isOn(sheetName, reference) ? { ...reference, context: [] } : reference,
+  )
+}
+
+/** Whether the formula needs nothing but cells of its own sheet, and so can be copied to another workbook. */
+export function needsOnlyCells(formula: string, isFunction: (name: string) => boolean): boolean {
+  const params = new Set(formulaParams(formula).map(name => name.toLowerCase()))
+  return !!piecesOf(formula)?.every(({ type, value, reference }) => {
+    if (reference) return !reference.context?.length
+    if (!NAMED.has(type) && type !== 'func') return type !== 'context'
+    return params.has(value.toLowerCase()) || (type === 'func' && isFunction(value))
+  })
+}
+
 /** The names that the formula's LET and LAMBDA bring in, in the order of the tree; one may be there twice. */
 export function formulaParams(formula: string): string[] {
   if (!/\b(?:LET|LAMBDA)\s*\(/i.test(formula)) return []

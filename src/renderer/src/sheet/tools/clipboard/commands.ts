@@ -20,8 +20,10 @@ import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
 import { joinLists } from '../../model/lists/newRecords'
 import type { CellRange } from '../../model/records'
+import { part } from '../../model/slices'
 import { textSteps } from '../../model/textToCells'
 import { listedEntries } from '../../validation'
+import { formulaSteps } from './broughtFormulas'
 import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
@@ -88,6 +90,8 @@ function ownCopy({ state: { clip } }: SheetController, text: string): Clip | nul
   return clip && normalizeText(clip.text) === normalizeText(text) ? clip : null
 }
 
+const takesFormulas = (mode: PasteMode) => mode !== 'formats' && mode !== 'values'
+
 function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   const { book, calc, sheet, protection } = ctl
   const { range } = ctl.sel
@@ -100,7 +104,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
     if (written) {
       join(written, {
         areRecords: mode !== 'formats' && !(clip.cut && holdsList(sheet, written)),
-        hasFormulas: mode !== 'formats' && mode !== 'values',
+        hasFormulas: takesFormulas(mode),
         isTransposed: mode === 'transpose',
       })
       if (clip.cut) ctl.set({ clip: null })
@@ -115,19 +119,25 @@ function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMo
   const clip = ownCopy(ctl, text)
   if (isOneCell(ctl.sheet, ctl.sel.range) && !isActiveSeen(ctl)) return
   if (clip) return pasteOwn(ctl, clip, mode)
-  if (!pasteObjects(ctl, html)) return pasteForeign(ctl, text, html)
+  if (!pasteObjects(ctl, html)) return pasteForeign(ctl, text, html, mode)
 }
 
-function pasteForeign(ctl: SheetController, text: string, html: string): unknown {
+function pasteForeign(ctl: SheetController, text: string, html: string, mode: PasteMode): unknown {
   const table = /<table/i.test(html) ? htmlTableToText(html) : null
   const fields = table || text
   if (!fields) return
-  const { book, calc, sheet } = ctl
+  const { book, calc, sheet, protection } = ctl
   const { active, anchor } = ctl.sel
   const hidden = new Set(ctl.filteredOf())
-  const read = () => textSteps(book, sheet, fields, active, hidden, listedEntries(calc, sheet))
-  return ctl.applyPlanned('cells', read, ({ writes, range }) => {
+  const read = function* () {
+    const typing = textSteps(book, sheet, fields, active, hidden, listedEntries(calc, sheet))
+    if (!table || !takesFormulas(mode)) return { ...(yield* typing), hasResults: false }
+    const { writes, range } = yield* part(typing, 0, 0.5)
+    return { range, ...(yield* part(formulaSteps(html, writes, range, hidden), 0.5, 1)) }
+  }
+  return ctl.applyPlanned('cells', read, ({ writes, range, hasResults }) => {
     if (!ctl.showSheet(sheet.id)) return
+    const { refusals } = protection
     const wasFilled = filledBefore(sheet, active, fields.split('\n').length + hidden.size)
     book.setAllowedCells(writes)
     const looks = table && withLooks(html, sheet, range, hidden)
@@ -135,6 +145,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string): unknown
     takeFormats(ctl, sheet, range)
     joinLists(book, sheet, calc, range, wasFilled)
     ctl.select({ active, anchor, range })
+    if (hasResults && protection.refusals === refusals) ctl.toast('لُصقت نتائج بعض الصيغ دون صيغها')
   })
 }
 

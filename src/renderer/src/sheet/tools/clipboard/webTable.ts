@@ -50,7 +50,7 @@ export function withLooks(
       const record = sheet.typedCell(r, c)
       const { format } = cell.dataset
       const look: CellStyle = {
-        ...(orderOf(format) && typeof record?.v === 'number' && { fmt: format }),
+        ...(orderOf(format) && (record?.f || typeof record?.v === 'number') && { fmt: format }),
         // A cell over several has its lines around them all.
         ...(bt && rows[i - 1]?.[j] !== cell && { bt }),
         ...(bb && rows[i + 1]?.[j] !== cell && { bb }),

@@ -1,0 +1,136 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SheetController } from '../../commands'
+import type { PasteMode } from '../../model/clipboard'
+import { setNames } from '../../model/names'
+import type { CellRecord } from '../../model/records'
+import { bookOf, typedIn } from '../../testing/books'
+import { screenOf } from '../../testing/screen'
+import { onCopyEvent } from './commands'
+
+/** Also on a busy computer, what is copied here is short enough to be in the clipboard at once. */
+beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
+afterEach(() => void vi.restoreAllMocks())
+
+type Rows = Parameters<typeof bookOf>[0]
+
+function copyFrom(rows: Rows, range: string, type = 'copy', prepare?: (ctl: SheetController) => void) {
+  const { ctl, select } = screenOf(bookOf(rows).book)
+  prepare?.(ctl)
+  select(range)
+  const data: Record<string, string> = {}
+  const clipboardData = { setData: (kind: string, text: string) => void (data[kind] = text) }
+  onCopyEvent(ctl, { type, preventDefault: () => undefined, clipboardData } as unknown as ClipboardEvent)
+  return [data['text/plain'], data['text/html']] as const
+}
+
+function pasteInto(at: string, [text, html]: readonly [string, string], mode?: PasteMode, rows: Rows = []) {
+  const { book, sheet } = bookOf(rows)
+  const screen = screenOf(book)
+  screen.select(at)
+  screen.cmd.pasteData(text, html, mode)
+  return { ...screen, book, sheet }
+}
+
+const RESULTS = ['لُصقت نتائج بعض الصيغ دون صيغها']
+
+test.each<[string, Rows, string, string, Rows, string[]]>([
+  ['in the same place', [[100, '=A1*0.19']], 'A1:B1', 'A1', [[100, '=A1*0.19']], []],
+  ['counted from its place', [[100, '=A1*$D$1']], 'A1:B1', 'A2', [[], [100, '=A2*$D$1']], []],
+  [
+    'a formula alone',
+    [
+      [1, 2],
+      [3, '=SUM(A1:A2)&"<"'],
+    ],
+    'B2',
+    'B3',
+    [[], [], [null, '=SUM(A2:A3)&"<"']],
+    [],
+  ],
+  ['over the edge', [[1], ['=A1']], 'A2', 'A1', [['=#REF!']], []],
+  ['names of its own', [['=LET(x,2,x*3)']], 'A1', 'A1', [['=LET(x,2,x*3)']], []],
+  ['another sheet', [[7, "='Sheet 2'!A1+5", '=A1']], 'A1:C1', 'A1', [[7, 5, '=A1']], RESULTS],
+  ['their own sheet', [[7, '=Own!A1+5']], 'A1:B1', 'A1', [[7, '=A1+5']], []],
+  ['a name', [[7, '=Rate*2', '=A1']], 'A1:C1', 'A1', [[7, 6, '=A1']], RESULTS],
+  ['a function of the workbook', [['=Twice(4)']], 'A1', 'A1', [[8]], RESULTS],
+  [
+    'a formula that fills others',
+    [
+      ['=SEQUENCE(2)', 5],
+      [null, 6],
+    ],
+    'A1:B2',
+    'A1',
+    [
+      ['=SEQUENCE(2)', 5],
+      [null, 6],
+    ],
+    [],
+  ],
+  ['a part of what one fills', [['=SEQUENCE(3)']], 'A2:A3', 'A1', [[2], [3]], []],
+  ['others filled from a name', [['=SEQUENCE(2)*Rate']], 'A1:A2', 'A1', [[3], [6]], RESULTS],
+])('formulas copied to another workbook: %s', (_name, rows, range, at, expected, told) => {
+  const copied = copyFrom(rows, range, 'copy', ({ book, sheet }) => {
+    book.setSheet(sheet.id, { name: 'Own' })
+    book.addSheet('Sheet 2')
+    setNames(book, { Rate: { ref: '=3' }, Twice: { ref: '=LAMBDA(x,x*2)' } })
+  })
+  const there = pasteInto(at, copied)
+  expect(typedIn(there.sheet)).toEqual(typedIn(bookOf(expected).sheet))
+  expect(there.told).toEqual(told)
+  there.cmd.undo()
+  expect(typedIn(there.sheet)).toEqual(typedIn(bookOf([]).sheet))
+})
+
+test('values alone are pasted without formulas, and so is what was cut', () => {
+  const rows: Rows = [[100, '=A1*0.19']]
+  const values = pasteInto('A1', copyFrom(rows, 'A1:B1'), 'values')
+  const cut = pasteInto('A1', copyFrom(rows, 'A1:B1', 'cut'))
+  expect([values, cut].map(({ sheet, told }) => [typedIn(sheet), told])).toEqual([
+    [[[100, 19]], []],
+    [[[100, 19]], RESULTS],
+  ])
+})
+
+test('a formula has the format that its result comes with', () => {
+  const shown = (f: string, fmt: string): CellRecord => ({ f, s: { fmt } })
+  const rows: Rows = [[shown('=46024', 'd/m/yyyy'), shown('=0.19', '0%')]]
+  const { sheet } = pasteInto('A1', copyFrom(rows, 'A1:B1'))
+  expect([0, 1].map(c => sheet.cell(0, c))).toEqual(rows[0])
+  const days = shown('=SEQUENCE(2,1,46024)', 'd/m/yyyy')
+  const filled = pasteInto('A1', copyFrom([[days]], 'A1:A2')).sheet
+  expect([0, 1].map(r => filled.cell(r, 0))).toEqual([days, undefined])
+})
+
+test('a hidden formula stays hidden, and rows that a filter hides stay as they are', () => {
+  const secret = copyFrom([[{ f: '=1+1', s: { hiddenF: true } }]], 'A1', 'copy', ({ book, sheet }) =>
+    book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } }),
+  )
+  expect(secret[1]).not.toContain('1+1')
+
+  const { ctl, cmd, select, book, sheet } = pasteInto('F1', ['', ''], 'all', [['h'], ['a'], ['b'], ['a']])
+  const range = { top: 0, left: 0, bottom: 3, right: 0 }
+  book.setSheet(sheet.id, { filter: { range, criteria: { 0: ['a'] } } })
+  select('C2')
+  cmd.pasteData(
+    ...copyFrom(
+      [
+        [1, '=A1'],
+        [2, '=A2'],
+      ],
+      'A1:B2',
+    ),
+  )
+  expect([1, 2, 3].map(r => sheet.cell(r, 3)?.f)).toEqual(['=C2', undefined, '=C4'])
+  expect(ctl.sheet).toBe(sheet)
+})
+
+test.each([
+  ['no place', '=A1*2', 5],
+  ['no formula', 'B1', 5],
+  ['another attribute', 'B1:B2=A1', 5],
+])('what a page writes in the place of a formula is none: %s', (_name, data, value) => {
+  const html = `<table><tr><td data-gridmont-formula="${data}">5</table>`
+  expect(pasteInto('A1', ['5', html]).sheet.cell(0, 0)).toEqual({ v: value })
+})
