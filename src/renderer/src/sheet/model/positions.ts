@@ -296,7 +296,7 @@ function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
 /** The block of a query's last load grows and shrinks with its rows and columns. */
 function moveTarget(target: QueryDef['target'], shift: Shift | null): QueryDef['target'] {
   if (!shift) return target
-  const { sheetId, r, c, rows, cols, columns, contents, records } = target
+  const { sheetId, r, c, rows, cols, columns, titles, contents, records } = target
   const block =
     rows && cols ? shiftRange({ top: r, left: c, bottom: r + rows - 1, right: c + cols - 1 }, shift) : null
   const left = moveIndex(c, 'cols', shift)
@@ -310,6 +310,7 @@ function moveTarget(target: QueryDef['target'], shift: Shift | null): QueryDef['
     c: left,
     ...(block && { rows: block.bottom - block.top + 1, cols: block.right - block.left + 1 }),
     ...(block && columns && { columns: columns.map(columnAfter) }),
+    ...(block && titles && { titles }),
     ...(block && contents && { contents }),
     ...(block && records && { records }),
   }

@@ -655,6 +655,8 @@ export interface QueryDef {
     cols?: number
     /** Where each of the query's columns stands, counted from `c`; -1 for one that was deleted. */
     columns?: number[]
+    /** What the source called each of them. */
+    titles?: string[]
     /** A sum of what the last load wrote in each of them. */
     contents?: number[]
     /** And of each record, where it wrote few enough: by these they are found again among those that the user added. */

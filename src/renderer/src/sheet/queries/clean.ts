@@ -51,7 +51,7 @@ const NOWHERE: QueryDef['target'] = { sheetId: '', r: 0, c: 0 }
 
 /** A place that is none names no sheet, and a block that leaves the sheet is forgotten: a load would empty it. */
 const target: Cleaner<QueryDef['target']> = value => {
-  const { sheetId, r, c, rows, cols, columns, contents, records } = recordOf(value) ?? {}
+  const { sheetId, r, c, rows, cols, columns, titles, contents, records } = recordOf(value) ?? {}
   const [top, left] = [row(r), col(c)]
   if (top === undefined || left === undefined) return { ...NOWHERE }
   const [height, width] = [index(MAX_ROWS - top + 1)(rows), index(MAX_COLS - left + 1)(cols)]
@@ -59,9 +59,11 @@ const target: Cleaner<QueryDef['target']> = value => {
   if (!height || !width) return place
   const all = wholeList(i => (i === -1 ? i : index(width)(i)))(columns)
   const [sums, each] = [contents, records].map(list => all && wholeList(index(2 ** 32))(list))
+  const names = all && wholeList(text)(titles)
   return {
     ...{ ...place, rows: height, cols: width },
     ...(all && { columns: all }),
+    ...(names && { titles: names }),
     ...(sums && { contents: sums }),
     ...(each && { records: each }),
   }

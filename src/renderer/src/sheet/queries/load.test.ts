@@ -372,3 +372,70 @@ test('a range gives its values, whatever their formats show', async () => {
     [45_790.5, 0.125, null],
   ])
 })
+
+test('a column keeps its place and its formulas by its heading, and none counts from another', async () => {
+  const { book, sheet, step, load, refresh, table } = screen()
+  await load()
+  await refresh('no,item,price\n1,pen,400\n2,ink,12')
+  step(() => put(book, sheet, [['mine'], ['=C2*2'], ['=C3*2']], 0, 3))
+  joinLists(book, sheet, CALC, parseRange('D1')!)
+  const before = typedIn(sheet)
+  await expect(refresh('no,item,stock\n1,pen,7\n2,ink,8')).rejects.toThrow(': price.')
+  expect(typedIn(sheet)).toEqual(before)
+  await refresh('no,item,cost,price\n1,pen,300,400\n2,ink,9,12')
+  const after = [
+    ['no', 'item', 'price', 'mine', 'cost'],
+    [1, 'pen', 400, '=C2*2', 300],
+    [2, 'ink', 12, '=C3*2', 9],
+  ]
+  expect([typedIn(sheet), table()]).toEqual([after, 'A1:E3'])
+  step(() => put(book, sheet, [['Our price']], 0, 2))
+  await refresh('price,cost,item,no\n400,300,pen,1\n12,9,ink,2')
+  expect(typedIn(sheet)).toEqual(after)
+  // It has another name there, which the user writes over the old one.
+  step(() => put(book, sheet, [['UVP']], 0, 2))
+  await refresh('no,item,UVP\n1,pen,500\n2,ink,12')
+  expect(typedIn(sheet)[1]).toEqual([1, 'pen', 500, '=C2*2'])
+  book.undo.undo()
+  book.undo.undo()
+  expect(typedIn(sheet)).toEqual(after)
+})
+
+test.each([
+  ['a formula elsewhere', '=SUM(C:C)'],
+  ['a lookup', '=VLOOKUP("pen",B1:C3,2,0)'],
+])('%s goes on reading its column, also after that was deleted beside it', async (_name, formula) => {
+  const { book, sheet, step, load, refresh } = screen()
+  await load()
+  await refresh('no,item,price\n1,pen,400\n2,ink,12')
+  step(() => put(book, sheet, [[formula]], 9, 9))
+  await refresh('price,no,item\n500,1,pen\n12,2,ink')
+  expect(typedIn(sheet)[1].slice(0, 3)).toEqual([1, 'pen', 500])
+  await expect(refresh('no,item\n1,pen')).rejects.toThrow(': price.')
+  step(() => shiftCells(book, sheet, 'cols', 0, -1))
+  await refresh('no,item,price\n1,pen,600\n2,ink,12')
+  expect(typedIn(sheet)[1].slice(0, 3)).toEqual(['pen', 600, 1])
+})
+
+test('codes that are numbers here by now stay numbers, with their zeros, and those that are texts stay texts', async () => {
+  const { book, sheet, step, load, refresh, column } = screen()
+  await load()
+  const codes = ['4006381333931', '0012345678905']
+  const csvOf = (...list: string[]) => ['code,price', ...list.map((code, i) => `${code},${i}`)].join('\n')
+  await refresh(csvOf(...codes))
+  await refresh(csvOf(...codes, '4006381333948'))
+  expect(column(0).slice(1)).toEqual([...codes, '4006381333948'])
+  const asNumber = (r: number) => ({ v: Number(sheet.cell(r, 0)!.v), s: { fmt: '0' } })
+  step(() =>
+    put(
+      book,
+      sheet,
+      [1, 2, 3].map(r => [asNumber(r)]),
+      1,
+      0,
+    ),
+  )
+  await refresh(csvOf('4006381333955', ...codes))
+  expect(column(0).slice(1)).toEqual([4006381333955, 4006381333931, 12345678905])
+  expect(sheet.cell(3, 0)?.s?.fmt).toBe('0'.repeat(13))
+})

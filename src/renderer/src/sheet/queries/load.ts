@@ -101,8 +101,11 @@ function write(
 ): Loaded {
   const { rows } = result
   const right = (loaded && tableOf({ sheet, block: loaded })?.[1].range.right) ?? -1
-  const { columns, ...laid } = layOut(sheet, result, query.target, loaded, right)
-  const place = { ...query.target, rows: rows.length, cols: widthOf(laid), columns }
+  const stored = queryOf(book, id)
+  const isNamed = query.header && stored?.header !== false
+  const before = { target: query.target, isNamed }
+  const { columns, ...laid } = layOut(book, sheet, result, before, loaded, right)
+  const place = { ...query.target, rows: rows.length, cols: widthOf(laid), columns, titles: rows[0] }
   const block = blockOf(place)!
   const output: Output = {
     sheet,
@@ -115,7 +118,7 @@ function write(
   const own = isChosen ? undefined : ownAreaOf(output)
   const obstacle = outputObstacle(sheet, areaOf(output), own, sourceCells(book, query))
   if (obstacle) throw new Error(tr(OBSTACLES[obstacle]))
-  const before = queryOf(book, id)?.target ?? query.target
+  const was = stored?.target ?? query.target
   book.transact(() => {
     const isWritten = writeOutput(book, calc, output)
     const target = {
@@ -123,7 +126,7 @@ function write(
       contents: contentsOf(sheet, block, columns),
       records: recordsOf(sheet, block, columns),
     }
-    if (isWritten && !sameValue(before, target)) followUndo(book, id, before, target)
+    if (isWritten && !sameValue(was, target)) followUndo(book, id, was, target)
     saveQuery(book, id, { ...query, target, at: Date.now() })
   })
   // Other records stand in the rows now.

@@ -17,11 +17,12 @@ import type { CellRange, CellRecord } from '../model/records'
 import { rewriteRefs } from '../model/references'
 import { isFilled, storedIn } from '../model/regions'
 import { entryToCell, type Manner } from '../model/text/entry'
-import { asTyped, fieldReader } from '../model/text/typedFields'
+import { asTyped } from '../model/text/typedFields'
 import { threadCells } from '../model/threads'
 import { OUT_OF_MEMORY } from '../model/undo/memory'
 import { clean, type Sheet, type Workbook } from '../model/workbook'
 import { tableOf } from './block'
+import { recordReader } from './codes'
 import type { OwnCells, Places } from './ownColumns'
 import type { TextRows } from './readers'
 
@@ -95,7 +96,8 @@ export function ownAreaOf(output: Output): CellRange {
 /** The look that the user gave a cell stays, but for a date's format over what is a date no more. */
 function withLook(typed: CellRecord, { s, note }: CellRecord): CellRecord {
   const { fmt, ...look } = s ?? {}
-  const fits = fmt && isDateFormat(fmt) === isDateFormat(typed.s?.fmt ?? 'General')
+  const hasZeros = /^00+$/.test(typed.s?.fmt ?? '') // of a code, which nothing else would keep
+  const fits = fmt && !hasZeros && isDateFormat(fmt) === isDateFormat(typed.s?.fmt ?? 'General')
   return { ...typed, s: { ...look, ...typed.s, ...(fits && { fmt }) }, note }
 }
 
@@ -124,11 +126,19 @@ function likenesses({
   }
 }
 
+const readerOf = ({ sheet, last, block, manners }: Output) =>
+  recordReader(
+    sheet,
+    last,
+    manners.map((_, i) => block.left + i),
+    manners,
+  )
+
 /** Only cells that differ: replaced ones stay in the document for good. */
 function writesOf(output: Output): Write[] {
-  const { sheet, rows, manners, block, last, own, places } = output
+  const { sheet, rows, block, last, own, places } = output
   const writes: Write[] = []
-  const typedCell = fieldReader(manners, true)
+  const typedCell = readerOf(output)
   const likeness = likenesses(output)
   rows.forEach((row, i) => {
     for (let c = block.left; c <= block.right; c++) {
@@ -193,7 +203,7 @@ function withTotals(book: Workbook, output: Output, writes: Write[]): Write[] {
   const { from, to } = totals
   followTotals(book, sheet, from, to.top)
   const cells = storedIn(sheet, from)
-  const typedCell = fieldReader(output.manners, true)
+  const typedCell = readerOf(output)
   const replacement = (r: number, c: number) =>
     !inRange(block, r, c)
       ? null

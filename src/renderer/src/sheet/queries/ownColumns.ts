@@ -5,13 +5,14 @@ import { tr, trWith } from '../../i18n/words'
 import { inRange, key, unkey } from '../model/address'
 import { sharedFormula, sharedStyle } from '../model/continuing'
 import type { CellKey, CellRange, CellRecord, CellValue, QueryDef } from '../model/records'
-import { moveFormula } from '../model/references'
+import { moveFormula, titleKey } from '../model/references'
 import { storedIn } from '../model/regions'
 import type { Manner } from '../model/text/entry'
-import { fieldReader } from '../model/text/typedFields'
 import { threadCells } from '../model/threads'
 import { ordered } from '../model/together/carried'
-import type { Sheet } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
+import { recordReader } from './codes'
+import { namedColumns } from './namedColumns'
 import type { TextRows } from './readers'
 
 /** For each column of a block, the query's column that stands there; `EMPTY` where none does any more. */
@@ -50,46 +51,77 @@ function knownColumns(sheet: Sheet, last: CellRange, titles: readonly string[], 
   return titles.map(title => headings.indexOf(title)).filter(i => i >= 0)
 }
 
-function layoutOf(
-  sheet: Sheet,
-  area: CellRange,
-  known: readonly number[],
-  titles: readonly string[],
-): Layout {
+/** What the load before left: its block with the table that has grown from it, and how its columns are known. */
+interface Before {
+  area: CellRange
+  /** Where each of its columns stood. */
+  columns: readonly number[]
+  /** What the source called them. Workbooks of before do not say. */
+  titles?: readonly string[]
+  /** Without headings, columns are known by their order. */
+  isNamed: boolean
+}
+
+/** A column keeps its place wherever the source has it by now, so that formulas, looks and filters stay with it. */
+function layoutOf(book: Workbook, sheet: Sheet, before: Before, titles: readonly string[]): Layout {
+  const { area, columns } = before
   const width = area.right - area.left + 1
-  const places = new Set(known.filter(i => i >= 0 && i < width))
-  if (places.size === width) return [...titles.keys()]
+  const places = new Set(columns.filter(i => i >= 0 && i < width))
   const layout: Layout = Array.from({ length: width }, (_, i) => (places.has(i) ? EMPTY : OWN))
-  const isFree = (i: number) => layout[i] === EMPTY
   const headingAt = (i: number) => String(sheet.cell(area.top, area.left + i)?.v ?? '')
-  const others = [...titles.keys()].filter(column => {
-    const place = layout.findIndex((_, i) => isFree(i) && headingAt(i) === titles[column])
-    if (place >= 0) layout[place] = column
-    return place < 0
-  })
+  let others = [...titles.keys()]
+  const place = (placeOf: (column: number) => number | undefined) => {
+    others = others.filter(column => {
+      const i = placeOf(column) ?? -1
+      if (layout[i] !== EMPTY) return true
+      layout[i] = column
+      return false
+    })
+  }
+  if (before.isNamed) {
+    const isCalled = (name: string, column: number) => titleKey(name) === titleKey(titles[column])
+    const findPlace = (nameAt: (i: number, j: number) => string | undefined) => (column: number) =>
+      columns.find((i, j) => layout[i] === EMPTY && isCalled(nameAt(i, j) ?? '', column))
+    if (before.titles) place(findPlace((_, j) => before.titles?.[j]))
+    place(findPlace(headingAt))
+  } else place(column => columns[column])
+  const gone = [...layout.keys()].filter(i => layout[i] === EMPTY)
+  if (gone.length) {
+    const loaded = new Set([...places].map(i => area.left + i))
+    const named = namedColumns(book, sheet, area, loaded)
+    const missed = gone.filter(i => named.has(area.left + i))
+    if (missed.length) throw new Error(trWith(COLUMN_GONE, missed.map(headingAt).join(', ')))
+    if (!named.size && !layout.includes(OWN)) return [...titles.keys()]
+  }
   for (const column of others) {
-    const place = layout.indexOf(EMPTY)
-    if (place >= 0) layout[place] = column
+    const free = layout.indexOf(EMPTY)
+    if (free >= 0) layout[free] = column
     else layout.push(column)
   }
   while (layout.at(-1) === EMPTY) layout.pop()
   return layout
 }
 
-/** `last` is what the load before wrote, `right` where its table ends now. Fails where own entries would be lost. */
+/**
+ * `last` is what the load before wrote, `right` where its table ends now. Fails where own entries would be lost, or own
+ * formulas would count from another column.
+ */
 export function layOut(
+  book: Workbook,
   sheet: Sheet,
   { rows, manners }: Loading,
-  target: QueryDef['target'],
+  { target, isNamed }: { target: QueryDef['target']; isNamed: boolean },
   last: CellRange | null,
   right: number,
 ): Laid {
   const identity = [...rows[0].keys()]
   if (!last) return { rows, manners, columns: identity }
   const area = { ...last, right: Math.max(last.right, right) }
-  const layout = layoutOf(sheet, area, knownColumns(sheet, last, rows[0], target.columns), rows[0])
+  const known = knownColumns(sheet, last, rows[0], target.columns)
+  const titles = target.columns && target.titles
+  const layout = layoutOf(book, sheet, { area, columns: known, titles, isNamed }, rows[0])
   const hasOwn = layout.includes(OWN)
-  const columns = hasOwn ? identity.map(column => layout.indexOf(column)) : identity
+  const columns = identity.map(column => layout.indexOf(column))
   const result = { rows, manners }
   const records = { ...area, top: area.top + 1 }
   const own = layout.flatMap((column, i) => (column === OWN ? [area.left + i] : []))
@@ -104,13 +136,14 @@ export function layOut(
   const isLost = (r: number) => !!places && !places.has(r) && (added.typed.has(r) || r <= end)
   const lost = [...new Set([...added.typed, ...added.noted])].filter(isLost).sort((a, b) => a - b)
   if (lost.length) throw new Error(trWith(GONE, lost.map(r => r + 1).join(', ')))
-  if (!hasOwn) return { ...result, columns, ...(places && { places }) }
+  const isAsRead = layout.every((column, i) => column === i)
+  if (isAsRead) return { ...result, columns, ...(places && { places }) }
   const at = (i: number) => layout[i] as number
   return {
     rows: rows.map(row => layout.map((_, i) => row[at(i)] ?? '')),
     manners: layout.map((_, i) => manners[at(i)] ?? {}),
     columns,
-    own: ownCells(sheet, records, own, end, places),
+    ...(hasOwn && { own: ownCells(sheet, records, own, end, places) }),
     ...(places && { places }),
   }
 }
@@ -161,6 +194,8 @@ function ownCells(
   return { columns: new Set(own), cells }
 }
 
+const COLUMN_GONE =
+  'صيغ كتبتها أنت تحسب من أعمدة لم تعد تصل من المصدر: {0}. لم يتغيّر شيء. إذا تغيّر اسم العمود هناك فاكتب الاسم الجديد في عنوانه هنا، وإذا لم تعد تحتاج إليه فاحذفه، ثم حدّث.'
 const UNKNOWN =
   'في الجدول أعمدة أضفتها أنت، ولا يمكن معرفة السجل الجديد الذي يخص كل قيمة فيها. لم يتغيّر شيء. إذا نقلت هذه الأعمدة خارج الجدول ثم حدّثت، بقيت قيمها في صفوفها الحالية.'
 const GONE =
@@ -180,7 +215,8 @@ function placesOf(
   asked: ReadonlySet<number>,
 ): Places | null {
   const { top, left, bottom } = records
-  const typedCell = fieldReader(manners, true)
+  const stood = columns.map(i => left + i)
+  const typedCell = recordReader(sheet, { ...records, top: top - 1 }, stood, manners)
   const isText = columns.map(i => sheet.cell(top, left + i)?.s?.fmt === '@')
   const next = rows.slice(1).map(row => row.map((text, j) => (isText[j] ? text : typedCell(text, j).v)))
   const old: [number, Values][] = []
