@@ -480,12 +480,14 @@ export class Lineage {
     for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root)) {
       root = shifted(source.span.from, source.offset)
       back = this.#broughtBack(root)
+      // Others may have copied it before he deleted it.
+      if (this.#wasOnlyDeleted(root, isOwn)) return false
       // Of this user's own copies, each comes back by its own step. And nothing else was ever made of a letter that he had
       // only deleted.
       if (back && (root.client === this.#own || !Y.compareIDs(back, id) || this.#isOnlyCopy(id, root)))
         return false
     }
-    return !back && !isOwn(root) && this.#copiesOf(root).length < 2 && !this.#wasOnlyDeleted(root, isOwn)
+    return !back && !isOwn(root) && this.#copiesOf(root).length < 2
   }
 
   /** The same, but for what was gone before its user brought it back: that goes with the step. */

@@ -380,3 +380,77 @@ test('a line that one deletes again by redo stays whole when the other has writt
     ...['paragraph: first', 'paragraph: one two and more three', 'paragraph: and', 'paragraph: last'],
   ])
 })
+
+/** `me` undoes and redoes when all is done. */
+test.each<[string, (me: Client, other: Client, settle: () => unknown) => void]>([
+  [
+    'a word behind which the other has written on',
+    (me, other, settle) => {
+      const write = (client: Client, place: string, text: string) => {
+        select(client.editor, behind(client, place))
+        type(client.editor, text)
+        settle()
+      }
+      write(other, 'one', ' his')
+      write(me, 'his', ' mine')
+      write(other, 'mine', ' again')
+    },
+  ],
+  [
+    'a word in a line that the other has made a heading again',
+    (me, other, settle) => {
+      select(other.editor, behind(other, 'one'))
+      other.editor.commands.toggleHeading({ level: 1 })
+      settle()
+      select(me.editor, behind(me, 'two') - 3, behind(me, 'two'))
+      type(me.editor, 'mine')
+      settle()
+      for (const way of ['undo', 'redo'] as const) {
+        other.editor.commands[way]()
+        settle()
+      }
+    },
+  ],
+  [
+    'a word in a line that the other joins again at that moment',
+    (me, other, settle) => {
+      select(other.editor, behind(other, 'one'))
+      press(other.editor, 'Enter')
+      settle()
+      select(me.editor, behind(me, 'two') - 3, behind(me, 'two'))
+      type(me.editor, 'mine')
+      other.editor.commands.undo()
+    },
+  ],
+  [
+    'words of two lines that the other parts again at that moment',
+    (me, other, settle) => {
+      select(other.editor, behind(other, 'four') - 4)
+      press(other.editor, 'Backspace')
+      settle()
+      select(me.editor, behind(me, 'two'), behind(me, 'four'))
+      type(me.editor, 'mine')
+      other.editor.commands.undo()
+    },
+  ],
+])('undo and redo lead back to the same text: %s', (_name, act) => {
+  for (const ids of IDS) {
+    const { here, there, both } = openTwo([line(WHOLE), line('four five'), line('last')], ids)
+    for (const [me, other] of [
+      [here, there],
+      [there, here],
+    ]) {
+      act(me, other, both)
+      const before = both()
+      for (let i = 0; i < 2; i++) {
+        me.editor.commands.undo()
+        expect(both()).not.toEqual(before)
+        me.editor.commands.redo()
+        expect(both()).toEqual(before)
+      }
+      for (const { editor, undoManager } of [me, other])
+        while (undoManager.undoStack.length) editor.commands.undo()
+      both()
+    }
+  }
+})

@@ -149,3 +149,27 @@ test('a line that one moves keeps what the other makes bold in it meanwhile', ()
     for (const deck of decks) deck.destroy()
   }
 })
+
+test('a word behind which the other has written on comes back in its place when it is undone and done again', () => {
+  const first = deckWith([slideOf('a', [el('box', { text: textOf(['One'], true) })])])
+  const decks = [first, secondDevice(first)]
+  const line = new Line(decks, () => 2)
+  const seen = () => {
+    for (const deck of decks) deck.writeTyped()
+    line.settle()
+    return decks.map(deck => linesOf(deck).join())
+  }
+  for (const [i, word] of [' his', ' mine', ' again'].entries()) {
+    step(decks[i % 2], [linesOf(first) + word])
+    seen()
+  }
+  for (let i = 0; i < 2; i++)
+    for (const [way, expected] of [
+      ['undo', 'One his again'],
+      ['redo', 'One his mine again'],
+    ] as const) {
+      decks[1].undo[way]()
+      expect(seen()).toEqual([expected, expected])
+    }
+  for (const deck of decks) deck.destroy()
+})

@@ -3,6 +3,7 @@
 // the old ones follows: each device moves what its own user wrote. When the move is undone, it goes back in the same way.
 
 import * as Y from 'yjs'
+import { Deletions } from '../../lib/deletions'
 import { partedIn } from '../../lib/partedLetters'
 import { unconfirmedOf } from '../../lib/unconfirmed'
 import { claim, rangesOf, type Step } from '../../lib/undo'
@@ -262,8 +263,13 @@ function carry(
 }
 
 /** Where somebody has begun to write within this user's sentence, the rest of its line goes back to it. */
-function joinParted(undo: Y.UndoManager, change: Y.Transaction, text: Y.Text): void {
-  for (const { last, items } of partedIn(change, text)) {
+function joinParted(
+  undo: Y.UndoManager,
+  change: Y.Transaction,
+  text: Y.Text,
+  othersDeletions: Deletions,
+): void {
+  for (const { last, items } of partedIn(change, text, othersDeletions)) {
     const [line] = items
       .map(({ content }) => (content as Y.ContentString).str)
       .join('')
@@ -488,7 +494,9 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
   const { doc: ydoc } = undo
   const records = ydoc.getMap<Move>(RECORDS)
   const isOwn = (id: Y.ID) => id.client === ydoc.clientID || unconfirmedOf(ydoc).has(id)
+  const othersDeletions = new Deletions()
   const onArrival = (change: Y.Transaction) => {
+    if (!change.local) othersDeletions.note(change)
     const names = change.local ? [] : [...(change.changed.get(records as Y.AbstractType<any>) ?? [])]
     for (const name of names) {
       const move = records.get(name!)
@@ -504,7 +512,8 @@ export function keepLettersTogether(undo: Y.UndoManager): () => void {
       giveWay(undo, move)
     }
     if (!change.local && !names.length)
-      for (const type of change.changed.keys()) if (type instanceof Y.Text) joinParted(undo, change, type)
+      for (const type of change.changed.keys())
+        if (type instanceof Y.Text) joinParted(undo, change, type, othersDeletions)
   }
   /** The letters stand where they were before the move, or before that was undone. */
   const onUndo = () => {

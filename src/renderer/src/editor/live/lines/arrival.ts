@@ -5,6 +5,7 @@ import type { EditorState } from '@tiptap/pm/state'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
+import type { Deletions } from '../../../lib/deletions'
 import {
   bringsCopies,
   type GivingWay,
@@ -16,7 +17,6 @@ import {
 } from '../../undo/copies'
 import { givenWayIn } from '../../undo/givenWay'
 import { leftBy, nodeOf, typeOf } from '../../undo/othersWords'
-import type { OwnDeletions } from './deleted'
 import { type LateWords, lateDeletions, lateWords } from './late'
 import { partedBy } from './parted'
 import { type Unseen, unseenIn } from './seen'
@@ -31,7 +31,9 @@ export interface Here {
   hasKeyboard: boolean
   /** The first letter that he has written lately. */
   writtenSince: number
-  deletions: OwnDeletions
+  /** By this user. */
+  deletions: Deletions
+  othersDeletions: Deletions
   /** Letters of which a copy was taken away here because another one stood. */
   keptFor: ReadonlyMap<string, unknown>
 }
@@ -61,10 +63,10 @@ export interface Arrival extends Here {
 /** Ask in `afterTransaction`. Null where letters only came and went in their lines. */
 export function readArrival(change: Y.Transaction, here: Here): Arrival | null {
   const { origin } = change
-  const { deletions, keptFor } = here
+  const { deletions, othersDeletions, keptFor } = here
   const left = origin instanceof Y.UndoManager ? leftBy(origin.currStackItem) : undefined
   const restored = restoredIn(change, hasCopies, left)
-  const unseen = left ? unseenBy(left) : (unseenIn(change) ?? partedBy(change))
+  const unseen = left ? unseenBy(left) : (unseenIn(change) ?? partedBy(change, othersDeletions))
   const gaveWay = left ? null : givenWayIn(change)
   const mayBeCutOff = !!gaveWay && keptFor.size > 0
   if (!unseen && !bringsCopies(change) && !mayBeCutOff && !deliveryOf(change)?.stateVector) return null

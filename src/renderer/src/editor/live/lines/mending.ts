@@ -6,6 +6,7 @@ import { AllSelection, EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { Deletions } from '../../../lib/deletions'
 import { rangesOf, UndoManager } from '../../../lib/undo'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { noteGivenWay } from '../../undo/givenWay'
@@ -14,7 +15,6 @@ import { evenRows } from '../evenRows'
 import { type Arrival, readArrival } from './arrival'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
-import { OwnDeletions } from './deleted'
 import { dropEmptied, dropLetters } from './emptied'
 import { followInHistory, followReturn } from './history'
 import { LatelyWritten } from './lately'
@@ -54,7 +54,12 @@ interface Task {
 export class Mending {
   private readonly ydoc: Y.Doc
   private readonly manager: Y.UndoManager | undefined
-  private readonly deletions = new OwnDeletions()
+  /**
+   * What this user has deleted: whoever splits or joins the line before he has heard of it copies the letters, and they would come
+   * back. Of a letter and all its copies, what he did last counts.
+   */
+  private readonly deletions = new Deletions()
+  private readonly othersDeletions = new Deletions()
   private readonly written = new LatelyWritten()
   /** By letter, the copies of it that were taken away here because another one stood. */
   private readonly keptFor = new Map<string, Y.ID[]>()
@@ -109,6 +114,7 @@ export class Mending {
 
   private onAfter = (change: Y.Transaction): void => {
     const isUndo = this.isUndo(change)
+    if (!change.local) this.othersDeletions.note(change)
     if (change.local && !this.isMending) {
       this.deletions.note(change)
       this.written.note(change)
@@ -124,10 +130,11 @@ export class Mending {
   }
 
   private arrivalOf(change: Y.Transaction): Arrival | null {
-    const { binding, before, hadKeyboard: hasKeyboard, deletions, keptFor } = this
+    const { binding, before, hadKeyboard: hasKeyboard, deletions, othersDeletions, keptFor } = this
     const { doc } = this.view.state
     const writtenSince = this.written.since
-    return readArrival(change, { binding, before, doc, hasKeyboard, writtenSince, deletions, keptFor })
+    const here = { binding, before, doc, hasKeyboard, writtenSince, deletions, othersDeletions, keptFor }
+    return readArrival(change, here)
   }
 
   private readDelivery(change: Y.Transaction): Task {
@@ -162,7 +169,8 @@ export class Mending {
 
   private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
     const copiesOf = (id: Y.ID) => this.keptFor.get(keyOf(lineage.rootOf(id))) ?? []
-    // What he had cut is gone again with his paste, wherever it had come back meanwhile: his next undo finds its place there.
+    // What he had cut is gone again with his paste, wherever it had come back meanwhile: he never wanted it gone, and his next undo
+    // finds its place there.
     const returns = returnsTakenBack(change, lineage)
     for (const id of returns) this.deletions.forget(id, 1)
     const gone = returns.flatMap(copiesOf)

@@ -1,10 +1,9 @@
-// What this user has deleted lately: whoever splits or joins the line before he has heard of it copies the letters, and
-// they would come back. Of a letter and all its copies, what he did last counts.
+// What was deleted lately, by this user or by others, and how much he had written by then: so it is known which came first.
 import type * as Y from 'yjs'
 
 const REMEMBERED = 5000
 
-export class OwnDeletions {
+export class Deletions {
   #spans: { client: number; clock: number; end: number; at: number }[] = []
 
   note({ deleteSet, beforeState, doc }: Y.Transaction): void {
@@ -14,7 +13,6 @@ export class OwnDeletions {
     if (this.#spans.length > 2 * REMEMBERED) this.#spans.splice(0, this.#spans.length - REMEMBERED)
   }
 
-  /** He had cut these letters, and what he has pasted for them gave way: he never wanted them gone. */
   forget({ client, clock }: Y.ID, length: number): void {
     const end = clock + length
     this.#spans = this.#spans.flatMap(span => {
@@ -32,7 +30,7 @@ export class OwnDeletions {
       for (const { clock, len } of spans) this.forget({ client, clock }, len)
   }
 
-  /** How much he had written when he deleted a letter. */
+  /** How much this user had written when a letter was deleted. */
   at = (id: Y.ID): number | undefined =>
     this.#spans.findLast(
       ({ client, clock, end }) => client === id.client && id.clock >= clock && id.clock < end,
