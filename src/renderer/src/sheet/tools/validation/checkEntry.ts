@@ -2,7 +2,7 @@
 
 import { tr } from '../../../i18n'
 import { type CommitCheck, cellRange } from '../../commands'
-import { dateOrderIn, entryToCell, mannerAt } from '../../model/text/entry'
+import { dateOrderIn, typedAt } from '../../model/text/entry'
 import { storedOrderOf } from '../../model/text/storedOrder'
 import { allowed, listedEntry, ruleText, validationAt } from '../../validation'
 
@@ -15,11 +15,8 @@ const ALERTS = {
 export const checkEntry: CommitCheck = ({ calc, dialogs }, { sheet, r, c, text: typed }) => {
   const rule = validationAt(sheet, r, c)
   if (!rule || rule.type === 'any' || rule.error?.off) return null
-  // In a cell formatted as text, 0501234567 is ten characters long.
-  const readsText = rule.type === 'length' || rule.type === 'custom'
-  const current = readsText ? sheet.typedCell(r, c) : undefined
-  const text = listedEntry(calc, sheet, r, c, typed)
-  const { f, v = null } = entryToCell(text, current, mannerAt(sheet, r, c))
+  // What the cell would hold: 7 typed over 12% means 7%, and 0501234567 in a cell for texts is ten characters long.
+  const { f, v = null } = typedAt(sheet, r, c, listedEntry(calc, sheet, r, c, typed))
   if (allowed(calc, sheet, rule, r, c, f ? calc.try(f, sheet, r, c) : v)) return null
   const { style = 'stop', title, text: own } = rule.error ?? {}
   const { submit, question, yes, no } = ALERTS[style] ?? ALERTS.info
