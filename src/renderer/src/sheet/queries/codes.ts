@@ -5,12 +5,12 @@ import type { Manner } from '../model/text/entry'
 import { fieldReader } from '../model/text/typedFields'
 import type { Sheet } from '../model/workbook'
 
-/** Longer numbers would lose digits. */
-const CODE = /^\d{1,15}$/
+/** Longer ones would lose digits as numbers, and others the zeros in front: those are texts in any column. */
+const CODE = /^[1-9]\d{0,14}$/
 
 /**
  * Reads the fields of a refresh. Where the codes of a column are numbers here by now, as the format Number makes them, they
- * stay numbers, though the source has some with zeros in front. `columns` are those of the sheet; null for a first load.
+ * stay numbers, though the source has others with zeros in front. `columns` are those of the sheet; null for a first load.
  */
 export function recordReader(
   sheet: Sheet,
@@ -22,8 +22,7 @@ export function recordReader(
   const areNumbers = columns.map((c, j) => !!last && !!manners[j]?.codes && standAsNumbers(sheet, last, c))
   return (text, j) => {
     if (!areNumbers[j] || !CODE.test(text)) return typedCell(text, j)
-    const fmt = text.startsWith('0') ? text.replace(/\d/g, '0') : '0'
-    return { v: Number(text), ...(fmt !== '0' || text.length > 11 ? { s: { fmt } } : {}) }
+    return { v: Number(text), ...(text.length > 11 && { s: { fmt: '0' } }) }
   }
 }
 

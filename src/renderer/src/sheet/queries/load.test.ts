@@ -417,7 +417,7 @@ test.each([
   expect(typedIn(sheet)[1].slice(0, 3)).toEqual(['pen', 600, 1])
 })
 
-test('codes that are numbers here by now stay numbers, with their zeros, and those that are texts stay texts', async () => {
+test('codes that are numbers here by now stay numbers; texts, and those with zeros in front, stay texts', async () => {
   const { book, sheet, step, load, refresh, column } = screen()
   await load()
   const codes = ['4006381333931', '0012345678905']
@@ -425,17 +425,11 @@ test('codes that are numbers here by now stay numbers, with their zeros, and tho
   await refresh(csvOf(...codes))
   await refresh(csvOf(...codes, '4006381333948'))
   expect(column(0).slice(1)).toEqual([...codes, '4006381333948'])
-  const asNumber = (r: number) => ({ v: Number(sheet.cell(r, 0)!.v), s: { fmt: '0' } })
-  step(() =>
-    put(
-      book,
-      sheet,
-      [1, 2, 3].map(r => [asNumber(r)]),
-      1,
-      0,
-    ),
-  )
-  await refresh(csvOf('4006381333955', ...codes))
-  expect(column(0).slice(1)).toEqual([4006381333955, 4006381333931, 12345678905])
-  expect(sheet.cell(3, 0)?.s?.fmt).toBe('0'.repeat(13))
+  const asNumber = (v: number) => [{ v, s: { fmt: '#,##0.00' } }]
+  step(() => put(book, sheet, [asNumber(4006381333931)], 1))
+  step(() => put(book, sheet, [asNumber(4006381333948)], 3))
+  for (const _again of [1, 2]) {
+    await refresh(csvOf('4006381333955', ...codes))
+    expect(column(0).slice(1)).toEqual([4006381333955, 4006381333931, codes[1]])
+  }
 })

@@ -96,8 +96,7 @@ export function ownAreaOf(output: Output): CellRange {
 /** The look that the user gave a cell stays, but for a date's format over what is a date no more. */
 function withLook(typed: CellRecord, { s, note }: CellRecord): CellRecord {
   const { fmt, ...look } = s ?? {}
-  const hasZeros = /^00+$/.test(typed.s?.fmt ?? '') // of a code, which nothing else would keep
-  const fits = fmt && !hasZeros && isDateFormat(fmt) === isDateFormat(typed.s?.fmt ?? 'General')
+  const fits = fmt && isDateFormat(fmt) === isDateFormat(typed.s?.fmt ?? 'General')
   return { ...typed, s: { ...look, ...typed.s, ...(fits && { fmt }) }, note }
 }
 
