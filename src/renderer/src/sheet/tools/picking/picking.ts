@@ -28,6 +28,22 @@ export function pickedReference(ctl: SheetController): string {
   return (several ? rangesOf(sel) : [sel.range]).map(range => prefix + rangeName(range)).join(',')
 }
 
+/** Selects the cells that a text names for the dialog's sheet. False where it names none. */
+export function selectTyped(ctl: SheetController, text: string): boolean {
+  const { home, several } = picking.get(ctl)
+  const sheet = ctl.book.sheet(home)
+  const texts = several ? text.split(/[,،;]/) : [text]
+  const found = sheet ? texts.map(each => ctl.calc.block(each, sheet)) : []
+  const [first, ...others] = found
+  if (!first || others.some(other => other?.sheet !== first.sheet)) return false
+  const { range } = first
+  const at = { r: range.top, c: range.left }
+  ctl.visitSheet(first.sheet.id)
+  if (ctl.sheet !== first.sheet) return false
+  ctl.select({ active: at, anchor: at, range, areas: others.flatMap(other => other?.range ?? []) })
+  return true
+}
+
 /** The reference to the cells that the user selects, or null. With `fixed` a formula that means them everywhere. */
 export async function pickCells(
   ctl: SheetController,
