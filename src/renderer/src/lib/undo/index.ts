@@ -10,7 +10,7 @@ import { joinInto, type Step, without } from './steps'
 import { type Past, TakingBack } from './takingBack'
 
 export type { Mark } from './marks'
-export { claim, disclaim, joined, rangesOf, type Step, without } from './steps'
+export { claim, disclaim, joined, noteReturned, rangesOf, type Step, without } from './steps'
 
 /** What all apps say where others have left nothing of a step. */
 export const CHANGED_SINCE = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'

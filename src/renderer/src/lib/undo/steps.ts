@@ -35,6 +35,21 @@ export function rangesOf(items: readonly Range[]): Step['insertions'] {
   return Y.mergeDeleteSets([ranges])
 }
 
+/** Tells a copy of a document what has come back as what: the document notes that for itself alone. */
+export function noteReturned(from: Y.Doc, copy: Y.Doc): void {
+  copy.transact(change => {
+    for (const structs of from.store.clients.values())
+      for (const item of structs) {
+        if (!(item instanceof Y.Item) || !item.redone) continue
+        const { id, redone } = item
+        Y.iterateDeletedStructs(change, rangesOf([item]), part => {
+          if (part instanceof Y.Item)
+            part.redone = Y.createID(redone.client, redone.clock + part.id.clock - id.clock)
+        })
+      }
+  })
+}
+
 /** Undo of the step takes these away too: they stand for what it added. */
 export function claim(step: Step, items: readonly Range[]): void {
   step.insertions = Y.mergeDeleteSets([step.insertions, rangesOf(items)])

@@ -64,7 +64,7 @@ export class OwnChanges implements Changes {
   exist(): boolean {
     const steps = this.steps()
     if (!steps.length) return false
-    const copy = this.#copy()
+    const copy = this.copy()
     const now = this.#read(copy)
     takeBack(copy, joined(steps), this.#mayGo)
     const changed = !equalityDeep(this.#read(copy), now) // as text, a film would be too long to compare
@@ -77,7 +77,7 @@ export class OwnChanges implements Changes {
    * among it would stay.
    */
   takeBack(): boolean {
-    const copy = this.#copy()
+    const copy = this.copy()
     takeBack(copy, joined(this.steps()), this.#mayGo)
     Y.applyUpdate(this.#ydoc, Y.encodeStateAsUpdate(copy, Y.encodeStateVector(this.#ydoc)), this)
     this.#recorder.clear()
@@ -85,7 +85,8 @@ export class OwnChanges implements Changes {
     return true
   }
 
-  #copy(): Y.Doc {
+  /** Where the steps are taken back to see what stands without them. */
+  protected copy(): Y.Doc {
     const copy = new Y.Doc({ gc: false })
     Y.applyUpdate(copy, Y.encodeStateAsUpdate(this.#ydoc))
     this.#read(copy) // gives the shared parts their kinds

@@ -36,6 +36,11 @@ const add = (client: Client, word: string, text: string) => {
 }
 const undo = ({ editor }: Client) => void editor.commands.undo()
 const redo = ({ editor }: Client) => void editor.commands.redo()
+const typeOverAll = ({ editor, undoManager }: Client) => {
+  editor.commands.selectAll()
+  type(editor, 'x')
+  endStep(undoManager)
+}
 const sort = ({ editor }: Client) => {
   editor.commands.selectAll()
   sortSelection(editor, 'asc')
@@ -79,6 +84,27 @@ test.each<[string, (a: Client) => void, (b: Client) => void, boolean, string]>([
     b => add(b, 'four', '!'),
     true,
     'one two three four! five',
+  ],
+  [
+    'words that were typed over and brought back',
+    a => [add(a, 'four', ' more'), typeOverAll(a), undo(a)],
+    () => undefined,
+    true,
+    'one two three four five',
+  ],
+  [
+    'words that were brought back twice',
+    a => [add(a, 'four', ' more'), typeOverAll(a), undo(a), redo(a), undo(a)],
+    () => undefined,
+    true,
+    'one two three four five',
+  ],
+  [
+    'words that were undone and done again',
+    a => [add(a, 'four', ' more'), undo(a), redo(a)],
+    () => undefined,
+    true,
+    'one two three four five',
   ],
 ])('takes back %s', (_name, own, others, isLeft, text) => {
   const [a, b] = people()

@@ -4,7 +4,7 @@ import { defaultDeleteFilter, defaultProtectedNodes } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { GUARD_ORIGIN, MAPS, readContent } from '../../editor/live/firstContent'
 import { historyOf } from '../../editor/undo/history'
-import type { Mark, Step } from '../../lib/undo'
+import { type Mark, noteReturned, type Step } from '../../lib/undo'
 import { OwnChanges } from '../document'
 
 /** A paragraph that others wrote in stays with their words. */
@@ -40,6 +40,13 @@ export class TextChanges extends OwnChanges {
   protected override steps(): readonly Step[] {
     const steps = this.#sinceStart()
     return steps ? [...steps, ...this.#beside.undoStack] : super.steps()
+  }
+
+  /** A step of the history names the letters that it wrote, also where an undo has deleted them and brought them back since. */
+  protected override copy(): Y.Doc {
+    const copy = super.copy()
+    if (this.#sinceStart()) noteReturned(this.#ydoc, copy)
+    return copy
   }
 
   override takeBack(): boolean {
