@@ -21,6 +21,7 @@ import {
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 import type { Revision, RevisionKind } from './revisions'
+import { keepComments } from './standingComments'
 
 /** Whether a piece of a revision, by its kind, author and range, is to be resolved. */
 export type Scope = (kind: RevisionKind, author: string, from: number, to: number) => boolean
@@ -108,6 +109,14 @@ function goingParts(table: PmNode, pos: number, { blockVerdict, goesWhole }: Ver
 
 /** Adds the steps that accept or reject every piece in scope. */
 export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, scope: Scope): Edit {
+  const { doc, steps } = tr
+  const { length } = steps
+  resolvePieces(tr, accept, scope)
+  if (steps.length > length) keepComments(tr, doc, tr.mapping.slice(length), accept)
+  return tr
+}
+
+function resolvePieces(tr: Transform, accept: boolean, scope: Scope): void {
   const judge = verdicts(accept, scope)
   const { revisionMarks, inlineGoes, blockVerdict, goesWhole } = judge
   const jobs: (() => void)[] = []
@@ -141,7 +150,6 @@ export function resolveInto<Edit extends Transform>(tr: Edit, accept: boolean, s
   })
   // From the end, so that every position still holds when its turn comes.
   for (const job of jobs.reverse()) job()
-  return tr
 }
 
 /** Takes a paragraph mark out. Where another part of the same revision still stands behind it, it waits for that. */
@@ -176,12 +184,13 @@ function resolveByParts(tr: Transaction, accept: boolean, scope: Scope): Transac
   for (let i = ends.length - 1; i >= 0; i--) {
     const start = i ? ends[i - 1] : 0
     const part = new Transform(doc.copy(doc.content.cut(start, ends[i])))
-    resolveInto(part, accept, (kind, author, from, to) => scope(kind, author, start + from, start + to))
+    resolvePieces(part, accept, (kind, author, from, to) => scope(kind, author, start + from, start + to))
     if (!part.docChanged) continue
     tr.step(new ReplaceStep(start, ends[i], new Slice(part.doc.content, 0, 0)))
     for (const map of part.mapping.maps) maps.push(shifted(map, start))
   }
   if (!maps.length) return tr
+  keepComments(tr, doc, new Mapping(maps), accept)
   setMapping(tr, maps)
   return tr.setSelection(selection.map(tr.doc, new Mapping(maps)))
 }

@@ -257,6 +257,63 @@ test('rejecting brings the earlier look back, and a shown value stays in a saved
   expect(saved.content[0].content).toMatchObject([field])
 })
 
+const remark = { comment: { id: 'c' } }
+test.each<[string, NodeJson[], boolean, string]>([
+  [
+    'on the words in their place',
+    [p('to ', text('600 km', { ...remark, ...del() }), text('six miles', ins()), ' on')],
+    true,
+    'six miles',
+  ],
+  [
+    'also where more was typed over',
+    [
+      p(
+        text('up to ', del()),
+        text('600', { ...remark, ...del() }),
+        text(' km', del()),
+        text('six miles', ins()),
+      ),
+    ],
+    true,
+    'six miles',
+  ],
+  [
+    'on the old words',
+    [p('to ', text('600 km', del()), text('six miles', { ...remark, ...ins() }))],
+    false,
+    '600 km',
+  ],
+  ['beside their place', [p('one two ', text('three', { ...remark, ...del() }), ' four')], true, 'two'],
+  ['after a line', [p('a'), marked(p(text('b', { ...remark, ...del() })), 'del'), p('c d')], true, 'c'],
+  [
+    'after a row',
+    [table(marked(row('a'), 'del'), row('b')), p(text('x', { ...remark, ...del() }), 'y')],
+    true,
+    'y',
+  ],
+  [
+    'on what is left of them',
+    [p(text('a', remark), text('b', { ...remark, ...del() }), text('c', ins()))],
+    true,
+    'a',
+  ],
+])('a comment whose words go with a revision stays %s', (_name, content, accept, expected) => {
+  // A long document is resolved part by part.
+  for (const more of [0, 100]) {
+    const editor = openTracked(...content, ...Array.from({ length: more }, () => p('z', text('new', ins()))))
+    const commented = () => {
+      let words = ''
+      editor.state.doc.descendants(node => {
+        if (node.marks.some(({ type }) => type.name === 'comment')) words += node.text
+      })
+      return words
+    }
+    resolveAll(editor, accept)
+    expect(commented()).toBe(expected)
+  }
+})
+
 test('one revision of several is resolved alone', () => {
   const editor = openTracked(p(text('a', ins()), 'b', text('c', ins('B'))))
   const [first] = collectRevisions(editor.state.doc)
