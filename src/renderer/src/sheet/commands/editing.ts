@@ -5,9 +5,9 @@ import { rangeName, union } from '../model/address'
 import { findName } from '../model/names'
 import type { CellPosition, CellRange } from '../model/records'
 import { renameSheetIn, sheetPrefix } from '../model/references'
-import { cellToEntry } from '../model/text/entry'
+import { entryAt } from '../model/text/entry'
 import { isInText, signedFormula } from '../model/typing'
-import type { Workbook } from '../model/workbook'
+import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
 import { readField, selectInField, writeField } from './formulaMarks'
@@ -31,6 +31,8 @@ export interface CellEdit {
   offered?: string
   /** Backspace has emptied the cell's entry: committed so, it empties the cell. */
   emptied?: true
+  /** Where the apostrophe stands that the entry began with, as it would not have stayed a text: nobody typed it. */
+  mark?: number
   caret: number
   /** Where it began: the active cell of that selection takes the entry. */
   sheetId: string
@@ -57,6 +59,21 @@ function withNewNames(book: Workbook, entry: string, { sheetNames }: CellEdit): 
     if (old && old !== name && !sheets.some(each => each.name === old)) text = renameSheetIn(text, old, name)
   }
   return text
+}
+
+/** Where the apostrophe of an edit stands after a change; undefined when it went. */
+function movedMark({ text, mark }: CellEdit, { text: next, caret }: CellEdit): number | undefined {
+  if (mark === undefined || next === text) return mark
+  const moved = next.length - text.length + mark
+  if (caret <= moved && next.endsWith(text.slice(mark))) return moved
+  return next.startsWith(text.slice(0, mark + 1)) ? mark : undefined
+}
+
+/** What was typed in front of the apostrophe belongs to the text, and the apostrophe does not. */
+function withoutMark(sheet: Sheet | null, { text, mark, sel: { active } }: CellEdit): string {
+  if (!mark || !sheet) return text
+  const v = text.slice(0, mark) + text.slice(mark + 1)
+  return v.startsWith('=') ? v : entryAt(sheet, active.r, active.c, { ...sheet.cell(active.r, active.c), v })
 }
 
 export class Editing {
@@ -98,7 +115,7 @@ export class Editing {
     const sel = row === null ? ctl.sel : cellSelection(sheet, row, ctl.sel.active.c)
     if (!ctl.protection.mayEdit(sel.active.r, sel.active.c)) return false
     if (source === 'cell' && !isActiveSeen(ctl)) return false
-    const entry = text ?? cellToEntry(sheet.cell(sel.active.r, sel.active.c))
+    const entry = text ?? entryAt(sheet, sel.active.r, sel.active.c)
     if (row !== null) {
       ctl.set({ sel })
       ctl.record.stay(sheet, row)
@@ -111,7 +128,8 @@ export class Editing {
       sheetNames,
       source: ctl.covered ? 'bar' : source,
     }
-    this.#put({ ...place, text: entry, mode, point: null, caret: caret ?? entry.length })
+    const mark = text === null && entry.startsWith("'") ? 0 : undefined
+    this.#put({ ...place, text: entry, mark, mode, point: null, caret: caret ?? entry.length })
     ctl.reveal(sel.active.r, sel.active.c)
     ctl.focusGrid()
     return true
@@ -119,7 +137,10 @@ export class Editing {
 
   /** Changes the open edit. With `selectTo`, the text from the caret up to there stands selected. */
   change(patch: Partial<CellEdit>, selectTo?: number): void {
-    if (this.edit) this.#put({ ...this.edit, ...patch }, selectTo)
+    const { edit } = this
+    if (!edit) return
+    const next = { ...edit, ...patch }
+    this.#put({ ...next, mark: movedMark(edit, next) }, selectTo)
   }
 
   /** Puts a text in place of a part of the edit's, and the caret after it. */
@@ -191,7 +212,8 @@ export class Editing {
     if (this.#asking) return false
     const sheet = ctl.book.sheet(edit.sheetId)
     const isName = (name: string) => !!findName(ctl.book, name, edit.sheetId)
-    const text = withNewNames(ctl.book, closeBrackets(signedFormula(edit.text, isName)), edit)
+    const typed = signedFormula(withoutMark(sheet, edit), isName)
+    const text = withNewNames(ctl.book, closeBrackets(typed), edit)
     ctl.visitSheet(edit.sheetId)
     if (sheet && !edit.checked) {
       for (const check of all ? [] : ctl.lists.commitChecks) {

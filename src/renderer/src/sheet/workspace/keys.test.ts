@@ -87,6 +87,30 @@ test.each<[string, string, string, string]>([
   expect(cell?.f ?? cell?.v ?? ctl.editing.edit?.text).toBe(stored)
 })
 
+// Arabic data: goods and a number as people type them.
+test.each<[string, string, string, string]>([
+  ['3 كيلو برتقال', '3 كيلو برتقال', 'حوالي ', 'حوالي 3 كيلو برتقال'],
+  ['01012345678', '01012345678', 'هاتف ', 'هاتف 01012345678'],
+  ['12-27', '12-27', '', '12-27'],
+  ["'123", "'123", 'no. ', 'no. 123'],
+  ["'123", "'123", '4', '4123'],
+  ["'=A1", "'=A1", 'from ', 'from =A1'],
+  ["'-B5", "'-B5", '', '-B5'],
+  ["''tis", "''tis", "'", "''tis"],
+  ["it's", "it's", "'s ", "s it's"],
+])('%s is edited as %s, and with "%s" in front is a text', (typed, entry, words, stored) => {
+  const { ctl, sheet, select, keys } = desk()
+  select('A2')
+  keys(`${typed}[Enter]`)
+  select('A2')
+  keys('[F2]')
+  expect(ctl.editing.edit?.text).toBe(entry)
+  const field = ctl.focus.cell as HTMLTextAreaElement
+  field.setSelectionRange(0, 0)
+  keys(`${words}[Enter]`)
+  expect(sheet.cell(1, 0)?.v).toBe(stored)
+})
+
 test('a formula takes cells of another sheet, and ends where it began', () => {
   const { book, sheet, ctl, select, keys, active } = desk([['a']])
   const list = book.addSheet('الأصناف')

@@ -4,6 +4,7 @@ import { format, isDateFormat, isPercentFormat } from 'numfmt'
 import { latinNumerals } from '../../../../../common/digits'
 import { inRange } from '../address'
 import type { CellRange, CellRecord, CellStyle } from '../records'
+import { isSignedFormula } from '../references'
 import { isFilled } from '../regions'
 import type { Sheet, Workbook } from '../workbook'
 import { showsDate, showsTime, tellsDays } from './formatCodes'
@@ -148,6 +149,7 @@ export function readTyped(
   text: string,
   { decimal, ...orders }: Manner = {},
 ): { value: number | boolean; fmt?: string } | null {
+  if (text.length > LONGEST_VALUE) return null
   const plain = latinNumber(text).trim()
   const word = plain.toUpperCase()
   if (word === 'TRUE' || word === 'FALSE') return { value: word === 'TRUE' }
@@ -168,7 +170,7 @@ export function plainNumber(text: string): number | null {
   return /^[\d.e+-]+$/i.test(plain) && Number.isFinite(Number(plain)) ? Number(plain) : null
 }
 
-/** The text that the edit box shows. Typed again, it gives the same value wherever it can. */
+/** What gives the same value wherever it is typed: texts that may be read otherwise somewhere have an apostrophe. */
 export function cellToEntry(cell: CellRecord | undefined): string {
   if (!cell) return ''
   if (cell.f) return cell.f
@@ -196,13 +198,11 @@ export function cellToEntry(cell: CellRecord | undefined): string {
 /** Whether a text would become something else if it were typed. */
 function isReadOtherwise(text: string, fmt: string): boolean {
   if (text.startsWith("'") || (text.startsWith('=') && text.length > 1)) return true
-  return (
-    fmt !== '@' && (/^[+-]?[\d.]/.test(text) || (text.length < LONGEST_VALUE && readTyped(text) !== null))
-  )
+  return fmt !== '@' && (/^[+-]?[\d.]/.test(text) || readTyped(text) !== null)
 }
 
 /** Longer texts are no numbers and no dates. */
-const LONGEST_VALUE = 100
+const LONGEST_VALUE = 400
 
 /** A time of day has no date that could be typed. */
 const timeCode = (time: number) => (Math.round(time * 86_400) % 60 ? 'h:mm:ss' : 'h:mm')
@@ -283,6 +283,14 @@ export function typedAt(
   return entryToCell(manner.codes && /^\d+$/.test(plain) ? plain : text, current, manner)
 }
 
+/** The text that the edit box shows of a cell. It has an apostrophe only where the text, typed there, would not stay one. */
+export function entryAt(sheet: Sheet, r: number, c: number, cell = sheet.cell(r, c)): string {
+  const v = cell?.v
+  if (typeof v !== 'string' || !v || cell?.f) return cellToEntry(cell)
+  const isKept = !isSignedFormula(v, () => false) && typedAt(sheet, r, c, v, cell).v === v
+  return isKept ? v : `'${v}`
+}
+
 /**
  * Commits an edit. Text that is still what the edit box showed writes nothing: a date keeps its seconds,
  * and a cell its picture or linked data, unless it was emptied. Says whether the cell was written. `style` is for a cell
@@ -299,7 +307,7 @@ export function commitEntry(
   const current = sheet.typedCell(r, c)
   // Typed anew, a number in a cell that was formatted as text since becomes one.
   const isNumberAsText = current?.s?.fmt === '@' && !current.f && typeof current.v === 'number'
-  if (text === cellToEntry(current) && !isNumberAsText && !(emptied && !text)) return false
+  if (text === entryAt(sheet, r, c, current) && !isNumberAsText && !(emptied && !text)) return false
   const cell = style && !current?.s ? { ...current, s: style } : current
   book.setCell(sheet, r, c, typedAt(sheet, r, c, text, cell))
   return true

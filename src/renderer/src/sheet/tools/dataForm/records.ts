@@ -12,7 +12,7 @@ import { hidesFormula } from '../../model/protection'
 import { type CellRange, MAX_ROWS } from '../../model/records'
 import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
-import { cellToEntry, commitEntry } from '../../model/text/entry'
+import { commitEntry, entryAt } from '../../model/text/entry'
 import { forward, type Move } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
 import { listedEntry } from '../../validation'
@@ -45,6 +45,10 @@ export class RecordCursor {
     return this.isNew ? undefined : this.sheet.cell(this.row, c)
   }
 
+  #entry(c: number): string {
+    return this.isNew ? '' : entryAt(this.sheet, this.row, c)
+  }
+
   /** A formula, or a cell under a merged area: neither is typed over. */
   isFixed(c: number): boolean {
     if (this.isNew) return false
@@ -54,16 +58,16 @@ export class RecordCursor {
 
   textOf(c: number): string {
     const cell = this.#cell(c)
-    return this.#typed.get(c) ?? (cell?.f && hidesFormula(this.sheet, cell) ? '' : cellToEntry(cell))
+    return this.#typed.get(c) ?? (cell?.f && hidesFormula(this.sheet, cell) ? '' : this.#entry(c))
   }
 
   /** Whether its cell has several lines, as an address has. */
   hasLines(c: number): boolean {
-    return cellToEntry(this.#cell(c)).includes('\n')
+    return this.#entry(c).includes('\n')
   }
 
   type(c: number, text: string): void {
-    if (text === cellToEntry(this.#cell(c))) this.#typed.delete(c)
+    if (text === this.#entry(c)) this.#typed.delete(c)
     else this.#typed.set(c, text)
   }
 

@@ -6,7 +6,7 @@ import { Icon, stop } from '../../../ui'
 import { copyFromField, type SheetController, useController, useWatch, writeField } from '../../commands'
 import { hidesFormula } from '../../model/protection'
 import { isFilled } from '../../model/regions'
-import { cellToEntry } from '../../model/text/entry'
+import { entryAt } from '../../model/text/entry'
 import { AssistBox } from './AssistBox'
 import { directionOf } from './CellEditor'
 import { onPasteIntoEntry } from './commands'
@@ -25,9 +25,10 @@ function barContent({ editing, sheet, calc, sel }: SheetController): BarContent 
   if (edit) return { text: edit.text, ended }
   const { r, c } = sel.active
   const owner = isFilled(sheet.cell(r, c)) ? null : calc.spillAt(sheet, r, c)
-  const cell = sheet.cell(owner?.r ?? r, owner?.c ?? c)
+  const at = owner ?? { r, c }
+  const cell = sheet.cell(at.r, at.c)
   if (hidesFormula(sheet, cell)) return { text: '', ended }
-  return { text: cellToEntry(cell), spilled: !!owner, ended }
+  return { text: entryAt(sheet, at.r, at.c), spilled: !!owner, ended }
 }
 
 export function FormulaBar() {

@@ -4,7 +4,7 @@ import type { OpenedFile } from '../../../../../bridge'
 import { changedSize, type DrawingSpec, renderDrawing } from '../../../drawing'
 import { DrawingDialog, ModelDialog, ScreenshotDialog, SymbolDialog } from '../../../insertDialogs'
 import { type Hosted, type SheetController, useController } from '../../commands'
-import { cellToEntry } from '../../model/text/entry'
+import { entryAt } from '../../model/text/entry'
 import { changeObjects } from '../../objects'
 import { fitSize, place } from '../objects'
 import { pictureSize } from './pictures'
@@ -81,8 +81,7 @@ export const SYMBOL_DIALOG: Hosted = {
       const { editing, sheet, sel } = ctl
       const end = editing.edit?.text.length
       onClose()
-      if (end === undefined)
-        editing.start(cellToEntry(sheet.cell(sel.active.r, sel.active.c)) + symbol, 'edit')
+      if (end === undefined) editing.start(entryAt(sheet, sel.active.r, sel.active.c) + symbol, 'edit')
       else editing.replace({ start: end, end }, symbol)
     }
     return <SymbolDialog onPick={onPick} onClose={onClose} />
