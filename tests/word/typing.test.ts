@@ -1,4 +1,5 @@
 // Typing letter by letter: the text stands as if the browser had laid out all of it at each key.
+import type { Editor } from '@tiptap/core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { NodeJson } from '../../src/renderer/src/editor/schema'
 import { DOT, paragraph, table } from '../../src/renderer/src/editor/testing/pages/samples'
@@ -97,4 +98,47 @@ test.each<[string, NodeJson[], boolean]>([
     own += Number(isOwn)
   }
   if (mayBeOwn) expect(own).toBeGreaterThan(20)
+})
+
+const OBJECTS: Record<string, NodeJson> = {
+  '#': { type: 'noteRef', attrs: { id: 'note', kind: 'footnote', content: 'text' } },
+  '@': { type: 'image', attrs: { src: DOT, width: 20, height: 20 } },
+  '^': { type: 'bookmark', attrs: { name: 'place' } },
+}
+
+test.each([
+  ['in |1890# and', 'Control+Delete', 'in |# and'],
+  ['in 1890|# and', 'Control+Delete', 'in 1890| and'],
+  ['in 1890# |and', 'Control+Backspace', 'in #|and'],
+  ['في |عشر# ثم', 'Control+Delete', 'في |# ثم'],
+  ['في |عشر# ثم', 'Control+Shift+ArrowLeft', 'في |عشر|# ثم'],
+  ['in |1890# and', 'Control+Shift+ArrowRight', 'in |1890|# and'],
+  ['in |1890# and', 'Control+ArrowRight', 'in 1890|# and'],
+  ['in |word@ and', 'Control+Delete', 'in |@ and'],
+  ['in |wo^rd and', 'Control+Delete', 'in |^ and'],
+])('a word ends at what stands beside it: %s, %s', async (line, key, result) => {
+  const parts = line.replace('|', '').split(/([#@^])/)
+  const content = parts.filter(Boolean).map(part => OBJECTS[part] ?? { type: 'text', text: part })
+  const dir = /^[a-z]/.test(line) ? 'ltr' : 'rtl'
+  await book.open({
+    content: { type: 'doc', content: [{ type: 'paragraph', attrs: { dir }, content }] },
+  })
+  const { page } = book.source
+  await page.evaluate(at => {
+    const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!
+    editor.chain().setTextSelection(at).focus().run()
+  }, line.indexOf('|') + 1)
+  await page.waitForTimeout(100)
+  await page.keyboard.press(key)
+  const read = () =>
+    page.evaluate(() => {
+      const { state } = document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!.editor
+      const { $from, $to, empty } = state.selection
+      const signs: Record<string, string> = { noteRef: '#', image: '@', bookmark: '^' }
+      const text = (from: number, to: number) =>
+        $from.parent.textBetween(from, to, '', ({ type }) => signs[type.name])
+      const selected = empty ? '' : `${text($from.parentOffset, $to.parentOffset)}|`
+      return `${text(0, $from.parentOffset)}|${selected}${text($to.parentOffset, $from.parent.content.size)}`
+    })
+  await expect.poll(read).toBe(result)
 })

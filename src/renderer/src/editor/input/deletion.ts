@@ -7,6 +7,7 @@ import { deleteAcrossTables, deleteForWords, deleteLines } from './acrossTables'
 import { insertTyped } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
 import { deletePicked } from './picks'
+import { keptBetween, wordEdge } from './wordKeys'
 
 const UNITS: Record<string, string> = {
   Content: 'character',
@@ -107,10 +108,12 @@ function deleteExtended(view: EditorView, unit: string, back: boolean): Transact
   const { anchorNode, anchorOffset } = shown
   shown.modify('extend', back ? 'backward' : 'forward', unit)
   const end = shown.focusNode && view.dom.contains(shown.focusNode) ? shown : null
-  const pos = end ? view.posAtDOM(end.focusNode!, end.focusOffset) : -1
+  const reached = end ? view.posAtDOM(end.focusNode!, end.focusOffset) : -1
   shown.collapse(anchorNode, anchorOffset)
   const { selection, doc } = view.state
-  if (pos < 0 || pos === selection.from) return null
-  const range = TextSelection.between(doc.resolve(selection.from), doc.resolve(pos))
-  return range.empty ? null : deleteShown(view, range.from, range.to)
+  if (reached < 0 || reached === selection.from) return null
+  const isWord = unit === UNITS.Word
+  const pos = isWord ? wordEdge(doc, selection.from, reached) : reached
+  const { empty, from, to } = TextSelection.between(doc.resolve(selection.from), doc.resolve(pos))
+  return empty ? null : deleteShown(view, from, to, isWord ? keptBetween(doc, from, to) : undefined)
 }

@@ -16,6 +16,7 @@ import { ParagraphKeys } from './paragraphKeys'
 import { PlainClipboard } from './plainClipboard'
 import { QuietRoot } from './quietRoot'
 import { TypedLinks } from './typedLinks'
+import { WordKeys } from './wordKeys'
 
 export { goBesideSelected } from './besideSelected'
 export { isWriting, leadsBack } from './breakKeys'
@@ -24,6 +25,7 @@ export { isComposing, setInputViaContext } from './editContext'
 export { insertTyped } from './insertTyped'
 export { ListNumbers, listNumbers } from './listNumbers'
 export { watchTyping } from './typing'
+export { goByWord } from './wordKeys'
 
 export const inputExtensions: Extensions = [
   FocusAtOnce,
@@ -36,6 +38,7 @@ export const inputExtensions: Extensions = [
   BoxKeys,
   ParagraphKeys,
   PageKeys,
+  WordKeys,
   CaretInView,
   Deletion,
   EmptiedCells,

@@ -26,13 +26,18 @@ export function passLeftOut(view: EditorView, back: boolean): void {
   if ($from.pos !== selection.from) view.dispatch(tr.setSelection(TextSelection.create(doc, $from.pos)))
 }
 
-/** Deletes what is shown of a range. */
-export function deleteShown(view: EditorView, from: number, to: number): Transaction | null {
+/** Deletes what is shown of a range, but for what is to stay. */
+export function deleteShown(
+  view: EditorView,
+  from: number,
+  to: number,
+  stays: (node: PmNode) => boolean = () => false,
+): Transaction | null {
   const { doc, tr } = view.state
   const shown: [from: number, to: number][] = []
   let start = from
   doc.nodesBetween(from, to, (node, pos) => {
-    if (!node.isInline || !isLeftOut(view, node, pos)) return
+    if (!node.isInline || !(stays(node) || isLeftOut(view, node, pos))) return
     shown.push([start, pos])
     start = Math.min(pos + node.nodeSize, to)
   })

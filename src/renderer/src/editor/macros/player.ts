@@ -6,7 +6,7 @@ import { tr, trWith } from '../../i18n'
 import type { KeyStep, MacroStep } from '../../macros/records'
 import { fillRibbon, pressRibbon } from '../../macros/ribbon'
 import { moveCaret, sendKey } from '../../macros/sentKeys'
-import { deleteAtCaret, insertTyped } from '../input'
+import { deleteAtCaret, goByWord, insertTyped } from '../input'
 import { copy, cut, paste, pasteAsText } from '../input/clipboard'
 
 /** The browser deletes no letter for a key that is only sent. */
@@ -65,6 +65,7 @@ function type(view: EditorView, text: string): void {
 async function pressKey(editor: Editor, step: KeyStep): Promise<void> {
   const { view } = editor
   const { key, ctrl, shift, alt } = step
+  if (ctrl && !alt && goByWord(view, key, shift)) return
   if (moveCaret(step)) {
     followCaret(view, shift)
     return
