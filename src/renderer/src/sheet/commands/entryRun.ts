@@ -2,7 +2,8 @@
 // what others sort, filter or insert between two of them leads none of them astray.
 
 import { key, unkey } from '../model/address'
-import type { CellPosition } from '../model/records'
+import { type CellPosition, MAX_COLS } from '../model/records'
+import { filledIn } from '../model/regions'
 import { forward, type Move } from '../model/together/moves'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -13,10 +14,18 @@ const AT_IT = 30_000
 /** Rows that are known ahead. */
 const REACH = 500
 
+interface Ahead {
+  /** Null once others have deleted it. */
+  r: number | null
+  isFilled: boolean
+}
+
 export class EntryRun {
   #latest: { sheet: Sheet; at: number } | null = null
   /** The rows below the active cell as he knows them; null while they are those that he sees. */
-  #ahead: { sheet: Sheet; rows: number[] } | null = null
+  #ahead: { sheet: Sheet; rows: Ahead[] } | null = null
+  /** Called where the next entry is meant for a record that others have deleted. */
+  onGone: () => void = () => undefined
   #isLed = false
 
   constructor(private readonly ctl: SheetController) {}
@@ -49,7 +58,11 @@ export class EntryRun {
   /** The row of the next cell down, where it is not the one that he sees there. */
   next(): number | undefined {
     const { ctl } = this
-    return this.#ahead?.sheet === ctl.sheet ? this.#ahead.rows.shift() : undefined
+    if (this.#ahead?.sheet !== ctl.sheet) return
+    const { rows } = this.#ahead
+    if (rows[0]?.r === null) this.onGone()
+    while (rows[0]?.r === null) rows.shift()
+    return rows.shift()?.r ?? undefined
   }
 
   /** Before changes of others come in. */
@@ -57,15 +70,19 @@ export class EntryRun {
     const { edit } = this.ctl.editing
     const sheet = edit ? this.ctl.book.sheet(edit.sheetId) : this.ctl.sheet
     if (this.#ahead || !sheet || !(edit || this.isOn(sheet))) return
-    this.#ahead = { sheet, rows: this.#below(sheet) }
+    const below = this.#below(sheet)
+    const area = { top: below[0], bottom: below.at(-1)!, left: 0, right: MAX_COLS - 1 }
+    const filled = new Set(below.length ? filledIn(sheet, area).map(([r]) => r) : [])
+    this.#ahead = { sheet, rows: below.map(r => ({ r, isFilled: filled.has(r) })) }
   }
 
   follow(sheet: Sheet, move: Move): void {
     if (this.#ahead?.sheet !== sheet) return
     const { c } = this.#active
-    this.#ahead.rows = this.#ahead.rows.flatMap(r => {
-      const to = forward(move, key(r, c))
-      return to === null ? [] : unkey(to)[0]
+    this.#ahead.rows = this.#ahead.rows.flatMap(row => {
+      const to = row.r === null ? null : forward(move, key(row.r, c))
+      const r = to === null ? null : unkey(to)[0]
+      return r === null && !row.isFilled ? [] : { ...row, r }
     })
   }
 
@@ -74,7 +91,7 @@ export class EntryRun {
     if (!this.#ahead) return
     const { sheet, rows } = this.#ahead
     const seen = this.#below(sheet)
-    if (rows.every((r, i) => r === (seen[i] ?? r))) this.#ahead = null
+    if (rows.every(({ r }, i) => r === (seen[i] ?? r))) this.#ahead = null
   }
 
   get #active(): CellPosition {

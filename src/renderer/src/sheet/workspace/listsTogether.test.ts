@@ -71,6 +71,7 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
   ['sorts it', ({ select, cmd }) => (select('B2'), cmd.sort(false)), []],
   ['leaves a part of it in sight', ({ select, cmd }) => (select('C2'), cmd.filterByValue()), ['clip', 'bag']],
   ['inserts a row', ({ select, cmd }) => (select('A5'), cmd.insert('rows')), []],
+  ['deletes a record further down', ({ select, cmd }) => (select('A7'), cmd.remove('rows')), ['clip']],
   ['deletes the next record', ({ select, cmd }) => (select('A5'), cmd.remove('rows')), []],
 ])('prices that are typed down a list stay with their articles when another %s', (_what, act, left) => {
   const rows = Object.entries(PRICES).map(([name, price], i) => [name, price, i % 2 ? 'small' : 'large'])
@@ -92,8 +93,9 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
       line.settle()
     }
     const [card] = orphans.get()
-    if (card) card.putBack!(String(price + 1))
-    if (card || ctl.editing.start(String(price + 1), 'enter')) ctl.editing.commit('enter')
+    card?.putBack?.(String(price + 1))
+    if (card && !card.putBack) orphans.remove(card.id)
+    else if (card || ctl.editing.start(String(price + 1), 'enter')) ctl.editing.commit('enter')
     else moveActive(ctl, 'enter')
     if (card) orphans.remove(card.id)
   }

@@ -236,6 +236,7 @@ export const followMoves: OpenListener = ctl => {
   const { ydoc } = book
   let soFar: MovesSoFar | null = null
   let marked: readonly MarkedCell[] = []
+  run.onGone = () => void offerOrphan(ydoc, { message: ROW_GONE, text: '', caret: 0 })
   const mark = () => {
     const { edit } = editing
     const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
