@@ -103,7 +103,7 @@ test('a PDF has the same pages from every view, and the view returns', async () 
 })
 
 test('a print is told before it holds the window up, and comes once however often it is asked for', async () => {
-  await open('ورق', LONG)
+  await open('ورق', Array.from({ length: 8 }, () => LONG).flat()) // it holds up fast computers, too
   await page.evaluate(() =>
     addEventListener('beforeprint', () =>
       console.log(`printing: ${document.querySelector('.toast [role="status"]')?.textContent}`),
@@ -115,7 +115,9 @@ test('a print is told before it holds the window up, and comes once however ofte
   await page.keyboard.press('Control+P')
   await page.keyboard.press('Control+P')
   await poll(() => told.length).toBe(1)
-  await page.keyboard.press('Control+P') // the window hears of it when it goes on
+  // The window hears of both keys when it goes on: neither waits for the other to be heard.
+  await Promise.all(['Control', 'P'].map(key => page.keyboard.down(key)))
+  for (const key of ['P', 'Control']) await page.keyboard.up(key)
   await page.locator('.toast').waitFor({ state: 'detached' })
   await poll(jobs).toBe(1)
   expect(told).toEqual(['printing: جارٍ تجهيز الصفحات…'])
