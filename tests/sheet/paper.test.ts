@@ -228,7 +228,9 @@ test('a long print says so until it is over, can be given up, and comes once how
   await page.keyboard.press('Control+P')
   await page.keyboard.press('Control+P')
   await poll(() => told.length).toBe(1)
-  await page.keyboard.press('Control+P') // the window hears of it when it goes on
+  // The window hears of both keys when it goes on: neither waits for the other to be heard.
+  await Promise.all(['Control', 'P'].map(key => page.keyboard.down(key)))
+  for (const key of ['P', 'Control']) await page.keyboard.up(key)
   await sign.waitFor({ state: 'detached' })
   await poll(jobs).toBe(before + 1)
   expect(told).toEqual(['printing: Working…'])
