@@ -2,7 +2,7 @@
 
 export { rangeAround } from './around'
 export { chartPicture } from './cache'
-export { chartAreas, crossing, onOtherSheet, type SeriesRanges, seriesIn } from './cells'
+export { chartAreas, crossing, onOtherSheet, type SeriesRanges, seriesCells, seriesIn } from './cells'
 export {
   type ChartData,
   type ChartSeries,

@@ -647,6 +647,8 @@ export interface QueryDef {
   /** Rows above the headings are left out. Older queries keep them, and what refers to their cells. */
   skipsTitles?: boolean
   steps: QuerySteps
+  /** What the source called its columns when the steps were chosen. Without it, these go by the columns' numbers. */
+  headings?: string[]
   target: {
     sheetId: string
     r: number

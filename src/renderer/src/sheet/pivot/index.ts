@@ -6,7 +6,7 @@ export { PivotLayout, type PivotResult, valueName } from './layout'
 export { lookOf, PIVOT_LOOKS } from './pivotStyles'
 export { type PivotChoice, recommendPivots, usualSummary } from './recommend'
 export { SHOW_LABELS } from './shows'
-export { listTitles, pivotSource, SourceReader } from './source'
+export { listTitles, pivotSource, SourceReader, sourceColumns } from './source'
 export { pivotAt, pivotOf, pivotsOf, type StoredPivot } from './stored'
 export { FN_LABELS } from './summaries'
 export {

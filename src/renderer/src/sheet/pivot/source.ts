@@ -4,12 +4,13 @@ import { tr } from '../../i18n'
 import { cellCount, overlaps, parseRange, splitReference } from '../model/address'
 import type { Evaluator } from '../model/evaluator'
 import { groupSums } from '../model/lists/sums'
-import type { CellRange, CellValue, PivotGroup } from '../model/records'
+import type { CellRange, CellValue, PivotDef, PivotGroup } from '../model/records'
 import { isFilled } from '../model/regions'
 import { constantText, formatOf } from '../model/text/cellText'
 import { amountsFormat } from '../model/text/formatCodes'
 import { formattedText } from '../model/text/formats'
 import type { Sheet, Workbook } from '../model/workbook'
+import { formulaParts } from './calculated'
 import { groupLabel, type Item, itemOrder, needsLong } from './labels'
 import { wordsIn } from './words'
 
@@ -67,6 +68,18 @@ export function pivotSource(book: Workbook, here: Sheet, text: string): PivotSou
   if (!sheet || !whole || whole.top > whole.bottom || whole.left > whole.right) return null
   const range = book.clip(sheet, whole)
   return cellCount(range) > MOST_CELLS ? null : { book, sheet, range, headers: listTitles(sheet, range) }
+}
+
+/** The columns of its source that a PivotTable reads. */
+export const sourceColumns = (
+  { rows, cols, values, filters = {}, calcFields = [] }: PivotDef,
+  headers: readonly string[],
+): number[] => {
+  const calculated = calcFields
+    .filter(({ name }) => values.some(({ calc }) => calc === name))
+    .flatMap(({ formula }) => formulaParts(formula, headers).filter(part => typeof part === 'number'))
+  const fields = [...rows, ...cols, ...values.map(({ col }) => col), ...Object.keys(filters).map(Number)]
+  return [...fields.filter(col => col >= 0), ...calculated]
 }
 
 function cached<K, V>(cache: Map<K, V>, key: K, make: () => V): V {

@@ -77,6 +77,7 @@ const query = recordWith<QueryDef>(
     header: yes,
     skipsTitles: yes,
     steps,
+    headings: wholeList(text),
     target,
     rows: listOf(line => listOf(word)(line) ?? []),
     at: number,

@@ -9,6 +9,7 @@ import { addMessage } from '../model/threads'
 import { bookOf, CALC, put, type Typed, typedIn } from '../testing/books'
 import { hasOwnChanges } from './contents'
 import { loadQuery, type QueryContext, runQuery } from './load'
+import { followHeadings } from './steps'
 import { changeQuery, type QueryDraft, queryOf } from './store'
 
 const DRAFT: QueryDraft = { name: 'q', kind: 'csv', source: { path: 'a.csv' }, header: true, steps: {} }
@@ -432,4 +433,57 @@ test('codes that are numbers here by now stay numbers; texts, and those with zer
     await refresh(csvOf('4006381333955', ...codes))
     expect(column(0).slice(1)).toEqual([4006381333955, 4006381333931, codes[1]])
   }
+})
+
+test('steps follow the headings of their columns, and say which are gone', async () => {
+  const { book, load, refresh, column } = screen()
+  const prices = (headings: string) =>
+    [headings, 'pen,2,7,office', 'ink,6,3,office', 'cap,4,9,kitchen'].join('\n')
+  const filters = [{ col: 3, op: 'eq' as const, value: 'office' }]
+  const steps = { filters, sort: { col: 1, desc: true }, cols: [0, 1] }
+  // A query of before knows no headings yet: it goes by the numbers once more.
+  await load({ ...DRAFT, steps: {} })
+  changeQuery(book, 'q', { ...queryOf(book, 'q')!, steps, headings: undefined })
+  await refresh(prices('item,price,stock,kind'))
+  const after = [
+    ['item', 'ink', 'pen'],
+    ['price', 6, 2],
+  ]
+  expect([column(0), column(1)]).toEqual(after)
+  await refresh('No,Kind,stock,price,item\n1,office,7,2,pen\n2,office,3,6,ink\n3,kitchen,9,4,cap')
+  expect([column(0), column(1)]).toEqual(after)
+  const query = queryOf(book, 'q')!
+  await expect(refresh(prices('item,net price,stock,Group'))).rejects.toThrow(': price, kind.')
+  expect([column(0), column(1), queryOf(book, 'q')]).toEqual([...after, query])
+  expect(followHeadings(query, ['price', 'item', 'Group'])).toEqual({
+    steps: { filters: [], sort: { col: 0, desc: true }, cols: [1, 0] },
+    gone: ['kind'],
+  })
+})
+
+test('a refresh takes no column from a PivotTable or a chart, and none that only their ranges hold is asked for', async () => {
+  const { book, sheet, load, refresh, column } = screen()
+  await load()
+  await refresh('item,shelf,price\npen,A,2\nink,B,6')
+  const pivot = { source: "'Sheet1'!A1:C3", name: 'p', cols: [], at: { r: 0, c: 9 } }
+  const put = (rows: number[], price: number) =>
+    sheet.pivots.set('p', { ...pivot, rows, values: [{ col: price, fn: 'sum' }] })
+  put([0], 2)
+  await refresh('price,item\n3,pen\n6,ink')
+  expect([column(0), column(2)]).toEqual([
+    ['item', 'pen', 'ink'],
+    ['price', 3, 6],
+  ])
+  await expect(refresh('item,shelf\npen,A')).rejects.toThrow(': price.')
+  sheet.pivots.delete('p')
+  const chart = {
+    type: 'column',
+    range: 'A1:C3',
+    parts: { headings: 'A1:C1', labels: 'A1:A3', leftOut: 'B1:B3' },
+  }
+  const anchor = { r: 0, c: 9, dx: 0, dy: 0 }
+  book.transact(() => sheet.objects.set('c', { kind: 'chart', anchor, w: 9, h: 9, chart } as never))
+  await expect(refresh('item,shelf\npen,A')).rejects.toThrow(': price.')
+  await refresh('price,item\n4,pen\n6,ink')
+  expect(column(2)).toEqual(['price', 4, 6])
 })

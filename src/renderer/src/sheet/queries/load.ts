@@ -1,6 +1,6 @@
 // Loading: a query is read, shaped and written. One that fails leaves the workbook as it was.
 
-import { tr } from '../../i18n/words'
+import { tr, trWith } from '../../i18n/words'
 import { reapplyFilters } from '../model/lists/filteredRows'
 import { reorderRows } from '../model/lists/sorting'
 import { dataRows } from '../model/lists/tables'
@@ -16,7 +16,7 @@ import { layOut } from './ownColumns'
 import { tooLarge } from './readers'
 import { rememberAddress } from './recent'
 import { loadRows, type SourceContext, sourceCells } from './sources'
-import { applySteps } from './steps'
+import { applySteps, followHeadings, titlesOf } from './steps'
 import { type QueryDraft, queryOf, saveQuery } from './store'
 import { tableRows } from './titleRows'
 
@@ -33,20 +33,27 @@ export interface Loaded {
 }
 
 const NO_SHEET = 'ورقة الاستعلام غير موجودة'
+const STEPS_GONE =
+  'خطوات الاستعلام تحتاج إلى أعمدة لم تعد تصل من المصدر: {0}. لم يتغيّر شيء. حرّر الاستعلام وصحّح خطواته ثم حمّله.'
 
-type Result = Pick<Output, 'rows' | 'manners'>
+type Result = Pick<Output, 'rows' | 'manners'> & Pick<QueryDef, 'headings'>
 
 const widthOf = ({ rows }: Result) => Math.max(1, rows[0].length)
 
 async function readResult(context: QueryContext, query: QueryDraft): Promise<Result> {
   const source = await loadRows(context, query)
-  const rows = applySteps(tableRows(source, query), query.header, query.steps)
+  const table = tableRows(source, query)
+  const titles = titlesOf(table, query.header)
+  const { steps, gone } = followHeadings(query, titles)
+  if (gone.length) throw new Error(trWith(STEPS_GONE, gone.join(', ')))
+  const rows = applySteps(table, query.header, steps)
   if (rows.length > MAX_ROWS) throw tooLarge()
   if (query.kind === 'web' && query.source.url) rememberAddress(query.source.url)
   // The rows that the steps leave may no longer tell in which order the dates are written.
   const manners = mannersOf(source)
-  const columns = query.steps.cols?.length ? query.steps.cols : [...rows[0].keys()]
-  return { rows, manners: columns.map(c => ({ ...manners[c], decimal: '.' })) }
+  const columns = steps.cols?.length ? steps.cols : [...rows[0].keys()]
+  const headings = query.header ? (query.headings ?? titles) : undefined
+  return { rows, manners: columns.map(c => ({ ...manners[c], decimal: '.' })), headings }
 }
 
 /** Properties are never undone, so the step takes the query's block along. */
@@ -99,12 +106,12 @@ function write(
   sheet: Sheet,
   loaded: CellRange | null,
 ): Loaded {
-  const { rows } = result
+  const { rows, headings } = result
   const right = (loaded && tableOf({ sheet, block: loaded })?.[1].range.right) ?? -1
   const stored = queryOf(book, id)
   const isNamed = query.header && stored?.header !== false
   const before = { target: query.target, isNamed }
-  const { columns, ...laid } = layOut(book, sheet, result, before, loaded, right)
+  const { columns, ...laid } = layOut(book, calc, sheet, result, before, loaded, right)
   const place = { ...query.target, rows: rows.length, cols: widthOf(laid), columns, titles: rows[0] }
   const block = blockOf(place)!
   const output: Output = {
@@ -127,7 +134,7 @@ function write(
       records: recordsOf(sheet, block, columns),
     }
     if (isWritten && !sameValue(was, target)) followUndo(book, id, was, target)
-    saveQuery(book, id, { ...query, target, at: Date.now() })
+    saveQuery(book, id, { ...query, headings, target, at: Date.now() })
   })
   // Other records stand in the rows now.
   reapplyFilters(sheet, calc)
@@ -149,7 +156,10 @@ function writeResult(
   )
 }
 
-const recipeOf = ({ kind, source, header, steps }: QueryDef) => [kind, source, header, steps]
+const recipeOf = ({ kind, source, header, steps, headings }: QueryDef) => [
+  ...[kind, source, header, steps],
+  headings ?? null,
+]
 
 /** Refreshes a stored query. Null when it was deleted or changed while it was reading; fails with a message. */
 export async function runQuery(context: QueryContext, id: string): Promise<Loaded | null> {

@@ -4,6 +4,7 @@
 import { tr, trWith } from '../../i18n/words'
 import { inRange, key, unkey } from '../model/address'
 import { sharedFormula, sharedStyle } from '../model/continuing'
+import type { Evaluator } from '../model/evaluator'
 import type { CellKey, CellRange, CellRecord, CellValue, QueryDef } from '../model/records'
 import { moveFormula, titleKey } from '../model/references'
 import { storedIn } from '../model/regions'
@@ -63,7 +64,13 @@ interface Before {
 }
 
 /** A column keeps its place wherever the source has it by now, so that formulas, looks and filters stay with it. */
-function layoutOf(book: Workbook, sheet: Sheet, before: Before, titles: readonly string[]): Layout {
+function layoutOf(
+  book: Workbook,
+  calc: Evaluator,
+  sheet: Sheet,
+  before: Before,
+  titles: readonly string[],
+): Layout {
   const { area, columns } = before
   const width = area.right - area.left + 1
   const places = new Set(columns.filter(i => i >= 0 && i < width))
@@ -88,7 +95,7 @@ function layoutOf(book: Workbook, sheet: Sheet, before: Before, titles: readonly
   const gone = [...layout.keys()].filter(i => layout[i] === EMPTY)
   if (gone.length) {
     const loaded = new Set([...places].map(i => area.left + i))
-    const named = namedColumns(book, sheet, area, loaded)
+    const named = namedColumns(book, calc, sheet, area, loaded)
     const missed = gone.filter(i => named.has(area.left + i))
     if (missed.length) throw new Error(trWith(COLUMN_GONE, missed.map(headingAt).join(', ')))
     if (!named.size && !layout.includes(OWN)) return [...titles.keys()]
@@ -104,10 +111,11 @@ function layoutOf(book: Workbook, sheet: Sheet, before: Before, titles: readonly
 
 /**
  * `last` is what the load before wrote, `right` where its table ends now. Fails where own entries would be lost, or own
- * formulas would count from another column.
+ * formulas, PivotTables or charts would read another column.
  */
 export function layOut(
   book: Workbook,
+  calc: Evaluator,
   sheet: Sheet,
   { rows, manners }: Loading,
   { target, isNamed }: { target: QueryDef['target']; isNamed: boolean },
@@ -119,7 +127,7 @@ export function layOut(
   const area = { ...last, right: Math.max(last.right, right) }
   const known = knownColumns(sheet, last, rows[0], target.columns)
   const titles = target.columns && target.titles
-  const layout = layoutOf(book, sheet, { area, columns: known, titles, isNamed }, rows[0])
+  const layout = layoutOf(book, calc, sheet, { area, columns: known, titles, isNamed }, rows[0])
   const hasOwn = layout.includes(OWN)
   const columns = identity.map(column => layout.indexOf(column))
   const result = { rows, manners }
@@ -195,7 +203,7 @@ function ownCells(
 }
 
 const COLUMN_GONE =
-  'صيغ كتبتها أنت تحسب من أعمدة لم تعد تصل من المصدر: {0}. لم يتغيّر شيء. إذا تغيّر اسم العمود هناك فاكتب الاسم الجديد في عنوانه هنا، وإذا لم تعد تحتاج إليه فاحذفه، ثم حدّث.'
+  'صيغ أو جداول PivotTable أو مخططات لك تقرأ أعمدة لم تعد تصل من المصدر: {0}. لم يتغيّر شيء. إذا تغيّر اسم العمود هناك فاكتب الاسم الجديد في عنوانه هنا، وإذا لم تعد تحتاج إليه فاحذفه، ثم حدّث.'
 const UNKNOWN =
   'في الجدول أعمدة أضفتها أنت، ولا يمكن معرفة السجل الجديد الذي يخص كل قيمة فيها. لم يتغيّر شيء. إذا نقلت هذه الأعمدة خارج الجدول ثم حدّثت، بقيت قيمها في صفوفها الحالية.'
 const GONE =

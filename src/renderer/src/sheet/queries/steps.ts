@@ -2,7 +2,9 @@
 
 import { cellOrder } from '../../../../common/textOrder'
 import { tr } from '../../i18n/words'
-import type { QuerySteps } from '../model/records'
+import { colName } from '../model/address'
+import type { QueryDef, QuerySteps } from '../model/records'
+import { titleKey } from '../model/references'
 import { latinNumber } from '../model/text/entry'
 import { type DateOrders, readDate } from '../model/text/typedDates'
 import { mannersOf } from '../model/text/typedFields'
@@ -77,6 +79,46 @@ export function titlesOf(rows: TextRows, header: boolean): string[] {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
   const titleOf = (c: number) => (header ? (rows[0][c] ?? '') : `${tr('العمود')}${c + 1}`)
   return Array.from({ length: width }, (_, c) => titleOf(c))
+}
+
+/** Columns that are called the same are told apart by their order. */
+function namesOf(titles: readonly string[]): string[] {
+  const counts = new Map<string, number>()
+  return titles.map(title => {
+    const name = titleKey(title)
+    const count = (counts.get(name) ?? 0) + 1
+    counts.set(name, count)
+    return `${count} ${name}`
+  })
+}
+
+/**
+ * Steps number the columns as the source had them when they were chosen, with these `headings`: here they are as it has them
+ * now. What needs a column that it has no more is left out, and named in `gone`.
+ */
+export function followHeadings(
+  { header, headings, steps }: Pick<QueryDef, 'header' | 'headings' | 'steps'>,
+  titles: readonly string[],
+): { steps: QuerySteps; gone: string[] } {
+  if (!header || !headings) return { steps, gone: [] }
+  const [before, now] = [namesOf(headings), namesOf(titles)]
+  const gone = new Set<string>()
+  const follow = (col: number) => {
+    // A column that it had not even then is empty.
+    const to = col < before.length ? now.indexOf(before[col]) : titles.length
+    if (to < 0) gone.add(headings[col] || colName(col))
+    return to
+  }
+  const { filters, sort, cols } = steps
+  const isThere = ({ col }: { col: number }) => col >= 0
+  const sorted = sort && { ...sort, col: follow(sort.col) }
+  const followed: QuerySteps = {
+    ...steps,
+    ...(filters && { filters: filters.map(each => ({ ...each, col: follow(each.col) })).filter(isThere) }),
+    ...(sort && { sort: sorted && isThere(sorted) ? sorted : undefined }),
+    ...(cols && { cols: cols.map(follow).filter(col => col >= 0) }),
+  }
+  return { steps: followed, gone: [...gone] }
 }
 
 /** The titles, then the rows that are left; all of one length. */

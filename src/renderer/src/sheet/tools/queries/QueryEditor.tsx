@@ -6,7 +6,15 @@ import { CheckBox, ChoiceBox, RadioGroup, TextBox } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { cellName, colName } from '../../model/address'
 import { newId } from '../../model/ids'
-import { applySteps, loadTables, type QueryDraft, type TextRows, tableRows, titlesOf } from '../../queries'
+import {
+  applySteps,
+  followHeadings,
+  loadTables,
+  type QueryDraft,
+  type TextRows,
+  tableRows,
+  titlesOf,
+} from '../../queries'
 import { FieldBox, OkDialog, Waiting } from '../parts'
 import { contextOf, messageOf } from './context'
 import { closeAndLoad } from './loading'
@@ -23,6 +31,14 @@ const PLACES = [
   { value: 'new', label: 'ورقة جديدة' },
   { value: 'here', label: 'الورقة الحالية، بدءًا من' },
 ]
+
+const LEFT_OUT = 'لم تعد هذه الأعمدة تصل من المصدر: {0}. حُذفت من الخطوات؛ راجعها قبل التحميل.'
+
+/** Its headings as the source that it read has them now. */
+function headingsOf(query: QueryDraft, tables: readonly TextRows[]): string[] | undefined {
+  const rows = tables[query.source.table ?? 0] ?? tables[0]
+  return query.header && rows ? titlesOf(tableRows(rows, query), true) : undefined
+}
 
 function tableChoice(rows: TextRows, value: number) {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
@@ -45,7 +61,15 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
 
   useEffect(() => {
     isOpen.current = true
-    loadTables(contextOf(ctl), draft).then(setTables, failure => setError(messageOf(failure)))
+    const show = (found: TextRows[]) => {
+      const headings = headingsOf(draft, found)
+      const follow = (query: QueryDraft) => followHeadings(query, headings ?? [])
+      const { gone } = follow(draft)
+      setTables(found)
+      setQuery(now => ({ ...now, steps: follow(now).steps, headings }))
+      if (gone.length) setError(trWith(LEFT_OUT, gone.join(', ')))
+    }
+    loadTables(contextOf(ctl), draft).then(show, failure => setError(messageOf(failure)))
     return () => {
       isOpen.current = false
     }
@@ -65,7 +89,8 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
     setBusy(true)
     setError('')
     try {
-      const chosen = source.table ? { ...query, source: { ...source, table } } : query
+      const shown = { ...query, headings: headingsOf(query, tables!) }
+      const chosen = source.table ? { ...shown, source: { ...source, table } } : shown
       const loaded = await closeAndLoad(
         ctl,
         id ?? newId(),
