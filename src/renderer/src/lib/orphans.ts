@@ -100,8 +100,9 @@ export function offerOrphan(ydoc: Y.Doc, orphan: Orphan): boolean {
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
 /**
- * For a field that goes away when others delete what it belongs to. `orphaned` answers nothing where it went for another
- * reason, such as a closed pane. Its `text` is what was sent already, and goes with it: that is offered wherever the keyboard is.
+ * For a field that goes away when others delete what it belongs to. `orphaned` answers nothing where that still stands, as when
+ * a pane is closed. Its `text` is what was sent already, and goes with it: that is offered wherever the keyboard is. Whoever
+ * deletes it himself has it back by undo, with the draft in the field.
  */
 export function useOrphaned(
   field: RefObject<TextField | null>,
@@ -110,20 +111,25 @@ export function useOrphaned(
 ): void {
   const latest = useRef(orphaned)
   latest.current = orphaned
-  useLayoutEffect(
-    () => () => {
+  useLayoutEffect(() => {
+    let isOwn: boolean | null = null // while it stands, nobody's
+    const watch = ({ local }: Y.Transaction) => {
+      isOwn = latest.current() ? (isOwn ?? local) : null
+    }
+    ydoc.on('afterTransaction', watch)
+    return () => {
+      ydoc.off('afterTransaction', watch)
       // React calls this before it takes the field out of the page.
       const element = field.current
-      const orphan = element && latest.current()
+      const orphan = element && !isOwn && latest.current()
       const hasKeyboard = element === document.activeElement
       if (!orphan || !(hasKeyboard || orphan.text)) return
       const { value, selectionEnd } = element
       const sent = orphan.text ? `${orphan.text}\n` : ''
       const caret = hasKeyboard ? sent.length + (selectionEnd ?? value.length) : undefined
       offerOrphan(ydoc, { ...orphan, text: sent + value, caret })
-    },
-    [field, ydoc],
-  )
+    }
+  }, [field, ydoc])
 }
 
 /** How long the comment's card may take to be drawn, in frames. */

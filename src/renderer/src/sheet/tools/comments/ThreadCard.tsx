@@ -99,6 +99,7 @@ function ReplyBox({ cell, thread: { id, resolved } }: ThreadProps) {
   const { book, sheet } = ctl
   /** Cut cells take their comments along to other sheets. */
   const isThere = () =>
+    threadAt(sheet, cell)?.id === id ||
     book.sheets().some(each => threadCells(each).some(at => threadAt(each, at)?.id === id))
   useOrphaned(field, book.ydoc, () => {
     // With the sheet gone, its own notice has the words.
