@@ -45,6 +45,23 @@ test('Ctrl+Z and Ctrl+Y change the field with the keyboard and no other', () => 
   expect(values()).toEqual(['Minutes', 'a line more'])
 })
 
+test('what replaces selected text is a step of its own, however soon it is typed', () => {
+  const field = addField('')
+  type(field, 'Energy')
+  field.select()
+  for (const inputType of ['beforeinput', 'input']) {
+    if (inputType === 'input') field.value = 'x'
+    field.dispatchEvent(new InputEvent(inputType, { inputType: 'insertText', data: 'x', bubbles: true }))
+  }
+  type(field, 'yz')
+  const values = [field.value]
+  for (let i = 0; i < 2; i++) {
+    press('z')
+    values.push(field.value)
+  }
+  expect(values).toEqual(['xyz', 'Energy', ''])
+})
+
 test('what the program has written into a field is not undone, nor a key that the page takes for the document', () => {
   const field = addField('')
   type(field, 'first')

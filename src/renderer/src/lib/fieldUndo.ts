@@ -2,6 +2,7 @@
 // back, it would go on in another, such as the document's name. So here each field has its own.
 
 import { chordsOf } from './chords'
+import { isSelected } from './typedSteps'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
@@ -43,14 +44,14 @@ const stateOf = (field: Field): State => ({ value: field.value, caret: field.sel
 
 /** From now on Ctrl+Z and Ctrl+Y in a field change that field alone, unless the page takes these keys for something else. */
 export function startFieldUndo(): void {
-  let before: State | null = null
+  let before: (State & { isReplaced: boolean }) | null = null
   let isReplaying = false
 
   const onBefore = (event: InputEvent) => {
     const field = fieldIn(event)
     if (!field) return
     if (event.inputType.startsWith('history')) event.preventDefault()
-    else before = stateOf(field)
+    else before = { ...stateOf(field), isReplaced: isSelected(field) }
   }
   const onInput = (event: Event) => {
     const field = fieldIn(event)
@@ -61,8 +62,8 @@ export function startFieldUndo(): void {
     const known = histories.get(field)
     const history =
       known && isSameText(known.last, old) ? known : { undo: [], redo: [], last: old, by: '', at: 0 }
-    const isTypedOn =
-      history.by === by && history.last.caret === old.caret && event.timeStamp - history.at < PAUSE
+    const isSamePlace = !old.isReplaced && history.last.caret === old.caret
+    const isTypedOn = history.by === by && isSamePlace && event.timeStamp - history.at < PAUSE
     if (!isTypedOn || !history.undo.length) history.undo.push(old)
     Object.assign(history, { redo: [], last: stateOf(field), by, at: event.timeStamp })
     histories.set(field, history)

@@ -7,6 +7,7 @@ import type { Awareness } from 'y-protocols/awareness'
 import type * as Y from 'yjs'
 import { bridge } from '../../../../bridge'
 import { tr } from '../../i18n'
+import { beginsStep } from '../../lib/typedSteps'
 import { jumpToBookmark } from '../insert'
 import { type DocLayout, dropInText, pageExtensions } from '../pageLayout'
 import { setReferenceContext } from '../references'
@@ -65,8 +66,6 @@ function showTop(view: EditorView): boolean {
   return true
 }
 
-const ELSEWHERE = /^(Arrow|Home$|End$|Page|Tab$|Enter$)/
-
 export function openEditor(request: EditorRequest): Editor {
   const { element, ydoc, getLayout, onPagesChange, onPictureRefused, extensions = [] } = request
   const insertPictures = (files: File[], pos: number) => {
@@ -79,9 +78,8 @@ export function openEditor(request: EditorRequest): Editor {
     queueMicrotask(() => splitHistory(editor))
     return false
   }
-  /** What is typed after the caret went elsewhere is another step, even for those who never pause. */
   const stepFrom = (event: Event) => {
-    if (!(event instanceof KeyboardEvent) || ELSEWHERE.test(event.key)) splitHistory(editor)
+    if (beginsStep(event)) splitHistory(editor)
     return false
   }
   watchThreads(ydoc)

@@ -70,8 +70,9 @@ const ARTWORK = 'artwork'
 
 export type Reordering = 'front' | 'back' | 'forward' | 'backward'
 
+/** Keys that follow each other within this time are one step. */
 const CAPTURE_MS = 500
-/** Shorter than that, so that a pause in typing is the same step of undo. */
+/** After the last key, the records of what was typed in are written. */
 const PAUSE_MS = 300
 const OPTIONAL = [
   'dir',
@@ -609,6 +610,7 @@ export class Deck {
     const notes = typed.flatMap(([slideId, id]) => (id === NOTES && this.#map(slideId)) || [])
     if (notes.length) this.ydoc.transact(() => notes.forEach(storeNotes), 'notes')
     if (!boxes.length) return
+    const { lastChange } = this.undo
     this.undo.lastChange = Date.now()
     this.transact(() => {
       for (const [slideId, id] of boxes) {
@@ -616,6 +618,13 @@ export class Deck {
         this.#store(keeper, id, storedElement(keeper, id) as Record<string, unknown>)
       }
     }, TYPING)
+    this.undo.lastChange = lastChange // it is no key: the pause goes on
+  }
+
+  /** What is typed from now on is another step. */
+  endTyping(): void {
+    this.writeTyped()
+    this.undo.stopCapturing()
   }
 
   #writeSoon(slideId: string, id: string): void {

@@ -1,6 +1,7 @@
 // The keys of the whole window, and where the keyboard goes when nothing has it.
 
 import { useEffect } from 'react'
+import { watchSteps } from '../../lib/typedSteps'
 import { type Controller, runKeys } from '../commands'
 
 const inDialog = () => !!document.querySelector('.modal-backdrop')
@@ -23,6 +24,7 @@ export function useWindowKeys(controller: Controller): void {
       })
     const listening = new AbortController()
     const { signal } = listening
+    watchSteps(() => controller.deck.endTyping(), signal)
     window.addEventListener('keydown', beforeKey, { signal, capture: true })
     window.addEventListener('keydown', afterKey, { signal })
     // A disabled button has no click.
