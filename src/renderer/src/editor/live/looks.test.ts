@@ -290,3 +290,37 @@ test('a line that is pasted over itself without its looks has them again after t
   expect(looksIn(client)).toEqual(['more: bold', 'more: bold'])
   client.close()
 })
+
+test('an accepted change stays accepted, and its comment on the new words, though another splits the line meanwhile', () => {
+  const who = { author: 'A', date: '2026-01-01T10:00' }
+  const [comment, deletion, insertion] = [
+    { type: 'comment', attrs: { id: 'C1' } },
+    { type: 'deletion', attrs: who },
+    { type: 'insertion', attrs: who },
+  ]
+  const words = [
+    { type: 'text', text: 'It was ' },
+    { type: 'text', text: 'sold', marks: [comment, deletion] },
+    { type: 'text', text: 'auctioned', marks: [insertion] },
+    { type: 'text', text: ' in spring' },
+  ]
+  const content = [{ type: 'paragraph', content: words }]
+  const ydoc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+  for (const absent of [null, 0]) {
+    const clients = [...'AB'].map((name, i) =>
+      openClient(name, Y.encodeStateAsUpdate(ydoc), undefined, 1000 + i),
+    )
+    const [reviewer, other] = clients
+    const line = new Line(clients, () => 2)
+    if (absent !== null) line.disconnect(clients[absent])
+    resolveAll(reviewer.editor, true)
+    select(other.editor, 'It was '.length + 1)
+    press(other.editor, 'Enter')
+    if (absent !== null) line.reconnect(clients[absent])
+    line.settle()
+    for (const client of clients) {
+      expect(looksIn(client)).toEqual(['auctioned: C1'])
+      client.close()
+    }
+  }
+})

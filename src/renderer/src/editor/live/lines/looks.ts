@@ -37,8 +37,15 @@ export function noteLooks(
 ): void {
   if (!looks.length || looks.reduce((sum, { from, to }) => sum + to - from, 0) > MOST_LETTERS) return
   const { doc: ydoc } = binding
-  const written: IdRange = [ydoc.clientID, start, Y.getState(ydoc.store, ydoc.clientID) - start]
-  const notes = looks.map(({ mark, was, is }): LookNote => ({ letters: [], written, mark, was, is }))
+  const end = Y.getState(ydoc.store, ydoc.clientID)
+  const all: IdRange = [ydoc.clientID, start, end - start]
+  const marks = new Set(itemsIn(all, ydoc).flatMap(markOf))
+  // A mark that only went has written nothing, whatever else the edit did: others hear of it, and cannot know what it was.
+  const none: IdRange = [ydoc.clientID, end, 0]
+  const notes = looks.map(({ mark, was, is }): LookNote => {
+    const written = is || !mark || marks.has(mark) ? all : none
+    return { letters: [], written, mark, was, is }
+  })
   const [first, last] = [Math.min(...looks.map(({ from }) => from)), Math.max(...looks.map(({ to }) => to))]
   readRuns(
     binding,
@@ -58,12 +65,18 @@ export function noteLooks(
   latest.set(ydoc, [...(latest.get(ydoc) ?? []), ...found])
 }
 
-function writtenBy({ written: [client, clock, length] }: LookNote, { store }: Y.Doc): (Y.Item | Y.GC)[] {
+function itemsIn([client, clock, length]: IdRange, { store }: Y.Doc): (Y.Item | Y.GC)[] {
   const structs = (length && store.clients.get(client)) || []
   const first = structs.length ? Y.findIndexSS(structs, clock) : 0
   const end = structs.findIndex(({ id }, i) => i >= first && id.clock >= clock + length)
   return structs.slice(first, end < 0 ? undefined : end)
 }
+
+/** Those that may lie on each other, such as comments, have more in their keys. */
+const markOf = (item: Y.Item | Y.GC): string[] =>
+  item instanceof Y.Item && item.content instanceof Y.ContentFormat
+    ? [(item.content as { key: string }).key.split('--')[0]]
+    : []
 
 interface Returning {
   note: LookNote
@@ -148,7 +161,7 @@ export function lostLooks(change: Y.Transaction): Returning[] {
   // With a line all goes that stands in it by then, known or not.
   const isTakenOut = (item: Y.Item | Y.GC) =>
     item instanceof Y.Item && isDeletedThere(item.id) && !holderOf(item)?.deleted
-  for (const note of own) note.isPast ||= writtenBy(note, doc).some(isTakenOut)
+  for (const note of own) note.isPast ||= itemsIn(note.written, doc).some(isTakenOut)
   const hasCopies = bringsCopies(change)
   let lineage: Lineage | undefined
   const standingOf = (id: Y.ID, { mark }: LookNote) => {

@@ -3,7 +3,6 @@ import { tableSpecOf } from '../../references/model/tables'
 import { type DocumentJson, documentSchema, KEPT_IN, type NodeJson } from '../../schema'
 import { revisionDate } from '../record'
 import { acceptedDoc } from '../resolve'
-import { withStandingComments } from './anchors'
 import { compareBlocks } from './blocks'
 import { noteTargets } from './referenceTargets'
 
@@ -50,16 +49,14 @@ function withListsOf(next: readonly NodeJson[], old: readonly NodeJson[]): NodeJ
   })
 }
 
-const accepted = (doc: DocumentJson): DocumentJson => acceptedDoc(withStandingComments(doc))
-
 /** The first document keeps the revisions that it has. */
 export function combineDocuments(first: DocumentJson, second: DocumentJson, author: string): DocumentJson {
   const who = { author, date: revisionDate() }
-  const next = blocksOf(accepted(second))
+  const next = blocksOf(acceptedDoc(second))
   const old = withListsOf(next, blocksOf(first))
   noteTargets([old, next])
   return { type: 'doc', content: compareBlocks(old, next, who) }
 }
 
 export const compareDocuments = (first: DocumentJson, second: DocumentJson, author: string): DocumentJson =>
-  combineDocuments(accepted(first), second, author)
+  combineDocuments(acceptedDoc(first), second, author)
