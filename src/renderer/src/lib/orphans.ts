@@ -12,6 +12,8 @@ export interface Orphan {
   text?: string
   /** Missing when the keyboard was elsewhere, and stays there. */
   caret?: number
+  /** They are those of a cell, and what is typed on may be meant for the next ones: Tab parts them, as Enter does. */
+  isEntry?: true
   /** Told of what is typed on. */
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words, and the caret where it is in them. Without it they can be copied. */

@@ -70,6 +70,7 @@ function useDocumentsUndo(isUntouched: boolean): (event: KeyboardEvent) => boole
 
 function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
   const { id, message, words, settled, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
+  const { isEntry } = orphan
   const orphans = orphansOf(ydoc)
   const onEnd = () => orphans.remove(id)
   const dialogs = useDialogs()
@@ -84,7 +85,8 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
 
   const onKeyDown = useTypingOn(() => {
     takeKeys()
-    if (field.current?.value) document.execCommand('insertText', false, ' ')
+    if (isEntry) document.execCommand('insertText', false, '\t')
+    else if (field.current?.value) document.execCommand('insertText', false, ' ')
   })
   const undoThere = useDocumentsUndo(words === (orphan.text ?? ''))
   const type = (next: string) => {

@@ -233,8 +233,9 @@ export class SheetController {
   // Selecting
 
   select(sel: SheetSelection, reveal = true): void {
+    const before = this.sel.active
     this.set({ sel })
-    this.run.enter()
+    this.run.enter(before)
     this.record.enter()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)

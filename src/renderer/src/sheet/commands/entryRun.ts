@@ -1,32 +1,70 @@
-// Entries typed one after another, often from paper. Each is meant for the cell that stood next when the user began to type:
-// what others sort, filter or insert between two of them leads none of them astray.
+// Entries typed one after another, often from paper. Each is meant for the cell that stood next when the user began to type, in
+// whichever direction his keys lead: what others sort, filter, insert, move or delete between two of them leads none astray.
 
 import { key, unkey } from '../model/address'
-import { type CellPosition, MAX_COLS } from '../model/records'
+import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { filledIn } from '../model/regions'
+import { type Axis, shiftIndex } from '../model/shift'
+import { lineNamed, partOf } from '../model/together/lines'
 import { forward, type Move } from '../model/together/moves'
+import type { DeletedLine } from '../model/undo/deletedLine'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
-import { areaAt, sightOf } from './selection'
+import { areaAt, type KeyMove, sightOf } from './selection'
 
 /** So long after an entry he is taken to look at the paper, not at the screen. In milliseconds. */
 const AT_IT = 30_000
-/** Rows that are known ahead. */
-const REACH = 500
+/** Rows and columns that are known on either side. */
+const REACH = { rows: 500, cols: 100 }
+/** Of so many that others delete, what stood in them is kept, so that they can come back. */
+const MOST_KEPT = 20
 
-interface Ahead {
-  /** Null once others have deleted it. */
-  r: number | null
+/** A row or column as he knows it. */
+interface Line {
+  /** Null once it is deleted. */
+  at: number | null
   isFilled: boolean
+  /** Of one that others have deleted with what was in it. */
+  gone?: { move: Move; kept: DeletedLine | null }
 }
+
+interface Lines {
+  all: Line[]
+  /** Where he stands among them. */
+  here: number
+}
+
+interface Known extends Record<Axis, Lines> {
+  sheet: Sheet
+  home: Line | null
+  /** The last column of the table that he is in. */
+  end: Line | null
+}
+
+/** A row or column to which he has come, and which others have deleted. */
+export interface LostLine {
+  axis: Axis
+  kept: DeletedLine | null
+  /** The cell that he meant, as far as it still has a row and a column. */
+  at: CellPosition
+}
+
+const columnIn = ({ all }: Lines, c: number | null | undefined): Line | null =>
+  all.find(({ at }) => at !== null && at === c) ?? null
+
+const lineOf = (axis: Axis, { r, c }: CellPosition): number => (axis === 'rows' ? r : c)
 
 export class EntryRun {
   #latest: { sheet: Sheet; at: number } | null = null
-  /** The rows below the active cell as he knows them; null while they are those that he sees. */
-  #ahead: { sheet: Sheet; rows: Ahead[] } | null = null
-  /** Called where the next entry is meant for a record that others have deleted. */
-  onGone: () => void = () => undefined
+  /** Null while all is as he sees it. */
+  #known: Known | null = null
+  #home: number | null = null
   #isLed = false
+  #ledOn: Sheet | null = null
+  /** Where Enter and Tab lead him, with Shift or without. */
+  readonly keys: { enter: KeyMove; tab: KeyMove } = { enter: 'enter', tab: 'tab' }
+  /** Called where the next entry is meant for a record or a column that others have deleted. */
+  onGone: (lost: LostLine) => void = () => undefined
 
   constructor(private readonly ctl: SheetController) {}
 
@@ -39,11 +77,14 @@ export class EntryRun {
     return this.#latest?.sheet === sheet && Date.now() - this.#latest.at < AT_IT
   }
 
-  /** Called when a cell is chosen. The run goes on only where Enter or Tab led him. */
-  enter(): void {
-    if (this.#isLed || this.ctl.editing.edit) return
+  /** Called when a cell is chosen. The run goes on only where Enter or Tab led him, or in the cell `before`, as after a sum. */
+  enter(before: CellPosition): void {
+    const { editing, sheet, sel } = this.ctl
+    const isSame = sheet === this.#ledOn && before.r === sel.active.r && before.c === sel.active.c
+    if (this.#isLed || editing.edit || isSame) return
     this.#latest = null
-    this.#ahead = null
+    this.#home = null
+    this.#forget()
   }
 
   lead(choose: () => void): void {
@@ -53,58 +94,201 @@ export class EntryRun {
     } finally {
       this.#isLed = false
     }
+    this.#ledOn = this.ctl.sheet
+    this.#stand()
   }
 
-  /** The row of the next cell down, where it is not the one that he sees there. */
-  next(): number | undefined {
-    const { ctl } = this
-    if (this.#ahead?.sheet !== ctl.sheet) return
-    const { rows } = this.#ahead
-    if (rows[0]?.r === null) this.onGone()
-    while (rows[0]?.r === null) rows.shift()
-    return rows.shift()?.r ?? undefined
+  /** The column to which Enter returns: that where the latest run of Tabs began. */
+  get home(): number | undefined {
+    return (this.#known ? this.#known.home?.at : this.#home) ?? undefined
+  }
+
+  set home(c: number | undefined) {
+    this.#home = c ?? null
+    if (this.#known) this.#known.home = columnIn(this.#known.cols, c)
+  }
+
+  /**
+   * Where a key leads that takes him to the cell `seen` on the screen. `isPastTable` says that he knew no further column of
+   * his table; without it that is as he sees it.
+   */
+  next(move: KeyMove, way: CellPosition, seen: CellPosition): { to: CellPosition; isPastTable?: boolean } {
+    const known = this.#known
+    if (move === 'tab' || move === 'backtab') this.keys.tab = move
+    else if (move === 'enter' || move === 'up') this.keys.enter = move
+    if (known?.sheet !== this.ctl.sheet) return { to: seen }
+    const { rows, cols, home, end } = known
+    const [before, last] = [cols.here, end ? cols.all.indexOf(end) : -1]
+    const isHome = move === 'enter' && !!home
+    if (isHome) cols.here = cols.all.indexOf(home)
+    const lost = {
+      rows: way.r ? this.#step(rows, way.r) : undefined,
+      cols: way.c || isHome ? this.#step(cols, way.c) : undefined,
+    }
+    const to = {
+      r: (way.r ? rows.all[rows.here]?.at : null) ?? seen.r,
+      c: (way.c || isHome ? cols.all[cols.here]?.at : null) ?? seen.c,
+    }
+    const axis = lost.rows ? 'rows' : 'cols'
+    const gone = lost[axis]?.gone
+    if (gone) {
+      const { kept } = gone
+      gone.kept = null
+      this.onGone({ axis, kept, at: to })
+    }
+    return { to, ...(way.c > 0 && before <= last && { isPastTable: cols.here > last }) }
+  }
+
+  /** Past those that are deleted. Answers the first of them that was not empty. */
+  #step(lines: Lines, by: number): Line | undefined {
+    let lost: Line | undefined
+    let i = lines.here + by
+    for (; lines.all[i]?.at === null; i += by || 1) if (lines.all[i].gone) lost ??= lines.all[i]
+    lines.here = i
+    return lost
   }
 
   /** Before changes of others come in. */
   look(): void {
     const { edit } = this.ctl.editing
     const sheet = edit ? this.ctl.book.sheet(edit.sheetId) : this.ctl.sheet
-    if (this.#ahead || !sheet || !(edit || this.isOn(sheet))) return
-    const below = this.#below(sheet)
-    const area = { top: below[0], bottom: below.at(-1)!, left: 0, right: MAX_COLS - 1 }
-    const filled = new Set(below.length ? filledIn(sheet, area).map(([r]) => r) : [])
-    this.#ahead = { sheet, rows: below.map(r => ({ r, isFilled: filled.has(r) })) }
+    if (this.#known || !sheet || !(edit || this.isOn(sheet))) return
+    const { r, c } = this.#active
+    const [rows, cols] = [this.#around(sheet, 'rows'), this.#around(sheet, 'cols')]
+    const area = { top: rows.all[0].at!, bottom: rows.all.at(-1)!.at!, left: 0, right: MAX_COLS - 1 }
+    const filled = filledIn(sheet, area)
+    for (const [i, { all, here }] of [rows, cols].entries()) {
+      const full = new Set(filled.map(cell => cell[i]))
+      // Where he is at work there will be something.
+      for (const line of all) line.isFilled = line === all[here] || full.has(line.at!)
+    }
+    const end = columnIn(cols, sheet.tableAt(r, c)?.[1].range.right)
+    this.#known = { sheet, rows, cols, home: columnIn(cols, this.#home), end }
   }
 
-  follow(sheet: Sheet, move: Move): void {
-    if (this.#ahead?.sheet !== sheet) return
-    const { c } = this.#active
-    this.#ahead.rows = this.#ahead.rows.flatMap(row => {
-      const to = row.r === null ? null : forward(move, key(row.r, c))
-      const r = to === null ? null : unkey(to)[0]
-      return r === null && !row.isFilled ? [] : { ...row, r }
-    })
+  /** `keep` answers what stood in the line of a cell that others have just deleted; undefined where this window did it. */
+  follow(sheet: Sheet, move: Move, keep: (cell: CellPosition) => DeletedLine | null | undefined): void {
+    const known = this.#known
+    if (known?.sheet !== sheet) {
+      const isMoved = sheet === this.ctl.sheet && move.kind === 'shift' && move.axis === 'cols'
+      if (isMoved && this.#home !== null) this.#home = shiftIndex(this.#home, move)
+      return
+    }
+    const { r, c } = this.#active
+    const axis = move.kind === 'shift' ? move.axis : 'rows'
+    const placeOf = (at: number) => {
+      if (move.kind === 'shift') return shiftIndex(at, move)
+      const to = forward(move, key(at, c))
+      return to === null ? null : unkey(to)[0]
+    }
+    for (const line of known[axis].all) {
+      const { at, gone } = line
+      if (at !== null) {
+        line.at = placeOf(at)
+        if (line.at !== null || !line.isFilled) continue
+        const isMore = this.#kept.length >= MOST_KEPT
+        const kept = isMore ? null : keep(axis === 'rows' ? { r: at, c } : { r, c: at })
+        const own = move.kind === 'shift' ? partOf(move, each => each === at) : move
+        if (kept !== undefined) line.gone = { move: own, kept }
+      } else if (gone?.move.kind === 'shift' && move.kind === 'shift') {
+        line.at = lineNamed(gone.move, move) ?? null
+        if (line.at === null) continue
+        gone.kept?.stop()
+        line.gone = undefined
+      }
+    }
+  }
+
+  /** Others have cut cells and pasted them elsewhere: a row or column goes with its cell beside him. */
+  followCut(
+    place: (sheet: Sheet, at: CellPosition) => { sheet: Sheet; at: CellPosition } | 'gone' | null,
+  ): void {
+    const known = this.#known
+    if (!known) return
+    const { sheet } = known
+    const { r, c } = this.#active
+    const placeOf = (at: CellPosition) => {
+      const to = place(sheet, at)
+      return to && to !== 'gone' && to.sheet === sheet ? to.at : at
+    }
+    const active = placeOf({ r, c })
+    for (const line of known.rows.all) {
+      const to = line.at === null ? null : placeOf({ r: line.at, c })
+      if (to?.c === active.c) line.at = to.r
+    }
+    for (const line of known.cols.all) {
+      const to = line.at === null ? null : placeOf({ r, c: line.at })
+      if (to?.r === active.r) line.at = to.c
+    }
   }
 
   /** All changes are in. */
   settle(): void {
-    if (!this.#ahead) return
-    const { sheet, rows } = this.#ahead
-    const seen = this.#below(sheet)
-    if (rows.every(({ r }, i) => r === (seen[i] ?? r))) this.#ahead = null
+    const known = this.#known
+    if (!known) return
+    const { sheet, rows, cols, home } = known
+    this.#stand()
+    const isSeen = (axis: Axis, lines: Lines) => {
+      const seen = this.#around(sheet, axis)
+      const isLeft = ({ at, gone }: Line) => at !== null || !!gone
+      const sides = ({ all, here }: Lines) => [
+        all.slice(here).filter(isLeft),
+        all.slice(0, here).filter(isLeft).reverse(),
+      ]
+      const now = sides(seen)
+      return sides(lines).every((side, i) => side.every(({ at }, j) => at === (now[i][j]?.at ?? at)))
+    }
+    if (!isSeen('rows', rows) || !isSeen('cols', cols)) return
+    this.#home = home?.at ?? null
+    this.#forget()
   }
 
   get #active(): CellPosition {
     return (this.ctl.editing.edit ?? this.ctl).sel.active
   }
 
-  #below(sheet: Sheet): number[] {
+  get #kept(): DeletedLine[] {
+    const { rows, cols } = this.#known!
+    return [...rows.all, ...cols.all].flatMap(({ gone }) => gone?.kept ?? [])
+  }
+
+  #forget(): void {
+    if (!this.#known) return
+    for (const kept of this.#kept) kept.stop()
+    this.#known = null
+  }
+
+  /** Finds his place among the lines that he knows. */
+  #stand(): void {
+    for (const axis of this.#known ? (['rows', 'cols'] as const) : []) {
+      const lines = this.#known![axis]
+      const here = lines.all.findIndex(({ at }) => at === lineOf(axis, this.#active))
+      if (here >= 0) lines.here = here
+    }
+  }
+
+  /** The rows or columns in sight, with the one that he is in. */
+  #around(sheet: Sheet, axis: Axis): Lines {
     const { r, c } = this.#active
     const sight = sightOf(this.ctl, sheet)
-    const rows: number[] = []
-    const from = areaAt(sheet, { r, c }).bottom + 1
-    for (let row = from; row < from + REACH; row++)
-      if (sight.r(row) && areaAt(sheet, { r: row, c }).top === row) rows.push(row)
-    return rows
+    const area = areaAt(sheet, { r, c })
+    const isRows = axis === 'rows'
+    const isFirst = (at: number) =>
+      isRows
+        ? sight.r(at) && areaAt(sheet, { r: at, c }).top === at
+        : sight.c(at) && areaAt(sheet, { r, c: at }).left === at
+    const [first, last, limit] = isRows
+      ? [area.top, area.bottom, MAX_ROWS]
+      : [area.left, area.right, MAX_COLS]
+    const all: Line[] = []
+    const add = (from: number, to: number) => {
+      for (let at = Math.max(0, from); at < Math.min(to, limit); at++)
+        if (isFirst(at)) all.push({ at, isFilled: false })
+    }
+    add(first - REACH[axis], first)
+    const here = all.length
+    all.push({ at: first, isFilled: false })
+    add(last + 1, last + 1 + REACH[axis])
+    return { all, here }
   }
 }

@@ -13,7 +13,6 @@ import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { usedEndWithSpills } from '../model/spilled'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
-import { toolState } from './toolState'
 
 /** "right" is the next column, on whichever side that lies. */
 export type Direction = 'down' | 'up' | 'right' | 'left'
@@ -185,28 +184,13 @@ export function jump(ctl: SheetController, from: CellPosition, direction: Direct
 
 const KEY_DIRECTIONS = { tab: 'right', backtab: 'left', enter: 'down' } as const
 
-/**
- * The column where the latest run of Tabs began, and the cell that it has come to: it ends when another is selected, but
- * not while a formula takes cells of other sheets.
- */
-const tabRun = toolState<{ run: { start: number; at: CellPosition; sheet: Sheet } | null }>(() => ({
-  run: null,
-}))
-
-export function endTabRun(ctl: SheetController): void {
-  if (ctl.editing.edit) return
-  const { run } = tabRun.get(ctl)
-  const { r, c } = ctl.sel.active
-  if (run && (run.sheet !== ctl.sheet || run.at.r !== r || run.at.c !== c)) tabRun.set(ctl, { run: null })
-}
-
 /** Tab in the last cell of a table begins its next record, above the totals. */
-function beginRecord(ctl: SheetController): boolean {
+function beginRecord(ctl: SheetController, isPastTable?: boolean): boolean {
   const { book, calc, sheet, sel } = ctl
   const { active } = sel
   const found = sheet.tableAt(active.r, active.c)
   const table = found?.[1]
-  if (!table || active.c !== table.range.right) return false
+  if (!table || !(isPastTable ?? active.c === table.range.right)) return false
   const r = dataRows(table).bottom
   const isLast = r === active.r || ctl.record.isAmongOthers(sheet, active.r)
   if (!isLast || r === MAX_ROWS - 1) return false
@@ -222,10 +206,10 @@ function beginRecord(ctl: SheetController): boolean {
     }
     if (!actionAllowed(sheet, 'insertRows')) return false
     if (!ctl.apply('insertRows', () => book.transact(insert))) return false
-    ctl.selectCell(r + 1, first().c)
+    ctl.run.lead(() => ctl.selectCell(r + 1, first().c))
     ctl.record.enter(true)
     ctl.recordStep({ kind: 'insert', what: 'rows' })
-  } else ctl.selectCell(r + 1, first().c)
+  } else ctl.run.lead(() => ctl.selectCell(r + 1, first().c))
   return true
 }
 
@@ -235,16 +219,17 @@ export function moveActive(ctl: SheetController, move: KeyMove): void {
   const direction =
     move in KEY_DIRECTIONS ? KEY_DIRECTIONS[move as keyof typeof KEY_DIRECTIONS] : (move as Direction)
   if (isOneCell(sheet, sel.range)) {
-    if (move === 'tab' && beginRecord(ctl)) return
     const { active } = sel
-    const start = tabRun.get(ctl).run?.start ?? active.c
+    const { run } = ctl
+    const isTab = move === 'tab' || move === 'backtab'
     const next = (from: CellPosition) => step(ctl, from, direction)
-    const seen = next(move === 'enter' ? { r: active.r, c: start } : active)
-    const to = direction === 'down' ? { ...seen, r: ctl.run.next() ?? seen.r } : seen
+    const seen = next(move === 'enter' ? { r: active.r, c: run.home ?? active.c } : active)
+    const { to, isPastTable } = run.next(move, STEPS[direction], seen)
+    const isBegun = move === 'tab' && beginRecord(ctl, isPastTable)
     const { r, c } = direction === 'down' ? ctl.record.goOn(to, next) : to
-    ctl.run.lead(() => ctl.selectCell(r, c))
-    if (move === 'tab' || move === 'backtab')
-      tabRun.set(ctl, { run: { start: Math.min(start, c), at: ctl.sel.active, sheet } })
+    run.home = !isBegun && isTab ? Math.min(run.home ?? active.c, c) : undefined
+    if (isBegun) return
+    run.lead(() => ctl.selectCell(r, c))
   } else ctl.select({ ...sel, active: nextInside(ctl, sel.range, sel.active, STEPS[direction]) })
 }
 

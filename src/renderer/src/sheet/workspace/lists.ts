@@ -1,7 +1,7 @@
 // Everything that the spreadsheet is made of. A tool joins with its lines here; their order is the order on screen, and
 // of keys the first match wins. What each list takes is typed in `commands/entries.ts`.
 
-import { endTabRun, type SheetLists } from '../commands'
+import type { SheetLists } from '../commands'
 import { ANALYSIS, AnalysisGroup, TOOL_DIALOG, TOOL_LIST } from '../tools/analysis'
 import {
   AUDITING,
@@ -497,6 +497,6 @@ export const LISTS: SheetLists = {
     watchWindows,
   ],
   onStep: [addStep],
-  onSelect: [endTabRun, dropObjectSelection, closeDropdown, dropArrowsOfOtherSheet],
+  onSelect: [dropObjectSelection, closeDropdown, dropArrowsOfOtherSheet],
   onScroll: [leadPartner],
 }

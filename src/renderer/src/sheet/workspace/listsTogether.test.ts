@@ -1,14 +1,18 @@
 // A list that two people use at once: while one begins a record in it, the other filters and sorts all of it.
 
-import { expect, onTestFinished, test } from 'vitest'
+import { describe, expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
 import { moveActive } from '../commands'
+import { parseRange } from '../model/address'
+import { copyRange, pasteClip } from '../model/clipboard'
+import { createTable } from '../model/lists/tableEdits'
 import { Workbook } from '../model/workbook'
 import { bookOf, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
+import { followCutBlocks, followMoves } from '../tools/entry'
 
 const KINDS = ['Pens', 'Paper', 'Glue']
 const LIST = [
@@ -71,7 +75,7 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
   ['sorts it', ({ select, cmd }) => (select('B2'), cmd.sort(false)), []],
   ['leaves a part of it in sight', ({ select, cmd }) => (select('C2'), cmd.filterByValue()), ['clip', 'bag']],
   ['inserts a row', ({ select, cmd }) => (select('A5'), cmd.insert('rows')), []],
-  ['deletes a record further down', ({ select, cmd }) => (select('A7'), cmd.remove('rows')), ['clip']],
+  ['deletes a record further down', ({ select, cmd }) => (select('A7'), cmd.remove('rows')), []],
   ['deletes the next record', ({ select, cmd }) => (select('A5'), cmd.remove('rows')), []],
 ])('prices that are typed down a list stay with their articles when another %s', (_what, act, left) => {
   const rows = Object.entries(PRICES).map(([name, price], i) => [name, price, i % 2 ? 'small' : 'large'])
@@ -103,4 +107,91 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
   const prices = Object.fromEntries(typedIn(other.ctl.sheet).filter(([name]) => String(name) in PRICES))
   for (const [name, price] of Object.entries(PRICES))
     expect([name, prices[name] ?? price]).toEqual([name, left.includes(name) ? price : price + 1])
+})
+
+describe('whoever types from paper while another changes the columns', () => {
+  const HEADINGS = ['Item', 'Jan', 'Feb', 'Mar', 'Apr']
+  const RECORDS = ['pen', 'ink', 'glue', 'tape'].map((name, i) => [name, i, i, i, i])
+
+  /** `keys` are his, with `|` where `act` comes in; a card takes those that follow, and puts them back at the end. */
+  function type(keys: string, start: string, act: (other: ReturnType<typeof screenOf>) => void) {
+    const { book, sheet } = bookOf([HEADINGS, ...RECORDS])
+    createTable(book, sheet, parseRange('A1:E5')!, true)
+    const state = Y.encodeStateAsUpdate(book.ydoc)
+    const [writer, other] = [1, 2].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      return { ydoc, ...screenOf(new Workbook(ydoc), { onOpen: [followMoves, followCutBlocks] }) }
+    })
+    const line = new Line([writer, other], () => 0)
+    const orphans = orphansOf(writer.ydoc)
+    onTestFinished(orphans.subscribe(() => undefined))
+    const { ctl } = writer
+    const MOVES = { '>': 'tab', '<': 'backtab', '/': 'enter', '^': 'up' } as const
+    const inCard = { '>': '\t', '<': '\t', '/': '\n', '^': '\n' }
+    writer.select(start)
+    let typed = ''
+    for (const press of keys.match(/\d+|./g)!) {
+      const card = orphans.get().at(-1)
+      if (press === '|') {
+        act(other)
+        line.settle()
+      } else if (card) typed += inCard[press as '>'] ?? press
+      else if (!(press in MOVES)) ctl.editing.start(press, 'enter')
+      else if (ctl.editing.edit) ctl.editing.commit(MOVES[press as '>'])
+      else moveActive(ctl, MOVES[press as '>'])
+    }
+    for (let card = orphans.get().at(-1); card; card = orphans.get().at(-1)) {
+      orphans.remove(card.id)
+      card.putBack!(card.words + typed)
+      typed = ''
+    }
+    ctl.editing.commit('none')
+    line.settle()
+    expect(typedIn(ctl.sheet)).toEqual(typedIn(other.ctl.sheet))
+    const [headings, ...records] = typedIn(ctl.sheet)
+    return records.map(record => HEADINGS.map(name => record[headings.indexOf(name)]).join(' '))
+  }
+
+  const [pen, , glue, tape] = RECORDS.map(record => record.join(' '))
+  const deletes =
+    (range: string) =>
+    ({ select, cmd }: ReturnType<typeof screenOf>) => {
+      select(range)
+      cmd.remove('cols')
+    }
+  const inserts = ({ select, cmd }: ReturnType<typeof screenOf>) => {
+    select('C1')
+    cmd.insert('cols')
+  }
+  const moves = ({ ctl }: ReturnType<typeof screenOf>) => {
+    const clip = copyRange(ctl.sheet, ctl.calc, parseRange('C1:C5')!, true)
+    pasteClip(ctl.book, ctl.calc, clip, ctl.sheet, parseRange('H1')!)
+  }
+
+  test.each<[string, string, string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
+    ['deletes the next one', '60|>70>80>90', 'B3', deletes('C1'), ['ink 60 70 80 90', glue]],
+    ['deletes the next two', '60|>70>80>90', 'B3', deletes('C1:D1'), ['ink 60 70 80 90', glue]],
+    [
+      'deletes the one in which he writes, and the next',
+      '60|>70>80>90',
+      'B3',
+      deletes('B1:C1'),
+      ['ink 60 70 80 90', glue],
+    ],
+    ['deletes the last one of the table', '70>80|>90', 'C3', deletes('E1'), ['ink 1 70 80 90', glue]],
+    ['deletes the next one to the left', '90|<80<70', 'E3', deletes('D1'), ['ink 1 70 80 90', glue]],
+    [
+      'deletes the one to which Enter returns',
+      '60>70>80|/61>71',
+      'B3',
+      deletes('B1'),
+      ['ink 60 70 80 1', 'glue 61 71 2 2'],
+    ],
+    ['inserts one', '60|>70>80/61>71', 'B3', inserts, ['ink 60 70 80 1', 'glue 61 71 2 2']],
+    ['inserts one behind him', '80|>90/81', 'D3', inserts, ['ink 1 1 80 90', 'glue 2 2 81 2']],
+    ['moves the next one away', '60|>70>80', 'B3', moves, ['ink 60 70 80 1', glue]],
+  ])('and %s: each value stands under its heading', (_what, keys, start, act, expected) => {
+    expect(type(keys, start, act)).toEqual([pen, ...expected, tape])
+  })
 })

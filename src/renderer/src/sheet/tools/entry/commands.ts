@@ -34,7 +34,7 @@ import { cellToEntry, dateFormatAt } from '../../model/text/entry'
 import { SHORT_DATE } from '../../model/text/formats'
 import { entriesAround } from '../../model/typing'
 import type { Sheet } from '../../model/workbook'
-import { pinActiveCell } from './following'
+import { pinActiveCell } from './pinnedCell'
 
 const LINK_COLOR = '#0563c1'
 

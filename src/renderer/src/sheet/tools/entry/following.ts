@@ -2,7 +2,6 @@
 
 import type * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../../common/sync/delivery'
-import { offerOrphan } from '../../../lib/orphans'
 import {
   type CellEdit,
   cellSelection,
@@ -12,7 +11,7 @@ import {
   type SheetController,
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
-import { inRange, key, overlaps, unkey } from '../../model/address'
+import { inRange, overlaps, unkey } from '../../model/address'
 import { followClip, renewClip } from '../../model/clipboard'
 import type { CellPosition, CellRange } from '../../model/records'
 import { shiftFormula } from '../../model/references'
@@ -22,21 +21,16 @@ import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
 import { onCutBlock } from '../../model/together/cutBlocks'
 import { watchMetRecords } from '../../model/together/metRecords'
-import { forward, isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
+import { isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
 import { findRecord, type MarkedCell, markRecord } from '../../model/together/recordMark'
 import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
 import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
-import { offerLine, ROW_GONE } from './orphanedLine'
+import { offerEntry } from './offerEntry'
+import { offerLine, offerLost, ROW_GONE } from './orphanedLine'
+import { followCell } from './pinnedCell'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
-
-function follow(move: Move, { r, c }: CellPosition): CellPosition | null {
-  const to = forward(move, key(r, c))
-  if (to === null) return null
-  const [row, col] = unkey(to)
-  return { r: row, c: col }
-}
 
 /** In more parts than this nobody would find his cells again. */
 const MOST_PARTS = 200
@@ -71,7 +65,7 @@ function followSelection(
 ): SheetSelection | null {
   const marked = rangesOf(sel)
   if (move.kind === 'order' && !marked.some(range => overlaps(range, move.range))) return sel
-  const active = follow(move, sel.active)
+  const active = followCell(move, sel.active)
   if (!active && isInWork) return null
   const parts = marked.flatMap(range =>
     move.kind === 'shift' ? (shiftRange(range, move) ?? []) : orderedParts(move, range),
@@ -83,7 +77,7 @@ function followSelection(
     return cellSelection(sheet, r, c)
   }
   const first = active ?? { r: main.top, c: main.left }
-  const anchor = follow(move, sel.anchor)
+  const anchor = followCell(move, sel.anchor)
   const areas = parts.filter(part => part !== main)
   return {
     active: first,
@@ -112,7 +106,7 @@ function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPositi
     return
   }
   if (edit) editing.cancel()
-  if (edit && !isOwn) offerOrphan(book.ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+  if (edit && !isOwn) offerEntry(book.ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
 }
 
 /** All is moved: the user goes on where his line or its record, `marked`, stands again, or has it from a card. */
@@ -236,7 +230,7 @@ export const followMoves: OpenListener = ctl => {
   const { ydoc } = book
   let soFar: MovesSoFar | null = null
   let marked: readonly MarkedCell[] = []
-  run.onGone = () => void offerOrphan(ydoc, { message: ROW_GONE, text: '', caret: 0 })
+  run.onGone = lost => offerLost(ctl, lost)
   const mark = () => {
     const { edit } = editing
     const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
@@ -268,7 +262,7 @@ export const followMoves: OpenListener = ctl => {
     else if (isOthers || (move.kind === 'shift' && sheet !== ctl.sheet)) {
       const { active } = ctl.sel
       const isInWork = sheet === ctl.sheet && isAtWork(ctl, sheet, active.r)
-      if (isInWork && !follow(move, active)) loseLine(ctl, sheet, move, active, soFar)
+      if (isInWork && !followCell(move, active)) loseLine(ctl, sheet, move, active, soFar)
       else
         ctl.moveSelection(sheet, sel => {
           // Where he takes back rows that he inserted, their place stays marked.
@@ -277,8 +271,9 @@ export const followMoves: OpenListener = ctl => {
         })
     }
     record.follow(sheet, move, isOthers)
-    run.follow(sheet, move)
     soFar.moves.push({ sheetId, move })
+    const moves = movesOn(soFar.moves, sheetId)
+    run.follow(sheet, move, cell => (isOthers ? deletedLine(book, sheet, change, moves, cell) : undefined))
   })
   ydoc.on(BEFORE_DELIVERY, mark)
   ydoc.on('afterAllTransactions', settle)
@@ -291,9 +286,10 @@ export const followMoves: OpenListener = ctl => {
 
 /** Cells that somebody else has cut and pasted take the user along who is writing in them. */
 export const followCutBlocks: OpenListener = ctl => {
-  const { book, editing, record } = ctl
+  const { book, editing, record, run } = ctl
   const { ydoc } = book
   const stop = onCutBlock(book, (follow, followFormula) => {
+    run.followCut(follow)
     const { edit } = editing
     if (edit?.text.startsWith('='))
       changeFormula(ctl, edit, followFormula(edit.text, book.sheet(edit.sheetId)!))
@@ -303,7 +299,7 @@ export const followCutBlocks: OpenListener = ctl => {
     const place = follow(from, active)
     if (place === 'gone' && edit) {
       editing.cancel()
-      offerOrphan(ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+      offerEntry(ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
     }
     if (!place || place === 'gone') return
     const { sheet, at } = place
@@ -328,18 +324,6 @@ export const followCutBlocks: OpenListener = ctl => {
   return () => {
     stop()
     ydoc.off('afterTransaction', renew)
-  }
-}
-
-/** For a question about the active cell. The result, called once, says where that cell is by then, if it still is. */
-export function pinActiveCell({ book, sheet, sel }: SheetController): () => CellPosition | null {
-  let at: CellPosition | null = sel.active
-  const stop = onMove(book.ydoc, (sheetId, move) => {
-    if (at && sheetId === sheet.id) at = follow(move, at)
-  })
-  return () => {
-    stop()
-    return book.sheet(sheet.id) === sheet ? at : null
   }
 }
 

@@ -10,11 +10,11 @@ export {
   followRecords,
   joinMetRecords,
   keepDateOrder,
-  pinActiveCell,
 } from './following'
 export { referenceHighlights } from './highlights'
 export { keepKeyboardHome } from './keyboard'
 export { offerLine } from './orphanedLine'
 export { followSheets } from './orphanedSheet'
 export { tellOverruled } from './overruled'
+export { pinActiveCell } from './pinnedCell'
 export { keepTypedAhead } from './typedAhead'

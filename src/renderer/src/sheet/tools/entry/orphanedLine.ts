@@ -1,14 +1,14 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
-import { offerOrphan } from '../../../lib/orphans'
-import { type SheetController, typeInto } from '../../commands'
+import { type LostLine, moveActive, type SheetController, typeInto } from '../../commands'
 import { unkey } from '../../model/address'
-import type { CellKey } from '../../model/records'
+import type { CellKey, CellPosition } from '../../model/records'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Workbook } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
+import { pinCell } from './pinnedCell'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
 const DELETED = {
@@ -19,33 +19,84 @@ const DELETED = {
 /** The lines with words of their own for which there was a notice: none comes for the same one without words. */
 const offered = new WeakMap<Workbook, Set<string>>()
 
-/** `words` are those of an open entry. Between two entries of a record the card takes those that follow. */
+/** What is yet to be typed of the words of a card. The next card takes it, if its row or column is gone too. */
+const typedAhead = new WeakMap<Workbook, string>()
+
+/**
+ * Types the words of a card from the active cell on. Where a key ended an entry after the first `own` letters, it leads on as it
+ * would have then; the last entry stays open.
+ */
+function typeOn(ctl: SheetController, message: string, words: string, own = 0): void {
+  const { book, editing, run } = ctl
+  const end = own + words.slice(own).search(/[\t\n]|$/)
+  const [entry, key, rest] = [words.slice(0, end), words[end], words.slice(end + 1)]
+  if (entry && !editing.start(entry, key ? 'enter' : 'edit')) {
+    offerEntry(book.ydoc, { message, text: words })
+    return
+  }
+  if (!key) {
+    if (!entry) ctl.focusGrid()
+    return
+  }
+  typedAhead.set(book, rest)
+  const move = key === '\t' ? run.keys.tab : run.keys.enter
+  const isWritten = editing.commit(entry ? move : 'none')
+  if (!entry) moveActive(ctl, move)
+  if (!typedAhead.delete(book)) return
+  if (isWritten) typeOn(ctl, message, rest)
+  // He is asked about this entry first.
+  else if (rest) offerEntry(book.ydoc, { message, text: rest })
+}
+
+/**
+ * The words are those of an open entry. Between two entries of a record the card takes those that follow. `meant` pins the cell
+ * that he had not come to yet.
+ */
 export function offerLine(
   ctl: SheetController,
   sheetId: string,
   line: DeletedLine,
   { text, caret } = { text: '', caret: 0 },
+  meant?: () => CellPosition | null,
 ): void {
-  if (!text && offered.get(ctl.book)?.has(line.name)) {
+  if (!text && !meant && offered.get(ctl.book)?.has(line.name)) {
     line.stop()
     return
   }
+  const letGo = () => {
+    line.stop()
+    meant?.()
+  }
+  const message = DELETED[line.axis]
   const putBack = (words: string) => {
     if (!ctl.book.sheet(sheetId)) {
-      line.stop()
+      letGo()
       return
     }
-    const { r, c } = line.putBack()
+    const back = line.putBack()
+    const cell = meant?.() ?? back
+    const { r, c } = line.axis === 'rows' ? { ...cell, r: back.r } : { ...cell, c: back.c }
     ctl.visitSheet(sheetId)
-    ctl.selectCell(r, c)
-    if (words) ctl.editing.start(words, 'edit')
-    else ctl.focusGrid()
+    ctl.run.lead(() => ctl.selectCell(r, c))
+    // The open entry may have lines of its own.
+    const own = words.startsWith(text) ? text.length : /\n/.test(text) ? words.length : 0
+    typeOn(ctl, message, words, meant ? 0 : own)
   }
   const offer = {
-    ...{ message: DELETED[line.axis], text, caret, putBack, letGo: line.stop, isKept: !text },
+    ...{ message, text, caret, putBack, letGo, isKept: !text },
     whenBack: (onBack: () => unknown) => line.whenBack(onBack),
   }
-  if (!offerEntry(ctl.book.ydoc, offer)) line.stop()
+  if (!offerEntry(ctl.book.ydoc, offer)) letGo()
+}
+
+/** He has come to a row or column that others have deleted since he last looked: what he types next was meant for it. */
+export function offerLost(ctl: SheetController, { axis, kept, at }: LostLine): void {
+  const { book, sheet } = ctl
+  const text = typedAhead.get(book) ?? ''
+  typedAhead.delete(book)
+  const words = { text, caret: text.length }
+  if (kept) offerLine(ctl, sheet.id, kept, words, pinCell(ctl, at))
+  else offerEntry(book.ydoc, { message: DELETED[axis], ...words })
 }
 
 /** What he had written without a connection in rows or columns that others deleted meanwhile. */
@@ -72,7 +123,7 @@ export function offerWritten(ctl: SheetController, cells: readonly Overruled[]):
     lines.get(name)!.entries.push({ k, entry: cellToEntry(record) })
   }
   // A record that went from a list, as with the duplicates, has no row of its own to bring back.
-  if (kept.length) offerOrphan(book.ydoc, { message: ROW_GONE, text: kept.join(' · ') })
+  if (kept.length) offerEntry(book.ydoc, { message: ROW_GONE, text: kept.join(' · ') })
   const names = offered.get(book) ?? new Set()
   offered.set(book, names)
   for (const { line, sheetId, entries } of lines.values()) {
