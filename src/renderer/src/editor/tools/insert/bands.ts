@@ -1,9 +1,10 @@
 // The menus of the header, the footer and the page numbers.
 
-import { english, lang, tr } from '../../../i18n'
+import { english, tr } from '../../../i18n'
 import type { DialogField, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import type { BandKind, DocLayout } from '../../pageLayout'
+import { mainSide } from '../../references/model/ownWords'
 import { asOneStep } from '../../undo/steps'
 
 const WORDS = {
@@ -133,7 +134,7 @@ async function pageNumberOptions(context: EditorContext): Promise<void> {
     pageNumbers: true,
     firstPageDifferent: answer.first === 'yes',
     pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
-    pageNumberWords: lang,
+    pageNumberWords: mainSide(context.editor.state.doc) === 'ltr' ? 'en' : 'ar',
     pageNumberStart: Number.isFinite(start) && start >= 0 ? Math.round(start) : 1,
   })
 }

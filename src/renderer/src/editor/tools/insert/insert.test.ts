@@ -10,6 +10,7 @@ import { placesOf } from '../../positions/objectPositions'
 import { emptySource, readSources, writeSource } from '../../references'
 import type { NodeJson } from '../../schema'
 import { closeEditors, jsonOf, openEditor, paragraph } from '../../testing/editors'
+import { pageNumberMenu } from './bands'
 import { addBookmark } from './bookmarks'
 import { insertForeign } from './foreign'
 import { insertImage, placeDrawing } from './insertion'
@@ -191,3 +192,22 @@ test.each([
   expect(doc.textContent.replace('new', '')).toBe('atwothree')
   expect(doc.children.filter(({ attrs }) => attrs.dropCap)).toHaveLength(1)
 })
+
+test.each([
+  ['The house was sold.', 'en'],
+  ['بيع البيت.', 'ar'],
+  ['', 'ar'],
+])(
+  'the words of page numbers in "%s" are in its language, or else in that of the interface',
+  async (text, words) => {
+    const { context } = open([text ? paragraph(text) : paragraph()])
+    const setLayout = vi.fn()
+    Object.assign(context.actions, { setLayout, dialogs: { form: async () => ({ format: 'pageOfPages' }) } })
+    const rows = pageNumberMenu(context).flatMap(row =>
+      typeof row === 'object' && 'run' in row ? [row] : [],
+    )
+    rows.find(({ label }) => label === 'تنسيق الأرقام…')!.run()
+    await vi.waitFor(() => expect(setLayout).toHaveBeenCalledOnce())
+    expect(setLayout.mock.lastCall![0]).toMatchObject({ pageNumberWords: words })
+  },
+)
