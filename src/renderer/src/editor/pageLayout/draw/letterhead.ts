@@ -158,6 +158,7 @@ function addStretches(
     const stop = stops[i] ?? { at: 48 * (i + 1), align: 'left' }
     const shift = (SHIFTS[stop.align] ?? 0) * 100
     const place = document.createElement('span')
+    place.className = 'pw-stop'
     place.style[isRtl ? 'right' : 'left'] = `${stop.at}px`
     place.style.transform = `translateX(${isRtl ? shift : -shift}%)`
     append(place, piece)

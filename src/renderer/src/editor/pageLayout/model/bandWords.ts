@@ -20,11 +20,13 @@ function commonWords(was: readonly string[], now: readonly string[]): number[][]
   return common
 }
 
-/** Null for a text that has no word in common with the former one: that is another header. */
+const hasCommonWords = (was: readonly string[], now: readonly string[]) => commonWords(was, now)[0][0] > 0
+
+/** Null where words were written into an empty place, or all of them taken out. */
 function changesIn(was: readonly string[], now: readonly string[]): ChangedWords[] | null {
   if (was.join(' ') === now.join(' ')) return []
+  if (!was.length || !now.length) return null
   const common = commonWords(was, now)
-  if (!common[0][0]) return null
   const changes: ChangedWords[] = []
   const add = (start: number, end: number, first: number, last: number) => {
     // What is only added or taken out goes with a neighbour, and so do words that stand in the text more than once.
@@ -56,7 +58,7 @@ const TEXTS = 3
 
 /**
  * What was written into a header or footer between two states of its settings, as `settingsNow` tells them; null where it has
- * become another one. `lines` are those that it has in the file.
+ * become another one, as without any of its words. `lines` are those that it has in the file.
  */
 export function changedBandWords(
   was: string | undefined,
@@ -67,9 +69,11 @@ export function changedBandWords(
   if (was === undefined) return null
   const [before, after]: unknown[][] = [JSON.parse(was), JSON.parse(now)]
   if (JSON.stringify(before.slice(TEXTS)) !== JSON.stringify(after.slice(TEXTS))) return null
+  const texts = before.slice(0, TEXTS).map((text, i) => [wordsIn(text), wordsIn(after[i])])
+  if (!texts.some(([was, now]) => hasCommonWords(was, now))) return null
   const changes: ChangedWords[] = []
-  for (let i = 0; i < TEXTS; i++) {
-    const own = changesIn(wordsIn(before[i]), wordsIn(after[i]))
+  for (const [was, now] of texts) {
+    const own = changesIn(was, now)
     if (!own?.every(({ from }) => lines().some(line => patternOf(from).test(line)))) return null
     changes.push(...own)
   }

@@ -1,6 +1,7 @@
 // The words that were changed in a header or footer of an opened file stand in the place of the former ones.
 import type { XmlElement } from '../../../../office'
 import { type ChangedWords, turnedSide, withChangedWords } from '../../../pageLayout/model/bandWords'
+import type { Side } from '../../../schema/sides'
 import { PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readParaProps } from '../read/properties'
@@ -65,17 +66,28 @@ const withSettings = (holder: XmlElement, settings: XmlElement): XmlElement => (
   ],
 })
 
+const wordsOf = (one: XmlElement) => piecesOf(one).map(textOf).join('')
+
+function turnedRun(run: XmlElement, side: Side): XmlElement {
+  const rtl = side === 'rtl' ? '<w:rtl/>' : ''
+  return withSettings(run, withElements(settingsOf(run, 'rPr'), { rtl }, RUN_ORDER))
+}
+
+const isRun = (one: XmlElement | string): one is XmlElement =>
+  typeof one !== 'string' && one.local === 'r' && !!child(one, 't')
+
 function turned(line: XmlElement, before: XmlElement, styles: StyleTable): XmlElement {
-  const wordsOf = (one: XmlElement) => piecesOf(one).map(textOf).join('')
+  // Texts at tab stops keep their places, and each runs by itself.
+  if (piecesOf(line).some(({ local }) => local.endsWith('tab'))) {
+    const children = line.children.map((one, i) => {
+      const side = isRun(one) && turnedSide(wordsOf(before.children[i] as XmlElement), wordsOf(one))
+      return side ? turnedRun(one as XmlElement, side) : one
+    })
+    return { ...line, children }
+  }
   const side = turnedSide(wordsOf(before), wordsOf(line))
   if (!side) return line
-  const runs = line.children.map(one => {
-    if (typeof one === 'string' || one.local !== 'r' || !child(one, 't')) return one
-    const rtl = side === 'rtl' ? '<w:rtl/>' : ''
-    return withSettings(one, withElements(settingsOf(one, 'rPr'), { rtl }, RUN_ORDER))
-  })
-  const now = { ...line, children: runs }
-  if (piecesOf(line).some(({ local }) => local.endsWith('tab'))) return now // its texts keep their places
+  const now = { ...line, children: line.children.map(one => (isRun(one) ? turnedRun(one, side) : one)) }
   const settings = settingsOf(line, 'pPr')
   const { para } = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
   const { jc, bidi } = layOver(layOver({ ...styles.docPara }, para), readParaProps(settings))
