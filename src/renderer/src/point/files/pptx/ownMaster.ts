@@ -1,8 +1,11 @@
 // What the deck shows on all of its slides, in the masters of the file that came.
 import { type Edit, edited, parseXml, spansOf } from '../../../office'
 import { MASTER_NAME } from './names'
-import { all, attr, child, children, num } from './read/nodes'
+import { all, attr, child, children, type Node, num } from './read/nodes'
 import { identityOf } from './read/objectProps'
+
+export const isOwnObject = (object: NonNullable<Node>): boolean =>
+  !!attr(identityOf(object), 'name')?.startsWith(MASTER_NAME)
 
 /** `objects` gives their XML, numbered behind those that are there. */
 export function withOwnObjects(source: string, objects: (lastId: number) => string): string {
@@ -10,8 +13,7 @@ export function withOwnObjects(source: string, objects: (lastId: number) => stri
   const spans = spansOf(source, root)
   const tree = child(root, 'cSld', 'spTree')
   if (!tree) return source
-  const isOwn = (name?: string) => !!name?.startsWith(MASTER_NAME)
-  const old = children(tree).filter(object => isOwn(attr(identityOf(object), 'name')))
+  const old = children(tree).filter(isOwnObject)
   const edits: Edit[] = old.map(object => ({ ...spans.get(object)!, xml: '' }))
   const list = child(tree, 'extLst')
   const at = list ? spans.get(list)!.start : spans.get(tree)!.to

@@ -480,6 +480,8 @@ describe('another design goes into the parts that say it', () => {
     expect(part(again.archive, 'ppt/master.xml')).toMatch(/^(?!.*Confidential).*Public/s)
     const { deck } = await unpackPptx(again.bytes, async src => src)
     expect(deck.master?.map(({ text }) => plainText(text))).toEqual(['Public'])
+    const themed = await changed(again.bytes, deck => deck.setTheme('forest'))
+    expect(part(themed.archive, 'ppt/master.xml')).toContain('Public')
   })
 
   test('a shape on all slides has its colour from the theme of the file', async () => {

@@ -14,6 +14,7 @@ import {
 } from '../../../../office'
 import { accentsOf, type DeckTheme, inkOn } from '../../../model'
 import { BAND_NAME } from '../names'
+import { isOwnObject } from '../ownMaster'
 import { colorIn, type Palette, schemeColor } from '../read/colors'
 import { all, attr, child, children, lookUp, type Node } from '../read/nodes'
 import { ownColorMap, phOf } from '../read/template'
@@ -195,7 +196,7 @@ function following(
   return edited(source, edits)
 }
 
-/** A master or a layout without what stood behind its slides. */
+/** A master or a layout without what the file had behind its slides. */
 function bare(source: string, { now, stageW }: ThemeChange, ground?: string): string {
   const root = parseXml(source)
   const spans = spansOf(source, root)
@@ -205,6 +206,7 @@ function bare(source: string, { now, stageW }: ThemeChange, ground?: string): st
   const artwork = children(tree).filter(
     each =>
       !['nvGrpSpPr', 'grpSpPr', 'extLst'].includes(each.local) &&
+      !isOwnObject(each) &&
       !all({ ...tree, children: [each] }, 'ph').length,
   )
   // Colours and fonts that a layout had of its own.
