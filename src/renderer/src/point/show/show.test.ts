@@ -92,6 +92,12 @@ test('a trigger fires in place of its action, and only for this visit', () => {
   expect(show.state.place.fired).toEqual([])
 })
 
+test('at the end the speaker still sees the slide that was shown last, also a hidden one', () => {
+  const { show, press, where } = run({ slides: [SLIDES[0], SLIDES[2]] })
+  press('2 Enter n')
+  expect([where(), show.lastSlide?.id]).toEqual(['end:0', 'hidden'])
+})
+
 test('a link and a zoom lead to a hidden slide', () => {
   const { show, where } = run()
   show.follow('#slide-hidden')

@@ -63,6 +63,7 @@ export class Show {
   #narration: HTMLAudioElement | null = null
   /** Films and sounds of the slide that were started and have not come to their end: its timing waits for them. */
   readonly #unfinished = new Set<object>()
+  #left: SlideData | undefined
   #isDue = false
   readonly #listeners = new Set<() => void>()
 
@@ -92,9 +93,9 @@ export class Show {
     return this.plan.order[this.state.place.position]
   }
 
-  /** What the speaker sees: at the end screen still the last slide. */
+  /** What the speaker sees: at the end screen still the slide that was shown before it. */
   get lastSlide(): SlideData | undefined {
-    return this.slide ?? this.plan.order[playingBefore(this.plan, this.plan.order.length)]
+    return this.slide ?? this.#left
   }
 
   /** What the ink lies on: the slide, or the black or white screen over it. Undefined at the end screen. */
@@ -215,6 +216,7 @@ export class Show {
     const isNewVisit = place.visit !== this.state.place.visit
     if (isNewVisit) this.#leave()
     const before = this.state.place
+    this.#left = this.slide ?? this.#left
     this.set({ place })
     if (isNewVisit) this.#enter()
     else if (this.#leavesAt !== null) this.#advanceLater(playedSeconds(this.plan, before, place))
