@@ -89,6 +89,23 @@ interface Numbers {
   headOn: (head: RunningHead) => string
 }
 
+/** Of other words in the place of a text. Arabic and Latin letters have fonts of their own in a file: it shows that of the former. */
+const marksFor = ({ text = '', marks }: NodeJson, now: string): NodeJson['marks'] =>
+  turnedSide(text, now)
+    ? marks?.map(mark =>
+        mark.type === 'textStyle' ? { ...mark, attrs: { ...mark.attrs, fontFamily: null } } : mark,
+      )
+    : marks
+
+/** What stands behind a tab is a text of its own. */
+function retold(node: NodeJson, now: string): NodeJson[] {
+  const was = node.text!.split('\t')
+  return now.split('\t').map((text, i) => {
+    const marks = marksFor({ ...node, text: was[i] }, text)
+    return { ...node, text: i ? `\t${text}` : text, ...(marks && { marks }) }
+  })
+}
+
 /** A band's content with the words that were changed here. */
 function reworded(node: NodeJson, changes: readonly ChangedWords[]): NodeJson {
   const { type, content } = node
@@ -98,7 +115,7 @@ function reworded(node: NodeJson, changes: readonly ChangedWords[]): NodeJson {
   const pieces = piecesOf(node)
   const texts = withChangedWords(pieces, changes)
   const isLeft = ({ text }: NodeJson) => text !== ''
-  const now = content.map((child, i) => (child.text === undefined ? child : { ...child, text: texts[i] }))
+  const now = content.flatMap((child, i) => (child.text === undefined ? [child] : retold(child, texts[i])))
   return { ...node, attrs: turned(node, pieces.join(''), texts.join('')), content: now.filter(isLeft) }
 }
 
@@ -256,14 +273,13 @@ const firstWords = ({ type, text, content = [], ...node }: NodeJson): NodeJson |
     ? { type, text, ...node }
     : content.map(firstWords).find(found => found !== undefined)
 
-/** What the file's own header or footer of usual pages looks like; null without one. */
-function marksOfBand(schema: Schema, kind: BandKind): readonly Mark[] | null {
+/** The first words of the file's own header or footer of usual pages; null without one. */
+function wordsOfBand(kind: BandKind): NodeJson | null {
   if (!pages) return null
   const { sections, shown } = pages
   const parts = Object.values(sections).map(section => section[kind].default)
   const words = parts.flatMap(part => (part && shown[part]) || []).map(firstWords)
-  const [first] = words.filter(found => found !== undefined)
-  return first ? (first.marks ?? []).map(mark => Mark.fromJSON(schema, mark)) : null
+  return words.find(found => found !== undefined) ?? null
 }
 
 /** Words that took the place of the file's own look like those, as they do in the file when it is saved. */
@@ -274,8 +290,13 @@ export function inLookOfFile(
   kind: BandKind,
   page: number,
 ): BandText {
-  const marks = marksOfBand(schema, kind)
-  if (!marks) return band
+  const model = wordsOfBand(kind)
+  if (!model) return band
+  const looking = (text: string) =>
+    schema.text(
+      text,
+      marksFor(model, text)?.map(mark => Mark.fromJSON(schema, mark)),
+    )
   const distance = layout[`${kind}Distance`] || letterhead()?.distance(kind, page) || 0
   const serializer = DOMSerializer.fromSchema(schema)
   return {
@@ -285,8 +306,7 @@ export function inLookOfFile(
       if (distance) keepDistance(element, kind, distance)
       for (const slot of element.querySelectorAll('.pw-slot')) slot.classList.add('in-file-look')
       for (const words of element.querySelectorAll('.pw-slot > span'))
-        if (words.textContent)
-          words.replaceChildren(serializer.serializeNode(schema.text(words.textContent, marks)))
+        if (words.textContent) words.replaceChildren(serializer.serializeNode(looking(words.textContent)))
       return element
     },
   }

@@ -31,6 +31,20 @@ test.each<[string, string, string[] | null]>([
   expect(changes && LINES.slice(0, 2).map(line => withChangedWords([line], changes).join(''))).toEqual(wanted)
 })
 
+test.each<[string, [string, string], boolean]>([
+  ['one is another altogether', ['Harwell', 'Reisen'], true],
+  ['both are translated', ['Firma', 'Reisen'], true],
+  ['one is taken out', ['Harwell', ''], false],
+  ['they change places', ['Travel Policy', 'Harwell'], false],
+])('of two texts in a line of the file %s', (_name, [left, right], isReworded) => {
+  const line = 'Harwell\t\tTravel Policy'
+  const settings = (...texts: string[]) => JSON.stringify([...texts, ''])
+  const changes = changedBandWords(settings('Harwell', 'Travel Policy'), settings(left, right), () => [line])
+  expect(changes && withChangedWords([line], changes).join('')).toBe(
+    isReworded ? `${left}\t\t${right}` : null,
+  )
+})
+
 test('a header with another line under it is another one', () => {
   expect(changedBandWords(settings(WAS), settings(WAS, true), () => LINES)).toBeNull()
 })

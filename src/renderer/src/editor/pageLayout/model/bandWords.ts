@@ -58,7 +58,8 @@ const TEXTS = 3
 
 /**
  * What was written into a header or footer between two states of its settings, as `settingsNow` tells them; null where it has
- * become another one, as without any of its words. `lines` are those that it has in the file.
+ * become another one, as a text without any of the former words. Where it has several, they are translated. `lines` are
+ * those that it has in the file.
  */
 export function changedBandWords(
   was: string | undefined,
@@ -70,14 +71,17 @@ export function changedBandWords(
   const [before, after]: unknown[][] = [JSON.parse(was), JSON.parse(now)]
   if (JSON.stringify(before.slice(TEXTS)) !== JSON.stringify(after.slice(TEXTS))) return null
   const texts = before.slice(0, TEXTS).map((text, i) => [wordsIn(text), wordsIn(after[i])])
-  if (!texts.some(([was, now]) => hasCommonWords(was, now))) return null
+  const own = texts.filter(([was]) => was.length)
+  if (own.length < 2 && !own.some(([was, now]) => hasCommonWords(was, now))) return null
   const changes: ChangedWords[] = []
   for (const [was, now] of texts) {
-    const own = changesIn(was, now)
-    if (!own?.every(({ from }) => lines().some(line => patternOf(from).test(line)))) return null
-    changes.push(...own)
+    const found = changesIn(was, now)
+    if (!found?.every(({ from }) => lines().some(line => patternOf(from).test(line)))) return null
+    changes.push(...found)
   }
-  return changes
+  // Not so where both sides had the same words, or have changed places.
+  const [whole, wanted] = [0, 1].map(state => texts.map(text => text[state].join(' ')).join('\t'))
+  return withChangedWords([whole], changes).join('') === wanted ? changes : null
 }
 
 /** The pieces of a line with the other words in them, which look like the first letter whose place they take. */

@@ -135,12 +135,18 @@ test('a translated header keeps the letters and the tab stops of the one in the 
       content: name === 'word/header.xml' ? header : new Uint8Array(archive.bytes(name)!),
     })),
   )
-  const { bytes } = await changed(file, asItIs, { headerRight: 'السياسة' })
+  // Only the changed text is written, and runs as its own letters do.
+  const one = await changed(file, asItIs, { headerRight: 'السياسة' })
+  const rtl = small('<w:t xml:space="preserve">السياسة</w:t>').replace('</w:rPr>', '<w:rtl/></w:rPr>')
+  expect(openArchive(one.bytes).text('word/header.xml')).toContain(header.replace(texts[2], rtl))
+  expect((await readDocx(one.bytes)).layout).toMatchObject({ headerLeft: 'Harwell', headerRight: 'السياسة' })
+  const more = { headerLeft: 'هارويل', header: 'مسودة', headerRight: 'السياسة' }
+  const { bytes } = await changed(file, asItIs, more)
   const now = openArchive(bytes)
   const added = now.text(now.names.find(name => /added.*header/.test(name))!)!
   expect(added).toContain(settings.replace('</w:tabs>', '</w:tabs><w:bidi/>'))
   expect(added.match(/<w:sz w:val="18"\/>/g)!.length).toBe(added.match(/<w:r>/g)!.length)
-  expect((await readDocx(bytes)).layout).toMatchObject({ headerLeft: 'Harwell', headerRight: 'السياسة' })
+  expect((await readDocx(bytes)).layout).toMatchObject(more)
 })
 
 test('a watermark, a page colour and a new section are written into the file, and go again', async () => {
