@@ -109,30 +109,49 @@ interface ChoiceProps<Value extends string | number> extends FieldProps<Value> {
   disabled?: boolean
   /** Makes it an open list that shows so many. */
   rows?: number
+  /** It shows the value of one of several things: the same can be picked for all of them. */
+  isOfFirst?: boolean
 }
 
 const nameOf = ({ label, en, own }: Choice) => (own ? label : trAs(label, en))
 
+/** No other choice is called so. */
+const SHOWN = '\0'
+const OPENING_KEYS = [' ', 'Enter', 'F4']
+
 /** Without a caption. A value that is not among the options is offered before them. */
 export function ChoiceInput<Value extends string | number>(props: ChoiceProps<Value>) {
-  const { label, en, value, options, disabled, rows, onChange } = props
+  const { label, en, value, options, disabled, rows, isOfFirst, onChange } = props
+  const [isOpening, setOpening] = useState(false)
   const isKnown = options.some(option => option.value === value)
   const all = isKnown ? options : [{ value, label: String(value), own: true }, ...options]
+  // The browser tells of no pick of what the list shows: that is an entry of its own meanwhile, which cannot be seen.
+  const hasOwn = !!isOfFirst && isOpening
   return (
     <select
       aria-label={trAs(label, en)}
       data-ar={label}
       data-en={en}
-      value={value}
+      value={hasOwn ? SHOWN : value}
       disabled={disabled}
       size={rows}
-      onChange={({ target }) => onChange(all[target.selectedIndex].value)}
+      onPointerDown={() => setOpening(true)}
+      onKeyDown={({ key, altKey }) => setOpening(altKey || OPENING_KEYS.includes(key))}
+      onChange={({ target }) => {
+        setOpening(false)
+        onChange(all.find(option => String(option.value) === target.value)!.value)
+      }}
     >
-      {all.map(option => (
+      {all.flatMap(option => [
         <option key={option.value} value={option.value} translate="no">
           {nameOf(option)}
-        </option>
-      ))}
+        </option>,
+        hasOwn && option.value === value && (
+          <option key={SHOWN} value={SHOWN} hidden translate="no">
+            {nameOf(option)}
+          </option>
+        ),
+      ])}
     </select>
   )
 }

@@ -73,7 +73,13 @@ export function FontGroup() {
             onPick={font => cmd.setStyle({ font: font === fonts.body ? undefined : font })}
             onFailed={tellFailed}
           />
-          <ChoiceInput label="حجم الخط" options={SIZE_CHOICES} value={style.size} onChange={setSize} />
+          <ChoiceInput
+            label="حجم الخط"
+            isOfFirst
+            options={SIZE_CHOICES}
+            value={style.size}
+            onChange={setSize}
+          />
           <Btn
             icon={<Icon name="font-grow" />}
             label="تكبير الخط"

@@ -41,7 +41,13 @@ export function NumberGroup() {
   return (
     <Group title="الرقم" onMore={openFormat}>
       <div className="rb-rows sheet-number">
-        <ChoiceInput label="تنسيق الأرقام" options={options} value={currentFormat} onChange={pick} />
+        <ChoiceInput
+          label="تنسيق الأرقام"
+          isOfFirst
+          options={options}
+          value={currentFormat}
+          onChange={pick}
+        />
         <div className="rb-row">
           {QUICK.map(({ icon, label, fmt }) => (
             <Btn key={icon} icon={<Icon name={icon} />} label={label} onClick={() => cmd.setStyle({ fmt })} />
