@@ -1,7 +1,9 @@
 // What the shared document holds must fit the schema. What merging emptied is filled; anything else stays untouched.
 import { Fragment, type NodeType, type Node as PmNode, type Schema } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { writeCommon } from '../../lib/yjs'
+import { isCommon, writeCommon } from '../../lib/yjs'
+import type { Span } from '../undo/copies'
+import { nodeOf } from '../undo/othersWords'
 
 /** The binding tells marks of one type on the same letters apart by a hash after the name. */
 const OVERLAP_HASH = /--[a-zA-Z0-9+/=]{8}$/
@@ -29,6 +31,24 @@ export function fillEmptied(fragment: Y.XmlFragment, schema: Schema): boolean {
 export function fill({ doc, _item }: Y.XmlFragment, beside: Y.ID | undefined, write: () => void): void {
   const place = [_item?.id, beside].map(id => (id ? `${id.client}.${id.clock}` : ''))
   if (!writeCommon(doc!, `gap ${place.join(' ')}`, write)) write()
+}
+
+/** What was filled in where something is again that an undo has brought back. */
+export function fillersBeside(restored: readonly Span[], { store }: Y.Doc): Y.ID[] {
+  const holders = new Set<unknown>()
+  for (const { to, length } of restored)
+    for (let clock = to.clock; clock < to.clock + length; ) {
+      const item = clock < Y.getState(store, to.client) && Y.getItem(store, Y.createID(to.client, clock))
+      if (!item) break
+      if (item instanceof Y.Item && !item.deleted && nodeOf(item)) holders.add(item.parent)
+      clock = item.id.clock + item.length
+    }
+  const isFiller = ({ id, deleted }: Y.Item) => isCommon(id.client) && !deleted
+  return [...(holders as Set<Y.AbstractType<any>>)].flatMap(({ _start }) => {
+    const fillers: Y.ID[] = []
+    for (let item = _start; item; item = item.right) if (isFiller(item) && nodeOf(item)) fillers.push(item.id)
+    return fillers
+  })
 }
 
 function findGaps(element: Y.XmlFragment, type: NodeType, schema: Schema, gaps: Gap[]): boolean {

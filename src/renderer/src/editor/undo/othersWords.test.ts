@@ -433,9 +433,25 @@ test.each<[string, (me: Client, other: Client, settle: () => unknown) => void]>(
       other.editor.commands.undo()
     },
   ],
+  [
+    'a word in a list whose items the other joins at that moment, and again',
+    (me, other, settle) => {
+      select(me.editor, behind(me, 'seven') - 5, behind(me, 'seven'))
+      type(me.editor, 'mine')
+      select(other.editor, behind(other, 'six') - 3)
+      press(other.editor, 'Backspace')
+      settle()
+      for (const way of ['undo', 'redo'] as const) {
+        other.editor.commands[way]()
+        settle()
+      }
+    },
+  ],
 ])('undo and redo lead back to the same text: %s', (_name, act) => {
+  const items = ['six', 'seven'].map(text => ({ type: 'listItem', content: [line(text)] }))
+  const content = [line(WHOLE), line('four five'), { type: 'bulletList', content: items }, line('last')]
   for (const ids of IDS) {
-    const { here, there, both } = openTwo([line(WHOLE), line('four five'), line('last')], ids)
+    const { here, there, both } = openTwo(content, ids)
     for (const [me, other] of [
       [here, there],
       [there, here],
@@ -452,5 +468,20 @@ test.each<[string, (me: Client, other: Client, settle: () => unknown) => void]>(
         while (undoManager.undoStack.length) editor.commands.undo()
       both()
     }
+  }
+})
+
+test('an item that an undo has emptied gets no line more when a redo fills it again', () => {
+  const items = ['six', 'seven'].map(text => ({ type: 'listItem', content: [line(text)] }))
+  const { here, there, both } = openTwo([line('first'), { type: 'bulletList', content: items }])
+  select(here.editor, behind(here, 'six'))
+  press(here.editor, 'Enter')
+  both()
+  select(there.editor, behind(there, 'six') - 3)
+  press(there.editor, 'Backspace')
+  const before = both()
+  for (const way of ['undo', 'redo', 'undo', 'redo'] as const) {
+    here.editor.commands[way]()
+    expect(both()).toEqual(before)
   }
 })

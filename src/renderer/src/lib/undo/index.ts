@@ -7,7 +7,8 @@ import * as Y from 'yjs'
 import { isCommon } from '../yjs'
 import { type Mark, Marks } from './marks'
 import { joinInto, type Step, without } from './steps'
-import { type Past, TakingBack } from './takingBack'
+import { AS_IT_WAS, type Past, TakingBack } from './takingBack'
+import { Untouched } from './untouched'
 
 export type { Mark } from './marks'
 export { claim, disclaim, joined, noteReturned, rangesOf, type Step, without } from './steps'
@@ -73,11 +74,14 @@ export class UndoManager extends Y.UndoManager {
   /** How much has come from others, and how much had when a step was made. */
   #heard = 0
   readonly #heardBy = new WeakMap<Step, number>()
+  readonly #untouched: Untouched
   /** What had been written by then. */
   readonly #madeAt = new WeakMap<Step, Map<number, number>>()
   /** Steps that an undo or redo has passed over. They wait on the other stack, and go back from there as they are. */
   readonly #passed = new WeakSet<Step>()
   readonly #marks = new Marks()
+  /** Whether the last undo or redo has led back to just what was there before its step. */
+  isExact = false
   /** Before the first step. */
   readonly beginning = this.#marks.add(0)
 
@@ -99,10 +103,12 @@ export class UndoManager extends Y.UndoManager {
       this.#madeAt.set(stackItem, Y.decodeStateVector(Y.encodeStateVector(this.doc)))
     })
     this.doc.on('afterTransaction', this.#hear)
+    this.#untouched = new Untouched(this)
   }
 
   override destroy(): void {
     this.doc.off('afterTransaction', this.#hear)
+    this.#untouched.stop()
     super.destroy()
   }
 
@@ -219,7 +225,10 @@ export class UndoManager extends Y.UndoManager {
     const before = this.undoStack.length
     const size = before + this.redoStack.length
     const last = this.#stepsOf(way).at(-1)
-    const isIdle = !!last && !!this.#rules.isIdle?.(last)
+    // Others may have taken out of sight what they have not touched.
+    this.isExact = !!last && !this.#rules.away && !this.#passed.has(last) && this.#untouched.has(last)
+    const isIdle = !!last && !this.isExact && !!this.#rules.isIdle?.(last)
+    if (!this.isExact) this.#untouched.forget(this.#stepsOf(way))
     if (this.#passBack(way)) {
       if (!isIdle) this.#rules.onSkipped?.()
       return null
@@ -232,6 +241,9 @@ export class UndoManager extends Y.UndoManager {
     const depth = this.#stepsOf(OTHER[way]).length
     this.undoing = way === 'undo'
     this.redoing = way === 'redo'
+    // Yjs and the editor tidy up what came back: that belongs to it.
+    const isTracked = this.trackedOrigins.has(null)
+    this.trackedOrigins.add(null)
     let step: Step | undefined
     try {
       const taken = Y.transact(this.doc, change => this.#takeLast(way, change), this)
@@ -248,6 +260,7 @@ export class UndoManager extends Y.UndoManager {
       return null
     } finally {
       this.undoing = this.redoing = false
+      if (!isTracked) this.trackedOrigins.delete(null)
       this.currStackItem = null
       // What it has led to, such as words of others that went along, is taken back with it.
       const made = this.#stepsOf(OTHER[way])
@@ -291,6 +304,14 @@ export class UndoManager extends Y.UndoManager {
     step = this.#stepsOf(way).pop()
     for (; step; step = this.#stepsOf(way).pop()) {
       taken.push(step)
+      if (this.isExact) {
+        if (new TakingBack(change, step, { ...past, ...AS_IT_WAS }, isInScope).run(() => true)) {
+          this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
+          this.currStackItem = step
+          break
+        }
+        this.isExact = false
+      }
       let stays: ((item: Y.Item) => boolean) | undefined
       const mayGo = (item: Y.Item) => {
         stays ??= this.#rules.staying?.(step!) ?? (() => false)
@@ -339,14 +360,11 @@ export function takeBack(
   mayGo: (item: Y.Item) => boolean = () => true,
 ): void {
   const past: Past = {
+    ...AS_IT_WAS,
     hasDeleted: () => false,
     sources: new Map(),
-    remadeAs: () => undefined,
     fits: () => true,
-    heirOf: () => undefined,
-    isReturned: () => false,
     isSince: () => false,
-    gaveWayOf: () => undefined,
   }
   ydoc.transact(change => new TakingBack(change, step, past, () => true).run(mayGo))
 }

@@ -27,6 +27,14 @@ export interface Past {
   gaveWayOf(id: Y.ID): Y.ID | undefined
 }
 
+/** Where nobody has written anything anew. */
+export const AS_IT_WAS = {
+  remadeAs: () => undefined,
+  heirOf: () => undefined,
+  isReturned: () => false,
+  gaveWayOf: () => undefined,
+} satisfies Partial<Past>
+
 /** Where an item comes back: between these two. */
 interface Place {
   holder: Holder
@@ -157,8 +165,7 @@ export class TakingBack {
     if (copy instanceof Y.Item && !holderOf(copy)._item?.deleted)
       return { holder: holderOf(copy), left: copy.left, right: copy }
     // Others have the line no more either, and yet nobody else wanted the words gone.
-    if (copy) this.#bringHolderBack(item)
-    const holder = this.#livingHolder(item)
+    const holder = copy ? this.#bringHolderBack(item) : this.#livingHolder(item)
     if (!holder)
       return item.content instanceof Y.ContentString
         ? (this.#placeInCopy(item) ?? this.#placeInEmptied(item))
@@ -179,17 +186,21 @@ export class TakingBack {
     if (!line || this.#returning.has(line) || this.#heirOf(item.id)) return null
     for (let each = text._start; each; each = each.right)
       if (each.content instanceof Y.ContentString && !this.#hasDeleted(each.id)) return null
-    this.#bringHolderBack(item)
-    const holder = this.#livingHolder(item)
+    const holder = this.#bringHolderBack(item)
     if (!holder) return null
     const [left, right] = this.#place(item, holder)
-    return { holder, left, right }
+    return { holder, left, right: left || right ? right : holder._start }
   }
 
-  #bringHolderBack(item: Y.Item): void {
+  /** Answers where the content of an item's holder stands by then. */
+  #bringHolderBack(item: Y.Item): Holder | null {
     const holder = holderOf(item)._item
-    if (!holder?.deleted || this.#livingHolder(item)) return
-    this.#bringHolderBack(holder)
+    const living = this.#livingHolder(item)
+    if (!holder?.deleted || living) return living
+    const around = this.#bringHolderBack(holder)
+    // A line has one text: of two, each device would write one anew.
+    const text = holderOf(item) instanceof Y.XmlText && around && textIn(around)
+    if (text) return text
     const made = this.#restored(holder)?.content
     const [old, type] = [holder.content, made].map(each => each instanceof Y.ContentType && each.type)
     if (old instanceof Y.XmlElement && type instanceof Y.XmlElement)
@@ -197,6 +208,7 @@ export class TakingBack {
         const [value] = content.getContent()
         if (value !== undefined) type.setAttribute(name, value)
       }
+    return this.#livingHolder(item)
   }
 
   /** Somebody else has brought it back with all that the step has deleted around it. */
@@ -372,12 +384,8 @@ export class TakingBack {
     const heir = line && this.#heirOf(line.id)
     const made = heir && Y.getItem(this.#store, heir).content
     if (!(made instanceof Y.ContentType)) return null
-    for (let child = made.type._start; child; child = child.right) {
-      if (child.deleted || !(child.content instanceof Y.ContentType)) continue
-      const { type } = child.content
-      if (type instanceof Y.XmlText) return { holder: type as Holder, left: null, right: type._start }
-    }
-    return null
+    const standing = textIn(made.type)
+    return standing && { holder: standing, left: null, right: standing._start }
   }
 
   /** The nearest of the items beside it that came along to the new holder. */
@@ -472,6 +480,14 @@ export class TakingBack {
 /** Its content and all that holds it is to stay, so that it can be taken back again. */
 function keep(item: Y.Item): void {
   for (let each: Y.Item | null = item; each && !each.keep; each = holderOf(each)._item) each.keep = true
+}
+
+/** The text of a line. */
+function textIn(line: Holder): Holder | null {
+  for (let child = line._start; child; child = child.right)
+    if (!child.deleted && child.content instanceof Y.ContentType && child.content.type instanceof Y.XmlText)
+      return child.content.type as Holder
+  return null
 }
 
 function standsAfter(left: Y.Item, right: Y.Item): boolean {

@@ -11,6 +11,7 @@ import { rangesOf, UndoManager } from '../../../lib/undo'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { noteGivenWay } from '../../undo/givenWay'
 import { nodeOf, typeOf } from '../../undo/othersWords'
+import { fillersBeside } from '../contentGuard'
 import { evenRows } from '../evenRows'
 import { type Arrival, readArrival } from './arrival'
 import { lostBreaks, returnBreaks } from './breaks'
@@ -164,7 +165,9 @@ export class Mending {
     const arrival = this.arrivalOf(change)
     const undoneLooks = arrival && looksAfter(arrival, this.manager!)
     if (arrival) this.noteTakenBack(change, arrival.lineage)
-    return { change, arrival, plan: this.planFor(arrival), undoneLooks, seen }
+    // What led back to what was there has torn nothing.
+    const isExact = this.manager instanceof UndoManager && this.manager.isExact
+    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen }
   }
 
   private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
@@ -221,7 +224,10 @@ export class Mending {
         ...(plan.unasked ?? []).map(({ id }) => id),
       ])
     const offer = arrival && plan && this.mend(arrival, plan)
-    if (arrival) this.drop([], arrival.leftBehind, plan?.isUndo)
+    if (arrival) {
+      this.drop([], arrival.leftBehind, plan?.isUndo)
+      this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))
+    }
     if (stray) dropStray(stray, binding, view)
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
