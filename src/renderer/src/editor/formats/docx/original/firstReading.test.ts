@@ -171,14 +171,19 @@ test('pictures are told apart by what they show', async () => {
   expect(carried!.asRead!.length).toBeLessThan(PICTURE.length / 10)
 })
 
-/** Readers took every header of one line for one in the centre. */
+const GUIDE = p(words('Harbour Guide'))
+const GUIDE_IN_CELLS = `<w:tbl><w:tr>${['Harbour', 'Guide'].map(text => `<w:tc>${p(words(text))}</w:tc>`).join('')}</w:tr></w:tbl>`
+/** Readers took every header of one line, or in a table, for one in the centre. */
 test.each([
-  ['Harbour Guide', 'headerLeft'],
-  ['Harbour Plan', 'headerLeft'],
-  ['Ours', 'header'],
-] as const)(
+  ['Harbour Guide', GUIDE, { headerLeft: 'Harbour Guide' }],
+  ['Harbour Plan', GUIDE, { headerLeft: 'Harbour Plan' }],
+  ['Ours', GUIDE, { header: 'Ours' }],
+  ['Harbour Guide', GUIDE_IN_CELLS, { headerLeft: 'Harbour', headerRight: 'Guide' }],
+  ['Harbour Plan', GUIDE_IN_CELLS, { headerLeft: 'Harbour', headerRight: 'Plan' }],
+  ['Ours', GUIDE_IN_CELLS, { header: 'Ours' }],
+])(
   'a header that was read as one in the centre, and says %s now, stands there once',
-  async (header, place) => {
+  async (header, band, expected) => {
     const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdBand"/></w:sectPr>'
     const given = wordFile(p(words('Text')))
     const archive = openArchive(given)
@@ -196,17 +201,17 @@ test.each([
       }),
       {
         name: 'word/band.xml',
-        content: `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${p(words('Harbour Guide'))}</w:hdr>`,
+        content: `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${band}</w:hdr>`,
       },
     ])
     for (const isReadingKept of [true, false]) {
       const { content: doc, layout, carried, ...parsed } = await readDocx(file)
-      const old = (own: object) => ({ ...own, headerLeft: '', header: 'Harbour Guide' })
-      expect(layout.headerLeft).toBe('Harbour Guide')
+      const old = (own: object) => ({ ...own, headerLeft: '', headerRight: '', header: 'Harbour Guide' })
+      expect(layout.header ?? '').toBe('')
       const reading = openAsRead(carried!.asRead!) as { layout: object }
       const anchors = carried!.anchors as { was: Record<string, string> }
-      const [, , ...rest] = JSON.parse(anchors.was.header)
-      const was = { ...anchors.was, header: JSON.stringify(['Harbour Guide', '', ...rest]) }
+      const [, , , ...rest] = JSON.parse(anchors.was.header)
+      const was = { ...anchors.was, header: JSON.stringify(['Harbour Guide', '', '', ...rest]) }
       const { bytes, isOriginal } = await savedDocx({
         ...{ ...parsed, doc, title: '', toc: [] },
         layout: { ...DEFAULT_LAYOUT, ...old(layout), header },
@@ -218,8 +223,8 @@ test.each([
       })
       expect(isOriginal).toBe(true)
       const { layout: now } = await readDocx(bytes)
-      expect([now.header, now.headerLeft].filter(Boolean)).toEqual([header])
-      expect(now[place]).toBe(header)
+      const texts = Object.entries(now).filter(([name, text]) => /^header(Left|Right)?$/.test(name) && text)
+      expect(Object.fromEntries(texts)).toEqual(expected)
     }
   },
 )

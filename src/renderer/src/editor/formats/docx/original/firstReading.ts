@@ -1,7 +1,7 @@
 // What the reader made of the file when it was opened, and the document of today in the terms of today's reader.
 import { isSameRecord, openAsRead, withSigns } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
-import { changedBandWords } from '../../../pageLayout/model/bandWords'
+import { changedBandWords, withChangedWords } from '../../../pageLayout/model/bandWords'
 import { bandsWhenOpened, cleanCarriedPages } from '../../../pageLayout/model/carried'
 import { withComments } from '../../../schema/commented'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
@@ -119,14 +119,30 @@ function withBands(layout: DocLayout, [now, was, file]: readonly DocLayout[]): D
   const texts = BANDS.flatMap((names): [string, string][] => {
     const [changed, ...others] = names.filter(name => now[name] !== was[name])
     if (!changed) return []
-    const own = new Map<string, string>(names.map(name => [name, now[name]]))
-    const place = names.find(name => name !== changed && !now[name] && file[name] === was[changed])
-    const [before, after] = [was, now].map(one => JSON.stringify([one[changed], '', '']))
-    if (place && !others.length && changedBandWords(before, after, () => [was[changed]]))
-      own.set(changed, '').set(place, now[changed])
-    return [...own]
+    const isAlone = !others.length && names.every(name => name === changed || !now[name])
+    const reworded =
+      isAlone &&
+      rewordedTexts(
+        was[changed],
+        now[changed],
+        names.map(name => file[name]),
+      )
+    return names.map((name, i) => [name, reworded ? reworded[i] : now[name]])
   })
   return { ...layout, ...Object.fromEntries(texts) }
+}
+
+const sameWords = (...sides: (readonly string[])[]) => {
+  const [one, other] = sides.map(texts => texts.join(' ').split(/\s+/).filter(Boolean).sort().join(' '))
+  return one === other
+}
+
+/** `texts` are the same words as `was` in their places, and get what was written into that; null where it is another text. */
+function rewordedTexts(was: string, now: string, texts: readonly string[]): string[] | null {
+  const [before, after] = [was, now].map(text => JSON.stringify([text, '', '']))
+  const changes = sameWords([was], texts) ? changedBandWords(before, after, () => texts) : null
+  const reworded = changes && texts.map(text => withChangedWords([text], changes).join(''))
+  return reworded && sameWords([now], reworded) ? reworded : null
 }
 
 /** Readers that kept no reading learned to read these one after another, or otherwise. */

@@ -49,8 +49,11 @@ const OWN_FIELDS = [
 export function readHeaderFooter(root: Element, styles: StyleTable, keepsFields = false): HeaderFooterBand {
   if (!root) return EMPTY_BAND
   const reader = new BandReader(keepsFields)
-  reader.readAll(root)
+  const table = columnsOf(root)
+  if (table) reader.readColumns(table.columns)
+  else reader.readAll(root)
   const { band } = reader
+  if (table) band.places = table.places
   const lines = allNamed(root, 'p').filter(line => SHOWN.some(name => allNamed(line, name).length))
   if (lines.length === 1 && root.children.includes(lines[0])) Object.assign(band, placesIn(lines[0], styles))
   band.slots = band.slots.map(text => text.replace(keepsFields ? SIDE_MARKS : OUTER_MARKS, ''))
@@ -62,6 +65,22 @@ export function readHeaderFooter(root: Element, styles: StyleTable, keepsFields 
 
 /** What shows in a line: its words, and the numbers of pages. */
 const SHOWN = ['t', 'fldSimple', 'instrText', 'sdt']
+
+const hasWords = (element: XmlElement) => SHOWN.some(name => allNamed(element, name).length > 0)
+
+/** The cells of a table that is all of the band, column by column: two or three, without tabs of their own. */
+function columnsOf(root: XmlElement): { columns: XmlElement[][]; places: readonly Place[] } | null {
+  const [table, ...others] = elementsIn(root).filter(one => one.local === 'tbl' || hasWords(one))
+  if (table?.local !== 'tbl' || others.length || allNamed(table, 'tbl').length) return null
+  const rows = childrenNamed(table, 'tr').map(row => childrenNamed(row, 'tc'))
+  const count = rows[0]?.length
+  const places = count === 2 ? (['left', 'right'] as const) : count === 3 ? SLOTS : null
+  const hasTabs = allNamed(table, 'r').some(run => elementsIn(run).some(({ local }) => /^p?tab$/.test(local)))
+  if (!places || hasTabs || rows.some(({ length }) => length !== count)) return null
+  const isRtl = isOn(child(child(table, 'tblPr'), 'bidiVisual'))
+  const columns = places.map((_place, i) => rows.map(cells => cells[i]))
+  return { columns, places: isRtl ? [...places].reverse() : places }
+}
 
 /** The first text stands where the line does, and those behind tabs at its stops. */
 function placesIn(line: XmlElement, styles: StyleTable): Pick<HeaderFooterBand, 'rtl' | 'places'> {
@@ -98,6 +117,13 @@ class BandReader {
 
   readAll(holder: XmlElement): void {
     for (const inner of holder.children) if (typeof inner !== 'string') this.read(inner, holder.local)
+  }
+
+  readColumns(columns: readonly XmlElement[][]): void {
+    for (const [i, cells] of columns.entries()) {
+      if (i) this.band.slots.push('')
+      for (const cell of cells) this.readAll(cell)
+    }
   }
 
   private read(element: XmlElement, parent: string): void {
@@ -153,7 +179,7 @@ class BandReader {
   private readParagraph(paragraph: XmlElement): void {
     const { band } = this
     const words = () => band.slots.join('').trim()
-    if (band.slots.at(-1)!.trim()) this.write(' ')
+    if (/\S$/.test(band.slots.at(-1)!)) this.write(' ')
     const [before, linesBefore] = [words(), this.lines]
     this.readAll(paragraph)
     const isInnermost = this.lines === linesBefore // a text box holds paragraphs of its own

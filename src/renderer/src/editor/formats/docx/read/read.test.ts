@@ -279,21 +279,37 @@ test('the last section takes header and footer from the nearest before it, the f
 })
 
 const TAB = '<w:r><w:tab/></w:r>'
+const headerTable = (settings: string, ...rows: string[][]) => {
+  const cells = (row: string[]) => row.map(text => `<w:tc>${p(text && r(text))}</w:tc>`).join('')
+  const body = rows.map(row => `<w:tr>${cells(row)}</w:tr>`).join('')
+  return `<w:tbl><w:tblPr>${settings}</w:tblPr>${body}</w:tbl>${p('')}`
+}
 test.each([
-  ['', r('a'), { headerLeft: 'a' }],
-  ['<w:jc w:val="center"/>', r('a'), { header: 'a' }],
-  ['<w:bidi/>', r('a'), { headerRight: 'a' }],
-  ['<w:bidi/><w:jc w:val="right"/>', r('a'), { headerLeft: 'a' }],
+  ['at the start', p(r('a')), { headerLeft: 'a' }],
+  ['in the middle', p(r('a'), '<w:jc w:val="center"/>'), { header: 'a' }],
+  ['at the start from the right', p(r('a'), '<w:bidi/>'), { headerRight: 'a' }],
+  ['at the end from the right', p(r('a'), '<w:bidi/><w:jc w:val="right"/>'), { headerLeft: 'a' }],
   [
-    '<w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs>',
-    r('a') + TAB + r('b'),
+    'at a stop',
+    p(r('a') + TAB + r('b'), '<w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs>'),
     { headerLeft: 'a', headerRight: 'b' },
   ],
-  ['<w:tabs><w:tab w:val="left" w:pos="900"/></w:tabs>', r('a') + TAB + r('b'), { header: 'a b' }],
-])('the words of a header are told where they stand: %s', async (settings, content, expected) => {
+  [
+    'at a stop without a place of its own',
+    p(r('a') + TAB + r('b'), '<w:tabs><w:tab w:val="left" w:pos="900"/></w:tabs>'),
+    { header: 'a b' },
+  ],
+  ['in two cells', headerTable('', ['a', 'b']), { headerLeft: 'a', headerRight: 'b' }],
+  [
+    'in columns from the right',
+    headerTable('<w:bidiVisual/>', ['a', '', 'c'], ['d', 'e', '']),
+    { headerLeft: 'c', header: 'e', headerRight: 'a d' },
+  ],
+  ['in a table beside other words', headerTable('', ['a', 'b']) + p(r('c')), { header: 'a b c' }],
+])('the words of a header are told where they stand: %s', async (_place, content, expected) => {
   const { layout } = await read(`${p(r('a'))}<w:sectPr><w:headerReference r:id="h"/></w:sectPr>`, {
     '_rels/document.xml.rels': '<R><r Id="h" Type="x/header" Target="h.xml"/></R>',
-    'h.xml': `<w:hdr>${p(content, settings)}</w:hdr>`,
+    'h.xml': `<w:hdr>${content}</w:hdr>`,
   })
   const { header, headerLeft, headerRight } = layout
   expect(
