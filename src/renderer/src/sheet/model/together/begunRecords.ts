@@ -18,6 +18,8 @@ import { Births } from './births'
 import { carried } from './carried'
 import { type Contested, isBegunTwice } from './contested'
 import { forward, MERGE, type Move, movingOthers } from './moves'
+import { isOwnContent } from './replaced'
+import { Returned } from './returned'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 
 interface Begun {
@@ -49,18 +51,22 @@ export function begunRecords(
   const isUnsent = unsentTest(deliveryOf(arrival.change))
   const isMine = (birth: Y.ID) =>
     isUnsent(birth) || birth.clock >= (first.get(birth.client) ?? Number.POSITIVE_INFINITY)
+  const returned = new Returned(book.ydoc, sheet.id)
   for (const [k, item] of sheet.cells._map) {
     const [r] = unkey(k)
     const row = rows.get(r)
     const here = row && arrival.before(item)
     const record = here && arrival.content(here)
     if (!record) continue
-    // What he has only moved was there before.
+    const there = arrival.content(arrival.newest(item))
     const { client, clock } = births.find(here.lastId)
-    if (isMine({ client, clock })) {
+    const born = { client, clock }
+    // What he has only moved was there before, and so was what he had taken away and brought back while the other saw it there.
+    const isOne = !!there && !isOwnContent(record, there)
+    if (isMine(isOne ? returned.known(born, () => false) : born)) {
       // What did not give way is born anew: who writes over it meanwhile means the other's record.
-      row.mine.set(k, { record, birth: contested.has(k) ? { client, clock } : null })
-      row.theirs.set(k, arrival.content(arrival.newest(item)))
+      row.mine.set(k, { record, birth: contested.has(k) ? born : null })
+      row.theirs.set(k, there)
     } else if (isFilled(record)) rows.delete(r)
   }
   return rows
