@@ -48,6 +48,8 @@ export interface OpenState {
   ready?: number
   /** Something was changed since the document was opened or its file written: here, or by others alone. */
   edited?: 'here' | 'others'
+  /** Its file is being written. */
+  isWriting?: boolean
 }
 
 /** Why the screen has to go. */
@@ -97,6 +99,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #closed = false
   #preparing: AbortController | undefined
   #heard = false // of changes made elsewhere
+  #writers = 0 // of its file
   #look: ReturnType<typeof setTimeout> | undefined
 
   constructor(request: OpenRequest<Seed>) {
@@ -210,10 +213,12 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     const next = watchChanges(this.ydoc, true)
     const heard = this.#heard
     this.#heard = false
+    this.#set({ isWriting: ++this.#writers > 0 })
     let isSettled = false
     return isWritten => {
       if (isSettled) return
       isSettled = true
+      this.#set({ isWriting: --this.#writers > 0 })
       if (!isWritten || this.#closed) {
         this.#heard ||= heard
         return next.close()

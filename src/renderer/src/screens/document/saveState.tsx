@@ -1,4 +1,4 @@
-// The save state in the title bar: whether the latest changes are in the account.
+// The save state in the title bar: whether the latest changes are in the account and in the file.
 
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { tr } from '../../i18n'
@@ -87,7 +87,7 @@ interface SaveStateLabelProps {
 
 export function SaveStateLabel({ state, online, isLocal, file, words }: SaveStateLabelProps) {
   const present = markOf(state, online)
-  const mark = useStillMark(present)
+  const mark = useStillMark(state.isWriting ? 'saving' : present)
   const { text, icon } = TEXTS[mark]
   const own = mark === 'offline' && ((online && words.connecting) || words.offline)
   const notInFile = NOT_IN_FILE[isLocal ? 'local' : 'account']
