@@ -104,13 +104,18 @@ const withChoice = (link: unknown) =>
 export const cleanLinks = (value: unknown): FileLinks =>
   byName(link => cleanLink(withChoice(link)))(value) ?? {}
 
+/** A document whose own file is taken from it has none: those before it were left when it was saved elsewhere. */
 export function withoutLink(links: FileLinks, path: string): FileLinks {
-  const { [path]: _gone, ...others } = links
-  return others
+  const id = links[path]?.id
+  const isOwn = id !== undefined && fileOf(links, id)?.path === path
+  const isLeft = ([other, link]: [string, FileLink]) => other === path || (isOwn && link.id === id)
+  return Object.fromEntries(Object.entries(links).filter(entry => !isLeft(entry)))
 }
 
 export function withLink(links: FileLinks, path: string, link: FileLink): FileLinks {
-  return { ...withoutLink(links, path), [path]: cleanLink(link)! }
+  const { [path]: known, ...others } = links
+  const left = known && known.id !== link.id ? withoutLink(links, path) : others
+  return { ...left, [path]: cleanLink(link)! }
 }
 
 /** The last one that keeps the document, if there is one. */
