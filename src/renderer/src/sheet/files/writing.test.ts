@@ -312,6 +312,12 @@ describe('OpenDocument', () => {
     expect([toOdsFormula(own), fromOdsFormula(other)]).toEqual([other, own])
   })
 
+  test('functions that the writing program does not know bear their names alone', () => {
+    expect(fromOdsFormula('of:=_xlfn.xlookup([.A2];[.B:.B];[.C:.C];"_xlfn.")')).toBe(
+      '=xlookup(A2,B:B,C:C,"_xlfn.")',
+    )
+  })
+
   test.each([
     ['scans/Amal%202.pdf', '../scans/Amal%202.pdf'],
     ['..\\Our files\\b.xlsx', '../../Our%20files/b.xlsx', '../Our%20files/b.xlsx'],

@@ -1,6 +1,7 @@
 // OpenDocument formulas: references in brackets, other separators, and other names for some functions.
 
 import type { Token } from '@borgar/fx'
+import { fromFileFormula } from '../../calc/fileFormula'
 import { FUTURE, WORKSHEET } from '../../calc/functionNames'
 import { splitReference } from '../../model/address'
 import { formulaParams, sheetPrefix } from '../../model/references'
@@ -90,11 +91,13 @@ const SIGNS: Readonly<Record<string, string>> = { ';': ',', '|': ';', '~': ',', 
 export function fromOdsFormula(text: string): string {
   const source = text.replace(/^(?:\w+:)?=/, '')
   // Such a formula is written as here already.
-  if (text.startsWith('msoxl:')) return `=${source}`
-  return `=${source.replace(PARTS, (part, reference?: string, name?: string, close = '') => {
+  if (text.startsWith('msoxl:')) return `=${fromFileFormula(source)}`
+  const own = source.replace(PARTS, (part, reference?: string, name?: string, close = '') => {
     if (reference !== undefined) return fromOdsReference(reference)
     if (!name) return SIGNS[part] ?? part
     if (close && /^(?:TRUE|FALSE)$/i.test(name)) return name
     return `${OWN_NAMES.get(name) ?? name.replace(FOREIGN, '')}(${close}`
-  })}`
+  })
+  // Functions that the writing program does not know keep their names from an Office file.
+  return `=${fromFileFormula(own)}`
 }
