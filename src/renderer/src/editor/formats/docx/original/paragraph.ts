@@ -19,7 +19,7 @@ import { runOptions } from '../write/props'
 import { isHiddenMark, leadingMarks } from '../write/references'
 import { answeredControl, answeredMark, holds, isAnswered, unanswered } from './answers'
 import { withWordsInBookmarks } from './bookmarks'
-import { changedLook, ownLook, without, withSide } from './changedLooks'
+import { changedLook, type GivenLook, ownLook, without, withSide } from './changedLooks'
 import { COMMENT_MARKS } from './comments'
 import type { Comparison } from './compare'
 import type { OwnBlocks } from './newBlocks'
@@ -225,7 +225,7 @@ export class TextPatch {
           : model && run && isInner && style !== undefined
             ? this.withStyle(this.inOtherLetters(model, marks, base, { style, side }), model.marks, marks)
             : mark && isInner && style !== undefined
-              ? this.withStyle(changedLook(mark.properties, mark.marks, marks, base), mark.marks, marks)
+              ? this.withStyle(this.inEmptyCell(mark, marks, base, { style, side }), mark.marks, marks)
               : this.withStyle(ownLook(marks, base, given(side)), [], marks)
       const former = elementsIn(propertiesOf(own) ?? own).find(({ local }) => local === 'rPrChange')
       // Where the file has Arabic letters that nothing marks as such, they look as Latin ones do: new ones stay like them.
@@ -266,7 +266,17 @@ export class TextPatch {
       ...(firstFont(fontFamily) !== (shown.font ?? base.font) && { fontFamily }),
       ...(Number.parseFloat(fontSize) !== shown.size && { fontSize }),
     }
-    return changedLook(properties, [], [{ type: 'textStyle', attrs: own }], base)
+    return changedLook(properties, [], [...notSaid(marks, shown), { type: 'textStyle', attrs: own }], base)
+  }
+
+  private inEmptyCell(
+    { properties, marks: before }: NonNullable<WrittenText['mark']>,
+    marks: readonly MarkJson[],
+    base: BaseLook,
+    { style, side }: { style: string; side: boolean },
+  ): XmlElement | undefined {
+    const own = changedLook(properties, before, marks, base)
+    return side ? changedLook(own, [], notSaid(marks, this.own.lookOf(style, side, own)), base) : own
   }
 
   /** What begins the paragraph only here, apart from the letters as the file has them. */
@@ -515,6 +525,10 @@ const fontsIn = (marks: readonly MarkJson[]): EmptyLook => {
   const { fontFamily, fontSize } = marks.find(({ type }) => type === 'textStyle')?.attrs ?? {}
   return { ...(fontFamily && { fontFamily }), ...(fontSize && { fontSize }) }
 }
+
+/** What a table's style may say of the letters of the other side alone, such as bold. */
+const notSaid = (marks: readonly MarkJson[], { bold, italic }: GivenLook): MarkJson[] =>
+  marks.filter(({ type }) => (type === 'bold' && !bold) || (type === 'italic' && !italic))
 
 const withoutFonts = (marks: readonly MarkJson[]): MarkJson[] =>
   marks.map(mark =>

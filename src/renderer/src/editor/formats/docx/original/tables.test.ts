@@ -142,6 +142,18 @@ test('a tracked row leaves all others as they were, and so does the turn of colo
   expect(xml).toMatch(/<w:tr><w:trPr><w:ins [^>]*w:author="Mona"/)
 })
 
+function withStyle(file: Uint8Array, style: string): Uint8Array {
+  const archive = openArchive(file)
+  return writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: name.endsWith('styles.xml')
+        ? archive.text(name)!.replace('</w:styles>', `${style}$&`)
+        : (archive.bytes(name) as Uint8Array<ArrayBuffer>),
+    })),
+  )
+}
+
 test.each([
   ['above', 0],
   ['below', 1],
@@ -155,15 +167,7 @@ test.each([
       `<w:tr><w:tc><w:tcPr/>${p(words(text, '<w:kern w:val="28"/>'))}</w:tc></w:tr>`
     const rows = ['Branch', 'Leeds', 'York'].map(row)
     const table = `<w:tbl><w:tblPr><w:tblStyle w:val="Grid"/><w:tblLook w:firstRow="1"/></w:tblPr><w:tblGrid/>${rows.join('')}</w:tbl>`
-    const archive = openArchive(wordFile(table, p(words('Signed'))))
-    const file = writeArchive(
-      archive.names.map(name => ({
-        name,
-        content: name.endsWith('styles.xml')
-          ? archive.text(name)!.replace('</w:styles>', `${style}$&`)
-          : (archive.bytes(name) as Uint8Array<ArrayBuffer>),
-      })),
-    )
+    const file = withStyle(wordFile(table, p(words('Signed'))), style)
     const { bytes, xml } = await changed(file, ({ content: [{ content = [] }] }) => {
       const added = structuredClone(content[0])
       replace(added, 'Branch', 'Region')
@@ -179,6 +183,21 @@ test.each([
     expect(shown[0]).not.toEqual(shown[2])
   },
 )
+
+test('Arabic words are bold in a header whose style says so of Latin ones alone, as they are shown', async () => {
+  const style = `<w:style w:type="table" w:styleId="Grid"><w:name w:val="Grid"/>
+    <w:tblStylePr w:type="firstRow"><w:rPr><w:b/></w:rPr></w:tblStylePr></w:style>`
+  const rows = ['Branch', 'Leeds'].map(text => `<w:tr><w:tc><w:tcPr/>${p(words(text))}</w:tc></w:tr>`)
+  const table = `<w:tbl><w:tblPr><w:tblStyle w:val="Grid"/><w:tblLook w:firstRow="1"/></w:tblPr><w:tblGrid/>${rows.join('')}</w:tbl>`
+  const { xml } = await changed(withStyle(wordFile(table, p(words('Signed'))), style), doc => {
+    replace(doc, 'Branch', 'الفرع')
+    replace(doc, 'Leeds', 'ليدز')
+  })
+  const looks = [...xml.matchAll(/<w:r>(?:(?!<w:r>).)*(?:الفرع|ليدز)/g)].map(([run]) =>
+    run.includes('<w:bCs/>'),
+  )
+  expect(looks).toEqual([true, false])
+})
 
 test('words in an empty cell look as the mark of its line says, and else as its table', async () => {
   const [plain, marked] = ['', '<w:rPr><w:b/><w:bCs/><w:kern w:val="28"/></w:rPr>'].map(
