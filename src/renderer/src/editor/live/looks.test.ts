@@ -324,3 +324,35 @@ test('an accepted change stays accepted, and its comment on the new words, thoug
     }
   }
 })
+
+test.each([
+  ['with a line break', 1],
+  ['of a long text', 90],
+])('struck words come back struck when all changes %s are accepted and that is undone', (_name, count) => {
+  const mark = (type: string) => ({ type, attrs: struck })
+  const changed = {
+    type: 'paragraph',
+    attrs: { trackBlock: JSON.stringify({ ...struck, kind: 'ins' }) },
+    content: [
+      { type: 'text', text: 'old line', marks: [mark('deletion')] },
+      { type: 'text', text: 'older linen', marks: [mark('insertion')] },
+      { type: 'text', text: 'n', marks: [mark('deletion')] },
+    ],
+  }
+  const lines = Array.from({ length: count }, () => [changed, { type: 'paragraph' }]).flat()
+  const doc = { type: 'doc', content: lines }
+  const client = openClient(
+    'A',
+    Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc, 'default')),
+  )
+  const { editor } = client
+  const before = editor.getJSON()
+  resolveAll(editor, true)
+  expect(editor.state.doc.firstChild!.textContent).toBe('older linen')
+  const accepted = editor.getJSON()
+  editor.commands.undo()
+  expect(editor.getJSON()).toEqual(before)
+  editor.commands.redo()
+  expect(editor.getJSON()).toEqual(accepted)
+  client.close()
+})

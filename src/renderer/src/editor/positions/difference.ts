@@ -41,6 +41,10 @@ export function setMapping(tr: Transaction, maps: readonly StepMap[]): void {
   computed.set(tr, new Mapping([joinBackwards(maps) ?? differenceOf(tr.before, tr.doc)]))
 }
 
+/** What an edit has replaced in the document before it; null where its steps do not lie one before the other. */
+export const joinedChanges = (tr: Transaction): StepMap | null =>
+  computed.get(tr)?.maps[0] ?? joinBackwards(tr.mapping.maps)
+
 /** From here on one map takes the place of many: each of thousands of positions would go through every step. */
 const MANY_STEPS = 50
 

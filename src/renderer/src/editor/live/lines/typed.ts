@@ -2,10 +2,10 @@
 // would keep the letters that both have, and lose them when someone else deletes the old word meanwhile.
 import { Fragment, type Node as PmNode, type Slice } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
-import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep } from '@tiptap/pm/transform'
+import { AddMarkStep, Mapping, RemoveMarkStep, ReplaceStep, type StepMap } from '@tiptap/pm/transform'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { isFromSync } from '../../positions'
+import { isFromSync, joinedChanges } from '../../positions'
 import { type LookChange, looksChangedIn, mapped } from './lookChanges'
 
 /** One replacement, in the document as it stood. */
@@ -24,6 +24,8 @@ export interface Edit {
   mapping: Mapping
   /** In the order of the edit; none where it did more than that. */
   replacements: readonly Replacement[]
+  /** What it replaced in the document before it, where it did more than that. */
+  changes: StepMap | null
   /** By what the user did it, such as "cut" or "paste". */
   event?: string
   /** Not the user has made it: it puts something right. */
@@ -83,7 +85,9 @@ export const noteEdits = () =>
         const event = tr.getMeta('uiEvent')
         const isMending = !!tr.getMeta(key)
         const { before, mapping } = tr
-        return { root, before, mapping, replacements: replacementsOf(tr), event, isMending, looks }
+        const replacements = replacementsOf(tr)
+        const changes = replacements.length || !isOwn(tr) ? null : joinedChanges(tr)
+        return { root, before, mapping, replacements, changes, event, isMending, looks }
       },
     },
   })
@@ -130,6 +134,10 @@ const lettersOf = (text: Y.XmlText): string =>
     .toDelta()
     .map(({ insert }: { insert: unknown }) => insert)
     .join('')
+
+/** What the line shows where a shared text stands in it. */
+const shownIn = (line: PmNode, start: number, { length }: Y.XmlText): string =>
+  line.textBetween(start, Math.min(start + length, line.content.size), '', '\ufffc')
 
 /** The first line at or behind a place, where the edit replaces whole blocks. */
 function firstLine(content: Fragment, start = 0): { line: PmNode; pos: number } | null {
@@ -212,9 +220,7 @@ function writeLetters(
   if (!place) return null
   const { text, at, blocks } = place
   const { parent, parentOffset } = before.resolve(from)
-  const start = parentOffset - at
-  const shown = parent.textBetween(start, Math.min(start + text.length, parent.content.size), '', '\ufffc')
-  if (lettersOf(text) !== shown) return null
+  if (lettersOf(text) !== shownIn(parent, parentOffset - at, text)) return null
   const ending = lineEnding(slice)
   const length = ending ? text.length - at : Math.min(to - from, text.length - at)
   const isAll = length === to - replacement.from && isLettersOnly(slice)
@@ -227,17 +233,55 @@ function writeLetters(
   return blocks
 }
 
+/** Letters that were deleted in lines that stay, from the last to the first. */
+function deletedLetters(before: PmNode, changes: StepMap): { from: number; to: number }[] {
+  const found: { from: number; to: number }[] = []
+  changes.forEach((start, end) => {
+    if (start === end) return
+    before.nodesBetween(start, end, (node, pos) => {
+      if (node.isText) found.push({ from: Math.max(start, pos), to: Math.min(end, pos + node.nodeSize) })
+      return !node.isTextblock || pos < start
+    })
+  })
+  return found.reverse()
+}
+
+/** Where an edit also changes lines or rows, as when all tracked changes are accepted. Gives the blocks around each text. */
+function deleteLetters(
+  { type, mapping }: ProsemirrorBinding,
+  before: PmNode,
+  changes: StepMap,
+  childrenOf: Children,
+): (readonly Y.XmlElement[])[] {
+  const known = new Map<Y.XmlText, Y.XmlElement[] | null>()
+  for (const { from, to } of deletedLetters(before, changes)) {
+    const place = textAt(type, before, from, childrenOf)
+    if (!place) continue
+    const { text, at, blocks } = place
+    if (!known.has(text)) {
+      const { parent, parentOffset } = before.resolve(from)
+      const isShown = lettersOf(text) === shownIn(parent, parentOffset - at, text)
+      known.set(text, isShown ? blocks : null)
+      if (isShown) for (const block of [text, ...blocks]) mapping.delete(block)
+    }
+    if (known.get(text)) text.delete(at, to - from)
+  }
+  return [...known.values()].filter(blocks => blocks !== null)
+}
+
 /**
  * Before the binding writes the edit. It adds the looks, and whatever is more than letters; what this answers is called
  * when it has.
  */
 export function writeTyped(
   binding: ProsemirrorBinding,
-  { replacements, mapping }: Edit,
+  { before, replacements, changes, mapping }: Edit,
   now: PmNode,
 ): (doc: PmNode) => void {
   const written = new Map<Y.XmlElement, readonly Y.XmlElement[]>()
   const childrenOf = childrenAsTheyAre()
+  for (const blocks of changes ? deleteLetters(binding, before, changes, childrenOf) : [])
+    written.set(blocks.at(-1)!, blocks)
   for (const replacement of replacements) {
     if (isBeforeLine(replacement)) {
       keepLine(binding, replacement, now, mapping.map(replacement.to), childrenOf)
