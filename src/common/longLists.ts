@@ -23,6 +23,7 @@ const PIECE = 0x8000
 export function textOfCodes(codes: Uint8Array | Uint16Array): string {
   const parts: string[] = []
   for (let at = 0; at < codes.length; at += PIECE)
-    parts.push(String.fromCharCode(...codes.subarray(at, at + PIECE)))
+    // Several times as fast as a spread: it needs no iterator.
+    parts.push(String.fromCharCode.apply(null, codes.subarray(at, at + PIECE) as unknown as number[]))
   return parts.join('')
 }
