@@ -14,8 +14,9 @@ import { areaAt, type KeyMove, sightOf } from './selection'
 
 /** So long after an entry he is taken to look at the paper, not at the screen. In milliseconds. */
 const AT_IT = 30_000
-/** Rows and columns that are known on either side. */
+/** Rows and columns that are known ahead, and on the way back, which few people type. */
 const REACH = { rows: 500, cols: 100 }
+const BACK = 50
 /** Of so many that others delete, what stood in them is kept, so that they can come back. */
 const MOST_KEPT = 20
 
@@ -285,7 +286,8 @@ export class EntryRun {
       for (let at = Math.max(0, from); at < Math.min(to, limit); at++)
         if (isFirst(at)) all.push({ at, isFilled: false })
     }
-    add(first - REACH[axis], first)
+    const home = isRows ? null : this.#home
+    add(Math.min(first - BACK, home ?? first), first)
     const here = all.length
     all.push({ at: first, isFilled: false })
     add(last + 1, last + 1 + REACH[axis])

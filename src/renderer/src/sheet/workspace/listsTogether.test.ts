@@ -164,6 +164,10 @@ describe('whoever types from paper while another changes the columns', () => {
     select('C1')
     cmd.insert('cols')
   }
+  const hides = ({ select, cmd }: ReturnType<typeof screenOf>) => {
+    select('C1')
+    cmd.hide('cols', true)
+  }
   const moves = ({ ctl }: ReturnType<typeof screenOf>) => {
     const clip = copyRange(ctl.sheet, ctl.calc, parseRange('C1:C5')!, true)
     pasteClip(ctl.book, ctl.calc, clip, ctl.sheet, parseRange('H1')!)
@@ -191,6 +195,8 @@ describe('whoever types from paper while another changes the columns', () => {
     ['inserts one', '60|>70>80/61>71', 'B3', inserts, ['ink 60 70 80 1', 'glue 61 71 2 2']],
     ['inserts one behind him', '80|>90/81', 'D3', inserts, ['ink 1 1 80 90', 'glue 2 2 81 2']],
     ['moves the next one away', '60|>70>80', 'B3', moves, ['ink 60 70 80 1', glue]],
+    // He is told that the active cell is hidden, and writes nothing there.
+    ['hides the next one', '60|>70>80', 'B3', hides, ['ink 60 1 80 1', glue]],
   ])('and %s: each value stands under its heading', (_what, keys, start, act, expected) => {
     expect(type(keys, start, act)).toEqual([pen, ...expected, tape])
   })
