@@ -249,6 +249,30 @@ test('words of a text box are changed, and nothing around it', async () => {
   expect(xml).toContain('w:pos="6400"')
 })
 
+test.each([
+  [14, 'other words that need several lines', true],
+  [14, 'two', false],
+  [140, 'other words that need several lines', false],
+])(
+  'a text box of %d pt into which "%s" were typed grows with its words: %s',
+  async (height, typed, grows) => {
+    const inside = `<w:txbxContent>${p(words('one'))}</w:txbxContent>`
+    const size = `<a:xfrm><a:ext cx="${72 * 12700}" cy="${height * 1.5 * 12700}"/></a:xfrm>`
+    const drawn = `<w:drawing><wps:wsp><wps:spPr>${size}</wps:spPr><wps:txbx>${inside}</wps:txbx><wps:bodyPr><a:noAutofit/></wps:bodyPr></wps:wsp></w:drawing>`
+    const old = `<w:pict><v:shape style="width:72pt;height:${height * 1.5}pt"><v:textbox inset="0,0,0,0">${inside}</v:textbox></v:shape></w:pict>`
+    for (const [box, fits] of [
+      [drawn, '<wps:bodyPr><a:spAutoFit/></wps:bodyPr>'],
+      [old, 'mso-fit-shape-to-text:t'],
+    ]) {
+      const { xml } = await changed(wordFile(CLAUSE, p(`${words('Beside')}<w:r>${box}</w:r>`)), doc =>
+        replace(doc, 'one', typed),
+      )
+      expect(xml).toContain(typed)
+      expect(xml.includes(fits)).toBe(grows)
+    }
+  },
+)
+
 test('a note in a text box, which no Word file can have, stands there in brackets', async () => {
   const box = `<w:r><w:pict><v:textbox xmlns:v="v"><w:txbxContent>${p(words('Fee', '<w:b/>'))}</w:txbxContent></v:textbox></w:pict></w:r>`
   const note = {
