@@ -339,6 +339,11 @@ export class Lineage {
     return this.#givingWay.get(holder)
   }
 
+  /** What a change has copied, moved or brought back. */
+  get arrived(): readonly Span[] {
+    return this.#arrived
+  }
+
   /** What the undo of others has brought back with a change. */
   broughtBack(): Span[] {
     return this.#arrived.filter(({ rank }) => rank === RANKS.restored)

@@ -8,7 +8,7 @@ import { removeThreads, startThread } from '../review/threads'
 import { documentSchema, type NodeJson } from '../schema'
 import { sortTable } from '../table/commands/data'
 import { behind, type Client, openClient } from '../testing/clients'
-import { press, select, type } from '../testing/edits'
+import { cut, press, select, type } from '../testing/edits'
 import { sortSelection } from '../text/tools'
 import { moveOutline } from '../view'
 import { endStep } from './history'
@@ -484,4 +484,38 @@ test('an item that an undo has emptied gets no line more when a redo fills it ag
     here.editor.commands[way]()
     expect(both()).toEqual(before)
   }
+})
+
+test('what one has written or replaced goes back and forth where another has cut and pasted it', () => {
+  for (const [own, written] of [
+    ['two', 'two mine'],
+    ['', 'mine '],
+  ])
+    for (const [from, to, place] of [
+      ['first |', ' three'],
+      ['first |o', ' th'],
+      ['one ', 'mine'],
+      ['first |', ' three', 'first '],
+      ['first |o', ' th', 'first '],
+    ]) {
+      const { here, there, both } = openTwo([line('first '), line(WHOLE), line('last')])
+      const placeOf = (words: string) => {
+        const [above, word] = words.split('|')
+        return word === undefined ? behind(there, above) : behind(there, above) + 2 + word.length
+      }
+      const start = behind(here, 'one ')
+      select(here.editor, start, start + own.length)
+      type(here.editor, written)
+      both()
+      const paste = cut(there.editor, placeOf(from), placeOf(to))
+      both()
+      paste(placeOf(place ?? from))
+      const pasted = both()
+      for (let i = 0; i < 2; i++) {
+        here.editor.commands.undo()
+        expect(both()).toEqual(pasted.map(text => text.replace(written, own)))
+        here.editor.commands.redo()
+        expect(both()).toEqual(pasted)
+      }
+    }
 })

@@ -55,6 +55,8 @@ export class TakingBack {
   readonly #placing = new Set<Y.Item>()
   /** By the outermost of them: whether somebody else has brought it back, with all that is in it. */
   readonly #back = new Map<Y.Item, boolean>()
+  /** Letters that have come back elsewhere, with those beside them. */
+  readonly #movedAlong = new Set<Y.Item>()
   readonly #amongLater = new Map<Holder, Places | null>()
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
@@ -100,13 +102,20 @@ export class TakingBack {
     return added
   }
 
-  /** Parts letters where their copies stood apart, as on both sides of a new line. */
+  /** Parts letters where their copies stood apart, as on both sides of a new line, or where others have brought only some back. */
   #cut(item: Y.Item): void {
     if (!(item.content instanceof Y.ContentString)) return
-    const { gaveWayOf } = this.past
-    for (let i = 1, last = gaveWayOf(item.id); i < item.length; i++) {
-      const next = gaveWayOf(shifted(item.id, i))
-      if (next?.client !== last?.client || next?.clock !== (last && last.clock + 1)) {
+    const { gaveWayOf, heirOf, isReturned } = this.past
+    const read = (i: number) => {
+      const id = shifted(item.id, i)
+      const heir = heirOf(id)
+      return { copy: gaveWayOf(id), isBack: !!heir && isReturned(heir) }
+    }
+    for (let i = 1, last = read(0); i < item.length; i++) {
+      const next = read(i)
+      const isApart =
+        next.copy?.client !== last.copy?.client || next.copy?.clock !== (last.copy && last.copy.clock + 1)
+      if (isApart || next.isBack !== last.isBack) {
         this.#returning.add(Y.getItemCleanStart(this.transaction, shifted(item.id, i)))
         return
       }
@@ -172,6 +181,8 @@ export class TakingBack {
         : null
     if (this.#isKeptByCopy(item, holder)) return null
     if (item.parentSub === null) {
+      const moved = holder === holderOf(item) && this.#placeBesideMoved(item)
+      if (moved) return moved
       const [left, right] = this.#place(item, holder)
       return { holder, left, right }
     }
@@ -254,6 +265,32 @@ export class TakingBack {
     if (passed.size < 2 || (item.parentSub === null && !this.past.fits(holder, item))) return null
     // Others may have deleted it long ago: then nothing is kept of it.
     return holder.content instanceof Y.ContentType ? holder.content.type : null
+  }
+
+  /** Letters go along with those that they stood between, where others have cut and pasted these or brought them back. */
+  #placeBesideMoved(item: Y.Item): Place | null {
+    if (!(item.content instanceof Y.ContentString)) return null
+    const [before, behind] = (['left', 'right'] as const).map(side => this.#standingBeside(item, side))
+    if (before === 'at home' || behind === 'at home' || !(before || behind)) return null
+    const left = before ? this.#cutOff(before, 'left') : null
+    const right = left ? left.right : this.#cutOff(behind!, 'right')
+    const beside = (left ?? right)!
+    this.#movedAlong.add(item)
+    return { holder: holderOf(beside), left: left ?? beside.left, right }
+  }
+
+  #standingBeside(item: Y.Item, side: 'left' | 'right'): Y.ID | 'at home' | null {
+    for (let each = item[side]; each; each = each[side]) {
+      if (!each.countable || (!each.deleted && this.#leaves(each.id))) continue
+      if (!each.deleted) return 'at home'
+      const id = side === 'left' ? each.lastId : each.id
+      const copy = each.redone && shifted(each.redone, id.clock - each.id.clock)
+      const stands = !!copy && !Y.getItem(this.#store, copy).deleted
+      if (stands && !this.#movedAlong.has(each)) return 'at home'
+      const heir = stands ? copy : this.#heirOf(id)
+      if (heir) return heir
+    }
+    return null
   }
 
   #successorOf(item: Y.Item): Y.Item | undefined {

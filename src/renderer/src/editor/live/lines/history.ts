@@ -1,6 +1,6 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
-import { claim, disclaim, rangesOf, type Step, without } from '../../../lib/undo'
+import { claim, disclaim, joined, rangesOf, type Step, without } from '../../../lib/undo'
 import { holderOf, type Lineage, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import type { Letter } from './letters'
@@ -21,17 +21,19 @@ export function followInHistory(manager: Y.UndoManager | undefined, copies: read
 }
 
 /**
- * So do letters that somebody else has deleted and brought back. Where both had deleted them, what each has brought back is a copy
- * of the same.
+ * So do letters that somebody else has cut and pasted, or deleted and brought back. Where both had deleted them, what each has brought
+ * back is a copy of the same.
  */
-export function followReturn(manager: Y.UndoManager, restored: readonly Span[], lineage: Lineage): void {
+export function followCopies(manager: Y.UndoManager, arrived: readonly Span[], lineage: Lineage): void {
   const steps = stepsOf(manager).filter(({ insertions }) => insertions.clients.size)
   if (!steps.length) return
+  const { insertions } = joined(steps)
   const own = new Map(steps.map(step => [step, [] as { id: Y.ID; length: number }[]]))
-  for (const { from, length, to } of restored)
+  for (const { from, length, to } of arrived)
     for (let i = 0; i < length; i++) {
       const old = Y.createID(from.client, from.clock + i)
       const former = [old, ...lineage.endsOf(old).filter(end => !lineage.isLive(end))]
+      if (!former.some(id => Y.isDeleted(insertions, id))) continue
       for (const [step, letters] of own)
         if (former.some(id => Y.isDeleted(step.insertions, id)))
           letters.push({ id: Y.createID(to.client, to.clock + i), length: 1 })

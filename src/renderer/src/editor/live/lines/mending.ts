@@ -17,7 +17,7 @@ import { type Arrival, readArrival } from './arrival'
 import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
-import { followInHistory, followReturn } from './history'
+import { followCopies, followInHistory } from './history'
 import { LatelyWritten } from './lately'
 import { moveOn } from './leftBehind'
 import type { Letter } from './letters'
@@ -146,7 +146,7 @@ export class Mending {
     if (arrival && this.manager instanceof UndoManager) {
       const { lineage } = arrival
       for (const [old, made] of lineage.remadeLines(isLine)) this.manager.noteRemade(old, made)
-      followReturn(this.manager, lineage.broughtBack(), lineage)
+      followCopies(this.manager, lineage.arrived, lineage)
       const gone = lineage.goneAlready(this.deletions.at)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     }
