@@ -93,7 +93,9 @@ const align = (side: string) => ({
 
 const direction = (dir: 'rtl' | 'ltr') => {
   const active = ({ editor }: EditorContext) => selectionLook(editor.state).block.dir === dir
-  const turned = (context: EditorContext) => ({ dir: active(context) ? 'auto' : dir })
+  const isTurned = ({ editor }: EditorContext) =>
+    selectedParagraphs(editor.state.selection).every(({ node }) => node.attrs.dir === dir)
+  const turned = (context: EditorContext) => ({ dir: isTurned(context) ? 'auto' : dir })
   return {
     ...chain((steps, context) => steps.command(({ tr }) => setBlockAttributes(tr, turned(context)))),
     active,

@@ -139,8 +139,13 @@ test('a direction pressed twice goes back to that of the text, and indents lift 
   const { rightToLeft, indent, bullets } = PARAGRAPH_COMMANDS
   runCommand(rightToLeft, context)
   expect(editor.state.doc.firstChild?.attrs.dir).toBe('rtl')
+  select(editor, 1, 8)
+  runCommand(rightToLeft, context) // where some have it, the others get it
+  expect(editor.state.doc.firstChild?.attrs.dir).toBe('rtl')
+  expect(editor.state.doc.child(1).attrs.dir).toBe('rtl')
   runCommand(rightToLeft, context)
   expect(editor.state.doc.firstChild?.attrs.dir).toBe('auto')
+  select(editor, 1)
   runCommand(indent, context)
   expect(editor.state.doc.firstChild?.attrs.indent).toBe(48)
   select(editor, 12)
