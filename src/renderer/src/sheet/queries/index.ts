@@ -3,6 +3,7 @@
 export { blockOf } from './block'
 export { cleanQueries } from './clean'
 export { hasOwnChanges } from './contents'
+export { earlierHeadings } from './earlierHeadings'
 export { loadQuery, type QueryContext, runQuery } from './load'
 export type { TextRows } from './readers'
 export { isKnownAddress, type RecentSource, recentSources, rememberSource, type SourceKind } from './recent'

@@ -461,6 +461,27 @@ test('steps follow the headings of their columns, and say which are gone', async
   })
 })
 
+test('a query of an earlier version knows the columns of its steps by the table that it loaded', async () => {
+  const { book, load, refresh, column } = screen()
+  const filters = [{ col: 3, op: 'eq' as const, value: 'yes' }]
+  await load()
+  const steps = { filters, cols: [0, 2, 3] }
+  changeQuery(book, 'q', { ...queryOf(book, 'q')!, steps, headings: undefined })
+  await refresh('item,shelf,price,there\npen,A,2,yes\nink,B,6,no')
+  const query = queryOf(book, 'q')!
+  const { sheetId, r, c, rows, cols } = query.target
+  changeQuery(book, 'q', { ...query, headings: undefined, target: { sheetId, r, c, rows, cols } })
+  await refresh('code,item,price,shelf,there\n1,pen,3,A,yes\n2,ink,7,B,no')
+  expect([0, 1, 2].map(column)).toEqual([
+    ['item', 'pen'],
+    ['price', 3],
+    ['there', 'yes'],
+  ])
+  const hidden = { ...steps, filters: [{ ...filters[0], col: 1 }] }
+  changeQuery(book, 'q', { ...query, steps: hidden, headings: undefined })
+  await expect(refresh('code,item,price,shelf,there\n1,pen,3,A,yes')).rejects.toThrow(': B.')
+})
+
 test('a refresh takes no column from a PivotTable or a chart, and none that only their ranges hold is asked for', async () => {
   const { book, sheet, load, refresh, column } = screen()
   await load()

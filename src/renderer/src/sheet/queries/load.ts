@@ -11,6 +11,7 @@ import { mannersOf } from '../model/text/typedFields'
 import type { Sheet, Workbook } from '../model/workbook'
 import { blockOf, tableOf } from './block'
 import { addedRows, contentsOf, recordsOf } from './contents'
+import { earlierHeadings } from './earlierHeadings'
 import { areaOf, type Output, ownAreaOf, tailOf, writeOutput } from './output'
 import { layOut } from './ownColumns'
 import { tooLarge } from './readers'
@@ -44,7 +45,8 @@ async function readResult(context: QueryContext, query: QueryDraft): Promise<Res
   const source = await loadRows(context, query)
   const table = tableRows(source, query)
   const titles = titlesOf(table, query.header)
-  const { steps, gone } = followHeadings(query, titles)
+  const known = query.headings ?? earlierHeadings(context.book, query, titles)
+  const { steps, gone } = followHeadings({ ...query, headings: known }, titles)
   if (gone.length) throw new Error(trWith(STEPS_GONE, gone.join(', ')))
   const rows = applySteps(table, query.header, steps)
   if (rows.length > MAX_ROWS) throw tooLarge()
@@ -52,7 +54,7 @@ async function readResult(context: QueryContext, query: QueryDraft): Promise<Res
   // The rows that the steps leave may no longer tell in which order the dates are written.
   const manners = mannersOf(source)
   const columns = steps.cols?.length ? steps.cols : [...rows[0].keys()]
-  const headings = query.header ? (query.headings ?? titles) : undefined
+  const headings = query.header ? (known ?? titles) : undefined
   return { rows, manners: columns.map(c => ({ ...manners[c], decimal: '.' })), headings }
 }
 

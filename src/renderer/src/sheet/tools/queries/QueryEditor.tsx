@@ -8,6 +8,7 @@ import { cellName, colName } from '../../model/address'
 import { newId } from '../../model/ids'
 import {
   applySteps,
+  earlierHeadings,
   followHeadings,
   loadTables,
   type QueryDraft,
@@ -63,7 +64,8 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
     isOpen.current = true
     const show = (found: TextRows[]) => {
       const headings = headingsOf(draft, found)
-      const follow = (query: QueryDraft) => followHeadings(query, headings ?? [])
+      const known = draft.headings ?? earlierHeadings(ctl.book, draft, headings ?? [])
+      const follow = (query: QueryDraft) => followHeadings({ ...query, headings: known }, headings ?? [])
       const { gone } = follow(draft)
       setTables(found)
       setQuery(now => ({ ...now, steps: follow(now).steps, headings }))
