@@ -88,7 +88,7 @@ function lookOf({ attrs, content = [] }: NodeJson): string | null {
 
 /**
  * A line of digits or none runs like the one that it is made from, and so does an item, whose paragraph tells the side of
- * its mark: unless its letters are Arabic, or its list runs the other way now.
+ * its mark, whatever its letters are: unless its list runs the other way now.
  */
 function withSide(
   node: NodeJson | undefined,
@@ -98,7 +98,7 @@ function withSide(
   if (!node || !model) return node
   const own = ownSide(node.attrs?.dir, textOf(node))
   const isItem = is.isRight !== undefined
-  if (own && (own === 'rtl' || !isItem)) return node
+  if (own && !isItem) return node
   const isRight = isItem && was.isRight !== is.isRight ? is.isRight : isRtl(model)
   return { ...node, attrs: { ...node.attrs, dir: isRight ? 'rtl' : 'ltr' } }
 }

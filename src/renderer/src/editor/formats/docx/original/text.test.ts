@@ -289,6 +289,22 @@ test('a note in a text box, which no Word file can have, stands there in bracket
   expect(xml).toContain(CLAUSE)
 })
 
+test.each([
+  ['the second item', ['Cash'], [false, false]],
+  ['both items', ['Rent', 'Cash'], [true, true]],
+])(
+  'when %s of a list become Arabic, their marks stand in the file where they do here',
+  async (_name, old, isRtl) => {
+    const item = (text: string) =>
+      p(words(text), '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr>')
+    const { xml } = await changed(wordFile(CLAUSE, item('Rent'), item('Cash')), doc => {
+      for (const text of old) replace(doc, text, 'نقدًا')
+    })
+    const items = xml.match(/<w:p>(?:(?!<\/w:p>).)*<w:numPr>.*?<\/w:p>/g)!
+    expect(items.map(one => one.includes('<w:bidi/>'))).toEqual(isRtl)
+  },
+)
+
 test('a new box in a list stands in its item, and the file stays what it was', async () => {
   const item = (text: string, level: number) =>
     p(words(text), `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="7"/></w:numPr>`)
