@@ -27,10 +27,11 @@ export function fillEmptied(fragment: Y.XmlFragment, schema: Schema): boolean {
   return gaps.length > 0
 }
 
-/** Each device finds the same gap. */
+/** Each device finds the same gap, also when what once filled it is gone. */
 export function fill({ doc, _item }: Y.XmlFragment, beside: Y.ID | undefined, write: () => void): void {
   const place = [_item?.id, beside].map(id => (id ? `${id.client}.${id.clock}` : ''))
-  if (!writeCommon(doc!, `gap ${place.join(' ')}`, write)) write()
+  const gap = `gap ${place.join(' ')}`
+  for (let times = 1; !writeCommon(doc!, times > 1 ? `${gap} ${times}` : gap, write); ) times++
 }
 
 /** What was filled in where something is again that an undo has brought back. */

@@ -5,6 +5,7 @@ import { Fragment, Node as PmNode } from '@tiptap/pm/model'
 import { TableMap } from '@tiptap/pm/tables'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { highest } from '../../../../common/longLists'
 import { isCommon } from '../../lib/yjs'
 import { documentSchema } from '../schema'
 import { holderOf } from '../undo/copies'
@@ -109,6 +110,8 @@ function isAddedLater(row: Y.XmlElement, at: number): boolean {
   return !last
 }
 
+const clockOf = (row: Y.XmlElement, at: number) => (row.get(at) as Y.XmlElement)._item!.id.clock
+
 /** The columns that short rows lack, or one that is left of what somebody has deleted. None where cells are merged. */
 function columnsApart(table: Y.XmlElement, node: PmNode, short: readonly { row: number; n: number }[]) {
   const isPlain = node.children.every(row =>
@@ -118,8 +121,13 @@ function columnsApart(table: Y.XmlElement, node: PmNode, short: readonly { row: 
   const missing = short[0].n
   if (!isPlain || !full.length || short.some(({ n }) => n !== missing)) return { added: [] }
   const columns = Array.from(full[0].row.toArray().keys())
-  const added = columns.filter(at => full.some(({ row }) => isAddedLater(row, at)))
-  if (added.length >= missing) return { added: added.slice(-missing) }
+  const later = columns.flatMap(at => {
+    const clocks = full.flatMap(({ row }) => (isAddedLater(row, at) ? [clockOf(row, at)] : []))
+    return clocks.length ? [{ at, clock: highest(clocks) }] : []
+  })
+  // Whoever wrote the rows has known earlier ones. All devices have to choose alike, so what each has heard of does not count.
+  const latest = later.sort((a, b) => a.clock - b.clock || a.at - b.at).slice(-missing)
+  if (latest.length === missing) return { added: latest.map(({ at }) => at).sort((a, b) => a - b) }
   const isEmpty = ({ childCount, firstChild }: PmNode) => childCount === 1 && !firstChild!.childCount
   const left = columns.filter(at => full.every(({ i }) => isEmpty(node.child(i).child(at))))
   return missing === 1 && left.length ? { added: left.slice(-1), isLeft: true } : { added: [] }

@@ -208,7 +208,9 @@ export class Mending {
   private putRight({ change, arrival, plan, looks, breaks, stray, undoneLooks, seen }: Task): void {
     const { ydoc, binding, view, manager } = this
     if (!change.local) evenRows(change, binding, arrival && isUnwantedIn(arrival))
-    else if (arrival) {
+    // At once, and not when others have heard of it: the editor has filled the rows up already, and writes that with the next edit.
+    else if (this.isUndo(change)) evenRows(change, binding, null)
+    if (change.local && arrival) {
       const tell = () => {
         // Somebody else may have given up his own copy for it.
         noteGivenWay(ydoc, returnsTakenBack(change, arrival.lineage))

@@ -1,0 +1,154 @@
+// @vitest-environment happy-dom
+// Rows and columns of one table that several people delete, add and bring back: all words stay in their columns.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { documentSchema, type NodeJson } from '../schema'
+import { addColumn, addRow, deleteColumns, deleteRows } from '../table'
+import { behind, type Client, openClient } from '../testing/clients'
+import { select, type } from '../testing/edits'
+import { endStep } from '../undo/history'
+
+const p = (text: string): NodeJson => ({ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] })
+const ROWS = ['name,answers,minutes', 'medicine,30,35', 'arts,,46', 'law,32,41']
+const TABLE = {
+  type: 'table',
+  content: ROWS.map(row => ({
+    type: 'tableRow',
+    content: row.split(',').map(text => ({ type: 'tableCell', content: [p(text)] })),
+  })),
+}
+
+function rowsOf({ editor }: Client): string[] {
+  const rows: string[] = []
+  editor.state.doc.descendants(node => {
+    if (node.type.name === 'tableRow') rows.push(node.children.map(cell => cell.textContent).join())
+  })
+  return rows
+}
+
+type Act = (client: Client, line: Line) => unknown
+
+const beside =
+  (word: string, act: Act): Act =>
+  (client, line) => {
+    select(client.editor, behind(client, word))
+    act(client, line)
+    endStep(client.undoManager)
+  }
+const deleteAnswers = beside('answers', ({ editor }) => deleteColumns(editor))
+const deleteArts = beside('arts', ({ editor }) => deleteRows(editor))
+const addYear = beside('name', ({ editor }) => addColumn(editor, 'right'))
+const addMusic = beside('arts', client => {
+  addRow(client.editor, 'below')
+  for (const cell of rowsOf(client)[0].split(',')) {
+    type(client.editor, `${cell}!`)
+    client.editor.commands.goToNextCell()
+  }
+})
+const undo: Act = ({ editor }) => editor.commands.undo()
+const redo: Act = ({ editor }) => editor.commands.redo()
+const leave: Act = (client, line) => line.disconnect(client)
+const join: Act = (client, line) => line.reconnect(client)
+
+type Step = [who: number, act: Act]
+const below = (row: string) => ROWS.toSpliced(3, 0, row)
+
+test.each<[string, Step[], string[]]>([
+  [
+    'a row that was deleted after a column',
+    [
+      [0, deleteAnswers],
+      [1, deleteArts],
+      [0, undo],
+      [1, undo],
+    ],
+    ROWS,
+  ],
+  [
+    'a column that was deleted before a row',
+    [
+      [0, deleteAnswers],
+      [1, deleteArts],
+      [1, undo],
+      [0, undo],
+    ],
+    ROWS,
+  ],
+  [
+    'both, again and again',
+    [
+      [0, deleteAnswers],
+      [1, deleteArts],
+      [0, undo],
+      [1, undo],
+      [1, redo],
+      [1, undo],
+      [0, redo],
+      [1, redo],
+      [0, undo],
+      [1, undo],
+    ],
+    ROWS,
+  ],
+  [
+    'a column beside a new row',
+    [
+      [0, deleteAnswers],
+      [1, addMusic],
+      [0, undo],
+    ],
+    below('name!,,minutes!'),
+  ],
+  [
+    'a column beside a new row, again',
+    [
+      [0, deleteAnswers],
+      [1, addMusic],
+      [0, undo],
+      [0, redo],
+      [0, undo],
+    ],
+    below('name!,,minutes!'),
+  ],
+  [
+    'a new column beside a new row',
+    [
+      [0, leave],
+      [0, addYear],
+      [1, addMusic],
+      [0, join],
+    ],
+    ['name,,answers,minutes', 'medicine,,30,35', 'arts,,,46', 'name!,,answers!,minutes!', 'law,,32,41'],
+  ],
+  [
+    'a new column beside a new row later',
+    [
+      [0, deleteAnswers],
+      [0, undo],
+      [0, leave],
+      [0, addYear],
+      [1, addMusic],
+      [0, join],
+    ],
+    ['name,,answers,minutes', 'medicine,,30,35', 'arts,,,46', 'name!,,answers!,minutes!', 'law,,32,41'],
+  ],
+])('%s', (_name, steps, rows) => {
+  for (const isOpened of [true, false]) {
+    const content = [p('first'), ...(isOpened ? [TABLE] : []), p('last')]
+    const first = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+    const state = Y.encodeStateAsUpdate(first)
+    const people = [...'ABC'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+    const line = new Line(people, () => 3)
+    if (!isOpened) people[0].editor.commands.insertContentAt(7, TABLE)
+    endStep(people[0].undoManager)
+    line.settle()
+    for (const [who, act] of steps) {
+      act(people[who], line)
+      line.settle()
+    }
+    for (const client of people) expect(rowsOf(client)).toEqual(rows)
+    for (const { close } of people) close()
+  }
+})
