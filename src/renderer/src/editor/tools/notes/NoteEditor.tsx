@@ -7,8 +7,10 @@ import { useLayoutEffect, useRef } from 'react'
 import { tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { offerOrphan } from '../../../lib/orphans'
+import { beginsStep } from '../../../lib/typedSteps'
 import { placesOf } from '../../positions/objectPositions'
 import { noteRevisions, withNoteRevisions } from '../../schema'
+import { splitHistory } from '../../undo/steps'
 import { joinNotes, parseNote, readNote, writeNote } from './noteText'
 import { isForLetters, setOpenNote } from './openNote'
 import './notes.css'
@@ -67,6 +69,13 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
     let scrolled = false // to its row on the page
     let saved = doc // what `stored` holds, as this editor has it
     let timer: ReturnType<typeof setTimeout> | undefined
+    const stepFrom = (_view: unknown, event: Event) => {
+      if (beginsStep(event)) {
+        save()
+        splitHistory(main)
+      }
+      return false
+    }
     const note = new Editor({
       element,
       extensions,
@@ -74,6 +83,7 @@ export function NoteEditor({ editor: main, id, onClose }: NoteEditorProps) {
       injectCSS: false,
       editorProps: {
         handleScrollToSelection: () => !scrolled, // it has no place yet
+        handleDOMEvents: { keydown: stepFrom, mousedown: stepFrom },
         attributes: { class: 'note-text', dir: 'auto', spellcheck: 'false', 'aria-label': tr('نص الحاشية') },
       },
       onUpdate: () => {
