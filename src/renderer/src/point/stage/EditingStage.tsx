@@ -97,7 +97,12 @@ export function EditingStage(props: EditingStageProps) {
     // In an open box, but beside its text: the browser would take the focus and the caret away.
     const beside =
       editingId && elementAt(event)?.id === editingId && !(event.target as HTMLElement).isContentEditable
-    if (beside) event.preventDefault()
+    if (!beside) return
+    event.preventDefault()
+    // The keyboard may have been elsewhere, as in the list of slides, where Backspace would delete the slide.
+    const box = (event.target as Element).closest('[data-hit]')
+    if (!box?.contains(document.activeElement))
+      box?.querySelector<HTMLElement>('[contenteditable="true"]')?.focus({ preventScroll: true })
   }
 
   const onDoubleClick = (event: MouseEvent) => {
