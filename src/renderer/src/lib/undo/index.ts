@@ -228,11 +228,12 @@ export class UndoManager extends Y.UndoManager {
     // Others may have taken out of sight what they have not touched.
     this.isExact = !!last && !this.#rules.away && !this.#passed.has(last) && this.#untouched.has(last)
     const isIdle = !!last && !this.isExact && !!this.#rules.isIdle?.(last)
-    if (!this.isExact) this.#untouched.forget(this.#stepsOf(way))
     if (this.#passBack(way)) {
       if (!isIdle) this.#rules.onSkipped?.()
       return null
     }
+    // After a step that had changed nothing any more, those before it are as they were.
+    if (!this.isExact) this.#untouched.forget(this.#stepsOf(way))
     if (isIdle) {
       this.#stepsOf(way).pop()
       this.#pass(way, last)
