@@ -2,6 +2,7 @@
 // that each can show what happened and offer what stood there.
 
 import type * as Y from 'yjs'
+import { type Orphan, offerOrphan } from './orphans'
 
 const RECORD = 'restored'
 
@@ -40,10 +41,37 @@ export function watchRestores(ydoc: Y.Doc, tell: (version: VersionName) => void)
   return () => map.unobserve(look)
 }
 
+/** The person at work when another device goes back to a version. */
+interface Interrupted extends Pick<Orphan, 'message' | 'text' | 'caret' | 'isEntry'> {
+  /** Where his keys are meant for the document as it was. */
+  isInDocument: (target: Element) => boolean
+  /** Brings that back, with what he has typed on since. */
+  goBack: (words: string) => void
+}
+
+type ShowNotice = (text: string, action?: { label: string; run: () => void }) => void
+
+/** A notice offers the way back. Whoever is writing finds it in a card, which takes his words until he has noticed. */
+export function tellInterrupted(
+  ydoc: Y.Doc,
+  { isInDocument, goBack, ...words }: Interrupted,
+  notify: ShowNotice,
+): void {
+  holdTyping(isInDocument, () => {
+    const isOffered = offerOrphan(ydoc, { text: '', caret: 0, ...words, putBack: goBack })
+    if (isOffered) notify('')
+    return isOffered
+  })
+  notify(words.message, { label: 'تراجع', run: () => goBack('') })
+}
+
 const READING_MS = 2000
 
-/** Lets no more text into the document until the person has noticed: he pauses, or reaches for the mouse. */
-export function holdTyping(isInDocument: (target: Element) => boolean): void {
+/** One letter, or one that an input method is about to make. */
+const WRITES = /^(?:.|Process|Dead)$/u
+
+/** Lets no more text into the document until the person has noticed: he pauses, reaches for the mouse, or `takeOver` gives him a field. */
+function holdTyping(isInDocument: (target: Element) => boolean, takeOver: () => boolean): void {
   const end = () => {
     clearTimeout(timer)
     for (const type of ['keydown', 'beforeinput']) window.removeEventListener(type, hold, true)
@@ -52,8 +80,13 @@ export function holdTyping(isInDocument: (target: Element) => boolean): void {
   const hold = (event: Event) => {
     if (!isInDocument(event.target as Element)) return
     if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey || event.altKey)) return
-    event.preventDefault()
     event.stopImmediatePropagation()
+    // The field has the keyboard before this key writes.
+    if (event instanceof KeyboardEvent && WRITES.test(event.key) && takeOver()) {
+      end()
+      return
+    }
+    event.preventDefault()
     clearTimeout(timer)
     timer = setTimeout(end, READING_MS)
   }

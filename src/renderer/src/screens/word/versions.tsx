@@ -11,7 +11,7 @@ import { withDirections } from '../../editor/paragraph'
 import type { DocumentJson } from '../../editor/schema'
 import { TRACK_SKIP } from '../../editor/schema/trackSkip'
 import { tr } from '../../i18n'
-import { announceRestore, holdTyping, type VersionName, watchRestores } from '../../lib/restoring'
+import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../lib/versionNames'
 import type { ShowToast } from '../../ui'
 
@@ -55,22 +55,27 @@ export const restoreVersion = (editor: Editor, version: Y.Doc, name: VersionName
   replaceText(editor, editor.schema.nodeFromJSON(textOf(version)), name)
 
 /**
- * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so the caret
- * stops, and a notice offers the text as it was here.
+ * When another device goes back to a version: what is typed on would land in a text that nobody has seen, so a card takes
+ * it. The text as it was here can be had back, with these words.
  */
 export function useRestoreNotice(editor: Editor | null, ydoc: Y.Doc, toast: ShowToast): void {
   useEffect(() => {
     if (!editor) return
     return watchRestores(ydoc, version => {
       const { doc, selection } = editor.state
-      holdTyping(target => editor.view.dom.contains(target))
-      toast(tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`), {
-        label: 'تراجع',
-        run: () => {
+      const interrupted = {
+        message: tr(`أُعيد المستند على جهاز آخر إلى النسخة «${nameOf(version)}».`),
+        isInDocument: (target: Element) => editor.view.dom.contains(target),
+        goBack: (words: string) => {
           replaceText(editor, doc, { label: BEFORE_RESTORING, createdAt: Date.now() })
           editor.chain().setTextSelection(selection).focus().run()
+          for (const [i, line] of words.split('\n').entries()) {
+            if (i) editor.commands.enter()
+            if (line) editor.view.dispatch(editor.state.tr.insertText(line))
+          }
         },
-      })
+      }
+      tellInterrupted(ydoc, interrupted, toast)
     })
   }, [editor, ydoc, toast])
 }

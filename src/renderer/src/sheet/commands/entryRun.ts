@@ -74,8 +74,8 @@ export class EntryRun {
     this.#latest = { sheet, at: Date.now() }
   }
 
-  isOn(sheet: Sheet): boolean {
-    return this.#latest?.sheet === sheet && Date.now() - this.#latest.at < AT_IT
+  isOn({ id }: Pick<Sheet, 'id'>): boolean {
+    return this.#latest?.sheet.id === id && Date.now() - this.#latest.at < AT_IT
   }
 
   /** Called when a cell is chosen. The run goes on only where Enter or Tab led him, or in the cell `before`, as after a sum. */

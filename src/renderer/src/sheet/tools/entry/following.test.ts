@@ -3,7 +3,7 @@ import * as Y from 'yjs'
 import { rangesOf } from '../../commands'
 import { parseRange, rangeName } from '../../model/address'
 import { copyRange, pasteClip } from '../../model/clipboard'
-import { shiftCells } from '../../model/positions'
+import { renameSheet, shiftCells } from '../../model/positions'
 import { type Sheet, Workbook } from '../../model/workbook'
 import { bookOf, TYPED_VALUES } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
@@ -217,4 +217,14 @@ test.each<[string, Act, string]>([
   cmd.clear('contents')
   const left = [...there.sheet.cells.values()].flatMap(({ v }) => (typeof v === 'string' ? [v] : []))
   expect(left.sort()).toEqual(['date', 'kiwi', 'lime'])
+})
+
+test('a formula in the making names a sheet as others call it by now, and its cells where they stand', () => {
+  const { here, there } = twoWindows([['pen', 10]])
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves] })
+  select('D1')
+  ctl.editing.start(`=MAX(${here.sheet.name}!B1:B2`, 'enter')
+  renameSheet(there.book, there.sheet, 'Price list')
+  shiftCells(there.book, there.sheet, 'cols', 1, 1)
+  expect(ctl.editing.edit?.text).toBe("=MAX('Price list'!C1:C2")
 })

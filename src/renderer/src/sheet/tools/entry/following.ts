@@ -14,7 +14,7 @@ import type { SheetSelection } from '../../grid'
 import { inRange, overlaps, unkey } from '../../model/address'
 import { followClip, renewClip } from '../../model/clipboard'
 import type { CellPosition, CellRange } from '../../model/records'
-import { shiftFormula } from '../../model/references'
+import { renameSheetIn, shiftFormula } from '../../model/references'
 import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
@@ -152,6 +152,18 @@ function changeFormula({ editing }: SheetController, edit: CellEdit, text: strin
   if (text !== edit.text) editing.change({ text, caret, point: null })
 }
 
+/** A formula in the making goes by the names that its sheets had when it was written: `known` has those. */
+function followNames(ctl: SheetController, known: Map<string, string>): void {
+  for (const { id, name } of ctl.book.sheets()) {
+    const { edit } = ctl.editing
+    const former = known.get(id)
+    if (former === name) continue
+    known.set(id, name)
+    if (former !== undefined && edit?.text.startsWith('='))
+      changeFormula(ctl, edit, renameSheetIn(edit.text, former, name))
+  }
+}
+
 /** Where the user was to begin a record, another device's has come in: he begins the next one. */
 function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[]): void {
   const { book, editing, record } = ctl
@@ -230,6 +242,7 @@ export const followMoves: OpenListener = ctl => {
   const { ydoc } = book
   let soFar: MovesSoFar | null = null
   let marked: readonly MarkedCell[] = []
+  const names = new Map(book.sheets().map(({ id, name }) => [id, name]))
   run.onGone = lost => offerLost(ctl, lost)
   const mark = () => {
     const { edit } = editing
@@ -239,6 +252,7 @@ export const followMoves: OpenListener = ctl => {
     run.look()
   }
   const settle = () => {
+    followNames(ctl, names)
     const lost = soFar?.lost
     soFar = null
     if (lost) settleLine(ctl, lost, marked)
@@ -249,6 +263,7 @@ export const followMoves: OpenListener = ctl => {
     const sheet = book.sheet(sheetId)
     if (!sheet) return
     if (soFar?.change !== change) soFar = { change, moves: [] }
+    followNames(ctl, names)
     soFar.lost?.line.follow(sheetId, move)
     const { clip } = ctl.state
     const isOthers = !isMovedHere(change)

@@ -26,7 +26,7 @@ const typedAhead = new WeakMap<Workbook, string>()
  * Types the words of a card from the active cell on. Where a key ended an entry after the first `own` letters, it leads on as it
  * would have then; the last entry stays open.
  */
-function typeOn(ctl: SheetController, message: string, words: string, own = 0): void {
+export function typeOn(ctl: SheetController, message: string, words: string, own = 0): void {
   const { book, editing, run } = ctl
   const end = own + words.slice(own).search(/[\t\n]|$/)
   const [entry, key, rest] = [words.slice(0, end), words[end], words.slice(end + 1)]

@@ -99,3 +99,19 @@ test('what he has written there comes back also when the other has undone the de
   orphans.get()[0].putBack!('')
   expect([0, 1].map(r => book.sheet(id)!.cell(r, 0)?.v)).toEqual(['asked', 'answered'])
 })
+
+test('who types down a list in a sheet that another device deletes between two entries has all of them in its cells again', () => {
+  const { ctl, here, there, id, orphans, select } = openTwo()
+  select('C3')
+  ctl.editing.start('one', 'enter')
+  ctl.editing.commit('down')
+  there.book.removeSheet(id)
+  const [{ text, caret, putBack }] = orphans.get()
+  expect([text, caret]).toEqual(['', 0])
+  putBack!('two\nthree\nfour')
+  ctl.editing.commit('none')
+  for (const { book } of [here, there]) {
+    const survey = book.sheetByName('Survey')!
+    expect([2, 3, 4, 5].map(r => survey.cell(r, 2)?.v)).toEqual(['one', 'two', 'three', 'four'])
+  }
+})

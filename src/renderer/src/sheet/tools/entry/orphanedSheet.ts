@@ -15,6 +15,7 @@ import { editOf } from '../../model/undo/edits'
 import { takeBack } from '../../model/undo/takingBack'
 import type { Workbook } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
+import { typeOn } from './orphanedLine'
 
 type SheetMap = Y.Map<unknown>
 
@@ -28,16 +29,24 @@ interface Words {
   caret?: number
   onType?: (text: string) => void
   /** Where he types on when the sheet is back. */
-  resume?: (text: string) => void
+  resume?: (text: string, message: string) => void
 }
 
-function wordsOn({ editing, screen, state, cmd }: SheetController, id: string): Words | null {
+function wordsOn(ctl: SheetController, id: string): Words | null {
+  const { editing, run, screen, state, cmd } = ctl
   const { edit } = editing
-  if (edit?.sheetId === id)
-    return { text: edit.text, caret: edit.caret, resume: text => editing.start(text, 'edit') }
+  const isHere = id === state.sheetId
+  // Between two entries, those that follow are meant for this sheet too.
+  const entry = edit?.sheetId === id ? edit : isHere && run.isOn({ id }) ? { text: '', caret: 0 } : null
+  if (entry) {
+    const { text, caret } = entry
+    // The open entry may have lines of its own.
+    const ownOf = (words: string) => (words.startsWith(text) ? text.length : words.length)
+    return { text, caret, resume: (words, message) => typeOn(ctl, message, words, ownOf(words)) }
+  }
   const waiting = screen.drafts.filled(draftsOfSheet(id))
   const { activeElement } = document
-  const draft = id === state.sheetId ? draftIn(activeElement) : undefined
+  const draft = isHere ? draftIn(activeElement) : undefined
   if (draft) {
     const { value, selectionEnd } = activeElement as HTMLTextAreaElement
     const resume = (text: string) => {
@@ -71,6 +80,7 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
     path.length ? [] : [{ path, writes: writes.filter(({ from }) => from === id) }],
   )
   const written = writtenIn(book, map, change)
+  const message = tr(`حُذفت الورقة «${nameOf(map)}» على جهاز آخر.`)
   const putBack = (text: string) => {
     const sheet = book.sheet(id)
     book.transact(() => {
@@ -81,11 +91,10 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
     if (!book.sheet(id)) return
     ctl.visitSheet(id)
     if (sel) ctl.select(sel)
-    if (words?.resume) words.resume(text)
+    if (words?.resume) words.resume(text, message)
     else ctl.focusGrid()
   }
   if (edit) editing.cancel()
-  const message = tr(`حُذفت الورقة «${nameOf(map)}» على جهاز آخر.`)
   const caret = words?.caret ?? (isShown ? 0 : undefined)
   offerEntry(book.ydoc, { message, text: words?.text, caret, onType: words?.onType, putBack })
 }

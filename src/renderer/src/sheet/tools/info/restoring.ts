@@ -2,12 +2,13 @@
 // to the workbook as it was in their window.
 
 import { tr } from '../../../i18n'
-import { announceRestore, holdTyping, type VersionName, watchRestores } from '../../../lib/restoring'
+import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import type { OpenListener, SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
 import { replaceContent } from '../../model/undo/ownChanges'
+import { typeOn } from '../entry/orphanedLine'
 
 export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
   book.needRoom(
@@ -31,9 +32,27 @@ const isInWorkbook = (target: Element) =>
 
 export const tellRestores: OpenListener = ctl =>
   watchRestores(ctl.book.ydoc, version => {
+    const { book, editing } = ctl
+    const { edit } = editing
+    const { name } = (edit && book.sheet(edit.sheetId)) || ctl.sheet
+    const { r, c } = (edit ?? ctl).sel.active
     // What is being typed belongs to the workbook as it was.
-    ctl.editing.change({ checked: true })
-    ctl.editing.commit('none')
-    holdTyping(isInWorkbook) // the next keys would land in the first cell
-    ctl.toast(tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`), wayBack(ctl))
+    editing.change({ checked: true })
+    editing.commit('none')
+    const back = wayBack(ctl)
+    const message = tr(`أُعيد المصنف على جهاز آخر إلى النسخة «${nameOf(version)}».`)
+    const goBack = (words: string) => {
+      back.run()
+      const sheet = book.sheetByName(name)
+      if (!sheet || !words) return
+      ctl.visitSheet(sheet.id)
+      ctl.selectCell(r, c)
+      typeOn(ctl, message, words)
+    }
+    // The next keys would land in the first cell.
+    const interrupted = {
+      ...{ message, isInDocument: isInWorkbook, goBack, isEntry: true as const },
+      ...(edit && { text: edit.text, caret: edit.caret }),
+    }
+    tellInterrupted(book.ydoc, interrupted, ctl.toast)
   })
