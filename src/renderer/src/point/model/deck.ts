@@ -8,6 +8,7 @@ import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwo
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { keptDirection, wordsDirection } from './direction'
+import { keepRowsEven } from './evenRows'
 import { type Backings, backingsOf } from './fileDesign'
 import { joinDeckRecords } from './joinedRecords'
 import {
@@ -156,6 +157,7 @@ export class Deck {
       keepOthersWork(this.undo, this.slides, this.order),
       joinDeckRecords(this.undo, this.slides, this.props),
       keepLettersTogether(this.undo),
+      keepRowsEven(this.undo),
     ]
     watchComments(ydoc)
   }
