@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { type Delivery, deletedThere } from '../../../../../common/sync/delivery'
 import type { CellKey, CellRecord } from '../records'
 import type { Sheet } from '../workbook'
-import { type Birth, BirthSet, Births, fallenOf, isOrdered } from './births'
+import { type Birth, BirthSet, Births, fallenOf, isOrdered, nameOf } from './births'
 import {
   allMoves,
   isMoving,
@@ -45,6 +45,8 @@ export interface Copy {
   cells(): Map<CellKey, Cell>
   /** The births of what a write stands for, and of all that stood in its cell before. */
   history(write: Y.ID): Iterable<Birth>
+  /** The same, whoever has moved any of these since. */
+  lineage(write: Y.ID): Iterable<Birth>
   /** Whether its cells are just what stands in the document now, and nothing else was written here. */
   stands(): boolean
   /** Whether it has places that were emptied, or whose cells were moved. */
@@ -72,7 +74,7 @@ function readCells(
   births: Births,
   moves: readonly LoggedMove[],
   isFormula: (birth: Birth) => boolean,
-  known: (birth: Birth, item: Y.Item) => Birth,
+  known: (birth: Birth) => Birth,
 ): Map<CellKey, Cell> {
   const cells = new Map<CellKey, Cell>()
   for (const [k, last] of (map.content as Y.ContentType).type._map) {
@@ -83,7 +85,7 @@ function readCells(
     const first = record && !record.f ? null : formulaBirth(doc, births, moves, id)
     const { client, clock, isBack } = first && (record || isFormula(first)) ? first : births.find(id)
     const own = { client, clock, isBack }
-    const former = known(own, item)
+    const former = known(own)
     if (former === own) cells.set(k, { ...own, record, id, item })
     else {
       const was = record?.f
@@ -115,17 +117,6 @@ export function formulaBirth(doc: Y.Doc, births: Births, moves: readonly LoggedM
 /** One item may carry several writes of its key, each in place of the one before. */
 const writeBefore = (item: Y.Item | null, { client, clock }: Birth): Y.ID | null =>
   item && clock > item.id.clock ? Y.createID(client, clock - 1) : (item?.origin ?? null)
-
-/** Whether both sides know a write that took the place of a cell before this entry came there. */
-function isWrittenSince(births: Births, { left }: Y.Item, cell: Birth, isMet: (write: Birth) => boolean) {
-  let isFound = false
-  for (let at = left; at; at = at.left) {
-    const { client, clock } = births.find(at.lastId)
-    if (client === cell.client && clock === cell.clock) return isFound
-    isFound ||= client === at.lastId.client && clock === at.lastId.clock && isMet(at.lastId)
-  }
-  return false
-}
 
 /** What a move has taken elsewhere since is no former contents of a cell: another record stood there. */
 function* historyOf(
@@ -213,6 +204,45 @@ export function noteOutcome(
   doc.transact(() => writeMoves(doc, sheetId, [...moves, noted]), MERGE)
 }
 
+/**
+ * What undo has brought back is the cell that it was, unless whoever did so knew what the other side has made of that cell: it
+ * took the place of this, then.
+ */
+function nameReplacing(copy: Copy, other: Copy): void {
+  const returned = new Map<string, Cell>()
+  const [born, otherBorn] = [copy, other].map(({ cells }) => bornIn(cells()))
+  for (const cell of copy.cells().values())
+    if (cell.own && !otherBorn.has(cell)) returned.set(nameOf(cell), cell)
+  if (!returned.size) return
+  for (const { id, ...cell } of other.cells().values()) {
+    if (born.has(cell) || !copy.hasDropped(cell)) continue
+    for (const birth of other.lineage(id)) {
+      const found = returned.get(nameOf(birth))
+      if (!found?.own) continue
+      Object.assign(found, found.own)
+      delete found.own
+      break
+    }
+  }
+}
+
+/** The births of both are read together. */
+function named([own, theirs]: [Copy, Copy]): [Copy, Copy] {
+  let isNamed = false
+  const read = (copy: Copy): Copy => ({
+    ...copy,
+    cells: () => {
+      if (!isNamed) {
+        isNamed = true
+        nameReplacing(own, theirs)
+        nameReplacing(theirs, own)
+      }
+      return copy.cells()
+    },
+  })
+  return [read(own), read(theirs)]
+}
+
 /** To be called in `afterTransaction`. Null for a sheet that one of them did not have. */
 export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery): [Copy, Copy] | null {
   const { doc, beforeState, deleteSet } = change
@@ -282,15 +312,14 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
       hasLost: write => isHere(write) && fell(write),
       lacks: move => !isHere(toldBy(move)),
       cells: () =>
-        (cells ??= readCells(ydoc, map, pick, births, all, isFormula, (birth, item) => {
-          const former = returned.known(birth, isThere)
-          const isMet = (write: Birth) => isHere(write) && isThere(write)
-          return former !== birth && isWrittenSince(births, item, former, isMet) ? birth : former
-        })),
+        (cells ??= readCells(ydoc, map, pick, births, all, isFormula, birth =>
+          returned.known(birth, isThere),
+        )),
       history: write => {
         lastWrite ??= births.lastWrites(isHere, moves)
         return historyOf(ydoc, births, write, lastWrite)
       },
+      lineage: write => historyOf(ydoc, births, write, () => null),
       stands: () => {
         if (ydoc !== doc || map !== last || map !== own) return false
         for (const item of (map.content as Y.ContentType).type._map.values()) {
@@ -321,12 +350,12 @@ export function copiesOf(sheet: Sheet, change: Y.Transaction, delivery: Delivery
   const isKnown = (write: Birth) => !isNew(write)
   const isSent = (write: Birth) => !isUnsent(write)
   const mine = copyIn(doc, own, pickOwn, isKnown, isSent)
-  if (!delivery.isWhole) return [mine, copyIn(doc, theirs, pickTheirs, isSent, isKnown)]
+  if (!delivery.isWhole) return named([mine, copyIn(doc, theirs, pickTheirs, isSent, isKnown)])
 
   const whole = new Y.Doc()
   for (const update of delivery.updates) Y.applyUpdate(whole, update)
   const map = whole.getMap<Y.Map<unknown>>('sheets').get(sheet.id)?._map.get('cells')
-  return map ? [mine, copyIn(whole, map, pickAll, isSent, isKnown)] : null
+  return map ? named([mine, copyIn(whole, map, pickAll, isSent, isKnown)]) : null
 }
 
 /**

@@ -19,8 +19,17 @@ test.each<[string, Acts, Conditions, number[]?]>([
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
   ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
-  // Others write over cells, or delete their rows, that one had only coloured or moved. In the last two, he hears of it late.
-  ['take nothing back', FORWARD, { steps: 10 }, [96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308]],
+  [
+    'take nothing back',
+    FORWARD,
+    { steps: 10 },
+    [
+      // Others write over cells, or delete their rows, that one had only coloured or moved. In the last two, he hears of it late.
+      ...[96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308],
+      // Three begin the same free row, and one moves it before he hears that another has parted his record from it.
+      601000992,
+    ],
+  ],
   [
     'move rows in many steps',
     { ...TYPING, ...MOVING },
@@ -30,6 +39,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[20, 343, 475, 1464, 10257, 2026258, 51000324, 61000307],
       // Two give cells the same look, and one takes that back; one colours what another has just moved.
       ...[2000186, 61000281, 61001196],
+      // The same, while a third one moves them.
+      ...[601000489, 601000913],
       // A third one moves rows after two have written in one cell.
       ...[51000087, 61000664],
     ],

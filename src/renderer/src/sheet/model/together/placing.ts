@@ -2,6 +2,7 @@
 // it is planned, then it is written.
 
 import { key, unkey } from '../address'
+import { sameValue } from '../plain'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { isFilled } from '../regions'
 import type { Entry } from '../undo/crossing'
@@ -303,9 +304,9 @@ class Plan {
     if (!there || there.cell.isBack) this.writes.set(to, placed)
     else if (!cell.isBack) {
       const now = this.sheet.cells.get(to)!
-      const [own, mine, theirs] = isOwnStanding
-        ? [there.cell, now, placed.record]
-        : [cell, placed.record, now]
+      const [own, mine, other, theirs] = isOwnStanding
+        ? [there.cell, now, cell, placed.record]
+        : [cell, placed.record, there.cell, now]
       const replaced = earlier.replacedBy(own)
       const { both, isLost } = settleCell(replaced?.before ?? null, mine, theirs)
       if (isLost && !replaced?.isAlong) {
@@ -313,8 +314,9 @@ class Plan {
         if (others) this.fallen.push(...others)
         else this.overruled.push({ sheetId: this.sheet.id, k: to, record: mine })
       }
-      // Born anew: with either birth, a device that had dropped that one would drop both.
-      this.writes.set(to, { record: both, birth: null })
+      // Where both are in it, it is born anew: with either birth, a device that had dropped that one would drop both.
+      const isWhole = isLost && sameValue(both, theirs)
+      this.writes.set(to, { record: both, birth: isWhole ? other : null })
     }
   }
 }
