@@ -216,6 +216,19 @@ function sideAbove(doc: PmNode, index: number): Side {
   return sideAtStart(doc)
 }
 
+/** Which way the paragraph at a position runs on screen. */
+export function sideOfLine(doc: PmNode, pos: number): Side {
+  const line = doc.nodeAt(pos)!
+  const own = ownSide(line.attrs.dir, lettersOf(line))
+  if (own) return own
+  const $pos = doc.resolve(pos)
+  const at = pos - ($pos.depth ? $pos.before(1) : pos)
+  const around = looksOf(doc.child($pos.index(0))).looks.findLast(
+    look => look.name !== 'row' && look.at <= at && at < look.at + look.size,
+  )
+  return around?.side ?? sideAbove(doc, $pos.index(0))
+}
+
 /** Only changed blocks get new looks: those of all others move. */
 function remake(set: DecorationSet, { before, doc }: Transaction): DecorationSet {
   const [old, now] = [before.children, doc.children]

@@ -17,7 +17,9 @@ import { layoutOf } from '../references/context'
 import { NOT_SPLIT, type NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
+import type { Side } from '../schema/sides'
 import { kindOfLevel, lookOf, turnedInto, withoutNumber, withoutRoom } from '../styles'
+import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
 
 /** Five inches, in px. */
@@ -27,14 +29,17 @@ export const INDENT_STEP = 48
 
 export type ListName = 'bulletList' | 'orderedList'
 
+type AlignOf = (paragraph: PmNode) => string | undefined
+
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     paragraphFormat: {
       /**
        * Sets attributes of every paragraph and heading that the selection touches; null clears one. The lists around them
-       * and tables that are selected whole run the same way.
+       * and tables that are selected whole run the same way. Lines that turn are aligned as in a mirror; `styleAlign` is
+       * how those without an alignment have it from their style.
        */
-      setBlockAttr: (attributes: Record<string, unknown>) => ReturnType
+      setBlockAttr: (attributes: Record<string, unknown>, styleAlign?: AlignOf) => ReturnType
       /** Of the innermost list, or for all levels together. */
       setListStyle: (list: ListName, listStyle: string | null, allLevels?: boolean) => ReturnType
       /** By so many px, from 0 to `MAX_INDENT`; items of lists have their levels instead. Paragraphs without an indent start from that of their style. */
@@ -48,7 +53,8 @@ declare module '@tiptap/core' {
 
 const isParagraph = (node: PmNode) => node.type.name === 'paragraph' || node.type.name === 'heading'
 
-const FORMER_SIDES: Record<string, string> = { rtl: 'left', ltr: 'right' }
+const MIRRORED: Record<string, string> = { left: 'right', right: 'left' }
+const STARTS: Record<Side, string> = { rtl: 'right', ltr: 'left' }
 
 /** From the empty last item of a list, Enter leads on: to the empty line that every list at the text's end has under it. */
 function leadsToLastLine({ empty, $from }: Selection): boolean {
@@ -98,9 +104,7 @@ function turnList(tr: Transaction, pos: number, dir: string): void {
   tr.doc.nodeAt(pos)!.forEach((item, start) => {
     item.forEach((line, offset) => {
       if (!isParagraph(line) || line.attrs.dir !== OTHER_SIDES[dir]) return
-      const at = pos + start + offset + 2
-      tr.setNodeAttribute(at, 'dir', 'auto')
-      if (line.attrs.textAlign === FORMER_SIDES[dir]) tr.setNodeAttribute(at, 'textAlign', null)
+      tr.setNodeAttribute(pos + start + offset + 2, 'dir', 'auto')
     })
   })
 }
@@ -376,7 +380,12 @@ function lookOfText({ attrs, children }: PmNode): EmptyLook {
 }
 
 /** What `setBlockAttr` does, also for the editor of a note, which has no commands of lists and breaks. */
-export function setBlockAttributes(tr: Transaction, attributes: Record<string, unknown>): true {
+export function setBlockAttributes(
+  tr: Transaction,
+  attributes: Record<string, unknown>,
+  styleAlign: AlignOf = () => undefined,
+): true {
+  const { doc } = tr
   for (const { pos, node } of selectedParagraphs(tr.selection)) {
     for (const [name, value] of Object.entries(attributes)) {
       if (node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
@@ -384,14 +393,30 @@ export function setBlockAttributes(tr: Transaction, attributes: Record<string, u
   }
   if ('dir' in attributes) {
     const { dir } = attributes
-    // Lines that are turned begin at their new side, also where they were told to begin at the old one.
-    for (const { pos, node } of selectedParagraphs(tr.selection))
-      if (node.attrs.textAlign && node.attrs.textAlign === FORMER_SIDES[String(dir)])
-        tr.setNodeAttribute(pos, 'textAlign', null)
     for (const pos of listsOfItems(tr)) turnList(tr, pos, String(dir))
     for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
+    if (!('textAlign' in attributes)) mirrorTurned(tr, doc, styleAlign)
   }
   return true
+}
+
+/** Lines that run the other way than in `before` stand at the other side; all others stay where they are. */
+function mirrorTurned(tr: Transaction, before: PmNode, styleAlign: AlignOf): void {
+  const lines = new Set(selectedParagraphs(tr.selection).map(({ pos }) => pos))
+  for (const list of listsOfItems(tr))
+    tr.doc.nodeAt(list)!.descendants((node, offset) => {
+      if (isParagraph(node)) lines.add(list + 1 + offset)
+    })
+  const { doc } = tr
+  for (const pos of lines) {
+    const line = doc.nodeAt(pos)!
+    const ofStyle = styleAlign(line)
+    const align = MIRRORED[line.attrs.textAlign ?? ofStyle]
+    const side = align && sideOfLine(doc, pos)
+    if (!side || side === sideOfLine(before, pos)) continue
+    const isUsual = ofStyle ? align === ofStyle : align === STARTS[side]
+    tr.setNodeAttribute(pos, 'textAlign', isUsual ? null : align)
+  }
 }
 
 export const ParagraphFormat = Extension.create({
@@ -438,9 +463,9 @@ export const ParagraphFormat = Extension.create({
           )
         }),
       setBlockAttr:
-        attributes =>
+        (attributes, styleAlign) =>
         ({ tr }) =>
-          setBlockAttributes(tr, attributes),
+          setBlockAttributes(tr, attributes, styleAlign),
       changeIndent:
         (delta, styleIndent = () => 0) =>
         ({ tr }) => {

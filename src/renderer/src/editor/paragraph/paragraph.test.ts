@@ -124,14 +124,36 @@ test('after every edit all blocks look as in a document opened anew', () => {
   }
 })
 
-test('a line that is turned begins at its new side, and keeps its place in the middle or at the end', () => {
-  const editor = open(...['left', 'right', 'center'].map(textAlign => p('نص', { textAlign })))
-  editor.commands.selectAll()
-  const aligned = () => editor.state.doc.children.map(({ attrs }) => attrs.textAlign)
-  editor.commands.setBlockAttr({ dir: 'rtl' })
-  expect(aligned()).toEqual([null, 'right', 'center'])
-  editor.commands.setBlockAttr({ dir: 'ltr' })
-  expect(aligned()).toEqual([null, null, 'center'])
+test('lines that turn are aligned as in a mirror, and those that ran this way already stay where they are', () => {
+  const cell = (text: string, attrs = {}): NodeJson => ({ type: 'tableCell', content: [p(text, attrs)] })
+  const table: NodeJson = {
+    type: 'table',
+    content: [{ type: 'tableRow', content: [cell('Total'), cell('1,250', { textAlign: 'right' })] }],
+  }
+  const sides = ['left', 'right', 'center']
+  const editor = open(
+    ...['نص', 'text'].flatMap(text => sides.map(textAlign => p(text, { textAlign }))),
+    table,
+  )
+  const aligned = () => attrsOf(editor).map(({ textAlign }) => textAlign)
+  const turn = (dir: string) => {
+    editor.commands.selectAll()
+    editor.commands.setBlockAttr({ dir })
+    return aligned()
+  }
+  const [arabic, english] = [sides, [null, 'left', 'center']]
+  expect(turn('rtl')).toEqual([...arabic, ...english, null, 'left', null])
+  expect(turn('rtl')).toEqual([...arabic, ...english, null, 'left', null])
+  expect(turn('ltr')).toEqual(['right', null, 'center', null, 'right', 'center', null, 'right', null])
+})
+
+test('a line that its style aligns turns too, and back', () => {
+  const editor = open(p('Signature'))
+  const turned = (dir: string) => {
+    editor.commands.setBlockAttr({ dir }, () => 'right')
+    return attrsOf(editor)[0].textAlign
+  }
+  expect(['ltr', 'rtl', 'auto'].map(turned)).toEqual([null, 'left', null])
 })
 
 test('a side chosen for an item turns its list, and for a table that is selected whole the table', () => {

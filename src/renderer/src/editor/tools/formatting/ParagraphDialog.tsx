@@ -8,7 +8,7 @@ import { asOneStep } from '../../undo/steps'
 import { ChoiceField, type FieldChoice, FormatDialog, NumberField } from './FormatDialog'
 import { fromCm, fromPoints, inCm } from './lengths'
 import { selectionLook } from './look'
-import { ownIndent, shownLook } from './selectionLook'
+import { alignIn, ownIndent, shownLook } from './selectionLook'
 
 const YES = { value: 'yes', label: 'نعم' }
 const NO = { value: 'no', label: 'لا' }
@@ -106,7 +106,7 @@ export function applyParagraph(editor: Editor, layout: DocLayout, values: Values
   const steps = editor
     .chain()
     .focus()
-    .setBlockAttr(Object.assign({}, ...changed.map(([, attrs]) => attrs)))
+    .setBlockAttr(Object.assign({}, ...changed.map(([, attrs]) => attrs)), alignIn(layout))
   if (values.align !== shown.align) {
     if (values.align) steps.setTextAlign(values.align)
     else steps.unsetTextAlign()

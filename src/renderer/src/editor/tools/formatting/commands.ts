@@ -2,7 +2,7 @@
 
 import type { ChainedCommands } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
-import type { EditorState, Transaction } from '@tiptap/pm/state'
+import { type EditorState, Selection, type Transaction } from '@tiptap/pm/state'
 import { highlighted, selectedParagraphs } from '../../../lib/selectedParagraphs'
 import type { Command, EditorContext } from '../../actions'
 import type { DocLayout } from '../../pageLayout/model/settings'
@@ -20,7 +20,16 @@ import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
 import { type ListName, selectionLook } from './look'
-import { type Flag, setShown, shownLetters, shownLook, shows, stepSizes, styleLook } from './selectionLook'
+import {
+  alignIn,
+  type Flag,
+  setShown,
+  shownLetters,
+  shownLook,
+  shows,
+  stepSizes,
+  styleLook,
+} from './selectionLook'
 import { clearFormatting, isPainting, nextSize, setSize, togglePainter } from './text'
 
 const canEdit = ({ editor }: EditorContext) => editor.isEditable
@@ -77,7 +86,8 @@ function listSide({ attrs, children }: PmNode): Side | null {
 
 /** Where a paragraph stands that nobody aligned: at the side where it starts, an item beside its bullet. */
 function startSide({ doc, selection }: EditorState): 'left' | 'right' {
-  const { $from } = highlighted(selection)
+  const { $from: $start } = highlighted(selection)
+  const $from = $start.parent.isTextblock ? $start : Selection.near($start).$from // all of the text is selected
   const around = Array.from({ length: $from.depth }, (_, i) => $from.node($from.depth - i))
   const list = around.find(({ type }) => /List$/.test(type.name))
   const side = list ? listSide(list) : ownSide($from.parent.attrs.dir, lettersOf($from.parent))
@@ -97,7 +107,9 @@ const direction = (dir: 'rtl' | 'ltr') => {
     selectedParagraphs(editor.state.selection).every(({ node }) => node.attrs.dir === dir)
   const turned = (context: EditorContext) => ({ dir: isTurned(context) ? 'auto' : dir })
   return {
-    ...chain((steps, context) => steps.command(({ tr }) => setBlockAttributes(tr, turned(context)))),
+    ...chain((steps, context) =>
+      steps.command(({ tr }) => setBlockAttributes(tr, turned(context), alignIn(context.actions.layout))),
+    ),
     active,
   }
 }

@@ -1,6 +1,6 @@
 // How the selection shows: its style together with what was set on it. Ribbon, dialogs and commands read it here.
 
-import type { Mark, ResolvedPos } from '@tiptap/pm/model'
+import type { Mark, Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { resolveColor } from '../../../themes'
 import { headingLine } from '../../design/styleSheet'
@@ -54,6 +54,10 @@ function readStyle(id: string, layout: DocLayout): FullLook {
   const body = { font: fonts.body, size: bodySize, color: BLACK, align, before, after, line }
   return { ...body, ...(level === undefined && entryOf(id, layout)) }
 }
+
+/** How a paragraph without an alignment of its own has it from its style. */
+export const alignIn = (layout: DocLayout) => (paragraph: PmNode) =>
+  styleLook(styleIdOf(paragraph), layout).align
 
 /** What the document's list says of a style. */
 export function entryOf(id: string, layout: DocLayout): StyleLook {
