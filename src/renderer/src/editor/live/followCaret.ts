@@ -1,9 +1,11 @@
 // The view follows the caret also where the framework leaves off: while the keyboard is in another field, such as that
 // of the find bar, and when pages that are laid out afterwards move the caret's line. So it does with a block that was
-// put in elsewhere. Where the whole document is laid out otherwise, as on turned pages, what was seen stays in its place.
+// put in elsewhere. Where the whole document is laid out otherwise, as on turned pages, and when others write above it, what was
+// seen stays in its place.
 import type { Editor } from '@tiptap/core'
 import type { EditorView } from '@tiptap/pm/view'
 import type * as Y from 'yjs'
+import { BEFORE_DELIVERY, deliveryUnderWay } from '../../../../common/sync'
 import { SETTINGS_MAP } from '../pageLayout'
 import { mappingOf } from '../positions'
 
@@ -95,9 +97,23 @@ export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
   }
   const settings = ydoc.getMap(SETTINGS_MAP)
   settings.observe(hold)
-  editor.on('destroy', () => settings.unobserve(hold))
+  // Pages may still be on their way after what others wrote last: then the line's place is the one from before that.
+  const holdOn = () => {
+    if (!held || scrollerOf(editor.view)?.scrollTop !== shownAt) hold()
+  }
+  ydoc.on(BEFORE_DELIVERY, holdOn)
+  editor.on('destroy', () => {
+    settings.unobserve(hold)
+    ydoc.off(BEFORE_DELIVERY, holdOn)
+  })
   editor.on('transaction', ({ transaction }) => {
     if (held && transaction.docChanged) held = { ...held, pos: mappingOf(transaction).map(held.pos) }
+    // The binding sets the selection anew, and shows it, with whatever others write.
+    if (held && deliveryUnderWay(ydoc)) {
+      const seen = transaction.docChanged && scrollerOf(editor.view)
+      if (seen) show(seen)
+      return
+    }
     const scroller = transaction.scrolledIntoView && scrollerOf(editor.view)
     if (scroller || transaction.selectionSet) held = null
     if (scroller) {
