@@ -238,6 +238,40 @@ test('words of the other side turn their line in a header, which stays at its pl
   }
 })
 
+test('words change in the header where they were changed and in those that show the same, in no other', async () => {
+  const writer = new PackageWriter()
+  const main = 'word/document.xml'
+  writer.relate(PACKAGE_ROOT, 'officeDocument', main)
+  const headers = [
+    ['default', p(`${words('Harwell Interiors')}<w:r><w:tab/></w:r>${words('Terms')}`)],
+    ['even', p(`${words('Terms')}<w:r><w:tab/></w:r>${words('Harwell Interiors')}`)],
+    ['first', p(words('Harwell Interiors Ltd'))],
+  ].map(([type, line]) => {
+    writer.addXml(`word/${type}.xml`, `<w:hdr ${NAMES}>${line}</w:hdr>`, 'header+xml')
+    return reference('header', type, writer.relate(main, 'header', `${type}.xml`))
+  })
+  const settings = `<w:settings ${NAMES}><w:evenAndOddHeaders/></w:settings>`
+  writer.addXml('word/settings.xml', settings, 'settings+xml')
+  writer.relate(main, 'settings', 'settings.xml')
+  const section = `<w:sectPr>${headers.join('')}<w:titlePg/></w:sectPr>`
+  writer.addXml(main, `<w:document ${NAMES}><w:body>${p(words('a'))}${section}</w:body></w:document>`, 'main')
+  const { content: doc, layout, carried } = await readDocx(writer.finish())
+  const header = layout.header!.replace('Harwell Interiors', 'Marsden Offices')
+  const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout, header }, title: '', toc: [], carried }
+  for (const file of [docxBytes(input), (await savedDocx(input)).bytes])
+    for (const band of [
+      'default header: Marsden OfficesTerms',
+      'even header: TermsMarsden Offices',
+      'first header: Harwell Interiors Ltd',
+    ])
+      expect(sectionsOf(file)[0]).toContain(band)
+  const shown = new Letterhead(cleanCarriedPages(carried)!)
+  const changes = ['word/default.xml', 'word/even.xml', 'word/first.xml'].map(
+    part => shown.changedWords(input.layout, 'header', part).length,
+  )
+  expect(changes).toEqual([1, 1, 0])
+})
+
 test('a table as wide as a page across is so again', async () => {
   const grid = (width: number) =>
     `<w:tbl><w:tblGrid>${`<w:gridCol w:w="${width}"/>`.repeat(4)}</w:tblGrid><w:tr>${`<w:tc>${p(words('a'))}</w:tc>`.repeat(4)}</w:tr></w:tbl>`

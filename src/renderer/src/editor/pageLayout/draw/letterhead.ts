@@ -207,7 +207,7 @@ export function measureLetterhead(
       part,
       { page: '1', pages: '1', headOn: head => shown.longestHead(head) },
       box,
-      shown.changedWords(layout, kind),
+      shown.changedWords(layout, kind, part),
     ),
   )
   for (const band of bands) {
@@ -233,8 +233,8 @@ export function letterheadBand(
 ): BandText | null {
   const shown = letterhead()
   if (!shown?.holds(layout, kind, page)) return null
-  const words = shown.changedWords(layout, kind)
   const part = shown.partFor(kind, page)
+  const words = shown.changedWords(layout, kind, part)
   const numbers = {
     page: shown.numberOn(layout, page),
     pages: String(count),

@@ -2,7 +2,7 @@
 // pictures and looks, stays as it came.
 import { ownSide, type Side } from '../../schema/sides'
 
-/** Words that others take the place of, wherever they stand in a line. */
+/** Words that others take the place of, wherever they stand in the lines of the same header. */
 export interface ChangedWords {
   from: string
   to: string
@@ -53,6 +53,20 @@ const patternOf = (words: string) =>
     `(?<!\\S)${words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll(' ', '[^\\S\\t]+')}(?!\\S)`,
     'g',
   )
+
+/**
+ * The headers or footers of a file that show the same words as the one that is edited: that of even pages may have them in
+ * other places. `linesOf` are those of a part.
+ */
+export function sameBands(
+  edited: string | undefined,
+  parts: readonly string[],
+  linesOf: (part: string) => readonly string[],
+): string[] {
+  const wordsOf = (part: string) => wordsIn(linesOf(part).join(' ')).sort().join(' ')
+  const words = edited && wordsOf(edited)
+  return parts.filter(part => part === edited || (words && wordsOf(part) === words))
+}
 
 const TEXTS = 3
 

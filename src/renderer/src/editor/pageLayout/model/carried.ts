@@ -5,7 +5,7 @@ import { isRecord } from '../../../../../common/cleaning'
 import type { Carried, XmlElement } from '../../../office'
 import type { NodeJson } from '../../schema/json'
 import type { BandKind } from './bands'
-import { type ChangedWords, changedBandWords } from './bandWords'
+import { type ChangedWords, changedBandWords, sameBands } from './bandWords'
 import type { DocLayout } from './settings'
 
 export const PAGE_KINDS = ['default', 'first', 'even'] as const
@@ -111,18 +111,24 @@ const linesIn = (node: NodeJson): string[] =>
 export interface HeldBands {
   /** The pages that have them still. */
   pages: readonly PageKind[]
-  /** Words that were changed in them. */
+  /** Words that were changed in the one that is edited, and in those that show the same. */
   words: readonly ChangedWords[]
+  reworded: readonly string[]
 }
 
 /** Null where the document has others on all pages. */
 export function heldBands(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
-  const parts = Object.values(pages.sections).flatMap(section => Object.values(section[kind]))
-  const words = changedBandWords(pages.was[kind], settingsFor(layout, kind, pages.was.numberWords), () =>
-    parts.flatMap(part => (pages.shown[part] ?? []).flatMap(linesIn)),
+  const { sections, last, shown, was } = pages
+  const linesOf = (part: string) => (shown[part] ?? []).flatMap(linesIn)
+  const same = () => {
+    const parts = new Set(Object.values(sections).flatMap(section => Object.values(section[kind])))
+    return sameBands(sections[last]?.[kind].default, [...parts], linesOf)
+  }
+  const words = changedBandWords(was[kind], settingsFor(layout, kind, was.numberWords), () =>
+    same().flatMap(linesOf),
   )
-  if (words) return { pages: PAGE_KINDS, words }
-  return keepsFirstPages(pages.was[kind], layout, kind) ? { pages: ['first'], words: [] } : null
+  if (words) return { pages: PAGE_KINDS, words, reworded: words.length ? same() : [] }
+  return keepsFirstPages(was[kind], layout, kind) ? { pages: ['first'], words: [], reworded: [] } : null
 }
 
 /**

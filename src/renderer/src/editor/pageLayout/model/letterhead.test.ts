@@ -51,6 +51,9 @@ test('each page has the header and the number of its section', () => {
     ['plain', '1'],
     ['plain', '2'],
   ])
+  // The words of "Page 1 of 5" stand in the footer itself.
+  const later = { ...DEFAULT_LAYOUT, pageNumberStart: 5, pageNumberFormat: 'pageOfPages' } as const
+  expect(letterhead.numberOn(later, 2)).toBe('6')
 })
 
 test('a section that is divided goes on with its header and its numbers', () => {

@@ -68,9 +68,10 @@ export class Letterhead {
     return (this.partsOf(kind).length && heldBands(this.pages, layout, kind)?.pages) || []
   }
 
-  /** Words that were changed in the file's own. */
-  changedWords(layout: DocLayout, kind: BandKind): readonly ChangedWords[] {
-    return heldBands(this.pages, layout, kind)?.words ?? []
+  /** Words that were changed in one of the file's own. */
+  changedWords(layout: DocLayout, kind: BandKind, part: string | null): readonly ChangedWords[] {
+    const held = heldBands(this.pages, layout, kind)
+    return held?.reworded.some(one => one === part) ? held.words : []
   }
 
   /** Whether a page has the file's own header or footer, be that none. */
@@ -81,8 +82,8 @@ export class Letterhead {
   /** How high its parts are is asked anew where other words stand in them. */
   measureFor(layout: DocLayout): void {
     const words = JSON.stringify([
-      this.changedWords(layout, 'header'),
-      this.changedWords(layout, 'footer'),
+      heldBands(this.pages, layout, 'header')?.words,
+      heldBands(this.pages, layout, 'footer')?.words,
       [...this.heads.values()].flat().map(head => this.longestHead(head)),
     ])
     if (words !== this.measuredWords) this.heights.clear()
@@ -165,7 +166,12 @@ export class Letterhead {
 
   /** Sections may count anew, and in another form. */
   numberOn(layout: DocLayout, page: number): string {
-    if (!isUntouched(this.pages, layout, 'pgNumType')) return pageNumberText(layout, page, page)
+    if (!isUntouched(this.pages, layout, 'pgNumType')) {
+      const { pageNumberFormat: format } = layout
+      // The words around it are the file's own.
+      const pageNumberFormat = format === 'pageOfPages' ? 'decimal' : format
+      return pageNumberText({ ...layout, pageNumberFormat }, page, page)
+    }
     const own = setupOf(
       this.startFor(page)?.section ?? { header: {}, footer: {}, hasFirst: false, setup: [] },
       'pgNumType',

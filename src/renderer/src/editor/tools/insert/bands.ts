@@ -134,7 +134,9 @@ async function pageNumberOptions(context: EditorContext): Promise<void> {
     pageNumbers: true,
     firstPageDifferent: answer.first === 'yes',
     pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
-    pageNumberWords: mainSide(context.editor.state.doc) === 'ltr' ? 'en' : 'ar',
+    ...(answer.format !== layout.pageNumberFormat && {
+      pageNumberWords: mainSide(context.editor.state.doc) === 'ltr' ? 'en' : 'ar',
+    }),
     pageNumberStart: Number.isFinite(start) && start >= 0 ? Math.round(start) : 1,
   })
 }

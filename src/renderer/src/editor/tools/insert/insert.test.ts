@@ -209,5 +209,10 @@ test.each([
     rows.find(({ label }) => label === 'تنسيق الأرقام…')!.run()
     await vi.waitFor(() => expect(setLayout).toHaveBeenCalledOnce())
     expect(setLayout.mock.lastCall![0]).toMatchObject({ pageNumberWords: words })
+    // Those of a received file stay where only the first number changes.
+    context.actions.layout = { ...context.actions.layout, pageNumberFormat: 'pageOfPages' }
+    rows.find(({ label }) => label === 'تنسيق الأرقام…')!.run()
+    await vi.waitFor(() => expect(setLayout).toHaveBeenCalledTimes(2))
+    expect(setLayout.mock.lastCall![0]).not.toHaveProperty('pageNumberWords')
   },
 )

@@ -1,8 +1,10 @@
 // Words that were changed in the file's own headers and footers: all else of these stays as it came.
-import type { XmlElement } from '../../../../office'
+import { attribute, type XmlElement } from '../../../../office'
 import type { BandKind } from '../../../pageLayout/model'
-import { changedBandWords } from '../../../pageLayout/model/bandWords'
+import { changedBandWords, sameBands } from '../../../pageLayout/model/bandWords'
 import type { FileWithSources, WordFile } from '../read'
+import { referencesOf } from '../read/bands'
+import { allNamed } from '../read/elements'
 import { linesOfBand, withOtherWords } from '../write/rewordedBand'
 
 export interface Band {
@@ -19,6 +21,13 @@ export function bandsOfFile(file: WordFile, kind: BandKind): Band[] {
   })
 }
 
+/** Whose texts are those of the document's settings: that of the last usual pages. */
+function editedBand({ document, relationships }: WordFile, kind: BandKind): string | undefined {
+  const references = allNamed(document, 'sectPr').flatMap(section => referencesOf(section, kind))
+  const usual = references.findLast(one => (attribute(one, 'type') || 'default') === 'default')
+  return relationships.get(attribute(usual, 'id'))?.target
+}
+
 /** `was` and `now` are their settings; null where the document has another header or footer than the file. */
 export function rewordedBands(
   file: FileWithSources,
@@ -27,9 +36,18 @@ export function rewordedBands(
   now: string,
 ): Band[] | null {
   const bands = bandsOfFile(file, kind)
-  const changes = changedBandWords(was, now, () => bands.flatMap(({ root }) => linesOfBand(root)))
+  const linesOf = (part: string) => linesOfBand(file.parsed(part)!)
+  const same = sameBands(
+    editedBand(file, kind),
+    bands.map(({ target }) => target),
+    linesOf,
+  )
+  const changes = changedBandWords(was, now, () => same.flatMap(linesOf))
   return (
     changes &&
-    bands.map(({ target, root }) => ({ target, root: withOtherWords(root, changes, file.reading.styles) }))
+    bands.map(({ target, root }) => ({
+      target,
+      root: same.includes(target) ? withOtherWords(root, changes, file.reading.styles) : root,
+    }))
   )
 }

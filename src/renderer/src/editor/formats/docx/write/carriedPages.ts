@@ -146,11 +146,12 @@ export function addCarriedBands(
   const stylesXml = carried.parts.text(carried.pages.styles)
   const styles = readStyles(stylesXml ? parseXml(stylesXml) : undefined, readThemeFonts(undefined))
   for (const kind of ['header', 'footer'] as const) {
-    const words = heldIn(context, kind)?.words ?? []
-    if (!words.length) continue
+    const held = heldIn(context, kind)
+    if (!held) continue
     for (const part of kind === 'header' ? headers : footers) {
+      if (!held.reworded.includes(part)) continue
       const root = parseXml(carried.parts.text(part) ?? '')
-      const now = withOtherWords(root, words, styles)
+      const now = withOtherWords(root, held.words, styles)
       if (now !== root) changed.set(part, XML_HEAD + elementXml(now))
     }
   }
