@@ -2,6 +2,7 @@
 // that each can show what happened and offer what stood there.
 
 import type * as Y from 'yjs'
+import { WRITES } from './firstKey'
 import { type Orphan, offerOrphan } from './orphans'
 
 const RECORD = 'restored'
@@ -66,9 +67,6 @@ export function tellInterrupted(
 }
 
 const READING_MS = 2000
-
-/** One letter, or one that an input method is about to make. */
-const WRITES = /^(?:.|Process|Dead)$/u
 
 /** Lets no more text into the document until the person has noticed: he pauses, reaches for the mouse, or `takeOver` gives him a field. */
 function holdTyping(isInDocument: (target: Element) => boolean, takeOver: () => boolean): void {

@@ -671,6 +671,37 @@ test.each([
   },
 )
 
+test.each<[string, string[], string | null]>([
+  ['types on', ['x'], 'STORY OF MAZRA.'],
+  ['takes a letter away', ['Shift', 'Backspace'], 'STORY OF MAZRA.'],
+  ['only reads', [], null],
+  ['goes elsewhere before he types', ['ArrowDown', 'x'], null],
+])('of a deleted line in which he has only stood, a user who %s is told', (_name, keys, words) => {
+  const [reader, other] = openAll('AB', 1, START)
+  const page = document.body.appendChild(reader.editor.view.dom.parentElement!)
+  reader.editor.view.focus()
+  const orphans = orphansOf(reader.ydoc)
+  const stop = orphans.subscribe(() => undefined)
+  const line = new Line([reader, other], () => 3)
+  const { dom } = reader.editor.view
+  dom.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  select(reader.editor, behind(reader, 'MAZRA.'))
+  deletes('', '')(other, () => 0)
+  line.settle()
+  expect(orphans.get()).toEqual([])
+  for (const key of keys) dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  expect(orphans.get().map(({ text }) => text)).toEqual(words === null ? [] : [words])
+  if (words !== null) {
+    const [{ text = '', caret, putBack }] = orphans.get()
+    putBack!(`${text}x`, caret! + 1)
+    line.settle()
+    for (const client of [reader, other]) expect(textOf(client)).toBe(`FIRST LINE|${words}x|LAST LINE`)
+  }
+  stop()
+  page.remove()
+  for (const { close } of [reader, other]) close()
+})
+
 test('replacing a word everywhere leaves alone what someone else changed between two of them', () => {
   const [editing, other] = openAll('AB', 1, [p('a cat saw one bird and one mouse near the cat house')])
   const line = new Line([editing, other], () => 3)

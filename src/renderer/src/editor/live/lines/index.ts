@@ -15,7 +15,7 @@
 // Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), undo takes back one's own alone
 // (`undoneLooks.ts`), and what letters look like by accident goes (`strayLooks.ts`). Tracked line breaks keep their marks
 // (`breaks.ts`).
-// Whoever was writing in a deleted line is asked, and not who only stands there (`lately.ts`).
+// Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`).
 import { type Editor, Extension } from '@tiptap/core'

@@ -33,6 +33,8 @@ import { looksAfter, settleLooks } from './undoneLooks'
 /** The origin of what only tells others of an edit. */
 const TELLING = 'telling'
 
+const PRESSES = ['pointerdown', 'keydown']
+
 /** Only one editor of a document puts its lines right: the one with the keyboard, or the first. */
 const editors = new WeakMap<Y.Doc, Set<EditorView>>()
 
@@ -67,6 +69,8 @@ export class Mending {
   /** The editor before the change, and whether its user was in it. */
   private before: EditorState
   private hadKeyboard = false
+  /** He has pressed a key or the mouse in the text: before, the caret is where the program has put it. */
+  private isPlaced = false
   private readonly tasks: Task[] = []
   /** The binding writes nothing else while it writes an edit: these wait until the editor has shown it. */
   private readonly pasted: Task[] = []
@@ -84,6 +88,7 @@ export class Mending {
     this.before = view.state
     if (!editors.has(ydoc)) editors.set(ydoc, new Set())
     editors.get(ydoc)!.add(view)
+    for (const type of PRESSES) view.dom.addEventListener(type, this.onPress, { once: true, capture: true })
     ydoc.on('beforeTransaction', this.onBefore)
     ydoc.on('afterTransaction', this.onAfter)
     ydoc.on('afterAllTransactions', this.onEnd)
@@ -92,6 +97,7 @@ export class Mending {
   stop(): void {
     const { ydoc } = this
     editors.get(ydoc)!.delete(this.view)
+    for (const type of PRESSES) this.view.dom.removeEventListener(type, this.onPress, true)
     ydoc.off('beforeTransaction', this.onBefore)
     ydoc.off('afterTransaction', this.onAfter)
     ydoc.off('afterAllTransactions', this.onEnd)
@@ -104,6 +110,10 @@ export class Mending {
 
   private isUndo({ origin }: Y.Transaction): boolean {
     return !!this.manager && origin === this.manager
+  }
+
+  private onPress = (): void => {
+    this.isPlaced = true
   }
 
   private onBefore = (change: Y.Transaction): void => {
@@ -270,7 +280,7 @@ export class Mending {
     try {
       followInHistory(manager, copies)
       followChanges(plan, view.state.doc)
-      const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans) : null
+      const offer = orphans ? keepLines(ydoc, this.editor, plan, orphans, this.isPlaced) : null
       for (const { id } of orphans?.lines.flatMap(({ letters }) => letters) ?? []) {
         const root = keyOf(lineage.rootOf(id))
         if (lineage.heirOf(id)) this.keptFor.set(root, this.keptFor.get(root) ?? [])

@@ -5,6 +5,7 @@ import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
 import * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
+import { onFirstKey } from '../../../lib/firstKey'
 import { offerOrphan } from '../../../lib/orphans'
 import { findPosition, keepPosition } from '../../positions'
 import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../review/record'
@@ -298,13 +299,14 @@ function putLines(
 
 /**
  * Call it while the plan still fits the document. What it answers offers the lines to the user, or puts them back at once
- * where no one can be asked.
+ * where no one can be asked. `isPlaced`: he has put the caret there himself.
  */
 export function keepLines(
   ydoc: Y.Doc,
   editor: Editor,
   { before, letters }: Plan,
   orphans: Orphans,
+  isPlaced: boolean,
 ): () => void {
   const { view } = editor
   const { lines, caret, isRead, isBelow, isOthers, isUnseen, isOwn } = orphans
@@ -367,29 +369,37 @@ export function keepLines(
       onBack()
       isAsked = true
     })
-  /** Whoever only stood there is not asked. Where the lines stand again, as after a paste, so does he, unless he has gone on. */
+  const orphan = { message, text, caret: at, putBack: asked, isQuiet: true, whenBack }
+  /**
+   * Whoever only stood there is asked when he types, and not before. Where the lines stand again, as after a paste, so does he, unless
+   * he has gone on.
+   */
   const standAgain = () => {
     const here = keepPosition(view.state, view.state.selection.head)
+    const isHere = () => !view.isDestroyed && findPosition(view.state, here) === view.state.selection.head
     const written = () => Y.getState(ydoc.store, ydoc.clientID)
     const start = written()
-    const end = onReturn(ydoc, () => {
-      const isHere =
-        !view.isDestroyed &&
-        written() === start &&
-        findPosition(view.state, here) === view.state.selection.head
-      if (isHere && !isBack()) return
-      end()
-      if (isHere) putBack(text, at, false)
+    const endKeys = isPlaced
+      ? onFirstKey(
+          target => view.dom.contains(target),
+          () => {
+            endReturn()
+            return isHere() && offerOrphan(ydoc, orphan)
+          },
+        )
+      : () => undefined
+    const endReturn = onReturn(ydoc, () => {
+      const isWaiting = isHere() && written() === start
+      if (isWaiting && !isBack()) return
+      endReturn()
+      endKeys()
+      if (isWaiting) putBack(text, at, false)
     })
   }
   return () => {
     const isMoved = isBack()
-    if (isRead && !isMoved) {
-      standAgain()
-      return
-    }
-    const orphan = { message, text, caret: at, putBack: asked, isQuiet: true, whenBack }
-    if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(text, at)
+    if (isRead && !isMoved) standAgain()
+    else if (isOthers || isMoved || isUnseen || !offerOrphan(ydoc, orphan)) putBack(text, at)
   }
 }
 
