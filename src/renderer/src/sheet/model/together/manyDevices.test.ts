@@ -24,8 +24,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
     FORWARD,
     { steps: 10 },
     [
-      // Others write over cells, or delete their rows, that one had only coloured or moved. In the last two, he hears of it late.
-      ...[96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308],
+      // Others write over cells, or delete their rows, that one had only coloured or moved. From 1002 on, he hears of it late.
+      ...[96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308, 301000715, 730061301],
       // Three begin the same free row, and one moves it before he hears that another has parted his record from it.
       601000992,
     ],
@@ -41,6 +41,8 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[2000186, 61000281, 61001196],
       // The same, while a third one moves them.
       ...[601000489, 601000913],
+      // One deletes a record, or only colours it, while others delete it too and a third one writes there.
+      ...[710010065, 730030513],
       // A third one moves rows after two have written in one cell.
       ...[51000087, 61000664],
     ],
@@ -49,7 +51,7 @@ test.each<[string, Acts, Conditions, number[]?]>([
     'move rows while programs start again',
     { ...TYPING, ...MOVING },
     { forgets: true, restarts: true },
-    [2000263],
+    [2000263, 710050059],
   ],
 ])(
   'devices that %s lose nothing',

@@ -271,7 +271,7 @@ const keptLines =
         const k = traceAll(again, at)
         const cell = k !== null && sheet.cells.has(at) ? cells.get(k) : undefined
         if (cell && earlier.isWork(cell)) {
-          if (earlier.isThere(cell)) return true
+          if (earlier.isThere(cell) || earlier.standsThere(cell)) return true
           own.push(cell)
           if (earlier.isTyped(cell)) typed.push([k!, cell.record!])
         } else isRest ||= k !== null && isFilled(dropped.get(k))
@@ -415,6 +415,9 @@ class Merge {
     const deleted = isMoved ? earlier.deletedOf(serverCells, isNewHere) : new Set<Cell>()
     const isOnlyThere = (cell: Cell) => isNewHere(cell) && !deleted.has(cell)
     this.gone.push(...deleted)
+    if (isMoved)
+      for (const cell of serverCells.values())
+        if (!ownBorn.has(cell) && own.hasDropped(cell)) this.gone.push(cell)
     if (this.isLeft) {
       this.left = new LeftRecords(book, sheet, earlier)
       this.left.take(own, isOnlyOwn, true)

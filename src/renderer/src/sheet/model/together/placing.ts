@@ -196,7 +196,8 @@ class Plan {
   /** Where the cell stood over which others have written: its row may have gone here and come back. */
   #stoodAt(cell: Cell): CellKey | null {
     const { isOwnStanding, earlier, emptied, made } = this.news
-    if (!isOwnStanding || !emptied.size) return null
+    // What was brought back came with its own row, and took nobody's place.
+    if (!isOwnStanding || !emptied.size || cell.isBack) return null
     for (const birth of earlier.history(cell)) {
       const place = emptied.get(nameOf(birth))
       if (place) return followAll(made.again, place)

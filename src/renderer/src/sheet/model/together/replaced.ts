@@ -83,6 +83,26 @@ const emptyNotes = (client: number): Replaced => ({
   since: [],
 })
 
+/** So many writes of this window are known as mere looks for good. */
+const MOST_LOOKS = 10_000
+
+/**
+ * Writes that gave a cell no contents, by their clocks, with those that had put it there. They are asked for when a change comes in
+ * so late that the notes are gone.
+ */
+const looks = new WeakMap<Y.Doc, Map<number, Birth>>()
+
+function rememberLooks(doc: Y.Doc, { clocks, isLook, isAlong, clients, since }: Replaced): void {
+  const known = looks.get(doc) ?? new Map<number, Birth>()
+  looks.set(doc, known)
+  for (let i = Math.max(0, clocks.length - MOST_LOOKS); i < clocks.length; i++)
+    if (isLook[i] || isAlong?.[i]) known.set(clocks[i], { client: clients[i], clock: since[i] })
+  for (const clock of known.keys()) {
+    if (known.size <= MOST_LOOKS) break
+    known.delete(clock)
+  }
+}
+
 export function watchReplaced(book: Workbook): void {
   book.undo.onEdit((edit, change) => noteReplaced(book, edit, change))
 }
@@ -141,7 +161,9 @@ function noteReplaced(book: Workbook, { maps, moves, blocks = [] }: Edit, change
     if (gone.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), gone } satisfies Replaced])
     if (emptied.clocks.length) unconfirmedOf(doc).add([{ ...emptyNotes(client), emptied } satisfies Replaced])
   }
-  if (notes.clocks.length) unconfirmedOf(doc).add([notes])
+  if (!notes.clocks.length) return
+  unconfirmedOf(doc).add([notes])
+  rememberLooks(doc, notes)
 }
 
 /** What was put together here stands on what the other device had written. */
@@ -206,8 +228,10 @@ export function othersContents(doc: Y.Doc, write: Birth): Birth[] | null {
   // A change that has crossed it may come in after all was confirmed.
   for (let at = write; at.client === doc.clientID || unconfirmed.has(at); writes.push(at)) {
     const note = notes.get(at.client)?.get(at.clock)
-    if (!note || !(note.isLook || note.isAlong)) return null
-    at = note.by
+    const look = at.client === doc.clientID ? looks.get(doc)?.get(at.clock) : undefined
+    const by = note ? (note.isLook || note.isAlong) && note.by : look
+    if (!by) return null
+    at = by
   }
   return writes
 }
