@@ -5,36 +5,42 @@ import { chordsOf } from './chords'
 
 /** One letter, or one that an input method is about to make. */
 export const WRITES = /^(?:.|Process|Dead)$/u
-const CHANGES = ['Enter', 'Backspace', 'Delete']
+const CHANGES: readonly string[] = ['Enter', 'Backspace', 'Delete']
 /** Pressed for another key, or for nothing in the text. */
 const BESIDE = /^(?:Shift|Control|Alt|AltGraph|Meta|CapsLock|NumLock|F\d+|Unidentified)$/
 
 /** Whether a key changes what is written where the keyboard is. */
-function writes(event: KeyboardEvent): boolean {
+function writes(event: KeyboardEvent, changes: readonly string[]): boolean {
   const { key, ctrlKey, metaKey, altKey } = event
   const isPlain = !(ctrlKey || metaKey || altKey) || event.getModifierState('AltGraph')
-  return chordsOf(event).includes('Ctrl+V') || (isPlain && (WRITES.test(key) || CHANGES.includes(key)))
+  return chordsOf(event).includes('Ctrl+V') || (isPlain && (WRITES.test(key) || changes.includes(key)))
 }
 
 /**
- * `takeOver` gives its user a field, in which that key writes. Nothing happens once he has gone elsewhere by a key or the mouse.
- * Answers the function that ends it.
+ * `onNext` is told of the next key or press there, and whether that writes: then it may give its user a field, in which the key goes.
+ * `changes` names the keys that change what stands there, besides letters. Answers the function that ends it.
  */
-export function onFirstKey(isInDocument: (target: Element) => boolean, takeOver: () => boolean): () => void {
+export function onFirstKey(
+  isInDocument: (target: Element) => boolean,
+  onNext: (isWriting: boolean) => boolean,
+  changes = CHANGES,
+): () => void {
   const end = () => {
     window.removeEventListener('keydown', onKey, true)
     window.removeEventListener('pointerdown', onPress, true)
   }
   const onPress = ({ target }: Event) => {
-    if (isInDocument(target as Element)) end()
+    if (!isInDocument(target as Element)) return
+    end()
+    onNext(false)
   }
   const onKey = (event: KeyboardEvent) => {
     if (!isInDocument(event.target as Element) || BESIDE.test(event.key)) return
-    const isWriting = writes(event)
+    const isWriting = writes(event, changes)
     const isCommand = event.ctrlKey || event.metaKey || event.altKey
     if (!isWriting && isCommand) return // such as saving
     end()
-    if (isWriting && takeOver()) event.stopImmediatePropagation()
+    if (onNext(isWriting)) event.stopImmediatePropagation()
   }
   window.addEventListener('keydown', onKey, true)
   window.addEventListener('pointerdown', onPress, true)

@@ -30,6 +30,7 @@ import { sharedPlaceOf } from '../stage/sharedField'
 import { caretIn } from '../stage/tableCaret'
 import { lettersBefore, putCaret } from '../text'
 import type { Controller } from './controller'
+import { offerLineWhenTyping } from './orphanedLine'
 
 /** Where the user is typing on his slide, with one sign for each letter and line end. */
 interface TypingPlace {
@@ -95,7 +96,9 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
     const draft = { onType: comment, resume: () => controller.cmd.newComment() }
     return { text, caret: selectionEnd ?? text.length, write, draft }
   }
-  const edited = slide.els.find(({ id }) => id === state.editingId)
+  const shared = sharedPlaceOf(activeElement)
+  // A box stays open while he writes in the notes.
+  const edited = shared ? undefined : slide.els.find(({ id }) => id === state.editingId)
   if (edited && typing) {
     const { doc, selection } = typing.state
     const text = doc.textBetween(0, doc.content.size, '\n', '\n')
@@ -116,7 +119,6 @@ function placeIn(controller: Controller, slide: SlideData): TypingPlace | null {
           : lineTaken(rows, deck.element(slide.id, edited.id)?.table?.rows ?? [], row, col),
     }
   }
-  const shared = sharedPlaceOf(activeElement)
   if (!shared || shared.slideId !== slide.id) return null
   const { value: text, selectionEnd } = activeElement as HTMLInputElement
   const box = slide.els.find(({ id }) => id === shared.read(slide)?.id)
@@ -185,6 +187,8 @@ export function offerDeleted(controller: Controller, before: Standing, change: Y
   const isGone = elementId ? !deck.element(slide.id, elementId) : !deck.slide(slide.id)
   const line = isGone ? null : place?.deletedLine?.(change)
   if (line) controller.edit(null)
+  if (!isGone && place && !place.draft && !place.deletedLine)
+    offerLineWhenTyping(controller, slide.id, elementId, place.caret, change)
   const isOfHere = (each: LostWork) => each.slideId === slide.id && each.elementId === elementId
   if (isGone || line) {
     offer(controller, before, { ...lost.find(isOfHere), slideId: slide.id, elementId }, true, line)

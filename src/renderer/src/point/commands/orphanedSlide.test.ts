@@ -1,5 +1,8 @@
 // @vitest-environment happy-dom
 import { Editor } from '@tiptap/core'
+import { createElement } from 'react'
+import { flushSync } from 'react-dom'
+import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { takeDelivery } from '../../../../common/sync'
@@ -8,8 +11,9 @@ import { registerDraft } from '../../lib/drafts'
 import { orphansOf } from '../../lib/orphans'
 import { changeTable } from '../insert'
 import { Deck, lettersBeforeCell, plainText, TYPING, textOf } from '../model'
+import { NotesField } from '../stage/NotesField'
 import { deckWith, el, slideOf } from '../testing/decks'
-import { followLetters, textExtensions } from '../text'
+import { followLetters, lettersBefore, putCaret, textExtensions } from '../text'
 import { LISTS } from '../workspace/lists'
 import { Controller, type Host } from './controller'
 
@@ -427,5 +431,70 @@ test.each(['two', 'three'])(
       expect(deck.all().flatMap(({ id, els }) => els.map(({ text }) => [id, plainText(text)]))).toEqual([
         [to, 'A point, and more'],
       ])
+  },
+)
+
+test.each([
+  ['the box', 'stays deleted', ['x'], 'tea\nsugarx\ncoffee'],
+  ['the notes', 'stays deleted', ['x'], 'tea\nsugarx\ncoffee'],
+  ['the box', 'is undone by the other', ['x'], 'tea\nsugar\ncoffee'],
+  ['the notes', 'is undone by the other', ['x'], 'tea\nsugar\ncoffee'],
+  ['the box', 'stays deleted', ['ArrowUp', 'x'], 'tea\ncoffee'],
+  ['the last line of the box', 'stays deleted', ['x'], 'tea\ncoffee\nsugarx'],
+])(
+  'whoever stands in a line of %s that another deletes has it from a card when he types; it %s',
+  (what, how, keys, words) => {
+    const { here, there, meet, orphans } = openTwo()
+    const isNotes = what === 'the notes'
+    const lines = what.includes('last') ? ['tea', 'coffee', 'sugar'] : ['tea', 'sugar', 'coffee']
+    const write = (deck: Deck, text: string[]) =>
+      isNotes
+        ? deck.setSlide('two', { notes: text.join('\n') }, TYPING, 0)
+        : deck.updateEl('two', 'box', { text: textOf(text) }, TYPING, 0)
+    const read = (deck: Deck) =>
+      isNotes ? deck.slide('two')!.notes : plainText(deck.element('two', 'box')?.text)
+    write(there, lines)
+    meet()
+    there.undo.stopCapturing()
+    here.goTo('two')
+    const page = document.body.appendChild(document.createElement('div'))
+    const caret = lines.join('\n').indexOf('sugar') + 'sugar'.length
+    let stop: () => void
+    let typing: Editor | undefined
+    if (isNotes) {
+      const root = createRoot(page)
+      flushSync(() => root.render(createElement(NotesField, { deck: here.deck, slideId: 'two' })))
+      stop = () => root.unmount()
+      const field = page.querySelector('textarea')!
+      field.focus()
+      field.setSelectionRange(caret, caret)
+    } else {
+      here.edit('box')
+      typing = new Editor({
+        element: page,
+        extensions: textExtensions(),
+        content: here.deck.element('two', 'box')!.text,
+      })
+      here.setTyping(typing)
+      stop = followLetters(typing, here.deck, 'two', 'box')
+      typing.view.dom.focus()
+      putCaret(typing, caret)
+    }
+    write(there, ['tea', 'coffee'])
+    meet()
+    expect([orphans.get(), read(here.deck)]).toEqual([[], 'tea\ncoffee'])
+    if (how !== 'stays deleted') there.undo.undo()
+    meet()
+    const { activeElement } = document
+    for (const key of keys) activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    const [card] = orphans.get()
+    expect(!!card).toBe(words.includes('sugarx'))
+    if (typing && how !== 'stays deleted')
+      expect(lettersBefore(typing.state.doc, typing.state.selection.head)).toBe(caret)
+    if (card) card.putBack!(`${card.text}x`, card.caret! + 1)
+    meet()
+    for (const deck of [here.deck, there]) expect(read(deck)).toBe(words)
+    stop()
+    page.remove()
   },
 )

@@ -62,6 +62,8 @@ export class EntryRun {
   #home: number | null = null
   #isLed = false
   #ledOn: Sheet | null = null
+  /** Until he has, the cell that is selected first is none that he means. */
+  hasChosen = false
   /** Where Enter and Tab lead him, with Shift or without. */
   readonly keys: { enter: KeyMove; tab: KeyMove } = { enter: 'enter', tab: 'tab' }
   /** Called where the next entry is meant for a record or a column that others have deleted. */
@@ -80,6 +82,7 @@ export class EntryRun {
 
   /** Called when a cell is chosen. The run goes on only where Enter or Tab led him, or in the cell `before`, as after a sum. */
   enter(before: CellPosition): void {
+    this.hasChosen = true
     const { editing, sheet, sel } = this.ctl
     const isSame = sheet === this.#ledOn && before.r === sel.active.r && before.c === sel.active.c
     if (this.#isLed || editing.edit || isSame) return

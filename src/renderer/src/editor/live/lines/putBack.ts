@@ -382,9 +382,9 @@ export function keepLines(
     const endKeys = isPlaced
       ? onFirstKey(
           target => view.dom.contains(target),
-          () => {
+          isWriting => {
             endReturn()
-            return isHere() && offerOrphan(ydoc, orphan)
+            return isWriting && isHere() && offerOrphan(ydoc, orphan)
           },
         )
       : () => undefined

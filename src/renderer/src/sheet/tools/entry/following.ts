@@ -27,7 +27,7 @@ import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
 import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
-import { offerLine, offerLost, ROW_GONE } from './orphanedLine'
+import { offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
 import { followCell } from './pinnedCell'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
@@ -92,6 +92,8 @@ interface MovesSoFar {
   change: Y.Transaction
   moves: { sheetId: string; move: Move }[]
   lost?: { sheet: Sheet; line: DeletedLine }
+  /** The one in which he only stood. */
+  stood?: { sheet: Sheet; line: DeletedLine }
 }
 
 /** The row or column in which the user was at work is gone. */
@@ -253,9 +255,10 @@ export const followMoves: OpenListener = ctl => {
   }
   const settle = () => {
     followNames(ctl, names)
-    const lost = soFar?.lost
+    const { lost, stood } = soFar ?? {}
     soFar = null
     if (lost) settleLine(ctl, lost, marked)
+    if (stood) offerWhenTyping(ctl, stood.sheet, stood.line)
     marked = []
     run.settle()
   }
@@ -264,7 +267,7 @@ export const followMoves: OpenListener = ctl => {
     if (!sheet) return
     if (soFar?.change !== change) soFar = { change, moves: [] }
     followNames(ctl, names)
-    soFar.lost?.line.follow(sheetId, move)
+    for (const gone of [soFar.lost, soFar.stood]) gone?.line.follow(sheetId, move)
     const { clip } = ctl.state
     const isOthers = !isMovedHere(change)
     // Cells are often cut before a row is inserted for them, or while somebody else sorts their list.
@@ -278,12 +281,19 @@ export const followMoves: OpenListener = ctl => {
       const { active } = ctl.sel
       const isInWork = sheet === ctl.sheet && isAtWork(ctl, sheet, active.r)
       if (isInWork && !followCell(move, active)) loseLine(ctl, sheet, move, active, soFar)
-      else
+      else {
+        const isTaken = isOthers && sheet === ctl.sheet && isGone(move, ctl.sel)
+        // Nobody types where nothing is on screen.
+        if (isTaken && run.hasChosen && ctl.focus.cell && !soFar.stood) {
+          const line = deletedLine(book, sheet, change, [...movesOn(soFar.moves, sheetId), move], active)
+          if (line) soFar.stood = { sheet, line }
+        }
         ctl.moveSelection(sheet, sel => {
           // Where he takes back rows that he inserted, their place stays marked.
           if (!isOthers && isGone(move, sel)) return sel
           return followSelection(sheet, move, sel, isInWork) ?? sel
         })
+      }
     }
     record.follow(sheet, move, isOthers)
     soFar.moves.push({ sheetId, move })

@@ -1,14 +1,15 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
+import { onFirstKey } from '../../../lib/firstKey'
 import { type LostLine, moveActive, type SheetController, typeInto } from '../../commands'
 import { unkey } from '../../model/address'
 import type { CellKey, CellPosition } from '../../model/records'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
-import type { Workbook } from '../../model/workbook'
+import type { Sheet, Workbook } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
-import { pinCell } from './pinnedCell'
+import { pinActiveCell, pinCell } from './pinnedCell'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
 const DELETED = {
@@ -87,6 +88,27 @@ export function offerLine(
     whenBack: (onBack: () => unknown) => line.whenBack(onBack),
   }
   if (!offerEntry(ctl.book.ydoc, offer)) letGo()
+}
+
+/** Where keys are meant for the workbook. */
+export const isInWorkbook = (target: Element): boolean =>
+  target === document.body || !!target.closest('[data-region="document"], .formula-bar')
+
+const EMPTIES = ['Backspace', 'Delete']
+
+/** He has only stood in that line: he is told as soon as he types, and not before. */
+export function offerWhenTyping(ctl: SheetController, { id }: Sheet, line: DeletedLine): void {
+  const here = pinActiveCell(ctl)
+  const onNext = (isWriting: boolean) => {
+    const at = here()
+    const { r, c } = ctl.sel.active
+    const isHere = ctl.sheet.id === id && !ctl.editing.edit && at?.r === r && at.c === c
+    const isGone = isWriting && isHere && !line.back && !ctl.closed
+    if (isGone) offerLine(ctl, id, line)
+    else line.stop()
+    return isGone
+  }
+  onFirstKey(isInWorkbook, onNext, EMPTIES)
 }
 
 /** He has come to a row or column that others have deleted since he last looked: what he types next was meant for it. */

@@ -8,7 +8,7 @@ import type { OpenListener, SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
 import { replaceContent } from '../../model/undo/ownChanges'
-import { typeOn } from '../entry/orphanedLine'
+import { isInWorkbook, typeOn } from '../entry/orphanedLine'
 
 export function replaceBook({ book, screen }: SheetController, data: BookData, version: VersionName): void {
   book.needRoom(
@@ -26,9 +26,6 @@ export function wayBack(ctl: SheetController): { label: string; run: () => void 
   const run = () => replaceBook(ctl, before, { label: BEFORE_RESTORING, createdAt: Date.now() })
   return { label: 'تراجع', run }
 }
-
-const isInWorkbook = (target: Element) =>
-  target === document.body || !!target.closest('[data-region="document"], .formula-bar')
 
 export const tellRestores: OpenListener = ctl =>
   watchRestores(ctl.book.ydoc, version => {

@@ -1,0 +1,83 @@
+// A line of a box or of the notes that another device deletes while this user stands in it: what he types next is meant for that. He
+// is told then, and can have it back.
+
+import { flushSync } from 'react-dom'
+import type * as Y from 'yjs'
+import { onFirstKey } from '../../lib/firstKey'
+import { offerOrphan } from '../../lib/orphans'
+import { bringParts, NOTES, plainText, takenLine } from '../model'
+import { putCaret } from '../text'
+import type { Controller } from './controller'
+
+const MESSAGE = 'حُذف على جهاز آخر النص الذي كنت تكتب فيه.'
+
+/** Where the line stands by now, if somebody has brought it back: `left` is the text without it. */
+function standing(words: string, left: string, now: string, near: number): number | null {
+  const places = (text: string) => {
+    const found: number[] = []
+    let at = 0
+    for (const line of text.split('\n')) {
+      if (line === words) found.push(at)
+      at += line.length + 1
+    }
+    return found
+  }
+  const found = places(now)
+  if (found.length <= places(left).length) return null
+  return found.reduce((best, at) => (Math.abs(at - near) < Math.abs(best - near) ? at : best))
+}
+
+/** `caret` counts the letters before it, as they were before the change. Without an id the line is one of the notes. */
+export function offerLineWhenTyping(
+  controller: Controller,
+  slideId: string,
+  elementId: string | undefined,
+  caret: number,
+  change: Y.Transaction,
+): void {
+  const { deck } = controller
+  const field = document.activeElement
+  const letters = deck.letters(slideId, elementId)
+  const line = letters && takenLine(letters, change, caret)
+  if (!line || !field) return
+  const { words, at } = line
+  const read = () =>
+    elementId ? plainText(deck.element(slideId, elementId)?.text) : (deck.slide(slideId)?.notes ?? '')
+  const left = read()
+  const goTo = (place: number) => {
+    const { typing } = controller
+    if (!elementId) (field as HTMLTextAreaElement).setSelectionRange(place, place)
+    else if (typing) putCaret(typing, place)
+  }
+  const putBack = (written: string, caret = written.length) => {
+    const now = read()
+    const back = standing(words, left, now, at)
+    const isBehind = back === null && at > 0 && left[at - 1] !== '\n'
+    const start = back ?? at + Number(isBehind)
+    const known = back === null ? left : now
+    const added = isBehind ? `\n${written}` : left && back === null ? `${written}\n` : written
+    const next = known.slice(0, back ?? at) + added + known.slice(back === null ? at : back + words.length)
+    const end = elementId ? '\n' : '' // each line of a box has one
+    const slide = deck.slide(slideId)
+    const parts = [{ id: elementId ?? NOTES, words: { known: known + end, written: next + end } }]
+    if (slide) deck.transact(() => bringParts(deck, slide, parts))
+    controller.reveal(slideId, elementId)
+    if (elementId) flushSync(() => controller.edit(elementId))
+    else if (field instanceof HTMLElement) field.focus()
+    goTo(start + caret)
+  }
+  const whenBack = (onBack: () => void) => {
+    const look = () => setTimeout(() => standing(words, left, read(), at) !== null && onBack())
+    deck.ydoc.on('afterTransaction', look)
+    return () => deck.ydoc.off('afterTransaction', look)
+  }
+  const onNext = (isWriting: boolean) => {
+    if (!isWriting || controller.state.currentId !== slideId) return false
+    const back = standing(words, left, read(), at)
+    if (back === null)
+      return offerOrphan(deck.ydoc, { message: MESSAGE, text: words, caret: line.caret, putBack, whenBack })
+    goTo(back + line.caret)
+    return false
+  }
+  onFirstKey(target => field.contains(target), onNext)
+}

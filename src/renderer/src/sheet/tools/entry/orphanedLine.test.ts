@@ -1,0 +1,38 @@
+// @vitest-environment happy-dom
+import { expect, onTestFinished, test } from 'vitest'
+import { orphansOf } from '../../../lib/orphans'
+import { shiftCells } from '../../model/positions'
+import { typedIn } from '../../testing/books'
+import { screenOf } from '../../testing/screen'
+import { twoWindows } from '../../testing/twoWindows'
+import { followMoves } from './following'
+
+const GOODS = [
+  ['tea', 5],
+  ['coffee', 7],
+  ['sugar', 2],
+]
+
+test.each<[string, string[], boolean]>([
+  ['types', ['8'], true],
+  ['empties the cell', ['Delete'], true],
+  ['only looks', [], false],
+  ['goes on first', ['ArrowDown', '8'], false],
+  ['goes on with Enter first', ['Enter', '8'], false],
+])('whoever has selected a cell whose row another deletes is told when he %s', (_name, keys, isTold) => {
+  const { here, there } = twoWindows(GOODS)
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves] })
+  ctl.focus.cell = document.body.appendChild(document.createElement('textarea'))
+  ctl.focus.cell.className = 'formula-bar'
+  select('B2')
+  shiftCells(there.book, there.sheet, 'rows', 1, -1)
+  expect(orphans.get()).toEqual([])
+  for (const key of keys) ctl.focus.cell.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  expect(orphans.get()).toHaveLength(isTold ? 1 : 0)
+  orphans.get()[0]?.putBack?.('8')
+  ctl.editing.commit('none')
+  const rest = GOODS.filter(([name]) => isTold || name !== 'coffee')
+  expect(typedIn(there.sheet)).toEqual(rest.map(([name, price]) => [name, name === 'coffee' ? 8 : price]))
+})
