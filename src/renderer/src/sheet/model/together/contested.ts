@@ -16,7 +16,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { allMoves, isMoving, type Move, movesOf, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { isOwnContent, noteJoined, othersContents, replacedBy } from './replaced'
+import { isOwnContent, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -34,11 +34,8 @@ export interface Contested {
   before: CellRecord | null
   mine: CellRecord | null
   theirs: CellRecord | null
-  /**
-   * Whether its user gave it none of its contents here: he only changed the look of what somebody else had written, or a formula
-   * went along with cells that it names. He loses nothing, then.
-   */
-  isOthers: boolean
+  /** Whether the formula of this device has only gone along with cells that it names: that is nobody's loss. */
+  isAlong: boolean
   /** The last write of this device, and where the other's cell was born. */
   own: Y.ID
   born: Birth
@@ -102,7 +99,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const replaced = replacedBy(doc, written, mine, isKnown)
     contested.set(k, {
       before: arrival.named(replaced?.before ?? null),
-      isOthers: !!replaced?.isAlong || !!othersContents(doc, written),
+      isAlong: !!replaced?.isAlong,
       mine,
       theirs: isLate && isDropped(other) ? null : arrival.named(arrival.content(newest)),
       own,
@@ -130,13 +127,13 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isOthers, born, isToSettle }] of contested) {
+  for (const [k, { before, mine, theirs, isAlong, born, isToSettle }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost && !isOthers) lost.push({ sheetId: sheet.id, k, record: mine })
+      if (settled.isLost && !isAlong) lost.push({ sheetId: sheet.id, k, record: mine })
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) ? born : null

@@ -18,14 +18,15 @@ test.each<[string, Acts, Conditions, number[]?]>([
   ['write, restyle and undo', TYPING, {}, [900869, 101002629, 101002101]],
   ['write while steps of undo go and programs start again', TYPING, { forgets: true, restarts: true }],
   ['move rows, two of them', { ...TYPING, ...MOVING }, { devices: 2, steps: 4 }],
-  ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }],
+  // One only colours a cell in which two others write at once.
+  ['move rows in a few steps', { ...TYPING, ...MOVING }, { steps: 10 }, [770051049]],
   [
     'take nothing back',
     FORWARD,
     { steps: 10 },
     [
       // Others write over cells, or delete their rows, that one had only coloured or moved. From 1002 on, he hears of it late.
-      ...[96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308, 301000715, 730061301],
+      ...[96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308, 301000715],
       // Three begin the same free row, and one moves it before he hears that another has parted his record from it.
       601000992,
     ],
