@@ -6,6 +6,7 @@ import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awarene
 import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { resolveAll, resolveInto } from '../review'
+import { writeThread } from '../review/threads'
 import { documentSchema } from '../schema'
 import { type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
@@ -291,7 +292,11 @@ test('a line that is pasted over itself without its looks has them again after t
   client.close()
 })
 
-test('an accepted change stays accepted, and its comment on the new words, though another splits the line meanwhile', () => {
+/**
+ * "sold" is struck out, with a comment, and "auctioned" stands in its place. Answers the looks once both have acted, with each of them
+ * or nobody without connection, and one has undone it where that is asked.
+ */
+function reviewedByTwo(acts: readonly [Act, Act], undoing?: 0 | 1): string[][] {
   const who = { author: 'A', date: '2026-01-01T10:00' }
   const [comment, deletion, insertion] = [
     { type: 'comment', attrs: { id: 'C1' } },
@@ -306,23 +311,63 @@ test('an accepted change stays accepted, and its comment on the new words, thoug
   ]
   const content = [{ type: 'paragraph', content: words }]
   const ydoc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
-  for (const absent of [null, 0]) {
+  writeThread(ydoc, { id: 'C1', author: 'B', text: 'Really?', createdAt: 1, resolved: false, replies: [] })
+  return [null, 0, 1].map(absent => {
     const clients = [...'AB'].map((name, i) =>
       openClient(name, Y.encodeStateAsUpdate(ydoc), undefined, 1000 + i),
     )
-    const [reviewer, other] = clients
     const line = new Line(clients, () => 2)
     if (absent !== null) line.disconnect(clients[absent])
-    resolveAll(reviewer.editor, true)
-    select(other.editor, 'It was '.length + 1)
-    press(other.editor, 'Enter')
+    acts.forEach((act, i) => {
+      endStep(clients[i].undoManager)
+      act(clients[i])
+    })
     if (absent !== null) line.reconnect(clients[absent])
     line.settle()
-    for (const client of clients) {
-      expect(looksIn(client)).toEqual(['auctioned: C1'])
-      client.close()
-    }
+    if (undoing !== undefined) clients[undoing].editor.commands.undo()
+    line.settle()
+    const [looks, others] = clients.map(looksIn)
+    expect(others).toEqual(looks)
+    for (const client of clients) client.close()
+    return looks
+  })
+}
+
+const accept: Act = ({ editor }) => resolveAll(editor, true)
+const reject: Act = ({ editor }) => resolveAll(editor, false)
+const splitAt =
+  (at: number): Act =>
+  ({ editor }) => {
+    select(editor, at)
+    press(editor, 'Enter')
   }
+
+test.each([
+  ['before', 4, ['auctioned: C1']],
+  ['in', 15, ['auc: C1', 'tioned: C1']],
+])(
+  'an accepted change stays accepted, and its comment on the new words, though another splits the line %s them meanwhile',
+  (_name, at, looks) => {
+    expect(reviewedByTwo([accept, splitAt(at)])).toEqual([looks, looks, looks])
+  },
+)
+
+test('struck words come back struck, and with their comment, though another has split the line meanwhile', () => {
+  const looks = ['sold: 2026-01-01T10:00,A,C1', 'auctioned: 2026-01-01T10:00,A']
+  expect(reviewedByTwo([accept, splitAt(4)], 0)).toEqual([looks, looks, looks])
+})
+
+test('a comment stays when its words go, since two have decided on a change otherwise or one has not heard of it', () => {
+  const all = (looks: string) => [[looks], [looks], [looks]]
+  expect(reviewedByTwo([accept, reject])).toEqual(all('was: C1'))
+  const insertion = 'auctioned: 2026-01-01T10:00,A,C1'
+  for (const who of [0, 1] as const) expect(reviewedByTwo([accept, accept], who)).toEqual(all(insertion))
+  const ask: Act = ({ editor, ydoc }) => {
+    writeThread(ydoc, { id: 'C2', author: 'B', text: 'Why?', createdAt: 2, resolved: false, replies: [] })
+    editor.commands.setTextSelection({ from: 8, to: 12 })
+    editor.commands.setMark('comment', { id: 'C2' })
+  }
+  expect(reviewedByTwo([accept, ask])).toEqual(all('auctioned: C1,C2'))
 })
 
 test.each([

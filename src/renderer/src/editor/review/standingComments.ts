@@ -58,7 +58,7 @@ function written(doc: PmNode, pieces: readonly Piece[], map: Mappable, accept: b
 }
 
 /** The word that begins at a place, else the one before it in its line, else the next one, else the last one. */
-function nearestWord(doc: PmNode, pos: number): TextRange | null {
+export function nearestWord(doc: PmNode, pos: number): TextRange | null {
   const $pos = doc.resolve(pos)
   const lineStart = $pos.parent.isTextblock ? $pos.start() : pos
   let before: TextRange | null = null

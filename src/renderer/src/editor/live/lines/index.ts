@@ -12,8 +12,9 @@
 // Lines that somebody has moved while others remade them are moved once more, as they are by then (`leftBehind.ts`), and whoever was
 // without connection puts right what comes late: words, deletions (`late.ts`) and looks.
 // What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).
-// Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), undo takes back one's own alone
-// (`undoneLooks.ts`), and what letters look like by accident goes (`strayLooks.ts`). Tracked line breaks keep their marks
+// Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), or are taken off their copies
+// (`lateRemovals.ts`). Undo takes back one's own alone (`undoneLooks.ts`), and what letters look like by accident goes
+// (`strayLooks.ts`). A comment whose words are gone stays beside them (`standing.ts`). Tracked line breaks keep their marks
 // (`breaks.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table

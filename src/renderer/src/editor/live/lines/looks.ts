@@ -10,14 +10,18 @@ import * as Y from 'yjs'
 import { isRecord } from '../../../../../common/cleaning'
 import { append } from '../../../../../common/longLists'
 import { type Delivery, deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
+import type { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { claim, type Step } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
-import { type IdRange, keepLooks, type LookNote, looksOf } from '../../undo/looks'
+import { goneWith, keepGone } from '../../undo/goneLooks'
+import { type IdRange, keepLooks, type LookNote, lettersStanding, looksOf } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send } from './givingLooks'
+import { lateRemovals } from './lateRemovals'
 import type { LookChange } from './lookChanges'
 import { readRuns } from './runs'
+import { type Beside, besideGone, standBeside, tellsOfComment } from './standing'
 
 const isNote = (note: unknown): note is LookNote =>
   isRecord(note) && Array.isArray(note.letters) && Array.isArray(note.written)
@@ -82,6 +86,8 @@ interface Returning {
   note: LookNote
   /** Where its letters stand now. */
   ids: Y.ID[]
+  /** What stands beside the words of a comment, which are all gone. */
+  beside?: Beside
 }
 
 /** Letters from one to another that stood in the same line, with those that others wrote between them. */
@@ -147,7 +153,7 @@ function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
 }
 
 /** Looks that went with the letters, or in the look of somebody else, when neither had heard of the other. Ask in `afterTransaction`. */
-export function lostLooks(change: Y.Transaction): Returning[] {
+export function lostLooks(change: Y.Transaction, deletions: Deletions): Returning[] {
   const { doc } = change
   const delivery = deliveryOf(change)
   if (!delivery) return []
@@ -155,7 +161,10 @@ export function lostLooks(change: Y.Transaction): Returning[] {
   const own = unconfirmedOf(doc)
     .notes.filter(isNote)
     .filter(({ written: [client, clock] }) => isUnsent(Y.createID(client, clock)))
-  const notes = delivery.stateVector ? [...own, ...lateLooks(doc, delivery)] : own
+  const late = delivery.stateVector
+    ? [...lateRemovals(change, delivery, deletions), ...lateLooks(doc, delivery)]
+    : []
+  const notes = [...own, ...late]
   if (!notes.length) return []
   const isDeletedThere = deletedThere(delivery)
   // With a line all goes that stands in it by then, known or not.
@@ -172,12 +181,26 @@ export function lostLooks(change: Y.Transaction): Returning[] {
     lineage ??= new Lineage(change)
     return lineage.heirOf(id)
   }
-  return notes.flatMap(note => {
+  /** Whoever has deleted its words had not heard of the comment. */
+  const besideComment = (note: LookNote, letters: readonly Y.ID[]): Beside | undefined => {
+    if (!tellsOfComment(note, doc)) return undefined
+    const isLate = late.includes(note)
+    const isUnknowing = (id: Y.ID) => (isLate ? !isDeletedThere(id) : Y.isDeleted(change.deleteSet, id))
+    if (!letters.some(isUnknowing)) return undefined
+    lineage ??= new Lineage(change)
+    return lettersStanding(note.letters, lineage).length
+      ? undefined
+      : besideGone(letters.find(isUnknowing)!, lineage, doc)
+  }
+  return notes.flatMap((note): Returning[] => {
     if (note.isPast) return []
-    const ids = note.letters.flatMap(([client, clock, length]) =>
-      Array.from({ length }, (_, i) => standingOf(Y.createID(client, clock + i), note) ?? []).flat(),
+    const letters = note.letters.flatMap(([client, clock, length]) =>
+      Array.from({ length }, (_, i) => Y.createID(client, clock + i)),
     )
-    return ids.length ? [{ note, ids }] : []
+    const ids = letters.flatMap(id => standingOf(id, note) ?? [])
+    if (ids.length) return [{ note, ids }]
+    const beside = besideComment(note, letters)
+    return beside ? [{ note, ids, beside }] : []
   })
 }
 
@@ -199,7 +222,8 @@ export function returnLooks(
   }
   for (const [step, all] of bySteps) {
     const { tr } = view.state
-    for (const { note, ids } of all) {
+    for (const { note, ids, beside } of all) {
+      if (beside) standBeside(tr, note, beside, binding)
       const own = placesAmong(places, ids.map(keyOf))
       const change = (marks: readonly Mark[]) => changed(schema, note, marks)
       if (note.mark) giveMarks(tr, new Map([...own.keys()].map(name => [name, change])), own)
@@ -214,10 +238,12 @@ export function returnLooks(
 }
 
 /** To be called when the edit has its step. */
-export function keepInStep({ doc, origin, meta }: Y.Transaction, manager: Y.UndoManager | undefined): void {
+export function keepInStep(change: Y.Transaction, manager: Y.UndoManager | undefined): void {
+  const { doc, origin, meta } = change
   const isStep = origin === ySyncPluginKey && meta.get('addToHistory') !== false
   const notes = isStep && latest.get(doc)
   const step = manager?.undoStack.at(-1)
   latest.delete(doc)
   if (notes && step) keepLooks(step, [...looksOf(step), ...notes])
+  if (isStep && step) keepGone(step, goneWith(change))
 }

@@ -26,6 +26,7 @@ import { pastedWhatStands } from './pasted'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
 import { seenIn, tellSeen } from './seen'
+import { keepDropped } from './standing'
 import { dropStray, strayLooks } from './strayLooks'
 import { lastEditIn } from './typed'
 import { looksAfter, settleLooks } from './undoneLooks'
@@ -149,7 +150,7 @@ export class Mending {
   }
 
   private readDelivery(change: Y.Transaction): Task {
-    const looks = lostLooks(change)
+    const looks = lostLooks(change, this.deletions)
     const breaks = lostBreaks(change)
     const stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
     const arrival = this.arrivalOf(change)
@@ -217,6 +218,7 @@ export class Mending {
 
   private putRight({ change, arrival, plan, looks, breaks, stray, undoneLooks, seen }: Task): void {
     const { ydoc, binding, view, manager } = this
+    const { doc: brought } = view.state
     if (!change.local) evenRows(change, binding, arrival && isUnwantedIn(arrival))
     // At once, and not when others have heard of it: the editor has filled the rows up already, and writes that with the next edit.
     else if (this.isUndo(change)) evenRows(change, binding, null)
@@ -244,6 +246,7 @@ export class Mending {
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
     if (undoneLooks) settleLooks(undoneLooks, binding, view, manager!)
+    if (arrival) keepDropped(arrival.before.doc, brought, ydoc, view)
     this.isMending = false
     offer?.()
   }

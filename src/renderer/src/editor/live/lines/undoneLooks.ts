@@ -7,11 +7,13 @@ import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import type { Step } from '../../../lib/undo'
 import { keyOf, type Lineage } from '../../undo/copies'
+import { type GoneLetters, goneIn, goneWith, keepGone, marksOf } from '../../undo/goneLooks'
 import { type IdRange, itemsStanding, keepLooks, type Look, lettersStanding, looksOf } from '../../undo/looks'
 import type { Arrival } from './arrival'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send, type Wanted } from './givingLooks'
 import { type Letter, LINE, placeIn, readLetters } from './letters'
 import { nodeFinder } from './runs'
+import { keepUndone } from './standing'
 
 export interface LooksAfter {
   marks: Wanted
@@ -19,6 +21,8 @@ export interface LooksAfter {
   lines: ReadonlyMap<string, Attrs>
   /** What the step had changed of lines, each with the letters that stood in them. */
   own: readonly { look: Look; names: string[] }[]
+  /** How letters looked that it has taken away. */
+  gone: readonly GoneLetters[]
 }
 
 /** Both halves of a line that was split have one of them. */
@@ -44,6 +48,9 @@ class ByRoot<T> {
     this.#known.get(client)!.set(clock, value)
   }
 }
+
+/** Somebody may have commented on words while they were gone. */
+const isComment = ({ type }: Mark) => type.name === 'comment'
 
 /** Letters that follow each other mostly look alike. */
 function lastAnswer<T extends unknown[], R>(ask: (...asked: T) => R): (...asked: T) => R {
@@ -77,7 +84,8 @@ export function looksAfter(
   const read = readLetters(change, binding.type, before, () => false, { near })
   const letters = placeIn(before, read, 'before') ? read : []
   const isPlaced = placeIn(now, letters, 'after')
-  if (!letters.length && !notes.length) return null
+  const gone = goneWith(change)
+  if (!letters.length && !notes.length && !gone.length) return null
   const looks = new ByRoot<Look[]>(lineage)
   const own: { look: Look; names: string[] }[] = []
   for (const note of manager.undoing ? notes.toReversed() : notes) {
@@ -95,14 +103,27 @@ export function looksAfter(
   if (letters.some(({ before, after }) => before < 0 && after >= 0))
     for (const letter of letters) if (letter.before >= 0) former.set(letter.id, letter)
   const { schema } = before.type
+  const deleted = new ByRoot<GoneLetters>(lineage)
+  if (letters.some(letter => letter.before < 0 && letter.after >= 0 && !former.get(letter.id)))
+    for (const each of goneIn(step)) {
+      const [client, clock, length] = each.letters
+      for (let i = 0; i < length; i++) deleted.set(Y.createID(client, clock + i), each)
+    }
   const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
   const wantedOf = lastAnswer((old: readonly Mark[], ...looks: Look[]) =>
     looks.reduce((marks, look) => changed(schema, look, marks), old),
   )
-  const marks = new Map<string, () => readonly Mark[]>()
+  const marks = new Map<string, (now: readonly Mark[]) => readonly Mark[]>()
   const lines = new Map<string, Attrs>()
   for (const letter of letters) {
     const old = letter.before >= 0 ? letter : former.get(letter.id)
+    const lost = !old && letter.after >= 0 ? deleted.get(letter.id) : undefined
+    if (lost) {
+      const wanted = wantedOf(marksOf(lost, schema), ...(looks.get(letter.id) ?? []))
+      marks.set(keyOf(letter.id), now =>
+        now.filter(isComment).reduce((all, mark) => mark.addToSet(all), wanted),
+      )
+    }
     const node = old && letter.after >= 0 ? nodeBefore(old.before) : null
     if (!old || !node) continue
     if (letter.char === LINE && old !== letter) {
@@ -114,12 +135,12 @@ export function looksAfter(
     const isSo = isPlaced && PmMark.sameSet(wanted, nodeNow(letter.after)?.marks ?? [])
     if (!isSo) marks.set(keyOf(letter.id), () => wanted)
   }
-  return { marks, lines, own }
+  return { marks, lines, own, gone }
 }
 
 /** To be called while the step is taken back. */
 export function settleLooks(
-  { marks, lines, own }: LooksAfter,
+  { marks, lines, own, gone }: LooksAfter,
   binding: ProsemirrorBinding,
   view: EditorView,
   manager: Y.UndoManager,
@@ -136,7 +157,9 @@ export function settleLooks(
   for (const { look, names } of own) giveLineLooks(tr, look, placesAmong(places!, names).values())
   if (tr.docChanged) send(view, tr, true)
   const stack = manager.undoing ? manager.redoStack : manager.undoStack
+  keepGone(stack.at(-1), [...goneIn(manager.currStackItem), ...gone])
   if (!notes.length) return
+  keepUndone(manager.undoing ? notes : notes.map(note => ({ ...note, is: note.was })), binding, view)
   for (const note of notes) note.isPast = manager.undoing
   unconfirmedOf(binding.doc).onChange?.()
   const step = stack.at(-1)
