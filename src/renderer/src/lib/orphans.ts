@@ -63,7 +63,7 @@ class Orphanage {
 
   find = (id: number): Listed | undefined => this.#orphans.find(each => each.id === id)
 
-  change(id: number, change: Partial<Pick<Listed, 'words' | 'settled'>>): void {
+  change(id: number, change: Partial<Pick<Listed, 'words' | 'settled' | 'putBack'>>): void {
     this.#set(this.#orphans.map(each => (each.id === id ? { ...each, ...change } : each)))
   }
 

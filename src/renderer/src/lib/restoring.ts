@@ -5,7 +5,7 @@ import type * as Y from 'yjs'
 import { WRITES } from './firstKey'
 import { type Orphan, offerOrphan } from './orphans'
 
-const RECORD = 'restored'
+export const RESTORED = 'restored'
 
 export interface Restoring {
   /** The version's name as it is stored, and when it was made. */
@@ -18,13 +18,13 @@ export interface VersionName {
   createdAt: number
 }
 
-const records = (ydoc: Y.Doc) => ydoc.getMap<Restoring>(RECORD)
+const records = (ydoc: Y.Doc) => ydoc.getMap<Restoring>(RESTORED)
 
 const announced = new WeakSet<Y.Doc>()
 
 /** Called right before the document is replaced. */
 export function announceRestore(ydoc: Y.Doc, { label, createdAt }: VersionName): void {
-  ydoc.transact(() => records(ydoc).set('last', { version: { label, createdAt } }), RECORD)
+  ydoc.transact(() => records(ydoc).set('last', { version: { label, createdAt } }), RESTORED)
   announced.add(ydoc)
 }
 
@@ -50,7 +50,7 @@ interface Interrupted extends Pick<Orphan, 'message' | 'text' | 'caret' | 'isEnt
   goBack: (words: string) => void
 }
 
-type ShowNotice = (text: string, action?: { label: string; run: () => void }) => void
+export type ShowNotice = (text: string, action?: { label: string; run: () => void }) => void
 
 /** A notice offers the way back. Whoever is writing finds it in a card, which takes his words until he has noticed. */
 export function tellInterrupted(

@@ -1,7 +1,7 @@
 // Undo takes back what its user did, and no word that somebody else wrote there since. What holds such words stays,
 // whatever it is: a heading, a list, a table.
 import * as Y from 'yjs'
-import type { Step } from '../../lib/undo'
+import { isOthersStep, type Step } from '../../lib/undo'
 import { documentSchema } from '../schema'
 import { holderOf, lineageOf } from './copies'
 
@@ -97,7 +97,8 @@ export const leftBy = (step: Step | null): ReadonlySet<Y.Item> =>
  * come back where they stood, because others have remade that line. Ask when all has come back that will.
  */
 export function heldIn(step: Step, ydoc: Y.Doc): ReadonlySet<Y.Item> {
-  const held = findHeld(step, ydoc)
+  // Words that somebody had deleted, and has brought back, go again with what he did.
+  const held = findHeld(step, ydoc, !isOthersStep(step))
   heldBy.set(step, held)
   return held
 }

@@ -6,12 +6,22 @@
 import * as Y from 'yjs'
 import { isCommon } from '../yjs'
 import { type Mark, Marks } from './marks'
-import { joinInto, type Step, without } from './steps'
+import { type Changes, joinInto, othersStepOf, type Step, without } from './steps'
 import { AS_IT_WAS, type Past, TakingBack } from './takingBack'
 import { Untouched } from './untouched'
 
 export type { Mark } from './marks'
-export { claim, disclaim, joined, noteReturned, rangesOf, type Step, without } from './steps'
+export {
+  claim,
+  disclaim,
+  isOthersStep,
+  joined,
+  keptChange,
+  noteReturned,
+  rangesOf,
+  type Step,
+  without,
+} from './steps'
 
 /** What all apps say where others have left nothing of a step. */
 export const CHANGED_SINCE = 'غيّر جهاز آخر ما غيّرته هذه الخطوة، فبقي كما هو.'
@@ -163,6 +173,31 @@ export class UndoManager extends Y.UndoManager {
     while (this.undoStack.length < mark.depth && this.redoStack.length)
       isDone = (this.#passBack('redo') || !!this.redo()) && isDone
     return isDone
+  }
+
+  /** What others have done at once, as a step that this user may take back; null where it has changed nothing here. */
+  othersStep(changes: Changes): Step | null {
+    const isInScope = (item: Y.Item) =>
+      this.scope.some(part => Y.isParentOf(part as Y.AbstractType<unknown>, item))
+    let isSeen = false
+    this.doc.transact(change => {
+      for (const ranges of [changes.insertions, changes.deletions])
+        Y.iterateDeletedStructs(change, ranges, item => {
+          if (item instanceof Y.Item && item.countable && isInScope(item)) isSeen = true
+        })
+    }, this)
+    if (!isSeen) return null
+    const step = othersStepOf(changes)
+    this.#heardBy.set(step, this.#heard)
+    this.#madeAt.set(step, Y.decodeStateVector(Y.encodeStateVector(this.doc)))
+    return step
+  }
+
+  /** A redo does it again. */
+  takeBackOthers(step: Step): void {
+    this.lastChange = 0
+    this.undoStack.push(step)
+    this.undo()
   }
 
   /** Others have copied what this user had deleted, and had not heard of that: the copies go too. */

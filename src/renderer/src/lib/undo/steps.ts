@@ -2,7 +2,7 @@
 import * as Y from 'yjs'
 
 export type Step = Y.UndoManager['undoStack'][number]
-type Changes = Pick<Step, 'insertions' | 'deletions'>
+export type Changes = Pick<Step, 'insertions' | 'deletions'>
 
 export const joined = (steps: readonly Changes[]): Changes => ({
   insertions: Y.mergeDeleteSets(steps.map(({ insertions }) => insertions)),
@@ -34,6 +34,32 @@ export function rangesOf(items: readonly Range[]): Step['insertions'] {
   for (const { id, length } of items) add(ranges, id, length)
   return Y.mergeDeleteSets([ranges])
 }
+
+/** What a change has done, kept so that it can be taken back. Ask in `afterTransaction`. */
+export function keptChange(change: Y.Transaction): Changes {
+  const { beforeState, afterState, deleteSet } = change
+  const insertions = Y.createDeleteSet()
+  for (const [client, end] of afterState) {
+    const clock = beforeState.get(client) ?? 0
+    if (end > clock) add(insertions, { client, clock }, end - clock)
+  }
+  Y.iterateDeletedStructs(change, deleteSet, deleted => {
+    let item = deleted instanceof Y.Item ? deleted : null
+    for (; item && !item.keep; item = (item.parent as Y.AbstractType<unknown>)._item) item.keep = true
+  })
+  return { insertions, deletions: Y.mergeDeleteSets([deleteSet]) }
+}
+
+const othersSteps = new WeakSet<Step>()
+
+export function othersStepOf(changes: Changes): Step {
+  const step: Step = { ...changes, meta: new Map() }
+  othersSteps.add(step)
+  return step
+}
+
+/** Whether somebody else has done what the step did. */
+export const isOthersStep = (step: Step): boolean => othersSteps.has(step)
 
 /** Tells a copy of a document what has come back as what: the document notes that for itself alone. */
 export function noteReturned(from: Y.Doc, copy: Y.Doc): void {

@@ -4,6 +4,7 @@ import { type ComponentType, useCallback, useEffect, useState } from 'react'
 import * as Y from 'yjs'
 import type { Session } from '../../../../bridge'
 import { tr } from '../../i18n'
+import { watchKeptVersions } from '../../lib/leaving'
 import type { VersionName } from '../../lib/restoring'
 import { ApiError, fetchVersion, listVersions, saveVersion, type VersionEntry } from '../../lib/serverClient'
 import { BEFORE_RESTORING, dateOf, labelOf, SAVED_VERSION } from '../../lib/versionNames'
@@ -47,6 +48,7 @@ export function VersionsPanel(props: VersionsPanelProps) {
     }
   }, [session, docId])
   useEffect(() => void load(), [load])
+  useEffect(() => watchKeptVersions(document.ydoc, () => void load()), [document, load])
 
   const open = async (entry: VersionEntry) => {
     try {

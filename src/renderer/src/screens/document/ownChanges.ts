@@ -3,6 +3,7 @@
 
 import { equalityDeep } from 'lib0/function'
 import * as Y from 'yjs'
+import { LEAVING } from '../../lib/leaving'
 import { joined, type Step, takeBack, UndoManager } from '../../lib/undo'
 
 /** The document's content as plain records, to compare by. */
@@ -44,7 +45,7 @@ export class OwnChanges implements Changes {
     this.#recorder = new UndoManager(ydoc, {
       captureTimeout: BUNDLE_MS,
       trackedOrigins: new EveryOrigin(),
-      captureTransaction: ({ local, origin }) => local && !notOurs.includes(origin),
+      captureTransaction: ({ local, origin }) => local && origin !== LEAVING && !notOurs.includes(origin),
     })
   }
 

@@ -8,6 +8,7 @@ import { mayLeave, setCloseGuard } from '../../lib/closeGuard'
 import type { DocStore } from '../../lib/docStore'
 import { furtherBehind } from '../../lib/fileLinks'
 import { nameOfPath } from '../../lib/fileNames'
+import { takeBackTelling } from '../../lib/leaving'
 import { orphansOf } from '../../lib/orphans'
 import { saveVersion } from '../../lib/serverClient'
 import { BEFORE_LEAVING } from '../../lib/versionNames'
@@ -125,7 +126,7 @@ export function useLeaving(options: LeavingOptions) {
       await remove(store, docId, document)
       return true
     }
-    const isGone = document.changes?.takeBack() !== false
+    const isGone = takeBackTelling(document.ydoc, () => document.changes?.takeBack() !== false)
     const others = document.noteEdited(false)
     await store.noteBehind(docId, () => (isGone ? furtherBehind(earlier, others) : 'declined'))
     if (!isGone) await dialogs.info('عدم الحفظ', SOME_STAY)

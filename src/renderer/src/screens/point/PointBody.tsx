@@ -1,6 +1,6 @@
 // What stands in the editing screen of an open presentation: its editor, under the frame's title bar.
 
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../i18n'
 import { Controller, type Host, Slot } from '../../point/commands'
 import type { DeckSeed } from '../../point/files'
@@ -15,6 +15,7 @@ import {
   useFailureNotice,
   useLeaving,
   useLinkedFile,
+  useOthersLeaving,
 } from '../document'
 import { WORDS } from './words'
 
@@ -61,6 +62,9 @@ export function PointBody(props: BodyProps<DeckSeed>) {
     setController(made)
     return () => made.close()
   }, [session, store, sync, docId, document, dialogs, toast, file, mayLeave])
+
+  const history = useCallback(() => controller?.deck.undo, [controller])
+  useOthersLeaving(document.ydoc, history, toast)
 
   if (!controller) return null
   const { cmd } = controller

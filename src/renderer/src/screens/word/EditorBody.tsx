@@ -18,6 +18,7 @@ import { Ruler } from '../../editor/tools/ruler/Ruler'
 import { LineFocus } from '../../editor/tools/view/LineFocus'
 import { ReadModeBar } from '../../editor/tools/view/ReadModeBar'
 import { useScrollTogether } from '../../editor/tools/view/windows'
+import { historyOf } from '../../editor/undo/history'
 import {
   StatusBar,
   tintOf,
@@ -40,6 +41,7 @@ import {
   useFailureNotice,
   useLeaving,
   useLinkedFile,
+  useOthersLeaving,
   VersionsPanel,
 } from '../document'
 import { Page } from './Page'
@@ -71,6 +73,7 @@ export function EditorBody(props: BodyProps<WordSeed>) {
   )
 
   useRestoreNotice(editor, document.ydoc, toast)
+  useOthersLeaving(document.ydoc, historyOf, toast)
 
   const { view, split, openDialog } = screen.shared
   const isSplit = split && view.mode !== 'read'

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { writeLayout } from '../../editor/pageLayout/model'
 import { documentSchema } from '../../editor/schema'
 import { behind, type Client, merge, openClient } from '../../editor/testing/clients'
 import { press, select, type } from '../../editor/testing/edits'
 import { sortSelection } from '../../editor/text'
-import { endStep } from '../../editor/undo/history'
+import { endStep, historyOf } from '../../editor/undo/history'
+import { takeBackTelling, watchLeaving } from '../../lib/leaving'
+import { Line } from '../../lib/testing/line'
+import { joined, keptChange } from '../../lib/undo'
 import { TextChanges } from './textChanges'
 
 const LINES = ['one', 'two', 'three', 'four', 'five']
@@ -148,3 +151,59 @@ test('takes back settings, and what no undo does', () => {
   expect(a.ydoc.getMap('settings').toJSON()).toEqual(before)
   changes.close()
 })
+
+test.each([false, true])(
+  'what goes when somebody leaves without saving comes back for the others at a press, beside what they have written since; one of them writes on: %s',
+  isWriting => {
+    const [a, c] = people()
+    const b = openClient('b2', Y.encodeStateAsUpdate(a.ydoc), undefined, 3)
+    onTestFinished(() => b.close())
+    const line = new Line([a, b, c], () => 2)
+    const changes = new TextChanges(c.ydoc)
+    add(c, 'two', ' and all of this')
+    select(c.editor, behind(c, 'three'))
+    for (const text of ['a new line', 'another line']) {
+      press(c.editor, 'Enter')
+      type(c.editor, text)
+    }
+    select(c.editor, behind(c, 'one') - 3, behind(c, 'one'))
+    type(c.editor, 'first')
+    line.settle()
+    add(a, 'another line', ' with words of a')
+    line.settle()
+    const whole = 'first two and all of this three a new line another line with words of a four five'
+    expect(textOf(b)).toBe(whole)
+    const notices: (() => void)[] = []
+    const stop = watchLeaving(
+      a.ydoc,
+      keptChange,
+      parts => {
+        const manager = historyOf(a.ydoc)!
+        const step = manager.othersStep(joined(parts))
+        return step && (() => manager.takeBackOthers(step))
+      },
+      (_text, action) => void (action && notices.push(action.run)),
+    )
+    if (isWriting) type(a.editor, ', many')
+    vi.useFakeTimers()
+    takeBackTelling(c.ydoc, () => changes.takeBack())
+    line.settle()
+    vi.runAllTimers()
+    vi.useRealTimers()
+    expect(notices).toHaveLength(1)
+    expect(textOf(b)).toMatch(/^one two three.* with words of a.*four five$/)
+    add(b, 'four', ' and b')
+    line.settle()
+    line.disconnect(c)
+    notices[0]()
+    line.settle()
+    const words = isWriting ? 'of a, many' : 'of a'
+    for (const each of [a, b])
+      expect(textOf(each)).toBe(`${whole.replace('of a', words).replace('four', 'four and b')}`)
+    redo(a)
+    line.settle()
+    expect(textOf(b)).not.toContain('a new line')
+    stop()
+    changes.close()
+  },
+)

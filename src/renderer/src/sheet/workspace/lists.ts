@@ -90,7 +90,7 @@ import { FORMULAS, FORMULAS_TAB } from '../tools/formulas'
 import { GO_TO, GO_TO_DIALOG, GO_TO_KEYS, SPECIAL_DIALOG } from '../tools/goTo'
 import { FEEDBACK_DIALOG, HELP, HELP_BRIDGE, HELP_KEY, HELP_PANES, HELP_TAB } from '../tools/help'
 import { BORDERS, HOME_TAB } from '../tools/home'
-import { INFO, INFO_PAGE, tellRestores } from '../tools/info'
+import { INFO, INFO_PAGE, tellLeaving, tellRestores } from '../tools/info'
 import {
   CHARTS,
   cellPictureEntry,
@@ -478,6 +478,7 @@ export const LISTS: SheetLists = {
     followSheets,
     tellOverruled,
     tellRestores,
+    tellLeaving,
     followPins,
     followDrafts,
     watchStale,

@@ -4,7 +4,7 @@ import { Btn, Group, Icon } from '../../../ui'
 import { commandGroup, type Hosted, useCommands } from '../../commands'
 import { SheetInfo } from './SheetInfo'
 
-export { tellRestores } from './restoring'
+export { tellLeaving, tellRestores } from './restoring'
 
 interface InfoCommands {
   info(): void

@@ -2,11 +2,14 @@
 // to the workbook as it was in their window.
 
 import { tr } from '../../../i18n'
+import { watchLeaving } from '../../../lib/leaving'
 import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
 import type { OpenListener, SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
+import { isEmpty } from '../../model/undo/edits'
+import { OthersSteps } from '../../model/undo/othersSteps'
 import { replaceContent } from '../../model/undo/ownChanges'
 import { isInWorkbook, typeOn } from '../entry/orphanedLine'
 
@@ -53,3 +56,23 @@ export const tellRestores: OpenListener = ctl =>
     }
     tellInterrupted(book.ydoc, interrupted, ctl.toast)
   })
+
+/** Others who leave without saving take their part of the workbook away. */
+export const tellLeaving: OpenListener = ctl => {
+  const { book } = ctl
+  const steps = new OthersSteps(book)
+  const stop = watchLeaving(
+    book.ydoc,
+    change => steps.read(change),
+    edits => {
+      if (edits.some(({ edit }) => !isEmpty(edit))) return () => steps.takeBack(edits)
+      steps.forget(edits)
+      return null
+    },
+    (text, action) => ctl.toast(text, action),
+  )
+  return () => {
+    stop()
+    steps.stop()
+  }
+}

@@ -1,7 +1,8 @@
 // The versions that the server keeps of the workbook: listing them, adding one, and going back to one.
 
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import * as Y from 'yjs'
+import { watchKeptVersions } from '../../../lib/leaving'
 import {
   ApiError,
   fetchVersion,
@@ -77,6 +78,11 @@ export function useVersions(ctl: SheetController) {
       )
     }
   }
+
+  const latest = useRef(open)
+  latest.current = open
+  const { ydoc } = ctl.book
+  useEffect(() => (isOpen ? watchKeptVersions(ydoc, () => void latest.current()) : undefined), [isOpen, ydoc])
 
   async function attempt(work: () => Promise<void>, failure: string) {
     setBusy(true)
