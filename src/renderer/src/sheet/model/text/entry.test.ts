@@ -197,6 +197,19 @@ test.each<[string, string[][], CellRecord['v'][][]]>([
     [[46_193, 46_204, 46_204]],
   ],
   [
+    'days with as few digits as they need, beside versions and headings',
+    [
+      ['1.12.26', '2.4.12', '1.2.10'],
+      ['10.12.26', '2.4.13', '1.2.9'],
+      ['2.1.27 8:00', '', '10.11.12'],
+    ],
+    [
+      [46_357, '2.4.12', '1.2.10'],
+      [46_366, '2.4.13', '1.2.9'],
+      [46_389 + 1 / 3, undefined, '10.11.12'],
+    ],
+  ],
+  [
     'pairs of which one is no day',
     [['12-27'], ['3/4'], ['40-2'], ['12-2027']],
     [['12-27'], ['3/4'], ['40-2'], ['12-2027']],
@@ -233,6 +246,7 @@ test('a column keeps the order of day and month of its first date', () => {
 
 test.each([
   ['yyyy\\-mm\\-dd', '2026-12-01', 'yyyy\\-mm\\-dd'],
+  ['dd.mm.yyyy', '1.12.26', 'dd.mm.yyyy'],
   ['d-mmm-yy', '3/4', 'd-mmm-yy'],
   ['d-mmm', '3/4', 'd-mmm'],
   ['d-mmm', '3/4/2026', SHORT_DATE],

@@ -80,9 +80,7 @@ export function entryToCell(text: string, current?: CellRecord, manner: Manner =
     const fmt = plain.startsWith('0') ? plain.replace(/\d/g, '0') : '0'
     return { ...cell, v: Number(plain), s: { ...cell.s, fmt } }
   }
-  const under = ordersUnder(fmt ?? manner.above)
-  const order = manner.order ?? under.order
-  const typed = readTyped(text, { ...manner, order, dottedOrder: manner.dottedOrder ?? under.dottedOrder })
+  const typed = readTyped(text, { ...ordersUnder(fmt ?? manner.above), ...manner })
   if (!typed) return { ...cell, v: text }
   // 15 typed over 12% means 15%, as 0.15 does.
   const isPercent = !typed.fmt && Math.abs(Number(typed.value)) >= 1 && isPercentFormat(fmt ?? '')

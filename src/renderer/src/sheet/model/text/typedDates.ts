@@ -22,13 +22,15 @@ export interface DateOrders {
   order?: DateOrder
   /** Of those with dots: they have the day in front unless they show otherwise, whatever the order of the others is. */
   dottedOrder?: DateOrder
+  /** Whether dots part days there, as in 1.12.26, or the numbers of headings, as in 10.11.12. */
+  hasDottedDays?: boolean
 }
 
 /** What dates in this format tell of one that is typed among them. */
-export const ordersUnder = (code = ''): DateOrders => ({
-  order: orderOf(code),
-  dottedOrder: /[dm]\.[dm]/i.test(code) ? orderOf(code) : undefined,
-})
+export function ordersUnder(code = ''): DateOrders {
+  const order = orderOf(code)
+  return order && /[dm]\.[dm]/i.test(code) ? { order, dottedOrder: order, hasDottedDays: true } : { order }
+}
 
 const ENGLISH = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 // Arabic data: the months as they are typed, without hamzas, in the Mashreq, the Maghreb and elsewhere.
@@ -96,13 +98,17 @@ export function isInOtherOrder(text: string, order: DateOrder): boolean {
   return /^\d{1,2}\D\d{1,2}(?:\D|$)/.test(date) && !parseIn(date, order) && !!readInOther(date, order)
 }
 
-/** With two digits for the year only where day and month have two as well: 1.2.10 is rather a heading's number. */
-const DOTTED = /^(?:\d{1,2}\.\d{1,2}\.\d{4}|\d\d\.\d\d\.\d\d|\d{4}\.\d{1,2}\.\d{1,2})(?=$| )/
+/** The first group is a date with two digits for its year, or the number of a heading. */
+const DOTTED = /^(?:(\d{1,2}\.\d{1,2}\.\d\d)|\d{1,2}\.\d{1,2}\.\d{4}|\d{4}\.\d{1,2}\.\d{1,2})(?=$| )/
 
-/** A date whose parts stand between dots, as the parser reads it; null for any other text. */
-function withSlashes(text: string): string | null {
-  const date = DOTTED.exec(text)?.[0]
-  return date ? date.replaceAll('.', '/') + text.slice(date.length) : null
+/**
+ * A date whose parts stand between dots, as the parser reads it; null for any other text. By itself, 10.11.12 is one, and
+ * 1.2.10 rather a heading's number.
+ */
+function withSlashes(text: string, hasDottedDays?: boolean): string | null {
+  const [date, short] = DOTTED.exec(text) ?? []
+  if (!date || (short && !(hasDottedDays ?? short.length === 8))) return null
+  return date.replaceAll('.', '/') + text.slice(date.length)
 }
 
 /** Whoever writes dots puts the day first, wherever the computer stands. */
@@ -127,9 +133,12 @@ function readHours(text: string): TypedDate | null {
 }
 
 /** Times and fractions too. A date that fits only one order is read in that order. */
-export function readDate(text: string, { order, dottedOrder }: DateOrders = {}): TypedDate | null {
+export function readDate(
+  text: string,
+  { order, dottedOrder, hasDottedDays }: DateOrders = {},
+): TypedDate | null {
   if (text.length > LONGEST || NAMED_CODE.test(text)) return null
-  const dotted = withSlashes(text)
+  const dotted = withSlashes(text, hasDottedDays)
   return readHours(text) ?? (dotted ? readDotted(dotted, dottedOrder) : readWritten(text, order))
 }
 

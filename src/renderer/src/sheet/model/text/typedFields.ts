@@ -31,6 +31,7 @@ const MOST_KEPT = 20_000
 /** Numbers with a sign between them, which may be a day and a month in either order. */
 const NUMERIC_DATE = /^(\d{1,2})([/.-])(\d{1,2})\2\d{2,4}(?: |$)/
 const WITH_YEAR = /^(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}([/.-])\d{1,2}\2\d{1,2})(?:[ T]|$)/
+const DOTTED = /^\d{1,2}\.\d{1,2}\.(\d+)(?=$|[ .])/
 /** Perhaps a day without its year. */
 const SHORT_PAIR = /^(\d{1,2})[/-](\d{1,2})$/
 const ZERO_CODE = /^0+[1-9]\d*$/
@@ -104,6 +105,14 @@ function ordersOfDays(rows: readonly (readonly string[])[], c: number): DateOrde
   return orders
 }
 
+/** 1 for a date, as 01.12.26 and 1.1.2026 are, -1 for the number of a heading or a version, and 0 for what may be either. */
+function signOfDotted(field: string): number {
+  const [dotted, last] = DOTTED.exec(field) ?? []
+  if (!dotted) return 0
+  if (last!.length % 2 || field[dotted.length] === '.') return -1
+  return dotted.length >= 8 ? 1 : 0
+}
+
 /**
  * Looks at whole columns: the order of day and month, the decimal sign, codes, and pairs of numbers that are no days.
  * `separator` is what parted the fields.
@@ -115,6 +124,8 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   const withPairs = new Set<number>()
   /** Columns with dates that fit both orders. */
   const open = new Set<number>()
+  /** How many more dates than numbers of headings have dots. */
+  const dotted: number[] = []
   let hasYears = false
   for (const row of rows) {
     for (let c = 0; c < row.length; c++) {
@@ -147,11 +158,16 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
         else if (Number(month) > 12) manner[which] ??= 'en-US'
         else if (day && sign !== '.') open.add(c)
       }
+      const sign = isDigit(first) ? signOfDotted(field) : 0
+      if (sign) dotted[c] = (dotted[c] ?? 0) + sign
       evidence[c] |= decimalEvidence(field, evidence[c])
       decimals[c] ??= { places: 0, isGrouped: false, count: 0 }
       if (decimals[c].places || !decimals[c].count) noteDecimals(decimals[c], field)
     }
   }
+  dotted.forEach((more, c) => {
+    manners[c].hasDottedDays = more > 0
+  })
   for (const c of withPairs) {
     // Who writes the year of some dates writes it of all.
     const orders = hasYears ? [] : ordersOfDays(rows, c)
