@@ -100,6 +100,20 @@ test('another header is one for the other pages, until the user decides otherwis
   expect(holding({ ...own, firstPageDifferent: true })).toEqual([])
 })
 
+test('a first page has a header of its own only where the file shows words there', () => {
+  const shown = { logo: [{ type: 'paragraph', content: [{ type: 'text', text: 'Harwell Ltd' }] }] }
+  const ownOf = (pages: CarriedPages) => {
+    const letterhead = new Letterhead(pages)
+    letterhead.place([{ setup: 'front', end: 50 }], () => 3)
+    return [false, true].map(firstPageDifferent =>
+      letterhead.hasOwnFirst({ ...DEFAULT_LAYOUT, firstPageDifferent }),
+    )
+  }
+  const was = settingsNow({ ...DEFAULT_LAYOUT, firstPageDifferent: true })
+  expect(ownOf({ ...PAGES, shown, was })).toEqual([false, true])
+  expect(ownOf({ ...PAGES, shown: { logo: [{ type: 'paragraph' }] }, was })).toEqual([false, false])
+})
+
 test('text begins under the letterhead of every letter', () => {
   const letter = PAGES.sections.front
   const letterhead = showLetterhead({ ...PAGES, sections: { one: letter, two: letter }, last: 'two' })!

@@ -127,6 +127,15 @@ export class Letterhead {
     return this.startFor(page)?.section[kind][this.kindOf(page)] ?? null
   }
 
+  /** Whether the document's first page shows a header or footer that the file has for it alone. */
+  hasOwnFirst(layout: DocLayout): boolean {
+    if (this.kindOf(1) !== 'first') return false
+    return (['header', 'footer'] as const).some(kind => {
+      const shown = this.pages.shown[this.partFor(kind, 1) ?? '']
+      return this.holds(layout, kind, 1) && !!shown?.some(({ content }) => content?.length)
+    })
+  }
+
   /** From the paper's edge. */
   distance(kind: BandKind, page: number): number {
     const start = this.startFor(page)

@@ -4,6 +4,7 @@ import { english, tr } from '../../../i18n'
 import type { DialogField, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import type { BandKind, DocLayout } from '../../pageLayout'
+import { letterhead } from '../../pageLayout/model/letterhead'
 import { mainSide } from '../../references/model/ownWords'
 import { asOneStep } from '../../undo/steps'
 
@@ -49,11 +50,15 @@ const yesOrNo = (chosen: boolean, no: string, yes: string) => ({
 })
 
 /** The same choice for header, footer and page number, so it stands in the forms of all. */
-const firstPageField = ({ firstPageDifferent }: DocLayout): DialogField => ({
-  name: 'first',
-  label: 'الصفحة الأولى',
-  ...yesOrNo(firstPageDifferent, 'مثل باقي الصفحات', 'بدون رأس وتذييل'),
-})
+function firstPageField(layout: DocLayout): DialogField {
+  const isOwn = letterhead()?.hasOwnFirst({ ...layout, firstPageDifferent: true })
+  const different = isOwn ? 'رأس وتذييل خاصان بها' : 'بدون رأس وتذييل'
+  return {
+    name: 'first',
+    label: 'الصفحة الأولى',
+    ...yesOrNo(layout.firstPageDifferent, 'مثل باقي الصفحات', different),
+  }
+}
 
 async function headerFooterDialog(context: EditorContext, kind: BandKind): Promise<void> {
   const { layout, dialogs } = context.actions
