@@ -109,7 +109,10 @@ export function bringBack(
     const isLast = i === inserted.length - 1
     const move = isLast && owed.length ? { ...back, owed } : back
     const place = () => {
-      if (shiftLines(book, sheet, back) && isLast) writeCells(book, sheet, writes)
+      if (!shiftLines(book, sheet, back) || !isLast) return
+      // Beside a list that was sorted since, other cells stand in the row of what comes along.
+      for (const [k, placed] of writes) if (placed?.isBack && sheet.cells.has(k)) writes.delete(k)
+      writeCells(book, sheet, writes)
     }
     book.ydoc.transact(() => book.moving(sheet, move, place), MERGE)
   }
