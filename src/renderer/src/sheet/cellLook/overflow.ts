@@ -1,9 +1,10 @@
 // The room that a text finds beside its cell, on the grid as on paper.
 
 import type { Evaluator } from '../model/evaluator'
-import { MAX_COLS } from '../model/records'
+import { type CellStyle, MAX_COLS } from '../model/records'
 import { isFilled } from '../model/regions'
 import type { Sheet } from '../model/workbook'
+import type { Align } from './fitting'
 import type { sheetLooks } from './layers'
 
 /** Columns that a text may take beside its own. */
@@ -35,20 +36,39 @@ export function lastAcross(cells: LookedAt, r: number, c: number, end = c + MOST
   return last
 }
 
-/** The cell with the free ones that its text needs on the side where it runs out: `step` is 1 for those that follow. */
+interface Overflow<Box> {
+  align: Align
+  /** The cell with the free ones that its text needs. */
+  reach: Box
+}
+
+/**
+ * A text runs out on the side on which it ends. Beside the sheet's first column there is nothing: a text that nobody has
+ * aligned stands at the other side there, if all of it has room.
+ */
 export function runningOut<Box extends { w: number }>(
-  cells: LookedAt,
-  { r, c, box }: { r: number; c: number; box: Box },
-  step: 1 | -1,
+  cells: Pick<LookedAt, 'sheet' | 'calc'>,
+  { r, c, box, look }: { r: number; c: number; box: Box; look?: CellStyle },
+  align: Align,
   needed: number,
   boxOver: (left: number, right: number) => Box,
-): Box {
-  let reach = box
-  for (
-    let to = c + step;
-    reach.w < needed && Math.abs(to - c) <= MOST_COLUMNS && isFree(cells, r, to);
-    to += step
-  )
-    reach = boxOver(Math.min(c, to), Math.max(c, to))
-  return reach
+): Overflow<Box> {
+  const reachOn = (step: 1 | -1): Box => {
+    let reach = box
+    for (
+      let to = c + step;
+      reach.w < needed && Math.abs(to - c) <= MOST_COLUMNS && isFree(cells, r, to);
+      to += step
+    )
+      reach = boxOver(Math.min(c, to), Math.max(c, to))
+    return reach
+  }
+  const [before, after] = cells.sheet.field('rtl')
+    ? (['right', 'left'] as const)
+    : (['left', 'right'] as const)
+  if (c === 0 && align === after && !look?.ha) {
+    const reach = reachOn(1)
+    if (reach.w >= needed) return { align: before, reach }
+  }
+  return { align, reach: reachOn(align === before ? 1 : -1) }
 }

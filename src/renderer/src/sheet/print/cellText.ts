@@ -147,17 +147,15 @@ function cellText(job: PrintJob, cell: PrintedCell, around: Surroundings, shown:
   if (needed <= box.w) return isInBlock ? textAt(box, isTall) : null
 
   const mayRunOut = !shown.number && !isMerged && align !== 'center' && look.ha !== 'fill'
-  const step = (align === 'left') === job.rtl ? -1 : 1
-  const reach = mayRunOut
-    ? runningOut(job, cell, step, needed, (left, right) =>
-        around.block.box({ top: cell.r, bottom: cell.r, left, right }),
-      )
-    : box
+  const boxOver = (left: number, right: number) =>
+    around.block.box({ top: cell.r, bottom: cell.r, left, right })
+  const out = mayRunOut ? runningOut(job, cell, align, needed, boxOver) : { align, reach: box }
+  const { reach } = out
   const x = Math.max(reach.x, around.left)
   const seen = { ...reach, x, w: Math.min(reach.x + reach.w, around.right) - x }
   if (seen.w <= 0) return null
   const window = boxAt(seen, 'print-cut')
-  window.append(textAt(inside({ ...box, x: leftOf(box, align, needed), w: needed }, seen), false))
+  window.append(textAt(inside({ ...box, x: leftOf(box, out.align, needed), w: needed }, seen), false))
   return window
 }
 

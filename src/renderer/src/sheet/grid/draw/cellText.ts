@@ -87,12 +87,11 @@ function drawText(scene: Scene, region: Region, cell: SeenCell, box: Box): void 
     block.box = block.reach = region.box(cell.r, cell.c, cell.r, lastAcross(scene, cell.r, cell.c))
   const mayRunOut =
     !shown.number && !block.wraps && !cell.merge && block.align !== 'center' && block.ha !== 'fill'
-  const step = (block.align === 'left') === scene.geo.rtl ? -1 : 1
   if (hasFilterButton(scene, cell)) besideFilterButton(scene, block, width)
-  else if (mayRunOut && width > room)
-    block.reach = runningOut(scene, cell, step, width + 2 * pad, (left, right) =>
-      region.box(cell.r, left, cell.r, right),
-    )
+  else if (mayRunOut && width > room) {
+    const boxOver = (left: number, right: number) => region.box(cell.r, left, cell.r, right)
+    Object.assign(block, runningOut(scene, cell, block.align, width + 2 * pad, boxOver))
+  }
   if (shown.filled && !block.wraps && !showFormulas && width <= room) {
     drawFilled(scene, block, filledParts(shown.filled, room, pen.width))
     return
