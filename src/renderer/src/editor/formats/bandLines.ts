@@ -7,7 +7,7 @@ import { isParagraph, ownSide } from '../schema/sides'
 import type { TabStop } from '../schema/tabStops'
 import type { SaveInput } from './records'
 
-const MARKS = { rtl: '\u200f', ltr: '\u200e' }
+export const SIDE_MARKS = { rtl: '\u200f', ltr: '\u200e' }
 const LATIN = /[a-z]/i
 const PAGE = '\ufffc' // with this program's words around it
 const NUMBERS = { page: '\ufffa', pages: '\ufffb' }
@@ -51,7 +51,7 @@ function lineOfSettings(layout: DocLayout, kind: BandKind, title: string): BandL
 function slotOf(text: string, words: string, isLineRtl: boolean, hasLatin: boolean): BandSlot {
   const side = ownSide(null, words) ?? (isLineRtl ? 'rtl' : 'ltr')
   const isMixed = (side === 'rtl') !== isLineRtl || (isLineRtl && hasLatin)
-  return { rtl: side === 'rtl', text: isMixed && text ? withMarks(text, MARKS[side]) : text }
+  return { rtl: side === 'rtl', text: isMixed && text ? withMarks(text, SIDE_MARKS[side]) : text }
 }
 
 /** The texts of the settings with their numbers; null where some of it changes by itself. */
@@ -137,7 +137,7 @@ export const writeSlot = ({ text, rtl }: BandSlot, write: BandWriters): string =
     .map(piece => {
       if (piece === '{title}') return write.title()
       if (piece === '{date}')
-        return write.date(rtl ? todayInBands() : todayInBands().replaceAll(MARKS.rtl, ''), rtl)
+        return write.date(rtl ? todayInBands() : todayInBands().replaceAll(SIDE_MARKS.rtl, ''), rtl)
       if (piece === NUMBERS.page) return write.number('page')
       if (piece === NUMBERS.pages) return write.number('pages')
       return piece === PAGE ? write.page() : piece && write.text(piece)

@@ -21,6 +21,7 @@ import type { Side } from '../schema/sides'
 import { kindOfLevel, lookOf, turnedInto, withoutNumber, withoutRoom } from '../styles'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
+import { turnTable } from './tableSide'
 
 /** Five inches, in px. */
 export const MAX_INDENT = 480
@@ -394,7 +395,7 @@ export function setBlockAttributes(
   if ('dir' in attributes) {
     const { dir } = attributes
     for (const pos of listsOfItems(tr)) turnList(tr, pos, String(dir))
-    for (const pos of wholeTables(tr)) tr.setNodeAttribute(pos, 'dir', dir === 'auto' ? null : dir)
+    for (const pos of wholeTables(tr)) turnTable(tr, pos, dir === 'rtl' || dir === 'ltr' ? dir : null)
     if (!('textAlign' in attributes)) mirrorTurned(tr, doc, styleAlign)
   }
   return true

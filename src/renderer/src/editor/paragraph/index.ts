@@ -14,6 +14,7 @@ export { emptySideAt, readingSide } from './direction'
 export { followItems, INDENT_STEP, type ListName, lineBelow, MAX_INDENT, setBlockAttributes } from './format'
 export { isInItem } from './itemLevels'
 export { ARABIC, lettersOf } from './paragraphView'
+export { sideOfTable, turnTable } from './tableSide'
 
 export const paragraphExtensions: Extensions = [
   ParagraphCommands,

@@ -159,7 +159,9 @@ test('a line that its style aligns turns too, and back', () => {
 test('a side chosen for an item turns its list, and for a table that is selected whole the table', () => {
   const item = (text: string): NodeJson => ({ type: 'listItem', content: [p(text)] })
   const cell = (text: string): NodeJson => ({ type: 'tableCell', content: [p(text)] })
-  const row = { type: 'tableRow', content: [cell('Region'), cell('Site')] }
+  const line = { s: 'solid', w: 1, c: '#000000' }
+  const outer = { ...cell('Region'), attrs: { borders: { top: line, left: line } } }
+  const row = { type: 'tableRow', content: [outer, cell('Site')] }
   const editor = open(
     { type: 'bulletList', content: [item('AquaPure P300: وحدة'), item('UV-55W')] },
     { type: 'table', attrs: { dir: 'ltr' }, content: [row] },
@@ -181,6 +183,8 @@ test('a side chosen for an item turns its list, and for a table that is selected
   )
   editor.commands.setBlockAttr({ dir: 'rtl' })
   expect(sides()).toEqual(['auto', 'rtl'])
+  // What was its outer line still is.
+  expect(editor.state.doc.child(1).firstChild!.firstChild!.attrs.borders).toEqual({ top: line, right: line })
 })
 
 test('the other items of a turned list are no longer told to run the old way', () => {

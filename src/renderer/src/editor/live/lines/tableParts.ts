@@ -1,7 +1,7 @@
 // Rows and columns that were deleted in a table which still stands: they go back among the others, also through merged cells.
 import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import type { TableRect } from '@tiptap/pm/tables'
-import { setAttrs } from '../../table/commands/attrsStep'
+import { setAttrs } from '../../schema/attrsStep'
 import { cellsIn, type GridCell, rowsOf, wholeGrid } from '../../table/commands/grid'
 import { cellLike, cellsAcross } from '../../table/commands/rows'
 import { type Gap, placeOfGap } from './gaps'

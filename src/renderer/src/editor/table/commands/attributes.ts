@@ -1,10 +1,10 @@
 // Table commands that change no cell's place: look and options, shading, alignment, text direction and row flags.
 import type { Editor } from '@tiptap/core'
 import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
-import { emptySideAt, letteredSide, lettersOf, type Side } from '../../paragraph'
+import { emptySideAt, type Side, sideOfTable, turnTable } from '../../paragraph'
 import { type CellPadding, hasHeaderRow } from '../../schema'
+import { setAttrs } from '../../schema/attrsStep'
 import type { LookOptions } from '../model/tableStyles'
-import { setAttrs } from './attrsStep'
 import { gridOf, rowsOf, run, selected } from './grid'
 
 export type TableOption = Exclude<keyof LookOptions, 'tableStyle'>
@@ -17,8 +17,11 @@ export const tableAttrs = (editor: Editor): Attrs => gridOf(editor.state)?.table
 /** Which way its columns run now: as it was told, else by its letters or what stands around it. */
 export function tableSide({ state }: Editor): Side {
   const { table, tableStart = 0 } = gridOf(state) ?? {}
-  return (table && letteredSide(table.attrs.dir, lettersOf(table))) ?? emptySideAt(state.doc, tableStart)
+  return table ? sideOfTable(state.doc, tableStart - 1, table) : emptySideAt(state.doc, 0)
 }
+
+export const setTableSide = (editor: Editor, side: Side): boolean =>
+  run(editor, (tr, { tableStart }) => turnTable(tr, tableStart - 1, side))
 
 export function showsHeaderRow({ state }: Editor): boolean {
   const grid = gridOf(state)

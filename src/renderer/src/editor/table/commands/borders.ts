@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { CellBorder, CellBorders } from '../../schema'
-import { setAttrs } from './attrsStep'
+import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn, run, tableIsRtl } from './grid'
 
 type Side = keyof CellBorders

@@ -1,7 +1,7 @@
 // Adding columns.
 import type { Transaction } from '@tiptap/pm/state'
 import { columnIsHeader, rowIsHeader, type TableRect } from '@tiptap/pm/tables'
-import { setAttrs } from './attrsStep'
+import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn } from './grid'
 import { cellLike } from './rows'
 import { columnWidths, gridFrom, LEAST_WIDTH, setColumnWidths } from './widths'

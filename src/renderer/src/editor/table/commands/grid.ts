@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { isInTable, type Rect, selectedRect, TableMap, type TableRect } from '@tiptap/pm/tables'
-import { emptySideAt, letteredSide, lettersOf } from '../../paragraph'
+import { sideOfTable } from '../../paragraph'
 import { asOneStep } from '../../undo/steps'
 
 export interface GridCell {
@@ -23,12 +23,8 @@ export function wholeGrid(table: PmNode, tableStart: number): TableRect {
   return { table, map, tableStart, top: 0, left: 0, bottom: map.height, right: map.width }
 }
 
-/** Of a table at a position. */
-const sideOf = (doc: PmNode, pos: number, table: PmNode) =>
-  letteredSide(table.attrs.dir, lettersOf(table)) ?? emptySideAt(doc, pos)
-
 export const tableIsRtl = (doc: PmNode, { tableStart, table }: TableRect): boolean =>
-  sideOf(doc, tableStart - 1, table) === 'rtl'
+  sideOfTable(doc, tableStart - 1, table) === 'rtl'
 
 /** The rows with their positions in the document. */
 export function rowsOf({ table, tableStart }: TableRect): { node: PmNode; pos: number }[] {
@@ -67,8 +63,8 @@ export const cellAt = ({ map, tableStart }: TableRect, row: number, col: number)
 export function keepDirection(tr: Transaction, pos: number, before: PmNode): void {
   const table = tr.doc.nodeAt(pos)
   if (table?.type !== before.type || table.content === before.content) return
-  const side = sideOf(tr.doc, pos, before)
-  if (sideOf(tr.doc, pos, table) !== side) tr.setNodeAttribute(pos, 'dir', side)
+  const side = sideOfTable(tr.doc, pos, before)
+  if (sideOfTable(tr.doc, pos, table) !== side) tr.setNodeAttribute(pos, 'dir', side)
 }
 
 /** Sends a command's transaction as one step of the history, and gives the text the keyboard. */

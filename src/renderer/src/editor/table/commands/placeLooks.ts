@@ -4,7 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
 import type { CellBorder, CellBorders } from '../../schema'
-import { setAttrs } from './attrsStep'
+import { setAttrs } from '../../schema/attrsStep'
 import { cellsIn, type GridCell, tableIsRtl, wholeGrid } from './grid'
 
 type Side = keyof CellBorders

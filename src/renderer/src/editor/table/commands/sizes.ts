@@ -6,7 +6,7 @@ import type { TableRect } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { zoomOf } from '../../pageLayout/measure/elements'
 import { BREAKING, FITTED } from '../../pageLayout/model/fitted'
-import { setAttrs } from './attrsStep'
+import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn, gridOf, rowsOf, run } from './grid'
 import { inWholePixels, LEAST_WIDTH, setColumnWidths } from './widths'
 

@@ -5,7 +5,7 @@ import { type Command, type EditorState, TextSelection, type Transaction } from 
 import * as tables from '@tiptap/pm/tables'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { readBlockRevision } from '../../schema'
-import { setAttrs } from './attrsStep'
+import { setAttrs } from '../../schema/attrsStep'
 import { insertColumn } from './columns'
 import { cellAt, cellsIn, gridOf, keepDirection, rowsOf, run, selected, send, tableIsRtl } from './grid'
 import { keepLooks, type PlaceChange } from './placeLooks'

@@ -1,7 +1,7 @@
 // The widths of a table's columns, in page px.
 import type { Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
-import { setAttrs } from './attrsStep'
+import { setAttrs } from '../../schema/attrsStep'
 import { cellsIn, wholeGrid } from './grid'
 
 export const LEAST_WIDTH = 20

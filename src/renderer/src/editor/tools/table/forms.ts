@@ -4,6 +4,7 @@ import { tr } from '../../../i18n'
 import type { DialogField } from '../../../ui'
 import { YES_NO } from '../../../ui'
 import type { EditorContext } from '../../actions'
+import type { Side } from '../../paragraph'
 import {
   canSort,
   canUnmerge,
@@ -16,7 +17,7 @@ import {
   setColumnWidth,
   setRowHeight,
   setTableAlign,
-  setTableAttrs,
+  setTableSide,
   sortTable,
   splitCellsInto,
   tableAttrs,
@@ -88,7 +89,7 @@ export async function askProperties({ editor, actions }: EditorContext): Promise
   const [height, width] = [Number(answer.height), Number(answer.width)]
   asOneStep(editor, () => {
     setTableAlign(editor, (answer.align as Horizontal) || null)
-    if (answer.side !== side) setTableAttrs(editor, { dir: answer.side })
+    if (answer.side !== side) setTableSide(editor, answer.side as Side)
     const rule = answer.rule as HeightRule
     if (height !== shownHeight) setRowHeight(editor, Math.round(toPx(height)) || null, rule)
     if (width > 0 && width !== shownWidth) setColumnWidth(editor, toPx(width))

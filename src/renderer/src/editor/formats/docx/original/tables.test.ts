@@ -38,6 +38,29 @@ test('a field with its bookmark in front of its paragraph is filled in, and noth
   expect(without.xml.match(/<w:tcMar>/g)).toHaveLength(2)
 })
 
+test('a hair between merged cells makes no column, and goes back as it came', async () => {
+  const columns = [2400, 2400, 1, 2400].map(width => `<w:gridCol w:w="${width}"/>`).join('')
+  const one = (text: string, span: number, merge = '') =>
+    `<w:tc><w:tcPr><w:gridSpan w:val="${span}"/>${merge}</w:tcPr>${p(words(text))}</w:tc>`
+  const merged = (state: string) => `<w:vMerge w:val="${state}"/>`
+  const rows = [
+    one('Use', 2) + one('Time', 2, merged('restart')),
+    one('Water', 1) + one('Power', 2) + one('', 1, merged('continue')),
+  ]
+  const grid = `<w:tblGrid>${columns}</w:tblGrid>${rows.map(row => `<w:tr>${row}</w:tr>`).join('')}`
+  const file = wordFile(`<w:tbl><w:tblPr/>${grid}</w:tbl>`, p(words('Signed')))
+  const { xml } = await changed(file, doc => {
+    const cells = doc.content[0].content!.map(row => row.content!.map(({ attrs }) => attrs))
+    const [width] = cells[1][0]!.colwidth
+    expect(cells).toMatchObject([
+      [{ colspan: 2 }, { rowspan: 2, colwidth: [width] }],
+      [{ colwidth: [width] }, { colwidth: [width] }],
+    ])
+    replace(doc, 'Power', 'Current')
+  })
+  expect(xml).toContain(grid.replace('Power', 'Current'))
+})
+
 test('a table that is written anew tells what it had beside its words', async () => {
   const shape = '<w:r><w:pict><v:line xmlns:v="urn:schemas-microsoft-com:vml"/></w:pict></w:r>'
   const table = TABLE.replace('</w:p>', `${shape}$&`)

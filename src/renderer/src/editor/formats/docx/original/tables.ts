@@ -355,14 +355,17 @@ const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + w
 const gridOf = (table: XmlElement) =>
   childrenNamed(child(table, 'tblGrid'), 'gridCol').map(one => Number(attribute(one, 'w')) || 0)
 
-/** The widths of the columns in twips where their number was changed; null for the file's own, and with cells over several rows. */
+/**
+ * The widths of the columns in twips where their number was changed; null for the file's own, with cells over several rows,
+ * and where the file has columns that the document lacks.
+ */
 function newGrid(table: XmlElement, before: NodeJson, after: NodeJson): number[] | null {
   const [was, is] = [before, after].map(columnsOf)
   const isMerged = [before, after].some(({ content = [] }) =>
     content.some(row => row.content?.some(({ attrs }) => (attrs?.rowspan ?? 1) > 1)),
   )
-  if (was.length === is.length || isMerged) return null
   const given = gridOf(table)
+  if (was.length === is.length || isMerged || (given.length && given.length !== was.length)) return null
   // On wider paper than the document shows the file's table is wider too.
   const scale = was.every(Boolean) && sum(given) ? sum(given) / sum(was) : 15
   const even = Math.floor(sum(given) / is.length)

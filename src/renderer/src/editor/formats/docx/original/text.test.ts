@@ -805,7 +805,9 @@ test('bookmarks for references made here enclose what these show', async () => {
     attrs: { target, show, cached },
   })
   const { xml } = await changed(file, ({ content }) => {
-    content[1].content!.unshift(mark('_Ref1'))
+    // Placed while changes are tracked, which the heading is none of.
+    const marks = [{ type: 'insertion', attrs: { author: 'Layla', date: '' } }]
+    content[1].content!.unshift({ ...mark('_Ref1'), marks })
     const number = { type: 'seqField', attrs: { label: 'Table', format: 'decimal', cached: '1' } }
     const caption = [
       mark('_Ref2'),

@@ -39,6 +39,7 @@ interface Row {
 /** What rows and cells may be wrapped in. */
 const WRAPPERS = ['sdt', 'sdtContent', 'customXml', 'smartTag', 'ins', 'del', 'moveFrom', 'moveTo']
 const MOST_COLUMNS = 200
+const HAIRLINE = 2 // px
 const LEAST_INDENT = 8 // px: less only makes room for the distance in the cells
 const MOST_INDENT = 300
 
@@ -53,7 +54,7 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   const properties = child(table, 'tblPr')
   const tableIndent = indentOf(properties)
   const grid = gridWidths(table, (reading.place.cellWidth ?? reading.textWidth) - (tableIndent ?? 0))
-  const { rows, widths } = withoutOpenSides(wrapped(table, 'tr').map(readRow), grid)
+  const { rows, widths } = withoutHairlines(withoutOpenSides(wrapped(table, 'tr').map(readRow), grid))
   mergeDown(rows)
   const rtl = isOn(child(properties, 'bidiVisual'))
   const lines = bordersOf(child(properties, 'tblBorders'), rtl)
@@ -159,8 +160,13 @@ function readRow(element: XmlElement): Row {
   return { element, cells }
 }
 
+interface Grid {
+  rows: Row[]
+  widths: number[]
+}
+
 /** Columns at the sides in which no row has a cell only move the table. */
-function withoutOpenSides(rows: Row[], widths: number[]): { rows: Row[]; widths: number[] } {
+function withoutOpenSides(rows: Row[], widths: number[]): Grid {
   const filled = rows.flatMap(({ cells }) => cells.filter(({ element }) => element))
   const first = Math.min(...filled.map(({ column }) => column))
   const end = Math.max(...filled.map(({ column, span }) => column + span))
@@ -173,6 +179,27 @@ function withoutOpenSides(rows: Row[], widths: number[]): { rows: Row[]; widths:
     }),
   })
   return { rows: rows.map(cut), widths: widths.slice(first, end) }
+}
+
+/**
+ * Where merged cells end a hair beside those of other rows, LibreOffice makes a column of the difference. Here that would be
+ * one to see, and part what is merged.
+ */
+function withoutHairlines(grid: Grid): Grid {
+  if (!sumOf(grid.widths)) return grid
+  return grid.widths.reduceRight(({ rows, widths }: Grid, width, at) => {
+    const isAlone = ({ element, column, span }: Cell) => element && column === at && span === 1
+    if (width >= HAIRLINE || rows.some(({ cells }) => cells.some(isAlone))) return { rows, widths }
+    const without = (cell: Cell): Cell => ({
+      ...cell,
+      column: cell.column - (cell.column > at ? 1 : 0),
+      span: cell.span - (cell.column <= at && at < cell.column + cell.span ? 1 : 0),
+    })
+    return {
+      rows: rows.map(row => ({ ...row, cells: row.cells.map(without).filter(({ span }) => span > 0) })),
+      widths: widths.toSpliced(at, 1),
+    }
+  }, grid)
 }
 
 /** Counts the rows that each merged cell reaches over. A row that is covered whole has no cell, and does not count. */

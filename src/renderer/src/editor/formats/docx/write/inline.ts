@@ -8,6 +8,7 @@ import { KEPT_IN, storedFormat } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { displayValue, mergeFieldLabel } from '../../../schema/plainText'
 import { partsBySide, runSides } from '../../runSides'
+import { HIDDEN_MARK } from '../names'
 import type { Scope } from './context'
 import { complexField, isWordField, type RunForm, runXml, textRun, wordField } from './fields'
 import { imageRun } from './pictures'
@@ -56,6 +57,10 @@ export function withMarks<Node extends NodeJson>(node: Node, marks: MarkJson[]):
   return { ...node, marks, ...(copy && node.attrs && { attrs: { ...node.attrs, [copy]: null } }) }
 }
 
+/** The bookmark of a reference is no change of the text: it encloses words that were there before. Around a note it stays with that. */
+const isPlace = ({ type, attrs }: NodeJson, next?: NodeJson) =>
+  type === 'bookmark' && String(attrs?.name).startsWith(HIDDEN_MARK) && next?.type !== 'noteRef'
+
 export function inlineRuns(pieces: readonly Piece[], scope: Scope, look: Props = {}): string {
   const writer = new InlineWriter(scope, look)
   pieces.forEach((piece, i) => void writer.add(piece, pieces[i + 1]?.node))
@@ -97,7 +102,9 @@ class InlineWriter {
       this.closeRevision()
       this.link = { href, runs: [] }
     }
-    const revision = revisionOf(marks)
+    const revision = revisionOf(
+      isPlace(node, next) ? marks.filter(({ type }) => type !== 'insertion') : marks,
+    )
     if (this.revised && this.revised.revision.key !== revision.key) this.closeRevision()
     if (!this.revised && isRevised(revision)) {
       this.revised = { revision, runs: [] }

@@ -1,12 +1,12 @@
 // Cross-references on their way into a Word file, where each shows what its bookmark encloses.
 import type { NodeJson } from '../../../schema/json'
+import { HIDDEN_MARK } from '../names'
 import { marksOf } from './inline'
 
-const HIDDEN = '_Ref'
 const LONGEST_NAME = 40
 
 const markOf = ({ type, attrs }: NodeJson): string => (type === 'bookmark' ? String(attrs?.name ?? '') : '')
-export const isHiddenMark = (node: NodeJson): boolean => markOf(node).startsWith(HIDDEN)
+export const isHiddenMark = (node: NodeJson): boolean => markOf(node).startsWith(HIDDEN_MARK)
 
 /** The hidden bookmarks that a paragraph begins with: the last of a caption encloses label and number, others all of it. */
 export function leadingMarks(content: readonly NodeJson[]): string[] {
@@ -19,7 +19,7 @@ export const titleStart = ({ attrs, content = [] }: NodeJson): number =>
   attrs?.caption ? content.findIndex(({ type }) => type === 'seqField') + 1 : 0
 
 const ownName = (mark: string, ending: string) =>
-  (mark.startsWith(HIDDEN) ? mark : HIDDEN + mark).slice(0, LONGEST_NAME - ending.length) + ending
+  (mark.startsWith(HIDDEN_MARK) ? mark : HIDDEN_MARK + mark).slice(0, LONGEST_NAME - ending.length) + ending
 
 const keyOf = (show: unknown, target: unknown) => `${show} ${target}`
 
@@ -66,7 +66,7 @@ export function withOwnTargets<Node extends NodeJson>(doc: Node, before?: NodeJs
     const whole = bookmarks(
       marks.filter(mark => !enclosing.includes(mark)),
       // References to a name without that beginning are read back as words.
-      mark => (mark.startsWith(HIDDEN) ? ['text'] : ['text', 'page', 'position']),
+      mark => (mark.startsWith(HIDDEN_MARK) ? ['text'] : ['text', 'page', 'position']),
       'w',
     )
     if (!title) return { ...node, content: [...whole, ...content] }

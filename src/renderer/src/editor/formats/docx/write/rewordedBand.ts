@@ -1,8 +1,9 @@
 // The words that were changed in a header or footer of an opened file stand in the place of the former ones.
-import type { XmlElement } from '../../../../office'
+import { elementsIn, type XmlElement } from '../../../../office'
 import { type ChangedWords, turnedSide, withChangedWords } from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
-import { PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
+import { SIDE_MARKS } from '../../bandLines'
+import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readParaProps } from '../read/properties'
 import type { StyleTable } from '../read/styles'
@@ -73,21 +74,45 @@ function turnedRun(run: XmlElement, side: Side): XmlElement {
   return withSettings(run, withElements(settingsOf(run, 'rPr'), { rtl }, RUN_ORDER))
 }
 
-const isRun = (one: XmlElement | string): one is XmlElement =>
-  typeof one !== 'string' && one.local === 'r' && !!child(one, 't')
+/** Those of a page number too: what surrounds it would stand at its other side. */
+const turnedRuns = (elements: readonly XmlElement[], side: Side): XmlElement[] =>
+  elements.map(one => (one.local === 'r' ? turnedRun(one, side) : one))
+
+/** LibreOffice takes the side of a number at the end of a text from the line, which may run the other way. */
+function withMarks(text: readonly XmlElement[], side: Side): XmlElement[] {
+  const mark = elementsFrom(`<w:r><w:t>${SIDE_MARKS[side]}</w:t></w:r>`).map(run => turnedRun(run, side))
+  const atEnd = (one?: XmlElement) =>
+    one && (one.local === 'fldSimple' || child(one, 'fldChar')) ? mark : []
+  const start = text.findIndex(({ local }) => local !== 'pPr')
+  const words = text.slice(start)
+  return [...text.slice(0, start), ...atEnd(words[0]), ...words, ...atEnd(words.at(-1))]
+}
+
+/** The elements of a line in the texts that its tabs part. A run with a tab stands alone. */
+function textsOf(line: XmlElement): XmlElement[][] {
+  const hasTab = (one?: XmlElement) => !!one && piecesOf(one).some(({ local }) => local.endsWith('tab'))
+  const texts: XmlElement[][] = []
+  for (const one of elementsIn(line)) {
+    const last = texts.at(-1)
+    if (last && !hasTab(one) && !hasTab(last[0])) last.push(one)
+    else texts.push([one])
+  }
+  return texts
+}
 
 function turned(line: XmlElement, before: XmlElement, styles: StyleTable): XmlElement {
-  // Texts at tab stops keep their places, and each runs by itself.
+  // Texts at tab stops keep their places, and each runs by itself, with its page number.
   if (piecesOf(line).some(({ local }) => local.endsWith('tab'))) {
-    const children = line.children.map((one, i) => {
-      const side = isRun(one) && turnedSide(wordsOf(before.children[i] as XmlElement), wordsOf(one))
-      return side ? turnedRun(one as XmlElement, side) : one
+    const was = textsOf(before)
+    const children = textsOf(line).flatMap((text, i) => {
+      const side = turnedSide(...([was[i], text].map(ones => ones.map(wordsOf).join('')) as [string, string]))
+      return side ? withMarks(turnedRuns(text, side), side) : text
     })
     return { ...line, children }
   }
   const side = turnedSide(wordsOf(before), wordsOf(line))
   if (!side) return line
-  const now = { ...line, children: line.children.map(one => (isRun(one) ? turnedRun(one, side) : one)) }
+  const now = { ...line, children: turnedRuns(elementsIn(line), side) }
   const settings = settingsOf(line, 'pPr')
   const { para } = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
   const { jc, bidi } = layOver(layOver({ ...styles.docPara }, para), readParaProps(settings))

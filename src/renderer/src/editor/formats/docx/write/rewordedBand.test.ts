@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { childrenNamed, elementXml, parseXml } from '../../../../office'
+import { withOtherWords } from './rewordedBand'
+
+test('a page number at a tab stop runs like the word beside it, also when that is translated', () => {
+  const rtl = '<w:rPr><w:rtl/></w:rPr>'
+  const run = (inner: string) => `<w:r>${rtl}${inner}</w:r>`
+  const edge = (type: string) => run(`<w:fldChar w:fldCharType="${type}"/>`)
+  const number = edge('begin') + run('<w:t>4</w:t>') + edge('end')
+  const title = run('<w:t>دليل</w:t>')
+  const line = `<w:p>${title}${run('<w:tab/>')}${run('<w:t>صفحة </w:t>')}${number}</w:p>`
+  const changes = [{ from: 'صفحة', to: 'Page' }]
+  // Styles matter only to lines without tabs.
+  const [now] = childrenNamed(withOtherWords(parseXml(`<w:hdr>${line}</w:hdr>`), changes, null as never), 'p')
+  const runs = childrenNamed(now, 'r').map(elementXml)
+  expect(runs.map(xml => xml.includes('w:rtl'))).toEqual([true, true, false, false, false, false, false])
+  expect(runs.at(-1)).toContain('\u200e') // or the number would stand in front of its word
+})
