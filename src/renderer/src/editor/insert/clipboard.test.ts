@@ -135,18 +135,19 @@ test('a whole line that is dragged leaves others as they were, whatever stood be
 })
 
 test.each([
-  ['to the end of the last one', 'd', 1],
-  ['to the start of the next', 'e', 0],
+  ['to the end of the last one', 'd', 1, ['cd']],
+  ['to the start of the next', 'e', 0, ['cd']],
+  ['to the start of the line below the list', 'f', 0, ['cd', 'e']],
 ])(
   'items that are moved above another leave it its level and what stands under it: %s',
-  (_name, last, by) => {
+  (_name, last, by, moved) => {
     const item = (text: string, ...under: NodeJson[]): NodeJson => ({
       type: 'listItem',
       content: [paragraph(text), ...(under.length ? [list(...under)] : [])],
     })
     const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
     const editor = openEditor()
-    const content = [list(item('a', item('b')), item('c', item('d')), item('e')), paragraph()]
+    const content = [list(item('a', item('b')), item('c', item('d')), item('e')), paragraph('f')]
     editor.commands.setContent({ type: 'doc', content })
     const send = (type: string, clipboardData: DataTransfer) =>
       editor.view.dom.dispatchEvent(new ClipboardEvent(type, { clipboardData, cancelable: true }))
@@ -156,7 +157,7 @@ test.each([
     editor.commands.setTextSelection(placeOf(editor, 'a'))
     send('paste', data)
     const items = editor.state.doc.child(0).children
-    expect(items.map(({ textContent }) => textContent)).toEqual(['cd', 'ab', 'cd', 'e'])
+    expect(items.map(({ textContent }) => textContent)).toEqual([...moved, 'ab', 'cd', 'e'])
   },
 )
 

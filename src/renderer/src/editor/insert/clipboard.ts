@@ -194,16 +194,19 @@ function insertLines(tr: Transaction, slice: Slice): boolean {
 }
 
 /** Of a copied list, without those above that gave it none of their words. */
-function copiedItems({ content, openEnd }: Slice): Fragment | null {
+function copiedItems(slice: Slice): Fragment | null {
+  // Behind the last item, the selection went on to the start of the line below the list.
+  const isEnded = isWhole(slice)
+  const content = isEnded ? linesIn(slice)! : slice.content
   let [list] = content.childCount === 1 ? content.content : []
   while (list && isList(list) && list.childCount === 1 && isList(list.firstChild!.firstChild!))
     list = list.firstChild!.firstChild!
   if (!list || !isList(list) || list.textContent === '') return null
   const lines = list.childCount + list.firstChild!.childCount
-  if (lines < 3 || !list.children.every(item => item.firstChild?.isTextblock)) return null
+  if ((lines < 3 && !isEnded) || !list.children.every(item => item.firstChild?.isTextblock)) return null
   const end = list.lastChild!
   // The selection went on to the start of the next item.
-  const isBeyond = openEnd > 0 && end.childCount === 1 && !end.firstChild!.content.size
+  const isBeyond = !isEnded && slice.openEnd > 0 && end.childCount === 1 && !end.firstChild!.content.size
   return isBeyond ? list.content.cut(0, list.content.size - end.nodeSize) : list.content
 }
 

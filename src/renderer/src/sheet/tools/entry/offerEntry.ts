@@ -1,12 +1,15 @@
-// Offers the words of a cell that others have deleted or written over.
+// Offers the words of one cell that others have deleted or written over.
 
 import type * as Y from 'yjs'
 import { type Orphan, offerOrphan } from '../../../lib/orphans'
+
+/** Without the keys that ended the last entry. */
+export const withoutEnd = (words: string): string => words.replace(/[\t\n]+$/, '')
 
 /** Enter ends an entry, and whoever types on in the card presses it there too: it adds no line to the cell. */
 export const offerEntry = (ydoc: Y.Doc, { putBack, ...orphan }: Orphan): boolean =>
   offerOrphan(ydoc, {
     ...orphan,
     isEntry: true,
-    ...(putBack && { putBack: (text, caret) => putBack(text.replace(/[\t\n]+$/, ''), caret) }),
+    ...(putBack && { putBack: (text, caret) => putBack(withoutEnd(text), caret) }),
   })

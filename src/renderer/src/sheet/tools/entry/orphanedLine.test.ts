@@ -36,3 +36,18 @@ test.each<[string, string[], boolean]>([
   const rest = GOODS.filter(([name]) => isTold || name !== 'coffee')
   expect(typedIn(there.sheet)).toEqual(rest.map(([name, price]) => [name, name === 'coffee' ? 8 : price]))
 })
+
+test('who has pressed Enter in the card goes on in the next cell when his row stands again', () => {
+  const { here, there } = twoWindows(GOODS)
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves] })
+  select('B2')
+  ctl.editing.start('8', 'enter')
+  shiftCells(there.book, there.sheet, 'rows', 1, -1)
+  orphans.get()[0].putBack!('8\n')
+  expect(ctl.editing.edit).toBeNull()
+  ctl.editing.start('9', 'enter')
+  ctl.editing.commit('none')
+  expect(typedIn(there.sheet).map(([, price]) => price)).toEqual([5, 8, 9])
+})

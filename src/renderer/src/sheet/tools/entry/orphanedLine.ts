@@ -1,6 +1,7 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
 import { onFirstKey } from '../../../lib/firstKey'
+import { offerOrphan } from '../../../lib/orphans'
 import { type LostLine, moveActive, type SheetController, typeInto } from '../../commands'
 import { unkey } from '../../model/address'
 import type { CellKey, CellPosition } from '../../model/records'
@@ -8,7 +9,7 @@ import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Sheet, Workbook } from '../../model/workbook'
-import { offerEntry } from './offerEntry'
+import { offerEntry, withoutEnd } from './offerEntry'
 import { pinActiveCell, pinCell } from './pinnedCell'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
@@ -23,9 +24,15 @@ const offered = new WeakMap<Workbook, Set<string>>()
 /** What is yet to be typed of the words of a card. The next card takes it, if its row or column is gone too. */
 const typedAhead = new WeakMap<Workbook, string>()
 
+/** How many of a card's words belong to the entry that was open, `text`: it may have lines of its own. */
+export function ownLetters(text: string, words: string): number {
+  if (words.startsWith(text)) return text.length
+  return text.includes('\n') ? withoutEnd(words).length : 0
+}
+
 /**
  * Types the words of a card from the active cell on. Where a key ended an entry after the first `own` letters, it leads on as it
- * would have then; the last entry stays open.
+ * would have then. So does one at the end; without it the last entry stays open.
  */
 export function typeOn(ctl: SheetController, message: string, words: string, own = 0): void {
   const { book, editing, run } = ctl
@@ -79,15 +86,13 @@ export function offerLine(
     const { r, c } = line.axis === 'rows' ? { ...cell, r: back.r } : { ...cell, c: back.c }
     ctl.visitSheet(sheetId)
     ctl.run.lead(() => ctl.selectCell(r, c))
-    // The open entry may have lines of its own.
-    const own = words.startsWith(text) ? text.length : /\n/.test(text) ? words.length : 0
-    typeOn(ctl, message, words, meant ? 0 : own)
+    typeOn(ctl, message, words, meant ? 0 : ownLetters(text, words))
   }
   const offer = {
     ...{ message, text, caret, putBack, letGo, isKept: !text },
     whenBack: (onBack: () => unknown) => line.whenBack(onBack),
   }
-  if (!offerEntry(ctl.book.ydoc, offer)) letGo()
+  if (!offerOrphan(ctl.book.ydoc, { ...offer, isEntry: true })) letGo()
 }
 
 /** Where keys are meant for the workbook. */

@@ -5,6 +5,7 @@ import type * as Y from 'yjs'
 import { deliveryOf, unsentTest } from '../../../../../common/sync/delivery'
 import { tr } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
+import { offerOrphan } from '../../../lib/orphans'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import type { OpenListener, SheetController } from '../../commands'
 import { unkey } from '../../model/address'
@@ -14,8 +15,8 @@ import { deletedUnseen } from '../../model/together/deletedSheets'
 import { editOf } from '../../model/undo/edits'
 import { takeBack } from '../../model/undo/takingBack'
 import type { Workbook } from '../../model/workbook'
-import { offerEntry } from './offerEntry'
-import { typeOn } from './orphanedLine'
+import { withoutEnd } from './offerEntry'
+import { ownLetters, typeOn } from './orphanedLine'
 
 type SheetMap = Y.Map<unknown>
 
@@ -40,9 +41,8 @@ function wordsOn(ctl: SheetController, id: string): Words | null {
   const entry = edit?.sheetId === id ? edit : isHere && run.isOn({ id }) ? { text: '', caret: 0 } : null
   if (entry) {
     const { text, caret } = entry
-    // The open entry may have lines of its own.
-    const ownOf = (words: string) => (words.startsWith(text) ? text.length : words.length)
-    return { text, caret, resume: (words, message) => typeOn(ctl, message, words, ownOf(words)) }
+    const resume = (words: string, message: string) => typeOn(ctl, message, words, ownLetters(text, words))
+    return { text, caret, resume }
   }
   const waiting = screen.drafts.filled(draftsOfSheet(id))
   const { activeElement } = document
@@ -50,7 +50,7 @@ function wordsOn(ctl: SheetController, id: string): Words | null {
   if (draft) {
     const { value, selectionEnd } = activeElement as HTMLTextAreaElement
     const resume = (text: string) => {
-      draft.write(text)
+      draft.write(withoutEnd(text))
       cmd.review.newComment()
     }
     return { text: value, caret: selectionEnd ?? value.length, onType: draft.write, resume }
@@ -96,7 +96,7 @@ function offerSheet(ctl: SheetController, id: string, map: SheetMap, change: Y.T
   }
   if (edit) editing.cancel()
   const caret = words?.caret ?? (isShown ? 0 : undefined)
-  offerEntry(book.ydoc, { message, text: words?.text, caret, onType: words?.onType, putBack })
+  offerOrphan(book.ydoc, { message, text: words?.text, caret, onType: words?.onType, putBack, isEntry: true })
 }
 
 export const followSheets: OpenListener = ctl => {
