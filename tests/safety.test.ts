@@ -25,6 +25,27 @@ async function openNew(page: Page, ...content: NodeJson[]): Promise<string> {
   return id
 }
 
+/** Neither the local copies nor the server's database take anything, until `makeRoom`. */
+async function fillDisk(page: Page): Promise<void> {
+  sql(
+    `CREATE TRIGGER full BEFORE UPDATE OF state ON documents BEGIN SELECT RAISE(ABORT, 'disk is full'); END`,
+  )
+  await page.evaluate(() => {
+    sessionStorage.removeItem('room')
+    const { add } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.add = function (...args) {
+      const request = add.apply(this, args)
+      if (!sessionStorage.getItem('room')) request.onsuccess = () => this.transaction.abort()
+      return request
+    }
+  })
+}
+
+async function makeRoom(page: Page): Promise<void> {
+  await page.evaluate(() => sessionStorage.setItem('room', 'yes'))
+  sql('DROP TRIGGER full')
+}
+
 /** The first line of the answer to raw bytes; empty when there is none. */
 function knock(port: number, bytes: string): Promise<string> {
   return new Promise(resolve => {
@@ -117,20 +138,7 @@ test('when nothing can be written the user is told and saves a copy; with room a
   const page = await program.window()
   const id = await openNew(page, { type: 'text', text: 'first' })
   await saveState(page, 'saved')
-  const fillDisk = async () => {
-    sql(
-      `CREATE TRIGGER full BEFORE UPDATE OF state ON documents BEGIN SELECT RAISE(ABORT, 'disk is full'); END`,
-    )
-    await page.evaluate(() => {
-      const { add } = IDBObjectStore.prototype
-      IDBObjectStore.prototype.add = function (...args) {
-        const request = add.apply(this, args)
-        if (!sessionStorage.getItem('room')) request.onsuccess = () => this.transaction.abort()
-        return request
-      }
-    })
-  }
-  await fillDisk()
+  await fillDisk(page)
   await page.keyboard.type(' second')
   await saveState(page, 'unsaved')
 
@@ -142,16 +150,14 @@ test('when nothing can be written the user is told and saves a copy; with room a
   await button(page, 'البقاء هنا').click()
   await button(page, 'الرجوع إلى المستندات').waitFor()
 
-  await page.evaluate(() => sessionStorage.setItem('room', 'yes'))
-  sql('DROP TRIGGER full')
+  await makeRoom(page)
   await saveState(page, 'saved')
   const other = device(await sessionOf(page), id)
   await other.synced
   expect(other.ydoc.getXmlFragment('default').toString()).toContain('first second')
   other.close()
 
-  await page.evaluate(() => sessionStorage.removeItem('room'))
-  await fillDisk()
+  await fillDisk(page)
   await page.keyboard.type(' third')
   const copy = join(program.folder, 'copy.txt')
   program.answer({ kind: 'save', answer: copy })
@@ -159,6 +165,36 @@ test('when nothing can be written the user is told and saves a copy; with room a
   await button(page, 'حفظ نسخة في مكان آخر').click()
   await until(() => page.isClosed(), 'the window to close')
   expect(readFileSync(copy, 'utf8')).toContain('first second third')
+})
+
+test('what was not to be saved is gone before the window, also on a full disk', async () => {
+  program = await startProgram()
+  const page = await program.window()
+  await openNew(page, { type: 'text', text: 'first' })
+  await saveState(page, 'saved')
+  const leave = () => button(page, 'الرجوع إلى المستندات').click()
+  const open = async (shown: Page) => {
+    await shown.getByRole('listitem').filter({ hasText: 'رسالة' }).getByRole('button').first().click()
+    return shown.locator('.doc-content').first()
+  }
+  await leave()
+  await (await open(page)).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' second')
+  await saveState(page, 'saved')
+  await fillDisk(page)
+  await page.keyboard.type(' third')
+  await saveState(page, 'unsaved')
+  await leave()
+  await button(page, 'عدم الحفظ').click()
+  await button(page, 'إعادة المحاولة').click()
+  await button(page, 'إعادة المحاولة').waitFor()
+  await makeRoom(page)
+  await button(page, 'إعادة المحاولة').click()
+  await page.getByRole('listitem').filter({ hasText: 'رسالة' }).waitFor()
+  await program.kill()
+  await program.run()
+  expect(await (await open(await program.window())).innerText()).toBe('first')
 })
 
 test('a damaged database is put aside, and the new one filled from the local copies; so is an emptied one', async () => {
@@ -254,7 +290,13 @@ test('what users made outlasts the storage of the browser', async () => {
   rmSync(join(program.data, 'browser/Default/Local Storage'), { recursive: true })
   await program.run()
   page = await program.window()
-  expect(await page.evaluate(() => localStorage.getItem('quorvel:parts:a'))).toBe('مع التحية')
+  const kept = (shown: Page) => shown.evaluate(() => localStorage.getItem('quorvel:parts:a'))
+  expect(await kept(page)).toBe('مع التحية')
+  await page.evaluate(() => {
+    localStorage.clear() // as a full disk does while the browser runs
+    return globalThis.quorvel!.windows.open()
+  })
+  expect(await kept(await program.window('word', 1))).toBe('مع التحية')
 })
 
 test('a link in edited text opens once, and only with Ctrl; a dialog keeps the keys', async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
-import { HEADER } from '../../src/common/sync'
+import { type Failure, HEADER } from '../../src/common/sync'
 import { openDb, type ServerDb } from './db'
 import { createDocuments, type SaveOptions, type Writer } from './documents'
 import { Replica } from './replica'
@@ -33,9 +33,12 @@ function start(file: string, options: SaveOptions = {}) {
     replaceDamaged: async (...args) => store.replaceDamaged(...args),
   }
   const settings = { saveDelayMs: 20, ...options }
+  const heard: (false | Failure)[] = [] // of saves that fail, and work again
+  const onFailing = (_docId: string, failing: false | Failure) => void heard.push(failing)
   return {
     db,
-    documents: createDocuments({ reader: () => db, writer, options: settings }),
+    heard,
+    documents: createDocuments({ reader: () => db, writer, options: settings, onFailing }),
   }
 }
 
@@ -268,6 +271,24 @@ test('an update that comes before the one it builds on is kept, also over a rest
   expect(documents.update('d', updates[0])?.toAll).toHaveLength(2)
   await documents.flushAll()
   expect(textIn(db.q.docState.get('d')?.state)).toBe('two three')
+})
+
+test('whoever opens a document that the disk refuses hears of it, also when all who knew have left', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const { db, documents, heard } = start('refused.db')
+  db.raw.exec(
+    `CREATE TRIGGER full BEFORE UPDATE OF state ON documents BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  )
+  await documents.openDoc('d')
+  type(documents, 'one')
+  expect(await documents.flush('d')).toBe(false)
+  documents.closeDoc('d')
+  expect(await documents.openDoc('d')).toBe(true)
+  expect(heard).toEqual(['disk', 'disk'])
+  db.raw.exec('DROP TRIGGER full')
+  expect(await documents.flush('d')).toBe(true)
+  expect(heard.at(-1)).toBe(false)
+  vi.restoreAllMocks()
 })
 
 test('a copy that cannot be rebuilt gives nothing to store until it can', async () => {

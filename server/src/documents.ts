@@ -24,7 +24,7 @@ interface OpenDoc {
   parts: number // as they were last counted
   wanted: boolean // a device has it open
   dirty: boolean // its state in the database lacks something
-  failing: boolean // the last save failed
+  failing: false | Failure // why the last save failed
   timer: NodeJS.Timeout | undefined
   /** The end of the last save: true when it worked. The next one waits for it. */
   saved: Promise<boolean>
@@ -133,7 +133,6 @@ export function createDocuments({
 
   async function writeState(doc: OpenDoc): Promise<void> {
     const { changes, failing } = doc
-    let why: Failure = 'disk'
     const start = Date.now()
     doc.dirty = false
     doc.changes = []
@@ -153,12 +152,11 @@ export function createDocuments({
     } catch (error) {
       console.error('[documents]', doc.id, error)
       doc.dirty = true
-      doc.failing = true
-      if ((error as { code?: unknown }).code === 'full') why = 'full'
+      doc.failing = (error as { code?: unknown }).code === 'full' ? 'full' : 'disk'
       doc.changes = [...changes, ...doc.changes]
       schedule(doc)
     }
-    if (doc.failing !== failing) onFailing(doc.id, doc.failing && why)
+    if (doc.failing !== failing) onFailing(doc.id, doc.failing)
   }
 
   /** Before the next save, so that the versions follow each other as the document did. */
@@ -243,6 +241,7 @@ export function createDocuments({
     const doc = open.get(docId)
     if (doc) {
       doc.wanted = true
+      if (doc.failing) onFailing(docId, doc.failing) // those who heard of it have left
       return true
     }
     const { q } = reader()

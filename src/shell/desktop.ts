@@ -286,8 +286,8 @@ export class Desktop {
   }
 
   private async restoreStorage(window: DesktopWindow, page: Commands): Promise<string> {
-    // Later windows of the same browser need none of it.
-    const kept = this.storageTaken ? [] : [...this.options.storage.items]
+    // On a full disk the browser also loses it while it runs.
+    const kept = [...this.options.storage.items]
     const source = `if (self === top && location.protocol !== 'about:') {
       for (const [key, value] of ${JSON.stringify([...window.storage])}) sessionStorage.setItem(key, value)
       if (!localStorage.getItem('${WHOLE}')) {

@@ -223,6 +223,12 @@ export class DocStore {
     return this.#commit(account => account)
   }
 
+  /** Whether this computer has noted all changes of this window, which are tried once more. False on a full disk. */
+  async isNoted(): Promise<boolean> {
+    if (this.#unsaved.length) await this.catchUp()
+    return !this.#unsaved.length
+  }
+
   /** Notes that the file now leads to the document. One that holds another app's document goes on leading there. */
   async linkFile(path: string, link: FileLink): Promise<void> {
     if (!path) return

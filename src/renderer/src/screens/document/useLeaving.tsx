@@ -56,6 +56,8 @@ const OTHERS_STAY = {
   saved: 'إذا اخترت «عدم الحفظ» يبقى ما كتبه غيرك، ويُتراجع عن تغييراتك وحدها منذ آخر حفظ في ملف.',
 }
 const SOME_STAY = 'تعذّر التراجع عن بعض تغييراتك، فبقيت كما هي.'
+const NOT_NOTED =
+  'تعذّر تسجيل ذلك، وقد يكون القرص ممتلئًا. إذا أغلقت الآن فقد تجد ما لم ترد حفظه عند الفتح التالي. أفرغ بعض المساحة أولًا.'
 
 /** `leave` ends the screen if the person agrees; the window's own close button asks the same. */
 export function useLeaving(options: LeavingOptions) {
@@ -124,13 +126,14 @@ export function useLeaving(options: LeavingOptions) {
     // Asked once more: meanwhile someone else may have begun to write in it.
     if (isNew && (await document.isNew())) {
       await remove(store, docId, document)
+      await untilNoted(() => store.isNoted(), dialogs)
       return true
     }
     const isGone = takeBackTelling(document.ydoc, () => document.changes?.takeBack() !== false)
     const others = document.noteEdited(false)
     await store.noteBehind(docId, () => (isGone ? furtherBehind(earlier, others) : 'declined'))
     if (!isGone) await dialogs.info('عدم الحفظ', SOME_STAY)
-    await document.stored()
+    await untilNoted(() => document.stored(), dialogs)
     return true
   }, [look, dialogs])
 
@@ -160,6 +163,18 @@ async function storeEdits({ document, saveCopy }: LeavingOptions, dialogs: Dialo
     if (await saveCopy()) break
   }
   return true
+}
+
+const NOTED_LATER = [
+  { value: 'again', label: 'إعادة المحاولة' },
+  { value: 'leave', label: 'إغلاق على أي حال' },
+] as const
+
+/** What was not to be saved is gone only once a disk knows it. The person ends without that on his own word alone. */
+async function untilNoted(isNoted: () => Promise<boolean>, dialogs: Dialogs): Promise<void> {
+  while (!(await isNoted())) {
+    if ((await dialogs.decide('عدم الحفظ', NOT_NOTED, NOTED_LATER)) === 'leave') return
+  }
 }
 
 /** The window may end with the answer: until then all must be noted. */
