@@ -194,7 +194,7 @@ test('a text keeps its sheet until its owner lets another one take the place', a
   await button('إضافة ورقة').click()
   await ask(page, 'set', 'A1', 'aside')
   await page.keyboard.press('Control+s')
-  await page.getByRole('dialog').getByText('لن يبقى فيه: الورقة «⁨Sheet1⁩»').waitFor()
+  await page.getByRole('dialog').getByText('لن يكون فيه: الورقة «⁨Sheet1⁩»').waitFor()
   await button('إلغاء').click()
   expect(readFileSync(pathOf('stock.csv'), 'utf8')).toBe(list)
   await page.keyboard.press('Control+s')
