@@ -2,7 +2,7 @@
 // half the time of native editing. Where it is missing or switched off, native input stays.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
-import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
+import { type EditorState, Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { readCaret } from '../../lib/browserCaret'
 import { bookmarksAt } from '../schema'
@@ -84,6 +84,7 @@ function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {
   }
   // For the browser the first line begins behind the letter, and the letter itself stands in the last one.
   if (direction === 'forward' && $head.parentOffset < letter) goTo(letter)
+  else if (direction === 'forward' && event.shiftKey && startsLine(view)) goTo($head.parentOffset + 1)
   shown.modify(event.shiftKey ? 'extend' : 'move', direction, 'lineboundary')
   readCaret(view)
   const { $head: $edge } = view.state.selection
@@ -98,7 +99,24 @@ function goToLineEdge(view: EditorView, event: KeyboardEvent): boolean {
     if (blanks) goTo($edge.parentOffset - blanks)
   }
   view.dispatch(view.state.tr.scrollIntoView())
+  if (direction === 'forward') lineEnds.set(view, view.state.selection)
   return true
+}
+
+/** Where End led last. */
+const lineEnds = new WeakMap<EditorView, Selection>()
+
+/**
+ * The end of a line and the start of the next one are the same place in the text. Selected down to there, the browser takes
+ * it for the end, and would stay; only after End it is.
+ */
+function startsLine(view: EditorView): boolean {
+  const { selection } = view.state
+  const { pos, parent, parentOffset } = selection.$head
+  const isInside = parentOffset > 0 && parentOffset < parent.content.size
+  return (
+    isInside && lineEnds.get(view) !== selection && lineStart(view, pos, pos - parentOffset) === parentOffset
+  )
 }
 
 /** A line that goes on below ends with a blank, behind which letters would be typed onto the next word. */

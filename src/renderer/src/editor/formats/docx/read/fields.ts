@@ -42,9 +42,11 @@ const SHOWN: Record<string, string> = { REF: 'text', NOTEREF: 'noteNumber', PAGE
 const reference: FieldReader = (instruction, target) => {
   // With these switches it shows the number of a paragraph, which only its words can keep.
   const isNumber = ['r', 'n', 'w'].some(letter => hasSwitch(instruction, letter))
-  if (!target.startsWith('_Ref') || isNumber) return null
   const keyword = instruction.split(/\s/)[0].toUpperCase()
   const isSide = keyword !== 'NOTEREF' && hasSwitch(instruction, 'p') // "above" or "below"
+  // Names that users give, as LibreOffice's do, may stand around any words; pages of contents have bookmarks too.
+  const isWords = keyword === 'REF' && !isSide && target
+  if (isNumber || !(target.startsWith('_Ref') || isWords)) return null
   const show = isSide ? 'position' : SHOWN[keyword]
   return { type: 'crossRef', attrs: { target: target.slice(0, LONGEST_NAME), show } }
 }

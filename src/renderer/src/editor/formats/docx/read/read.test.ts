@@ -378,6 +378,19 @@ test('tab stops and borders of a style go on but for those that a paragraph take
   ])
 })
 
+test('a reference to a place that a user named follows it where that is a whole line, and else keeps its words', async () => {
+  const place = (name: string, text: string) =>
+    `<w:bookmarkStart w:id="1" w:name="${name}"/>${r(text)}<w:bookmarkEnd w:id="1"/>`
+  const references = field('REF terms \\h', r('Terms')) + field('REF city \\h', r('Cairo'))
+  const { content } = await read(
+    p(place('terms', 'Terms')) + p(r('In ') + place('city', 'Cairo')) + p(references),
+  )
+  expect(content.content[2].content).toMatchObject([
+    { type: 'crossRef', attrs: { target: 'terms', show: 'text' } },
+    { type: 'text', text: 'Cairo' },
+  ])
+})
+
 test('a table keeps its indent, and cells their usual distances where nothing is said', async () => {
   const { content } = await read(
     tableOf('a', '<w:tblInd w:w="720" w:type="dxa"/>') +
