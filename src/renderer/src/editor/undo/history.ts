@@ -3,9 +3,10 @@ import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { UndoManager } from '../../lib/undo'
 import { holderOf, lineageOf } from './copies'
+import { dependentCells, noteDeletedCells } from './deletedCells'
 import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
-import { canHold, heldIn, isAllHeld } from './othersWords'
+import { canHold, heldIn, isAllHeld, nodeOf } from './othersWords'
 import { joinSharedRecords } from './sharedRecords'
 
 /** The origin of changes to settings and other records that belong into undo: `ydoc.transact(change, SETTINGS_ORIGIN)`. */
@@ -60,7 +61,9 @@ export function openUndo(
       },
       onSkipped: () => undo.onSkipped?.(false),
       gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
+      dependent: deletions => dependentCells(ydoc, deletions),
       lineage: () => lineageOf(ydoc),
+      isPart: item => nodeOf(item)?.spec.tableRole === 'row',
       livesOn: step => looksLiveOn(step, ydoc),
       fits: canHold,
       staying: step => {
@@ -86,9 +89,9 @@ export function openUndo(
     manager.clear()
   }
   settings.observe(onSettings)
-  const letGo = joinSharedRecords(manager)
+  const letGo = [joinSharedRecords(manager), noteDeletedCells(ydoc)]
   const close = () => {
-    letGo()
+    for (const each of letGo) each()
     settings.unobserve(onSettings)
     manager.close()
   }

@@ -6,7 +6,7 @@
 import * as Y from 'yjs'
 import { isCommon } from '../yjs'
 import { type Mark, Marks } from './marks'
-import { type Changes, joinInto, othersStepOf, type Step, without } from './steps'
+import { type Changes, claim, joined, joinInto, othersStepOf, type Step, without } from './steps'
 import { AS_IT_WAS, type Past, TakingBack } from './takingBack'
 import { Untouched } from './untouched'
 
@@ -39,6 +39,13 @@ interface Lineage extends Pick<Past, 'heirOf' | 'isReturned'> {
 }
 const NONE: Lineage = { heirOf: () => undefined, isReturned: () => false, endsOf: () => [] }
 
+export interface Dependent {
+  /** What has no place yet, as a cell has none without its row: see `bringWaiting`. */
+  waiting: Step['deletions']
+  /** What others have brought back already. */
+  back: Step['deletions']
+}
+
 export interface UndoRules extends Recording {
   /** Before each undo and redo: what is still to be written belongs to the last step. */
   before?(): void
@@ -50,8 +57,12 @@ export interface UndoRules extends Recording {
   away?(): (item: Y.Item) => boolean
   /** What stays deleted of all that the step has deleted. `hasDeleted` tells of the user's other steps. */
   gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
+  /** How what a step has deleted depends on what others have deleted or brought back. */
+  dependent?(deletions: Step['deletions']): Dependent
   /** Tells what has become of letters whose lines others have written anew. */
   lineage?(): Lineage
+  /** Elements that hold nothing but others, as rows do: the lineage tells of them, too. */
+  isPart?(item: Y.Item): boolean
   /** Whether anything is to be taken back of a step of which nothing stands where it was written. */
   livesOn?(step: Step): boolean
   /** Whether one element can be in another. */
@@ -59,6 +70,9 @@ export interface UndoRules extends Recording {
   /** What stays of all that the step added. Asked when all has come back that does. */
   staying?(step: Step): (item: Y.Item) => boolean
 }
+
+const lengthOf = ({ clients }: Step['deletions']) =>
+  [...clients.values()].flat().reduce((sum, { len }) => sum + len, 0)
 
 const holderOf = ({ parent }: Y.Item) => (parent as Y.AbstractType<unknown>)._item
 
@@ -89,6 +103,9 @@ export class UndoManager extends Y.UndoManager {
   readonly #madeAt = new WeakMap<Step, Map<number, number>>()
   /** Steps that an undo or redo has passed over. They wait on the other stack, and go back from there as they are. */
   readonly #passed = new WeakSet<Step>()
+  /** What steps have not brought back yet, by those that take them back in turn. */
+  readonly #waiting = new Map<Step, Step['deletions']>()
+  #isBringing = false
   readonly #marks = new Marks()
   /** Whether the last undo or redo has led back to just what was there before its step. */
   isExact = false
@@ -97,10 +114,37 @@ export class UndoManager extends Y.UndoManager {
 
   constructor(
     scope: Scope,
-    { before, isIdle, onSkipped, away, gone, lineage, livesOn, fits, staying, ...recording }: UndoRules = {},
+    {
+      before,
+      isIdle,
+      onSkipped,
+      away,
+      gone,
+      dependent,
+      lineage,
+      isPart,
+      livesOn,
+      fits,
+      staying,
+      ...recording
+    }: UndoRules = {},
   ) {
     super(scope, recording)
-    this.#rules = { before, isIdle, onSkipped, away, gone, lineage, livesOn, fits, staying }
+    this.#rules = {
+      before,
+      isIdle,
+      onSkipped,
+      away,
+      gone,
+      dependent,
+      lineage,
+      isPart,
+      livesOn,
+      fits,
+      staying,
+    }
+    const { captureTransaction } = this
+    this.captureTransaction = change => !this.#isBringing && captureTransaction(change)
     // Common items are no one's, and no undo takes them away.
     const letGo = ({ stackItem }: { stackItem: Step }) => {
       const { clients } = stackItem.insertions
@@ -137,6 +181,7 @@ export class UndoManager extends Y.UndoManager {
   override clear(isUndo = true, isRedo = true): void {
     this.#marks.clearing(this, isUndo, isRedo)
     super.clear(isUndo, isRedo)
+    if (isUndo && isRedo) this.#waiting.clear()
     if (this.undoStack.length + this.redoStack.length) return
     this.#deleted = Y.createDeleteSet()
     this.#gaveWay = Y.createDeleteSet()
@@ -229,6 +274,44 @@ export class UndoManager extends Y.UndoManager {
     }
   }
 
+  /** Keeps what has gone with something that others have deleted, until they bring that back. */
+  wait(deletions: Step['deletions']): void {
+    const isOf = ({ insertions }: Step) =>
+      [...deletions.clients].some(([client, ranges]) =>
+        ranges.some(({ clock }) => Y.isDeleted(insertions, Y.createID(client, clock))),
+      )
+    const step = [...this.undoStack, ...this.redoStack].find(isOf) ?? { ...joined([]), meta: new Map() }
+    const waiting = this.#waiting.get(step)
+    this.#waiting.set(step, waiting ? Y.mergeDeleteSets([waiting, deletions]) : deletions)
+  }
+
+  /** To be called when others may have brought back what something has waited for. It belongs to the undo that wanted it back. */
+  bringWaiting(): void {
+    for (const [step, waiting] of this.#waiting) {
+      const { waiting: still, back } = this.#rules.dependent!(waiting)
+      if (lengthOf(still) === lengthOf(waiting)) continue
+      this.taken = []
+      const { doc } = this
+      const from = Y.getState(doc.store, doc.clientID)
+      const bring = (change: Y.Transaction) => {
+        const all = { insertions: Y.createDeleteSet(), deletions: waiting }
+        const ready = without(all, change, Y.mergeDeleteSets([still, back]))
+        if (ready.deletions.clients.size)
+          new TakingBack(change, ready, this.#past(), () => true).run(() => true)
+        if (still.clients.size) this.#waiting.set(step, still)
+        else this.#waiting.delete(step)
+      }
+      this.#isBringing = true
+      Y.transact(doc, bring, this)
+      this.#isBringing = false
+      const length = Y.getState(doc.store, doc.clientID) - from
+      if (!length) continue
+      // Nothing else had come of the step.
+      if (this.#passed.delete(step)) Object.assign(step, joined([]))
+      claim(step, [{ id: Y.createID(doc.clientID, from), length }])
+    }
+  }
+
   #stepsOf(way: Way): Step[] {
     return way === 'undo' ? this.undoStack : this.redoStack
   }
@@ -262,6 +345,8 @@ export class UndoManager extends Y.UndoManager {
     const last = this.#stepsOf(way).at(-1)
     // Others may have taken out of sight what they have not touched.
     this.isExact = !!last && !this.#rules.away && !this.#passed.has(last) && this.#untouched.has(last)
+    const dependent = last && this.#rules.dependent?.(last.deletions)
+    if (dependent?.waiting.clients.size || dependent?.back.clients.size) this.isExact = false
     const isIdle = !!last && !this.isExact && !!this.#rules.isIdle?.(last)
     if (this.#passBack(way)) {
       if (!isIdle) this.#rules.onSkipped?.()
@@ -302,27 +387,33 @@ export class UndoManager extends Y.UndoManager {
       const made = this.#stepsOf(OTHER[way])
       const more = made.splice(depth + 1)
       if (more.length) joinInto(made[depth], more)
+      const waited = step && this.#waiting.get(step)
+      if (step) this.#waiting.delete(step)
       if (step && made.length === depth) this.#pass(way, step)
+      else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
+      const next = made[depth]
+      if (next && step === last && dependent?.waiting.clients.size) this.#waiting.set(next, dependent.waiting)
       const lost = size - this.undoStack.length - this.redoStack.length
       this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
     }
   }
 
-  /** Answers the step at which it has ended; none where nothing was left. */
-  #takeLast(way: Way, change: Y.Transaction): { change: Y.Transaction; step?: Step; isSkipped: boolean } {
+  #past(isSince: Past['isSince'] = () => false): Past {
     let known: Lineage | undefined
-    let step: Step | undefined
     const lineage = () => (known ??= this.#rules.lineage?.() ?? NONE)
-    const past: Past = {
+    return {
       hasDeleted: this.#hasDeleted,
       sources: this.#sources,
-      remadeAs: item => this.#remade.get(item),
+      remadeAs: item => {
+        const made = this.#remade.get(item)
+        if (made || !this.#rules.isPart?.(item)) return made
+        const heir = lineage().heirOf(item.id)
+        return heir && !Y.compareIDs(heir, item.id) ? (Y.getItem(this.doc.store, heir) as Y.Item) : undefined
+      },
       fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,
       heirOf: id => lineage().heirOf(id),
       isReturned: id => lineage().isReturned(id),
-      // An undo has put what it brought back beside what a redo brings back.
-      isSince: ({ client, clock }) =>
-        way === 'undo' && clock >= ((step && this.#madeAt.get(step)?.get(client)) ?? 0),
+      isSince,
       gaveWayOf: id =>
         this.#gaveWay.clients.size
           ? lineage()
@@ -330,6 +421,15 @@ export class UndoManager extends Y.UndoManager {
               .find(copy => Y.isDeleted(this.#gaveWay, copy))
           : undefined,
     }
+  }
+
+  /** Answers the step at which it has ended; none where nothing was left. */
+  #takeLast(way: Way, change: Y.Transaction): { change: Y.Transaction; step?: Step; isSkipped: boolean } {
+    let step: Step | undefined
+    // An undo has put what it brought back beside what a redo brings back.
+    const past = this.#past(
+      ({ client, clock }) => way === 'undo' && clock >= ((step && this.#madeAt.get(step)?.get(client)) ?? 0),
+    )
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
     const isAway = this.#rules.away?.()
@@ -353,8 +453,9 @@ export class UndoManager extends Y.UndoManager {
         stays ??= this.#rules.staying?.(step!) ?? (() => false)
         return !stays(item)
       }
-      const gone = this.#rules.gone?.(step, this.#hasDeleted)
-      const rest = gone ? without(step, change, gone) : step
+      const { waiting, back } = this.#rules.dependent?.(step.deletions) ?? {}
+      const kept = [this.#rules.gone?.(step, this.#hasDeleted), waiting, back].filter(each => !!each)
+      const rest = kept.length ? without(step, change, Y.mergeDeleteSets(kept)) : step
       const taking = new TakingBack(change, rest, past, isOpen)
       const isDone = taking.run(mayGo)
       // What is out of sight goes with what is seen of the step.

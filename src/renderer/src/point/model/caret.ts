@@ -1,8 +1,8 @@
 // A caret among letters that others write too.
 
 import * as Y from 'yjs'
-import { CELL_END } from './letters'
 import { followedLetter } from './movedLetters'
+import { CELL_END } from './runs'
 
 export interface CaretPlace {
   /** What the caret stands behind, or before where a cell begins. */

@@ -1,7 +1,8 @@
 // A table's cells that others have deleted with their row or column.
 
 import * as Y from 'yjs'
-import { CELL_END, withBreaks } from './letters'
+import { withBreaks } from './letters'
+import { CELL_END } from './runs'
 
 export type CellLine = 'row' | 'col'
 

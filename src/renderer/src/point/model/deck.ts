@@ -7,6 +7,7 @@ import { writeCommon } from '../../lib/yjs'
 import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwork'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
+import { dependentCells, noteDeletedCells, tableLineage } from './deletedCells'
 import { keptDirection, wordsDirection } from './direction'
 import { keepRowsEven } from './evenRows'
 import { type Backings, backingsOf } from './fileDesign'
@@ -152,11 +153,14 @@ export class Deck {
           leftPlaces(this.slides, this.order, step.deletions),
           ...(this.undo.undoing ? [droppedLetters(this.ydoc, step)] : []),
         ]),
+      lineage: () => tableLineage(this.ydoc, this.undo.taken.at(-1)),
+      dependent: deletions => dependentCells(this.ydoc, deletions),
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
       joinDeckRecords(this.undo, this.slides, this.props),
       keepLettersTogether(this.undo),
+      noteDeletedCells(this.undo),
       keepRowsEven(this.undo),
     ]
     watchComments(ydoc)

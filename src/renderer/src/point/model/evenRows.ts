@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { highest } from '../../../../common/longLists'
 import type { UndoManager } from '../../lib/undo'
 import { isCommon, writeCommon } from '../../lib/yjs'
-import { CELL_END } from './letters'
+import { CELL_END } from './runs'
 
 /** Known by the letter that ends it, which stands at `at`. */
 interface Cell {
@@ -52,9 +52,8 @@ const isFiller = ({ id, start, at }: Cell, { end }: Row) =>
 
 function evenRows(letters: Y.Text): void {
   const rows = rowsOf(letters)
-  const widths = rows.map(({ cells }) => cells.length)
-  const width = widths.find(each => widths.filter(other => other === each).length * 2 > rows.length)
-  if (!width || widths.every(each => each === width)) return
+  const width = highest(rows.map(row => row.cells.filter(cell => !isFiller(cell, row)).length))
+  if (!width || rows.every(({ cells }) => cells.length === width)) return
   const full = rows.filter(({ cells }) => cells.length === width)
   const later = Array.from({ length: width }, (_, col) => {
     const clocks = full.flatMap(row => (isLater(row.cells[col], row) ? [row.cells[col].id.clock] : []))
@@ -93,6 +92,7 @@ export function keepRowsEven(undo: UndoManager): () => void {
   const even = () => {
     const tables = [...changed].filter(each => !each._item?.deleted && each.toString().includes(CELL_END))
     changed.clear()
+    if (tables.length) undo.bringWaiting()
     if (tables.length) doc.transact(() => tables.forEach(evenRows), EVENING)
   }
   doc.on('afterTransaction', note)

@@ -16,7 +16,7 @@ import { numberLines, withNumbers } from './lineNumbers'
 import { applyMoving } from './movedLetters'
 import { type RichText, type TextMark, textKind } from './records'
 import { emptyText } from './richText'
-import { APART, type Attributes, cutRuns, type Run } from './runs'
+import { APART, type Attributes, CELL_END, cutRuns, type Run } from './runs'
 
 type Stored = Record<string, unknown>
 type SlideMap = Y.Map<unknown>
@@ -26,7 +26,6 @@ const FORM = 1
 const FORM_WITH_BULLETS = 2
 const FORM_WITH_ROOM = 3
 const BREAK = '\u2028'
-export const CELL_END = '\u001f'
 
 // Between a text and its letters
 

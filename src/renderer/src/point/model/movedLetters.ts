@@ -7,7 +7,7 @@ import { Deletions } from '../../lib/deletions'
 import { partedIn } from '../../lib/partedLetters'
 import { unconfirmedOf } from '../../lib/unconfirmed'
 import { claim, rangesOf, type Step } from '../../lib/undo'
-import { APART, cutRuns, type Run } from './runs'
+import { APART, CELL_END, cutRuns, type Run } from './runs'
 
 const RECORDS = 'movedLetters'
 const MOST_RECORDS = 20
@@ -15,6 +15,7 @@ const MOST_RECORDS = 20
 const FOLLOWS = 'follows'
 /** Who has typed so lately goes on. */
 const WRITING_MS = 2000
+const LINE_END = new RegExp(`[\n${CELL_END}]`)
 /** Shorter ones were deleted and typed again. */
 const LEAST = 3
 
@@ -55,6 +56,11 @@ function* lettersIn(text: Y.Text): Generator<{ id: Y.ID; item: Y.Item; at: numbe
   for (let item = text._start; item; item = item.right)
     if (item.countable || item.content instanceof Y.ContentDeleted)
       for (let at = 0; at < item.length; at++) yield { id: shifted(item.id, at), item, at }
+}
+
+function signAt({ doc }: Y.Text, id: Y.ID): string | undefined {
+  const { id: start, content } = Y.getItem(doc!.store, id) as Y.Item
+  return content instanceof Y.ContentString ? content.str[id.clock - start.clock] : undefined
 }
 
 function standing(text: Y.Text): Y.ID[] {
@@ -270,10 +276,12 @@ function joinParted(
   othersDeletions: Deletions,
 ): void {
   for (const { last, items } of partedIn(change, text, othersDeletions)) {
+    // Cells that have come back between others part nobody's words.
+    if (signAt(text, last) === CELL_END) continue
     const [line] = items
       .map(({ content }) => (content as Y.ContentString).str)
       .join('')
-      .split('\n')
+      .split(LINE_END)
     const letters = items
       .flatMap(({ id, length }) => Array.from({ length }, (_, i) => shifted(id, i)))
       .slice(0, line.length)

@@ -9,6 +9,9 @@ export interface Run {
 /** At the end of a line that holds only what was written in a deleted one. No command takes it away. */
 export const APART = 'apart'
 
+/** Ends each cell of a table. */
+export const CELL_END = '\u001f'
+
 /** The part of the runs between two places. */
 export function cutRuns(runs: readonly Run[], from: number, to: number): Run[] {
   let at = 0

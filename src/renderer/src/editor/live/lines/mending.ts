@@ -219,6 +219,7 @@ export class Mending {
   private putRight({ change, arrival, plan, looks, breaks, stray, undoneLooks, seen }: Task): void {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
+    if (manager instanceof UndoManager && this.isActing) manager.bringWaiting()
     if (!change.local) evenRows(change, binding, arrival && isUnwantedIn(arrival))
     // At once, and not when others have heard of it: the editor has filled the rows up already, and writes that with the next edit.
     else if (this.isUndo(change)) evenRows(change, binding, null)
