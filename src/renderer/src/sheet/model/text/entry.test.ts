@@ -199,14 +199,14 @@ test.each<[string, string[][], CellRecord['v'][][]]>([
   [
     'days with as few digits as they need, beside versions and headings',
     [
-      ['1.12.26', '2.4.12', '1.2.10'],
-      ['10.12.26', '2.4.13', '1.2.9'],
-      ['2.1.27 8:00', '', '10.11.12'],
+      ['1.12.26', '2.4.12', '1.2.10', '1.12.26'],
+      ['10.12.26', '2.4.13', '1.2.9', '2.12.26'],
+      ['2.1.27 8:00', '', '10.11.12', ''],
     ],
     [
-      [46_357, '2.4.12', '1.2.10'],
-      [46_366, '2.4.13', '1.2.9'],
-      [46_389 + 1 / 3, undefined, '10.11.12'],
+      [46_357, '2.4.12', '1.2.10', 46_357],
+      [46_366, '2.4.13', '1.2.9', 46_358],
+      [46_389 + 1 / 3, undefined, '10.11.12', undefined],
     ],
   ],
   [
@@ -255,7 +255,8 @@ test.each([
 ])('under dates as %s, %s is shown as %s', (above, text, fmt) => {
   const { book, sheet } = bookOf([[{ v: 46_000, s: { fmt: above } }]])
   commitEntry(book, sheet, 1, 0, text)
-  expect(sheet.cell(1, 0)?.s?.fmt).toBe(fmt)
+  pasteText(book, sheet, text, { r: 2, c: 0 })
+  expect([1, 2].map(r => sheet.cell(r, 0)?.s?.fmt)).toEqual([fmt, fmt])
 })
 
 test('"June 6" is a day of this year in either order', () => {

@@ -31,7 +31,7 @@ const MOST_KEPT = 20_000
 /** Numbers with a sign between them, which may be a day and a month in either order. */
 const NUMERIC_DATE = /^(\d{1,2})([/.-])(\d{1,2})\2\d{2,4}(?: |$)/
 const WITH_YEAR = /^(?:\d{1,2}([/.-])\d{1,2}\1\d{4}|\d{4}([/.-])\d{1,2}\2\d{1,2})(?:[ T]|$)/
-const DOTTED = /^\d{1,2}\.\d{1,2}\.(\d+)(?=$|[ .])/
+const DOTTED = /^(\d{1,2})\.\d{1,2}\.(\d+)(?=$|[ .])/
 /** Perhaps a day without its year. */
 const SHORT_PAIR = /^(\d{1,2})[/-](\d{1,2})$/
 const ZERO_CODE = /^0+[1-9]\d*$/
@@ -105,12 +105,36 @@ function ordersOfDays(rows: readonly (readonly string[])[], c: number): DateOrde
   return orders
 }
 
-/** 1 for a date, as 01.12.26 and 1.1.2026 are, -1 for the number of a heading or a version, and 0 for what may be either. */
-function signOfDotted(field: string): number {
-  const [dotted, last] = DOTTED.exec(field) ?? []
-  if (!dotted) return 0
-  if (last!.length % 2 || field[dotted.length] === '.') return -1
-  return dotted.length >= 8 ? 1 : 0
+/** What a column has between dots: dates, or the numbers of headings and versions. */
+interface Dotted {
+  /** As 01.12.26 and 1.1.2026. */
+  dates: number
+  /** Those that are none, as 1.2.3 and 1.2.3.4. */
+  headings: number
+  /** The first and last numbers of all others. */
+  firsts: Set<string>
+  lasts: Set<string>
+}
+
+function noteDotted(seen: Dotted | undefined, field: string): Dotted | undefined {
+  const [dotted, first, last] = DOTTED.exec(field) ?? []
+  if (!dotted) return seen
+  const noted = seen ?? { dates: 0, headings: 0, firsts: new Set(), lasts: new Set() }
+  if (last!.length % 2 || field[dotted.length] === '.') noted.headings++
+  else if (dotted.length >= 8) noted.dates++
+  else {
+    noted.firsts.add(first!)
+    noted.lasts.add(last!)
+  }
+  return noted
+}
+
+/**
+ * Where all are as short as 1.12.26 and 2.12.26, days change faster than years, while the last number of headings changes
+ * fastest. Undefined where that does not tell.
+ */
+function areDays({ dates, headings, firsts, lasts }: Dotted): boolean | undefined {
+  return dates || headings ? dates > headings : firsts.size > lasts.size || undefined
 }
 
 /**
@@ -124,8 +148,7 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
   const withPairs = new Set<number>()
   /** Columns with dates that fit both orders. */
   const open = new Set<number>()
-  /** How many more dates than numbers of headings have dots. */
-  const dotted: number[] = []
+  const dotted: (Dotted | undefined)[] = []
   let hasYears = false
   for (const row of rows) {
     for (let c = 0; c < row.length; c++) {
@@ -158,15 +181,15 @@ export function mannersOf(rows: readonly (readonly string[])[], separator = '\t'
         else if (Number(month) > 12) manner[which] ??= 'en-US'
         else if (day && sign !== '.') open.add(c)
       }
-      const sign = isDigit(first) ? signOfDotted(field) : 0
-      if (sign) dotted[c] = (dotted[c] ?? 0) + sign
+      if (isDigit(first)) dotted[c] = noteDotted(dotted[c], field)
       evidence[c] |= decimalEvidence(field, evidence[c])
       decimals[c] ??= { places: 0, isGrouped: false, count: 0 }
       if (decimals[c].places || !decimals[c].count) noteDecimals(decimals[c], field)
     }
   }
-  dotted.forEach((more, c) => {
-    manners[c].hasDottedDays = more > 0
+  dotted.forEach((seen, c) => {
+    const hasDottedDays = seen && areDays(seen)
+    if (hasDottedDays !== undefined) manners[c].hasDottedDays = hasDottedDays
   })
   for (const c of withPairs) {
     // Who writes the year of some dates writes it of all.
