@@ -180,13 +180,14 @@ export const without = (holder: XmlElement, ...names: string[]): XmlElement => (
 
 const RTL: XmlElement = { name: 'w:rtl', local: 'rtl', attributes: {}, children: [] }
 
-/** The properties of a run whose letters run from that side. */
+/** The properties of a run whose letters run from that side; `former` is its tracked look, if it still has one. */
 export function withSide(
   properties: XmlElement | undefined,
   rtl: boolean,
   former: XmlElement | undefined,
 ): XmlElement | undefined {
-  if (!former && isOn(child(properties, 'rtl')) === rtl) return properties
+  const isTracked = former || child(properties, 'rPrChange')
+  if (!isTracked && isOn(child(properties, 'rtl')) === rtl) return properties
   const given = properties ?? { name: 'w:rPr', local: 'rPr', attributes: {}, children: [] }
   const children = elementsIn(without(given, 'rPrChange', 'rtl'))
   if (rtl) {

@@ -839,6 +839,20 @@ test('a reference that will be read back as its words leaves the rest of the fil
   expect(xml).toContain(CLAUSE)
 })
 
+test('a look that was accepted is no change any more, and words typed beside one that was not are none', async () => {
+  const change = '<w:rPrChange w:id="1" w:author="Layla"><w:rPr/></w:rPrChange>'
+  const file = wordFile(CLAUSE, p(words('Keep it', `<w:b/>${change}`)))
+  const accepted = await changed(file, ({ content }) => {
+    const [text] = content[1].content!
+    text.marks = text.marks!.filter(({ type }) => type !== 'formatChange')
+  })
+  expect(accepted.xml).toMatch(/<w:b\/><\/w:rPr><w:t[^>]*>Keep it/)
+  const typed = await changed(file, ({ content }) => {
+    content[1].content!.push({ type: 'text', text: ' safe', marks: [{ type: 'bold' }] })
+  })
+  expect(typed.xml.match(/rPrChange /g)).toHaveLength(1)
+})
+
 test('the mark of an empty line that is tracked says once how it looks', async () => {
   const look = '<w:b/><w:bCs/><w:sz w:val="30"/><w:szCs w:val="30"/>'
   const trackBlock = JSON.stringify({ kind: 'ins', author: 'Mona', date: '2026-01-02T03:04:05Z' })
