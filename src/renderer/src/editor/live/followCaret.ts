@@ -51,23 +51,56 @@ const blockFollowers = new WeakMap<Editor, (block: HTMLElement) => void>()
 /** Shows a block while the caret stays where it is, and follows it until the caret moves. */
 export const followBlock = (editor: Editor, block: HTMLElement): void => blockFollowers.get(editor)?.(block)
 
+/** A place on screen. */
+interface Point {
+  left: number
+  top: number
+}
+
 /** A line on screen, and how far below the edge of the view it stood. */
 interface Held {
   pos: number
   top: number // px
+  /** Where the pointer was that held it. */
+  aim: Point | null
 }
 
 const edgeOf = (scroller: HTMLElement) => scroller.getBoundingClientRect().top
 
-/** The caret's line where it is seen, else the first one in the view. */
-function lineInView(view: EditorView, scroller: HTMLElement): Held | null {
+/**
+ * Where the pointer is, once it has moved since the last key: its user may be about to click there. The browser also tells of one
+ * that rests while the text moves under it.
+ */
+function watchAim(editor: Editor, signal: AbortSignal): () => Point | null {
+  let last: Point | null = null
+  let aim: Point | null = null
+  const onMove = ({ clientX: left, clientY: top, target }: PointerEvent) => {
+    if (last?.left === left && last.top === top) return
+    last = { left, top }
+    aim = target instanceof Node && editor.view.dom.contains(target) ? last : null
+  }
+  const onKey = () => {
+    aim = null
+  }
+  document.addEventListener('pointermove', onMove, { signal, passive: true })
+  document.addEventListener('keydown', onKey, { signal, capture: true })
+  return () => aim
+}
+
+/** The line under the pointer, or that of the caret where it is seen, else the first one in the view. */
+function lineInView(view: EditorView, scroller: HTMLElement, aim: Point | null): Held | null {
   const { left, right, top, bottom } = scroller.getBoundingClientRect()
+  const heldAt = (point: Point): Held | null => {
+    const place = view.posAtCoords(point)
+    return place && { pos: place.pos, top: view.coordsAtPos(place.pos).top - top, aim }
+  }
+  const aimed = aim && heldAt(aim)
+  if (aimed) return aimed
   const { head } = view.state.selection
   const caret = view.coordsAtPos(head, -1)
   if (caret.top >= top && caret.bottom <= bottom && caret.top < caret.bottom)
-    return { pos: head, top: caret.top - top }
-  const place = view.posAtCoords({ left: (left + right) / 2, top: top + SCROLL_MARGIN })
-  return place && { pos: place.pos, top: view.coordsAtPos(place.pos).top - top }
+    return { pos: head, top: caret.top - top, aim }
+  return heldAt({ left: (left + right) / 2, top: top + SCROLL_MARGIN })
 }
 
 /** Gives the function to call after every pass over the pages. */
@@ -90,19 +123,22 @@ export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
     held = null
     show(scroller)
   })
+  const closing = new AbortController()
+  const aim = watchAim(editor, closing.signal)
   const hold = () => {
     const scroller = scrollerOf(editor.view)
-    held = scroller && lineInView(editor.view, scroller)
+    held = scroller && lineInView(editor.view, scroller, aim())
     if (scroller && held) shownAt = scroller.scrollTop
   }
   const settings = ydoc.getMap(SETTINGS_MAP)
   settings.observe(hold)
   // Pages may still be on their way after what others wrote last: then the line's place is the one from before that.
   const holdOn = () => {
-    if (!held || scrollerOf(editor.view)?.scrollTop !== shownAt) hold()
+    if (held?.aim !== aim() || scrollerOf(editor.view)?.scrollTop !== shownAt) hold()
   }
   ydoc.on(BEFORE_DELIVERY, holdOn)
   editor.on('destroy', () => {
+    closing.abort()
     settings.unobserve(hold)
     ydoc.off(BEFORE_DELIVERY, holdOn)
   })
