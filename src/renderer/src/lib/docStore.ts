@@ -122,6 +122,7 @@ export class DocStore {
 
   #account: Account
   #unsaved: Change[] = [] // made here, not yet in the account database
+  #isRefused = false // the last try to bring them there failed
   #saving: Promise<void>
   #refreshing: Promise<void> | null = null
   #again = false
@@ -225,8 +226,8 @@ export class DocStore {
 
   /** Whether this computer has noted all changes of this window, which are tried once more. False on a full disk. */
   async isNoted(): Promise<boolean> {
-    if (this.#unsaved.length) await this.catchUp()
-    return !this.#unsaved.length
+    if (this.#isRefused) await this.catchUp()
+    return !this.#isRefused
   }
 
   /** Notes that the file now leads to the document. One that holds another app's document goes on leading there. */
@@ -311,9 +312,11 @@ export class DocStore {
         return applyAll(account, changes)
       })
       this.#unsaved.splice(0, changes.length)
+      this.#isRefused = false
       shared = applyAll(shared, this.#unsaved)
     } catch (error) {
       console.error('[account database]', error) // the changes stay for the next try
+      this.#isRefused = true
       shared = this.#account
     }
     const next = { ...shared, docs: latestFirst(shared.docs) }
