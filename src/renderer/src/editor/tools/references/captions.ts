@@ -12,8 +12,10 @@ import { edit } from '../../actions/edit'
 import { captionBox, isPositioned, placeOfSpot, wrapOf } from '../../pageLayout'
 import { placesOf } from '../../positions/objectPositions'
 import { DEFAULT_LABELS, NUMBER_FORMATS } from '../../references'
+import { mainSide } from '../../references/model/ownWords'
 import { firstUnits } from '../../references/model/texts'
 import { liveText } from '../../schema'
+import { ownSide } from '../../schema/sides'
 import { captionLook } from '../../styles'
 import { yesNo } from './fields'
 
@@ -28,8 +30,7 @@ const POSITIONS = [
 ]
 
 const ENGLISH_LABELS = ['Figure', 'Table', 'Equation']
-/** Written into the document, so in the interface's language. */
-const [BUILT_IN, TRANSLATED] = english ? [ENGLISH_LABELS, DEFAULT_LABELS] : [DEFAULT_LABELS, ENGLISH_LABELS]
+const BUILT_IN = english ? ENGLISH_LABELS : DEFAULT_LABELS
 /** Places among the built-in labels. */
 export const FIGURE = 0
 const TABLE = 1
@@ -62,15 +63,16 @@ function usedLabels(doc: PmNode): Map<string, string> {
   return words
 }
 
-/** A document that was written in the other language goes on with its own labels, and with their numbers. */
+/** In the language of the document. One that has labels in the other goes on with these, and with their numbers. */
 export function labelField({ editor, actions }: EditorContext, kind: number): DialogField {
   const used = usedLabels(editor.state.doc)
   const words = [...used.values()]
-  const languages = [BUILT_IN, TRANSLATED]
+  const languages = [DEFAULT_LABELS, ENGLISH_LABELS]
+  if (mainSide(editor.state.doc) === 'ltr') languages.reverse()
   const language =
     languages.find(labels => used.has(labels[kind])) ??
     languages.find(labels => labels.some(label => words.includes(label))) ??
-    BUILT_IN
+    languages[0]
   const labels = [...new Set([...language, ...allLabels(actions.userId), ...used.keys()])]
   const options = labels
     .filter(label => used.has(label) || !words.includes(label))
@@ -145,7 +147,11 @@ export async function insertCaption(context: EditorContext): Promise<void> {
     const isAbove = answer.position === 'above'
     const { attrs, marks } = captionLook(editor)
     const word = usedLabels(editor.state.doc).get(label) ?? label
-    const caption = schema.nodes.paragraph.create({ ...attrs, caption: label, keepNext: isAbove || null }, [
+    // It runs as its words do, whatever language the label has.
+    const side = ownSide(null, title) ?? mainSide(editor.state.doc)
+    const dir = attrs.dir ?? (answer.exclude !== 'yes' && ownSide(null, word) !== side ? side : null)
+    const look = { ...attrs, dir, caption: label, keepNext: isAbove || null }
+    const caption = schema.nodes.paragraph.create(look, [
       ...(answer.exclude === 'yes' ? [] : [schema.text(`${word} `, marks)]),
       schema.nodes.seqField.create({ label, format: answer.format }, null, marks),
       ...(title ? [schema.text(`: ${title}`, marks)] : []),

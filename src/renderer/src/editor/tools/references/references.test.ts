@@ -359,12 +359,32 @@ test('the caption of a table that was just pasted stands above it, also from the
   const blocks = editor.state.doc.content.content
   expect(blocks.map(({ type, attrs }) => attrs.caption ?? type.name)).toEqual([
     'paragraph',
-    'جدول',
+    'Table',
     'table',
     'paragraph',
     'heading',
   ])
 })
+
+test.each([
+  ['the house was sold', 'rooms', '', 'Figure : rooms', null],
+  ['بيع البيت', 'الغرف', '', 'شكل : الغرف', null],
+  ['بيع البيت', 'الغرف', 'Plan', 'Plan : الغرف', 'rtl'],
+  ['بيع البيت', '', 'Plan', 'Plan ', 'rtl'],
+])(
+  'below "%s", the caption "%s" is in its language and runs as it does',
+  async (text, title, newLabel, line, dir) => {
+    const opened = open(paragraph(text))
+    const answer = { title, newLabel }
+    Object.assign(opened.context.actions, {
+      userId: 'b',
+      dialogs: opened.formDuring(() => undefined, answer),
+    })
+    await insertCaption(opened.context)
+    const caption = opened.context.editor.state.doc.child(1)
+    expect([caption.textContent, caption.attrs.dir]).toEqual([line, dir])
+  },
+)
 
 test('the caption of an equation is called so, also when the caret stands behind it', async () => {
   const drawing = JSON.stringify({ kind: 'equation', latex: 'a', svg: '<svg/>', w: 9, h: 9 })
