@@ -796,3 +796,28 @@ test('a card keeps its words while only some of them stand again', () => {
   expect(writer.inCard).toBe('ONE TWO!')
   close()
 })
+
+test('a sentence goes back in one piece with the line that its writer is in, when its mover takes paste and cut back', () => {
+  const clients = openAll([p('AGENDA'), p('DECISIONS'), p('TILL'), p('REMARKS'), p('OLD TILL'), p('NEXT')])
+  const [writing, mover] = clients
+  const { writer, wait, settle, text, close } = watch(clients)
+  const paste = cut(mover.editor, behind(mover, 'REMARKS') - 7, behind(mover, 'NEXT'))
+  endStep(mover.undoManager)
+  paste(behind(mover, 'DECISIONS') - 9)
+  settle()
+  select(writing.editor, behind(writing, 'NEXT'))
+  const write = (words: string) => {
+    for (const letter of words) {
+      writer.type(letter)
+      wait()
+    }
+  }
+  write(' MEETING')
+  mover.editor.commands.undo()
+  write(' IS ON')
+  mover.editor.commands.undo()
+  write(' THURSDAY')
+  settle()
+  expect(text()).toBe('AGENDA|DECISIONS|TILL|REMARKS|OLD TILL|NEXT MEETING IS ON THURSDAY')
+  close()
+})

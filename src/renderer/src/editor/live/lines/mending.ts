@@ -269,7 +269,7 @@ export class Mending {
       dropEmptied(this.ydoc, lines, this.view.state.schema)
       // Whoever has just written in them must know that this came from somebody who had not heard of it.
       if (!change.deleteSet.clients.size) return
-      const record = seenIn(change, unasked.length > 0)
+      const record = seenIn(change, letters.length + unasked.length > 0)
       for (const { id } of record ? unasked : [])
         record!.seen[id.client] = Math.min(record!.seen[id.client] ?? id.clock, id.clock)
       tellSeen(this.ydoc, record)

@@ -71,7 +71,8 @@ const metIn = new WeakMap<Y.Doc, Set<number>>()
 
 /**
  * What there is to tell of an edit at its end; null when it moved and emptied no lines. Others hear of several edits at
- * once, and of the last record alone: it covers those before it. `isTorn` where it took away more than its user knew of.
+ * once, and of the last record alone: it covers those before it. `isTorn` where it took away words that went elsewhere, or more than
+ * its user knew of.
  */
 export function seenIn(change: Y.Transaction, isTorn = false): SeenRecord | null {
   const { doc, changed, deleteSet } = change
