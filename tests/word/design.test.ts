@@ -228,12 +228,21 @@ test('a newsletter is printed on its own paper, with columns, line numbers and a
   expect(printed).toMatch(/1 +Title.*First story[ \d]+Second story.*DRAFT/s)
 })
 
-test('Home goes to where the line begins, also where all its letters run against the paragraph', async () => {
+test('Home and Shift+End go to the ends of the line, also where all its letters run against the paragraph', async () => {
   await open('اتجاه', [paragraph('Rammed earth is made of gravel, sand, silt and clay. '.repeat(5))])
   await tab('الرئيسية')
-  await text()
-    .getByText('Rammed')
-    .click({ position: { x: 250, y: 8 } })
+  const goToFirstLine = () =>
+    text()
+      .getByText('Rammed')
+      .click({ position: { x: 250, y: 8 } })
+  await goToFirstLine()
+  const marked = async (...keys: string[]) => {
+    for (const key of ['Home', ...keys]) await page.keyboard.press(key)
+    return page.evaluate(() => String(getSelection()).length)
+  }
+  const lines = await marked('Shift+ArrowDown', 'Shift+End') // the start of a line is no end of the one above
+  expect(lines).toBeGreaterThan(1.5 * (await marked('Shift+End')))
+  await goToFirstLine()
   await press('من اليمين لليسار')
   await page.keyboard.press('Home')
   await page.keyboard.type('A ')

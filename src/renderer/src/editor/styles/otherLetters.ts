@@ -5,6 +5,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
+import { insertTyped } from '../input/insertTyped'
 import { isFromSync } from '../positions'
 import { citationText } from '../references/context'
 import { ownSide, type Side } from '../schema/sides'
@@ -214,8 +215,12 @@ export const OtherLetters = Extension.create({
             if (letter && !state.storedMarks && letter === sideOfModel($from, from !== to)) return false
             const own = marksFor(editor, kindOf($from.parent), marks, letter ?? sideOfOpening($from, text))
             if (letter && from === to) dressStart(editor, $from, letter)
-            if (own !== marks) view.dispatch(view.state.tr.setStoredMarks(own))
-            return false
+            if (own === marks) return false
+            const tr = view.state.tr.setStoredMarks(own)
+            // Only a caret keeps the look for what is typed next.
+            const isTypedOver = from !== to
+            view.dispatch(isTypedOver ? insertTyped(tr, text, from, to).scrollIntoView() : tr)
+            return isTypedOver
           },
           transformPasted: (slice, { state }) => {
             const wasPlain = isPlain

@@ -6,7 +6,7 @@ import { insertTyped } from '../input/insertTyped'
 import { ListNumbers } from '../input/listNumbers'
 import { paragraphExtensions } from '../paragraph'
 import { setReferenceContext } from '../references/context'
-import { press } from '../testing/edits'
+import { press, type as typeLetters } from '../testing/edits'
 import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import {
   applyNamedStyle,
@@ -282,6 +282,20 @@ test('what becomes a heading or text of a Word file looks as its styles say, but
   editor.commands.insertContent('below')
   expect(lookOf('below')).toEqual(plain)
   expect(apply('One', 'p')).toEqual(plain)
+})
+
+test('words typed over those of the other letters have none of their font, from the first one on', () => {
+  const others = { side: 'rtl', fontFamily: 'Amiri' }
+  const marks = [{ type: 'textStyle', attrs: { fontFamily: 'Amiri' } }]
+  const line = { type: 'paragraph', content: [{ type: 'text', text: 'نص', marks }] }
+  const editor = openEditor({ type: 'doc', content: [line] }, [...paragraphExtensions, ...stylesExtensions])
+  setReferenceContext(editor, {
+    ydoc: new Y.Doc(),
+    layout: () => ({ fileLooks: [{ kind: 'text', others }] }),
+  })
+  editor.commands.setTextSelection({ from: 1, to: 3 })
+  for (const letter of 'See') typeLetters(editor, letter)
+  expect(editor.state.doc.firstChild!.toJSON().content).toEqual([{ type: 'text', text: 'See' }])
 })
 
 test('typed and pasted letters look as the styles of a Word file set those of their script', () => {
