@@ -125,21 +125,22 @@ export function followCaret(editor: Editor, ydoc: Y.Doc): () => void {
   })
   const closing = new AbortController()
   const aim = watchAim(editor, closing.signal)
-  const hold = () => {
+  const hold = (aim: Point | null) => {
     const scroller = scrollerOf(editor.view)
-    held = scroller && lineInView(editor.view, scroller, aim())
+    held = scroller && lineInView(editor.view, scroller, aim)
     if (scroller && held) shownAt = scroller.scrollTop
   }
   const settings = ydoc.getMap(SETTINGS_MAP)
-  settings.observe(hold)
+  const holdCaret = () => hold(null)
+  settings.observe(holdCaret)
   // Pages may still be on their way after what others wrote last: then the line's place is the one from before that.
   const holdOn = () => {
-    if (held?.aim !== aim() || scrollerOf(editor.view)?.scrollTop !== shownAt) hold()
+    if (held?.aim !== aim() || scrollerOf(editor.view)?.scrollTop !== shownAt) hold(aim())
   }
   ydoc.on(BEFORE_DELIVERY, holdOn)
   editor.on('destroy', () => {
     closing.abort()
-    settings.unobserve(hold)
+    settings.unobserve(holdCaret)
     ydoc.off(BEFORE_DELIVERY, holdOn)
   })
   editor.on('transaction', ({ transaction }) => {
