@@ -292,7 +292,12 @@ const propsOf = recordWith<BookProps>({
   calc: among('manual'),
   dateOrder: among('en-US', 'en-GB'),
   textFile: recordWith<TextFileManner>(
-    { separator: among(',', ';', '\t'), decimal: among('.', ','), order: among('en-US', 'en-GB') },
+    {
+      separator: among(',', ';', '\t'),
+      decimal: among('.', ','),
+      order: among('en-US', 'en-GB'),
+      hasDottedDates: yes,
+    },
     { separator: NEEDED, decimal: NEEDED },
   ),
   queries: value => (isRecord(value) ? cleanQueries(value) : undefined),

@@ -92,6 +92,7 @@ function readRows(bytes: Uint8Array, separators: readonly string[]): BookData {
     separator: separator as TextFileManner['separator'],
     decimal: hasSign(',') && !hasSign('.') ? ',' : '.',
     ...(dates.order && { order: dates.order }),
+    ...(manners.some(({ hasDottedDays }) => hasDottedDays) && { hasDottedDates: true }),
   }
   const rtl = ARABIC_FIRST.test(text)
   return { sheets: [{ name: 'Sheet1', cells, cols, ...(rtl && { rtl }) }], props: { textFile } }

@@ -46,10 +46,10 @@ const NUMERIC_DATE = /^\d{1,2}([/.-])\d{1,2}\1\d{2,4}(?: |$)/
 function* misreadColumns(
   calc: Calc,
   sheet: Sheet,
-  { decimal, order = SYSTEM_ORDER }: Partial<TextFileManner> = {},
+  { decimal, order = SYSTEM_ORDER, hasDottedDates }: Partial<TextFileManner> = {},
 ): Steps<Set<number>> {
   // Where commas are decimal, dates have dots and the day in front.
-  const hasDots = decimal === ','
+  const hasDots = hasDottedDates || decimal === ','
 
   const columns = new Set<number>()
   let [count, done] = [0, 0]

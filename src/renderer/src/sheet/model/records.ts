@@ -723,6 +723,7 @@ export interface TextFileManner {
   decimal: '.' | ','
   /** Of day and month in its dates. */
   order?: 'en-US' | 'en-GB'
+  hasDottedDates?: boolean
 }
 
 export interface BookProps {
