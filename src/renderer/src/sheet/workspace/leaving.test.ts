@@ -1,5 +1,5 @@
-// Leaving a workbook without saving, while others work in the same list: what they have written stays, in its row. DEVICE_RUNS tries
-// more of them, from DEVICE_SEED on.
+// Leaving a workbook without saving, while others work in the same list and their changes cross on the way: what they have
+// written stays, in its row. DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
@@ -110,7 +110,7 @@ function play(seed: number): string[] {
       const [name] = left.splice(random.int(0, left.length - 1), 1)
       log.push(name)
       all[name].shift()!()
-      line.settle()
+      for (let ticks = random.int(0, 6); ticks > 0; ticks--) line.tick()
     }
   }
   line.disconnect(a)

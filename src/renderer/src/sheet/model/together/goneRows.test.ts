@@ -3,6 +3,7 @@
 
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
 import { put, TYPED_VALUES, typedIn } from '../../testing/books'
 import { sortRange } from '../../testing/lists'
 import { randomFrom } from '../../testing/random'
@@ -233,6 +234,35 @@ test.each([0, 1, 2, 3])(
       play(books, steps)
       for (const name of PEOPLE) expect(sheetsIn(books[name])).toEqual(before)
     }
+  },
+)
+
+test.each([0, 1, 2, 3])(
+  'what somebody changes in a list stays in its record while another deletes column %i and then sorts',
+  c => {
+    const { john } = openAll()
+    const state = Y.encodeStateAsUpdate(john.ydoc)
+    const [lee, ann] = [10, 11].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      return new Workbook(ydoc)
+    })
+    // The first one's change is there when the other's comes.
+    const line = new Line([lee, ann], () => 0)
+    const restyled = c === 3 ? 1 : 3
+    lee.styleCells(
+      lee.sheets()[0],
+      { top: 0, left: restyled, bottom: ITEMS - 1, right: restyled },
+      { b: true },
+    )
+    play({ john, lee, ann }, [
+      ['ann', removeColumn(c)],
+      ['ann', turn],
+      ['john', removeColumn(c)],
+      ['john', turn],
+    ])
+    line.settle()
+    for (const book of [lee, ann]) expect(sheetsIn(book)).toEqual(sheetsIn(john))
   },
 )
 

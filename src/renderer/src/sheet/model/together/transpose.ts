@@ -301,6 +301,10 @@ function withColumns(move: OrderMove, insertion: ShiftMove): OrderMove {
   return { ...move, range: { ...move.range, left, right } }
 }
 
+/** The order as it is while rows or columns are there again that were gone when it was made. */
+const orderWith = (move: OrderMove, back: ShiftMove): OrderMove =>
+  back.axis === 'cols' ? withColumns(move, back) : spread(move, row => placeAfter(row, back))
+
 function orderAfterShift(earlier: ShiftMove, later: OrderMove): Transposed {
   const back = inverse(earlier)
   if (earlier.axis === 'cols') {
@@ -476,9 +480,7 @@ export function withGone(moves: readonly Move[]): Move[] {
     }
     const returns = gone.toReversed().map(inverse)
     const isPlain = move.kind === 'order' && !move.gone && returns.length > 0
-    const whole = isPlain
-      ? returns.reduce((all, back) => spread(all, row => placeAfter(row, back)), move)
-      : null
+    const whole = isPlain ? returns.reduce(orderWith, move) : null
     const told = whole ? orderWithout({ returns, whole, deletions: gone }) : move
     let next = move
     gone = gone
