@@ -200,9 +200,15 @@ export class Line {
   settle(): void {
     this.#sendEdits()
     for (let ticks = 0; this.#post.length; ticks++) {
-      if (ticks > 1000) throw new Error('the editors answer each other without end')
+      if (ticks > 1000) throw new Error(this.#whyBusy())
       this.tick()
     }
+  }
+
+  /** On a busy computer, also a short step may outlast its turn: tests that meet such steps wait for their end. */
+  #whyBusy(): string {
+    const isHeld = [...this.#ends.keys()].some(({ ydoc }) => areMovesHeld(ydoc))
+    return isHeld ? 'a window is still working out a step' : 'the editors answer each other without end'
   }
 
   disconnect(client: Client): void {

@@ -90,7 +90,7 @@ function acts(people: readonly Person[], { int, pick }: Random) {
 
 const rowAndColumn = (k: string) => k.split(',').map(Number) as [number, number]
 
-function play(seed: number): string[] {
+async function play(seed: number): Promise<string[]> {
   const random = randomFrom(seed)
   const state = Y.encodeStateAsUpdate(bookOf(LIST).book.ydoc)
   const people: Person[] = [1, 2, 3, 4].map(i => {
@@ -104,19 +104,21 @@ function play(seed: number): string[] {
   const changes = new WorkbookChanges(b.ctl.book)
   const log: string[] = []
   const all = acts(people, random)
-  const run = (names: (keyof typeof all)[]) => {
+  const run = async (names: (keyof typeof all)[]) => {
     const left = names.flatMap(name => all[name].map(() => name))
     while (left.length) {
       const [name] = left.splice(random.int(0, left.length - 1), 1)
       log.push(name)
       all[name].shift()!()
+      // Sorting takes several turns on a busy computer.
+      for (const { ctl } of people) await ctl.pendingSteps.ended()
       for (let ticks = random.int(0, 6); ticks > 0; ticks--) line.tick()
     }
   }
   line.disconnect(a)
-  run(['a', 'b', 'column', 'd'])
+  await run(['a', 'b', 'column', 'd'])
   line.reconnect(a)
-  run(['c'])
+  await run(['c'])
   line.settle()
   changes.takeBack()
   line.settle()
@@ -133,10 +135,10 @@ function play(seed: number): string[] {
   return wrong.length ? [`seed ${seed}: ${log.join()}`, ...found] : []
 }
 
-test('articles that somebody has written stay whole when another leaves without saving', () => {
+test('articles that somebody has written stay whole when another leaves without saving', async () => {
   const wrong: string[][] = []
   for (let seed = SEED; seed < SEED + RUNS; seed++) {
-    const found = play(seed)
+    const found = await play(seed)
     if (found.length) wrong.push(found)
   }
   expect(wrong).toEqual([])
