@@ -1418,6 +1418,29 @@ test('words that their writer has taken back stay away when somebody else takes 
   }
 })
 
+test.each([9, 10, 12])(
+  'words stay in their line when another joins it to the one above as they come in, and takes that back at tick %i',
+  undoAt => {
+    const clients = openAll('AB', 0, [p('first line'), p('second line'), p('third')])
+    const [joining, writing] = clients
+    const line = new Line(clients, () => 0)
+    select(writing.editor, behind(writing, 'second line'))
+    const words = [...' and all that']
+    for (let tick = 4; words.length; tick++) {
+      if (tick === 8) {
+        select(joining.editor, behind(joining, 'second') - 'second'.length)
+        press(joining.editor, 'Backspace')
+      }
+      if (tick === undoAt) joining.editor.commands.undo()
+      if (tick % 2 === 0) type(writing.editor, words.shift()!)
+      line.tick()
+    }
+    line.settle()
+    for (const client of clients) expect(textOf(client)).toBe('first line|second line and all that|third')
+    for (const { close } of clients) close()
+  },
+)
+
 test('a deleted line that comes back while changes are tracked is no new one, except for what its writer typed on', () => {
   const insertedIn = ({ editor }: Client) => {
     const found: string[] = []

@@ -297,11 +297,16 @@ export class Lineage {
     return id.clock < Y.getState(this.#store, id.client) && !Y.getItem(this.#store, id).deleted
   }
 
+  /** The letter that this is a copy of. */
+  sourceOf(id: Y.ID): Y.ID | undefined {
+    const [source] = this.#sources.at(id)
+    return source && shifted(source.span.from, source.offset)
+  }
+
   /** The letter that somebody wrote, of which this may be a copy of a copy. */
   rootOf(id: Y.ID): Y.ID {
     let root = id
-    for (let [source] = this.#sources.at(root); source; [source] = this.#sources.at(root))
-      root = shifted(source.span.from, source.offset)
+    for (let source = this.sourceOf(root); source; source = this.sourceOf(root)) root = source
     return root
   }
 

@@ -176,7 +176,9 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     for (const [item, id] of texts) {
       const text = holderOf(item)
       const line = text && holderOf(text)
-      if (line && held.has(line) && (lineage.isRestored(id) || lineage.isOnlyLeft(id, wasHere))) hold(item)
+      // What he had written with the step itself goes with it, also where another undo has brought it back since.
+      const isBack = wasHere(id) && lineage.isRestored(id)
+      if (line && held.has(line) && (isBack || lineage.isOnlyLeft(id, wasHere))) hold(item)
     }
     holdWhole(held, added, hold)
   }

@@ -33,11 +33,16 @@ type Recording = Pick<
   'captureTimeout' | 'captureTransaction' | 'trackedOrigins'
 >
 
-interface Lineage extends Pick<Past, 'heirOf' | 'isReturned'> {
+interface Lineage extends Pick<Past, 'heirOf' | 'sourceOf' | 'isReturned'> {
   /** The last copies of a letter, standing or not. */
   endsOf(id: Y.ID): Y.ID[]
 }
-const NONE: Lineage = { heirOf: () => undefined, isReturned: () => false, endsOf: () => [] }
+const NONE: Lineage = {
+  heirOf: () => undefined,
+  sourceOf: () => undefined,
+  isReturned: () => false,
+  endsOf: () => [],
+}
 
 export interface Dependent {
   /** What has no place yet, as a cell has none without its row: see `bringWaiting`. */
@@ -412,6 +417,7 @@ export class UndoManager extends Y.UndoManager {
       },
       fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,
       heirOf: id => lineage().heirOf(id),
+      sourceOf: id => lineage().sourceOf(id),
       isReturned: id => lineage().isReturned(id),
       isSince,
       gaveWayOf: id =>

@@ -19,6 +19,8 @@ export interface Past {
   fits(holder: Y.Item, item: Y.Item): boolean
   /** Where a letter stands whose line others have written anew. */
   heirOf(id: Y.ID): Y.ID | undefined
+  /** The letter that another one is a copy of. */
+  sourceOf(id: Y.ID): Y.ID | undefined
   /** Whether somebody else has brought a letter back. */
   isReturned(id: Y.ID): boolean
   /** Whether an item is younger than the step. */
@@ -31,6 +33,7 @@ export interface Past {
 export const AS_IT_WAS = {
   remadeAs: () => undefined,
   heirOf: () => undefined,
+  sourceOf: () => undefined,
   isReturned: () => false,
   gaveWayOf: () => undefined,
 } satisfies Partial<Past>
@@ -173,6 +176,8 @@ export class TakingBack {
     const copy = gone && Y.getItemCleanStart(this.transaction, gone)
     if (copy instanceof Y.Item && !holderOf(copy)._item?.deleted)
       return { holder: holderOf(copy), left: copy.left, right: copy }
+    const home = this.#placeBeforeStep(item)
+    if (home) return home
     // Others have the line no more either, and yet nobody else wanted the words gone.
     const holder = copy ? this.#bringHolderBack(item) : this.#livingHolder(item)
     if (!holder)
@@ -188,6 +193,45 @@ export class TakingBack {
     }
     if (!this.#stoodBefore(item, holder)) return null
     return { holder, left: holder._map.get(item.parentSub) ?? null, right: null }
+  }
+
+  /**
+   * Where the step had written a line itself, as a copy of another one, and taken words of others out of that: they come back beside
+   * those that they stood beside, where these were before the step.
+   */
+  #placeBeforeStep(item: Y.Item): Place | null {
+    const text = holderOf(item)._item
+    if (!(item.content instanceof Y.ContentString) || !text || !Y.isDeleted(this.step.insertions, text.id))
+      return null
+    for (let i = 0; i < item.length; i++) if (this.#heirOf(shifted(item.id, i))) return null
+    for (let old = item.left; old; old = old.left)
+      for (let i = old.length - 1; i >= 0; i--) {
+        const id = this.#beforeStep(shifted(old.id, i))
+        const left = id && this.#cutOff(id, 'left')
+        if (left) return { holder: holderOf(left), left, right: left.right }
+      }
+    for (let old = item.right; old; old = old.right)
+      for (let i = 0; i < old.length; i++) {
+        const id = this.#beforeStep(shifted(old.id, i))
+        const right = id && this.#cutOff(id, 'right')
+        if (right) return { holder: holderOf(right), left: right.left, right }
+      }
+    return null
+  }
+
+  /** Where a letter stands again that the step had copied, or deleted. */
+  #beforeStep(id: Y.ID): Y.ID | undefined {
+    let source: Y.ID | undefined = id
+    while (source && Y.isDeleted(this.step.insertions, source)) source = this.past.sourceOf(source)
+    return source && this.#returned(source)
+  }
+
+  #returned(id: Y.ID): Y.ID | undefined {
+    const item = id.clock < Y.getState(this.#store, id.client) && Y.getItem(this.#store, id)
+    if (!(item instanceof Y.Item)) return undefined // nothing is kept of it
+    if (item.redone) return this.#returned(shifted(item.redone, id.clock - item.id.clock))
+    if (!item.deleted) return this.#leaves(id) ? undefined : id
+    return this.#returning.has(item) && this.#restored(item) ? this.#returned(id) : undefined
   }
 
   /** This user had taken all words out of a line, and others have deleted no more than the empty one: it comes back for them. */

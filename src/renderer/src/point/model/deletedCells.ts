@@ -244,6 +244,7 @@ export function tableLineage(ydoc: Y.Doc, step: Step | undefined) {
       return sign ? copies.get(text)?.heirOf({ id, sign }) : undefined
     },
     isReturned: () => false,
+    sourceOf: () => undefined,
     endsOf: () => [],
   }
 }

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { writeLayout } from '../../editor/pageLayout/model'
 import { documentSchema } from '../../editor/schema'
-import { behind, type Client, merge, openClient } from '../../editor/testing/clients'
+import { behind, type Client, merge, openClient, randomNumbers } from '../../editor/testing/clients'
 import { press, select, type } from '../../editor/testing/edits'
 import { sortSelection } from '../../editor/text'
 import { endStep, historyOf } from '../../editor/undo/history'
@@ -207,3 +207,79 @@ test.each([false, true])(
     changes.close()
   },
 )
+
+const begin = (client: Client, word: string) => {
+  select(client.editor, behind(client, word))
+  press(client.editor, 'Enter')
+  type(client.editor, 'new')
+}
+
+test.each<[string, ((a: Client, b: Client) => void)[], string]>([
+  [
+    'in a line that he has moved and then parted',
+    [sort, (_a, b) => add(b, 'four', '!'), a => begin(a, 'four')],
+    'one two three four! five',
+  ],
+  [
+    'in a line that he has parted and then moved',
+    [(_a, b) => add(b, 'four', '!'), a => begin(a, 'four'), (_a, b) => add(b, '!', '?'), sort],
+    'one two three four!? five',
+  ],
+  [
+    'behind his own, which an undo has brought back',
+    [
+      (_a, b) => add(b, 'four', '!'),
+      a => [begin(a, 'four'), endStep(a.undoManager)],
+      sort,
+      (_a, b) => add(b, '!', '?'),
+      undo,
+    ],
+    'one two three four!? five',
+  ],
+])('when somebody leaves without saving, words stay that others have written %s', (_name, acts, text) => {
+  const [a, b] = people()
+  const changes = new TextChanges(a.ydoc)
+  for (const act of acts) {
+    act(a, b)
+    merge([a, b])
+  }
+  changes.takeBack()
+  merge([a, b])
+  expect([textOf(a), textOf(b)]).toEqual([text, text])
+  changes.close()
+})
+
+test('what others have written stays in its line when somebody leaves without saving, whatever he has done', () => {
+  const runs = Number(process.env.DEVICE_RUNS ?? 10)
+  const first = Number(process.env.DEVICE_SEED ?? 1)
+  for (let seed = first; seed < first + runs; seed++) {
+    const random = randomNumbers(seed)
+    const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]
+    const [a, b] = people()
+    const line = new Line([a, b], () => 1)
+    const changes = new TextChanges(a.ydoc)
+    const written = new Map(LINES.map(word => [word, word]))
+    for (let step = 0; step < 12; step++) {
+      const word = pick(LINES)
+      const isThere = textOf(a).includes(word)
+      const acts = [
+        () => add(a, word, ` a${step}`),
+        () => [select(a.editor, behind(a, word)), press(a.editor, 'Enter'), type(a.editor, `a${step}`)],
+        () => sort(a),
+        () => undo(a),
+      ]
+      if (!isThere) undo(a)
+      else if (random() < 0.5) pick(acts)()
+      else {
+        add(b, written.get(word)!.split(' ').at(-1)!, ` b${step}.`)
+        written.set(word, `${written.get(word)} b${step}.`)
+      }
+      line.settle()
+    }
+    changes.takeBack()
+    line.settle()
+    const lines = b.editor.getText({ blockSeparator: '|' }).split('|')
+    expect([seed, ...lines]).toEqual([seed, ...written.values()])
+    changes.close()
+  }
+})
