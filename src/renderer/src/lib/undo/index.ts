@@ -6,7 +6,16 @@
 import * as Y from 'yjs'
 import { isCommon } from '../yjs'
 import { type Mark, Marks } from './marks'
-import { type Changes, claim, joined, joinInto, othersStepOf, type Step, without } from './steps'
+import {
+  type Changes,
+  claim,
+  isOthersStep,
+  joined,
+  joinInto,
+  othersStepOf,
+  type Step,
+  without,
+} from './steps'
 import { AS_IT_WAS, type Past, TakingBack } from './takingBack'
 import { Untouched } from './untouched'
 
@@ -436,6 +445,10 @@ export class UndoManager extends Y.UndoManager {
     const past = this.#past(
       ({ client, clock }) => way === 'undo' && clock >= ((step && this.#madeAt.get(step)?.get(client)) ?? 0),
     )
+    const { isReturned } = past
+    // What others have brought back with a step of theirs goes with it.
+    past.isReturned = id =>
+      isReturned(id) && !(step && isOthersStep(step) && Y.isDeleted(step.insertions, id))
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
     const isAway = this.#rules.away?.()

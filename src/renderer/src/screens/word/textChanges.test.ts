@@ -152,6 +152,30 @@ test('takes back settings, and what no undo does', () => {
   changes.close()
 })
 
+/** What the notices of a do at a press that tell of somebody who has left without saving. */
+function watchNotices(a: Client) {
+  const notices: (() => void)[] = []
+  const stop = watchLeaving(
+    a.ydoc,
+    keptChange,
+    parts => {
+      const manager = historyOf(a.ydoc)!
+      const step = manager.othersStep(joined(parts))
+      return step && (() => manager.takeBackOthers(step))
+    },
+    (_text, action) => void (action && notices.push(action.run)),
+  )
+  return { notices, stop }
+}
+
+function leaveWithoutSaving({ ydoc }: Client, changes: TextChanges, line: Line): void {
+  vi.useFakeTimers()
+  takeBackTelling(ydoc, () => changes.takeBack())
+  line.settle()
+  vi.runAllTimers()
+  vi.useRealTimers()
+}
+
 test.each([false, true])(
   'what goes when somebody leaves without saving comes back for the others at a press, beside what they have written since; one of them writes on: %s',
   isWriting => {
@@ -173,23 +197,9 @@ test.each([false, true])(
     line.settle()
     const whole = 'first two and all of this three a new line another line with words of a four five'
     expect(textOf(b)).toBe(whole)
-    const notices: (() => void)[] = []
-    const stop = watchLeaving(
-      a.ydoc,
-      keptChange,
-      parts => {
-        const manager = historyOf(a.ydoc)!
-        const step = manager.othersStep(joined(parts))
-        return step && (() => manager.takeBackOthers(step))
-      },
-      (_text, action) => void (action && notices.push(action.run)),
-    )
+    const { notices, stop } = watchNotices(a)
     if (isWriting) type(a.editor, ', many')
-    vi.useFakeTimers()
-    takeBackTelling(c.ydoc, () => changes.takeBack())
-    line.settle()
-    vi.runAllTimers()
-    vi.useRealTimers()
+    leaveWithoutSaving(c, changes, line)
     expect(notices).toHaveLength(1)
     expect(textOf(b)).toMatch(/^one two three.* with words of a.*four five$/)
     add(b, 'four', ' and b')
@@ -207,6 +217,26 @@ test.each([false, true])(
     changes.close()
   },
 )
+
+test('all lines stand again at a press, in their order, when somebody has sorted them and left without saving', () => {
+  const [a, b] = people()
+  const line = new Line([a, b], () => 1)
+  const changes = new TextChanges(b.ydoc)
+  sort(b)
+  line.settle()
+  add(a, 'four', '!')
+  line.settle()
+  const { notices, stop } = watchNotices(a)
+  leaveWithoutSaving(b, changes, line)
+  expect(textOf(a)).toBe('one two three four! five')
+  line.disconnect(b)
+  notices[0]()
+  expect(textOf(a)).toBe('five four! one three two')
+  redo(a)
+  expect(textOf(a)).toBe('one two three four! five')
+  stop()
+  changes.close()
+})
 
 const begin = (client: Client, word: string) => {
   select(client.editor, behind(client, word))
