@@ -135,6 +135,15 @@ test('a price list is saved in every format while it is edited, and another prog
   }
 })
 
+test('a save that ends leaves the keyboard in the field that its user has gone to', async () => {
+  const nameBox = page.getByLabel('مربع الاسم')
+  await save('meanwhile.xlsx', () => nameBox.click())
+  await page.keyboard.type('B3')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => nameBox.inputValue()).toBe('B3')
+  expect(await shown(page, 'A1')).toEqual(['قائمة الأسعار'])
+})
+
 test("another program's ODS, with times and 5,000 equal rows, opens whole", async () => {
   writeFileSync(pathOf('equal.csv'), `10:30:00,2026-08-11T10:30:00,=SUM(A2:A5001)\n${'2,x\n'.repeat(5000)}`)
   await convert('ods', 'theirs', 'equal.csv')

@@ -531,4 +531,8 @@ export class SheetController {
   returnFocus(): void {
     this.focus.takeBack()
   }
+
+  returnFocusAfter<Result>(work: Promise<Result>): Promise<Result> {
+    return this.focus.takeBackAfter(work)
+  }
 }

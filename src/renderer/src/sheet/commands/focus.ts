@@ -27,6 +27,16 @@ export class Focus {
     this.#later()
   }
 
+  /** When `work` has ended, unless the user has gone on to a field by then: what he types there is meant for it. */
+  takeBackAfter<Result>(work: Promise<Result>): Promise<Result> {
+    const before = document.activeElement
+    const isElsewhere = (now: Element | null) =>
+      now !== before && now?.matches('input, textarea, select') && !now.closest(NOT_LEFT_UNASKED)
+    return work.finally(() => {
+      if (!isElsewhere(document.activeElement)) this.takeBack()
+    })
+  }
+
   /** The dialog or menu that has the focus may be about to go. */
   #later(): void {
     const before = this.editor?.ownerDocument.activeElement

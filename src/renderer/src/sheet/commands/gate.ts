@@ -65,6 +65,6 @@ function gated(ctl: SheetController, { needs, commits, size, run }: Operation<an
     if (commits && !ctl.editing.commit('none')) return
     const result = ctl.applyLarge(need, size?.(ctl, ...args) ?? 0, () => run(ctl, ...args))
     ctl.returnFocus()
-    return result instanceof Promise ? result.finally(() => ctl.returnFocus()) : result
+    return result instanceof Promise ? ctl.returnFocusAfter(result) : result
   }
 }

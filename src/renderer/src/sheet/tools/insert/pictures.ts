@@ -130,7 +130,7 @@ async function pictureOverCells(ctl: SheetController): Promise<void> {
 }
 
 const thenFocus = (ask: typeof pictureFile) => (ctl: SheetController, inCell?: boolean) =>
-  void ask(ctl, inCell).finally(() => ctl.returnFocus())
+  void ctl.returnFocusAfter(ask(ctl, inCell))
 
 export const PICTURES = commandGroup<PictureCommands>(
   {

@@ -19,8 +19,7 @@ declare module '../../commands/contract' {
   interface ReviewCommands extends ProtectCommands {}
 }
 
-const asking = (ctl: SheetController, question: Promise<void>) =>
-  void question.finally(() => ctl.returnFocus())
+const asking = (ctl: SheetController, question: Promise<void>) => void ctl.returnFocusAfter(question)
 
 function toggleSheet(ctl: SheetController): void {
   if (ctl.cmd.review.sheetProtected) asking(ctl, unprotectSheet(ctl, ctl.sheet))

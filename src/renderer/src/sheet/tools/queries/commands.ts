@@ -76,7 +76,7 @@ async function properties(ctl: SheetController): Promise<void> {
 const asking = <Args extends unknown[]>(ask: (ctl: SheetController, ...args: Args) => Promise<void>) => ({
   needs: 'cells' as const,
   commits: true,
-  run: (ctl: SheetController, ...args: Args) => void ask(ctl, ...args).finally(() => ctl.returnFocus()),
+  run: (ctl: SheetController, ...args: Args) => void ctl.returnFocusAfter(ask(ctl, ...args)),
 })
 
 export const QUERIES = commandGroup<QueryCommands>(
@@ -86,8 +86,7 @@ export const QUERIES = commandGroup<QueryCommands>(
         recentSources().map(source => ({
           name: source.name,
           kind: source.kind,
-          go: () =>
-            ctl.editing.commit('none') && void openSource(ctl, source).finally(() => ctl.returnFocus()),
+          go: () => ctl.editing.commit('none') && void ctl.returnFocusAfter(openSource(ctl, source)),
         })),
     },
     refreshing: { read: ctl => refreshes.get(ctl).running > 0 },

@@ -95,7 +95,7 @@ function change({ book, sheet }: SheetController, id: string, table: TableDef): 
 }
 
 /** Whatever waits for an answer gives the keyboard back itself. */
-const asking = (ctl: SheetController, question: Promise<void>) => void question.then(() => ctl.returnFocus())
+const asking = (ctl: SheetController, question: Promise<void>) => void ctl.returnFocusAfter(question)
 
 /** A command for the table under the active cell. */
 function onTable<Args extends unknown[]>(

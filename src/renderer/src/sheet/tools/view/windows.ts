@@ -105,7 +105,7 @@ const request = <Args extends unknown[]>(
 ) => ({
   needs: 'cells' as const,
   run(ctl: SheetController, ...args: Args) {
-    if (bridge) ask(bridge.windows, ctl, ...args).then(() => ctl.returnFocus(), report)
+    if (bridge) ctl.returnFocusAfter(ask(bridge.windows, ctl, ...args)).catch(report)
   },
 })
 

@@ -50,7 +50,7 @@ function openForecast(ctl: SheetController): void {
 }
 
 const asking = (ask: (ctl: SheetController) => Promise<void>) => (ctl: SheetController) =>
-  void ask(ctl).finally(() => ctl.returnFocus())
+  void ctl.returnFocusAfter(ask(ctl))
 
 export const WHAT_IF = commandGroup<WhatIfCommands>(
   {
