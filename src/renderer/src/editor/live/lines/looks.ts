@@ -21,6 +21,7 @@ import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send } from '
 import { lateRemovals } from './lateRemovals'
 import type { LookChange } from './lookChanges'
 import { readRuns } from './runs'
+import { unseenIn } from './seen'
 import { type Beside, besideGone, standBeside, tellsOfComment } from './standing'
 
 const isNote = (note: unknown): note is LookNote =>
@@ -181,9 +182,12 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
     lineage ??= new Lineage(change)
     return lineage.heirOf(id)
   }
+  const unseen = delivery.stateVector ? null : unseenIn(change)
+  const isHeard = ({ written: [client, clock] }: LookNote) =>
+    !!unseen && !unseen.isNew(Y.createID(client, clock))
   /** Whoever has deleted its words had not heard of the comment. */
   const besideComment = (note: LookNote, letters: readonly Y.ID[]): Beside | undefined => {
-    if (!tellsOfComment(note, doc)) return undefined
+    if (!tellsOfComment(note, doc) || isHeard(note)) return undefined
     const isLate = late.includes(note)
     const isUnknowing = (id: Y.ID) => (isLate ? !isDeletedThere(id) : Y.isDeleted(change.deleteSet, id))
     if (!letters.some(isUnknowing)) return undefined
