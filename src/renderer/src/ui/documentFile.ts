@@ -9,6 +9,7 @@ import { isForeign, isOfficeFile, isPlainText, keepsDocument, titleOfFile } from
 import { extensionOf, nameOfPath } from '../lib/fileNames'
 import { fileSign } from '../lib/fileSign'
 import { saveFault } from '../lib/fileWords'
+import { StillKeys } from '../lib/stillKeys'
 import type { Dialogs } from './dialogs'
 
 export interface WrittenFile {
@@ -184,6 +185,7 @@ export class DocumentFile {
     const title = this.#titleFor(path)
     const isPrint = extensionOf(path) === 'pdf'
     const settle = owner.beginSaving()
+    const keys = new StillKeys()
     let isWritten = false
     let sign: string | undefined
     try {
@@ -200,6 +202,8 @@ export class DocumentFile {
       let isAsked = false
       if (file.bytes) {
         const warning = await this.#warning(path, lost, gone, isOriginal)
+        const isLeaving = !warning && gone.length > 0 && !!writing.leaves
+        if (warning || isLeaving) await keys.wait()
         isAsked = !!warning
         const answer = warning ? await askToOverwrite(dialogs, warning) : 'write'
         if (!answer) return 'cancelled'
@@ -207,8 +211,8 @@ export class DocumentFile {
           const other = await this.#ask(`${withoutExtension(path)} (2).${extensionOf(path)}`, writing)
           return other ? this.#write(other, writing) : 'cancelled'
         }
-        if (!warning && gone.length && writing.leaves) {
-          const question = trWith(writing.leaves, isolate(name), gone.map(tr).join(COMMA))
+        if (isLeaving) {
+          const question = trWith(writing.leaves!, isolate(name), gone.map(tr).join(COMMA))
           if (!(await dialogs.confirm('حفظ', question, { submit: 'حفظ' }))) return 'cancelled'
         }
         sign = await fileSign(file.bytes)
@@ -230,15 +234,18 @@ export class DocumentFile {
         ...news(writing.stays, isAsked ? [] : lost),
         ...(isShownOtherwise && isFirst ? [tr(DIFFERING)] : []),
       ]
+      if (notes.length || file.note) await keys.wait()
       if (notes.length) await dialogs.info('تم الحفظ', notes.join('\n'))
       if (file.note) await dialogs.info('تم الحفظ', file.note)
       return 'written'
     } catch (error) {
       console.error('[save]', error)
       const fault = writing.fault ?? saveFault
+      await keys.wait()
       await dialogs.info('تعذّر الحفظ', await fault(error, name))
       return 'failed'
     } finally {
+      keys.end()
       settle(isWritten)
     }
   }

@@ -29,11 +29,12 @@ export class Focus {
 
   /** When `work` has ended, unless the user has gone on to a field by then: what he types there is meant for it. */
   takeBackAfter<Result>(work: Promise<Result>): Promise<Result> {
-    const before = document.activeElement
-    const isElsewhere = (now: Element | null) =>
+    const focused = () => this.editor?.ownerDocument.activeElement
+    const before = focused()
+    const isElsewhere = (now = focused()) =>
       now !== before && now?.matches('input, textarea, select') && !now.closest(NOT_LEFT_UNASKED)
     return work.finally(() => {
-      if (!isElsewhere(document.activeElement)) this.takeBack()
+      if (!isElsewhere()) this.takeBack()
     })
   }
 

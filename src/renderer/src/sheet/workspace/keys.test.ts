@@ -24,6 +24,7 @@ function desk(rows: Typed[][] = []) {
   ctl.focus.cell = field
   ctl.focus.take = () => undefined
   ctl.focus.takeBack = () => undefined
+  ctl.focus.takeBackAfter = work => work
   const press = (chord: string) => {
     const parts = chord.split('+')
     const event = {
