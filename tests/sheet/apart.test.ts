@@ -350,7 +350,7 @@ test('two who add records at the same time go on in rows of their own, and a row
   await ask(here, 'cmd', 'remove', 'rows')
   const card = there.getByRole('alertdialog')
   await card.waitFor()
-  // Tab ends a cell: it leads the words that follow to no button.
+  // Tab ends a cell: the words that follow go into the next one, and not to a button.
   await there.keyboard.type('d')
   await there.keyboard.press('Tab')
   await there.keyboard.type('very fine')
@@ -358,5 +358,5 @@ test('two who add records at the same time go on in rows of their own, and a row
   await card.getByRole('button', { name: 'إعادة ما حُذف' }).click()
   await there.keyboard.press('Enter')
   for (const page of pages)
-    await poll(async () => (await rows(page)).slice(0, 2)).toEqual(['oats rolled and very fine', 'rice '])
+    await poll(() => shown(page, 'A1', 'B1', 'C1', 'A2')).toEqual(['oats', 'rolled and', 'very fine', 'rice'])
 })

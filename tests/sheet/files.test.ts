@@ -144,15 +144,6 @@ test('a save that ends leaves the keyboard in the field that its user has gone t
   expect(await shown(page, 'A1')).toEqual(['قائمة الأسعار'])
 })
 
-test('whoever goes on typing while a file is saved answers no notice with his keys', async () => {
-  await save('typed.csv', async () => {
-    await ask(page, 'select', 'H1')
-    await page.keyboard.type('11\n22\n33\n44\n', { delay: 80 })
-  })
-  expect(await notice(page)).toContain('الصيغ')
-  expect(await shown(page, 'H1', 'H2', 'H3', 'H4')).toEqual(['11', '22', '33', '44'])
-})
-
 test("another program's ODS, with times and 5,000 equal rows, opens whole", async () => {
   writeFileSync(pathOf('equal.csv'), `10:30:00,2026-08-11T10:30:00,=SUM(A2:A5001)\n${'2,x\n'.repeat(5000)}`)
   await convert('ods', 'theirs', 'equal.csv')

@@ -4,10 +4,9 @@
 import * as Y from 'yjs'
 import { writtenSince } from '../../../lib/yjs'
 import { sameValue } from '../plain'
-import type { CellRange } from '../records'
 import { type Shift, shiftIndex } from '../shift'
 import { type Birth, Births } from '../together/births'
-import { followAll, type Move, moveLog, type OrderMove, traceAll } from '../together/moves'
+import { followAll, type Move, moveLog, traceAll } from '../together/moves'
 import { renewedBy, replacedCells } from '../together/renewal'
 import type { Workbook } from '../workbook'
 import type { MovedBlock } from './movedBlocks'
@@ -16,14 +15,6 @@ export interface SheetMove {
   sheetId: string
   move: Move
 }
-
-/** An order that puts right what is beside a list, whose own columns it tells (`besideLists.ts`). */
-export type BesideOrder = OrderMove & { list: Pick<CellRange, 'left' | 'right'> }
-
-export const isBeside = (move: Move): move is BesideOrder => 'list' in move
-
-/** Merged areas stay in their places when a list is sorted. */
-const movesMerges = (move: Move): boolean => move.kind === 'shift' || isBeside(move)
 
 /** One entry of a shared map. */
 export interface Write {
@@ -163,7 +154,11 @@ export function followKey(part: string | undefined, moves: readonly Move[], k: s
       if (at !== null && move.kind === 'shift' && move.axis === part) at = shiftIndex(at, move)
     return at === null ? null : String(at)
   }
-  if (part === 'merges') return followAll(moves.filter(movesMerges), k)
+  if (part === 'merges')
+    return followAll(
+      moves.filter(({ kind }) => kind === 'shift'),
+      k,
+    )
   return PLACED.includes(part as Placed) ? followAll(moves, k) : k
 }
 
@@ -176,7 +171,11 @@ export function traceKey(part: string | undefined, moves: readonly Move[], k: st
       if (at !== null && move.kind === 'shift' && move.axis === part) at = shiftIndex(at, backShift(move))
     return at === null ? null : String(at)
   }
-  if (part === 'merges') return traceAll(moves.filter(movesMerges), k)
+  if (part === 'merges')
+    return traceAll(
+      moves.filter(({ kind }) => kind === 'shift'),
+      k,
+    )
   return PLACED.includes(part as Placed) ? traceAll(moves, k) : k
 }
 

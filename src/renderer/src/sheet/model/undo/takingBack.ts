@@ -7,19 +7,19 @@ import { isRecord } from '../../../../../common/cleaning'
 import { key } from '../address'
 import { CellSet } from '../cellSet'
 import { sameValue } from '../plain'
-import { named } from '../positions'
+import { followAround, named } from '../positions'
 import type { CellKey, CellRange, CellRecord } from '../records'
 import { isFilled, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { finish, STEP, type Steps } from '../slices'
 import { type Birth, Births } from '../together/births'
+import { carried } from '../together/carried'
 import { reachesFurther, together } from '../together/contested'
 import { followAll, inverse, logMove, type Move, type OrderMove, ownClock, touches } from '../together/moves'
 import { putMoved, recordIn } from '../together/renewal'
 import { isOwnContent } from '../together/replaced'
 import { ReturnedList } from '../together/returned'
 import type { MovedCells, Sheet, Workbook } from '../workbook'
-import { carriedBack, followBack } from './besideLists'
 import {
   type Edit,
   followKey,
@@ -189,7 +189,7 @@ export function takeBack(
     if (!back.length) continue
     for (const move of back) made.push([sheet, move])
     if (isAlone) moveAlike(sheet, back)
-    else for (const move of back) followBack(book, sheet, move)
+    else for (const move of back) followAround(book, sheet, move)
     const cells = left.find(isCellsOf(sheet))
     putMoved(
       planned ?? finish(cellsBack(sheet, back, cells?.writes ?? [], edit.told, isAlone)),
@@ -262,7 +262,7 @@ function* cellsBack(
     if (to !== null) {
       const was = restored.size ? restored.get(to) : undefined
       if (was !== undefined) restored.delete(to)
-      const next = was === undefined ? (isAlone ? record : carriedBack(record, back, sheet, k)) : was
+      const next = was === undefined ? (isAlone ? record : carried(record, back, sheet, sheet, k)) : was
       // All cells of a sorted block are written, so that other devices can tell what the step knew.
       if (to === k && next === record && !back.some(move => touches(move, k))) continue
       if (next) put(to, next, item)

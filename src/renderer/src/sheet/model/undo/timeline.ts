@@ -8,7 +8,6 @@ import { isIdle, type Move } from '../together/moves'
 import { renamed, type SharedLines } from '../together/oneDeletion'
 import { joined, transpose, withReturned } from '../together/transpose'
 import type { Sheet, Workbook } from '../workbook'
-import { asInList, withBeside } from './besideLists'
 import { type Edit, MapCopy, type MapWrites, type SheetMove, weightOf } from './edits'
 import { blocksBefore, reversed } from './movedBlocks'
 import { amongGone, type Change, isMove, join, type Rebased, rebase } from './rebasing'
@@ -220,10 +219,8 @@ export class Timeline {
     const [step, ...changes] = this.entries.splice(at) as [Step, ...Change[]]
     let later = changes
     for (const edit of step.edits.toReversed()) {
-      const moves = later.filter(isMove)
-      const rebased = rebase(this.book, asInList(edit), later)
-      const isTaken = rebased && take(withBeside(this.book, amongGone(rebased.edit), edit, moves))
-      later = isTaken ? rebased.later : [...edit.moves, ...later]
+      const rebased = rebase(this.book, edit, later)
+      later = rebased && take(amongGone(rebased.edit)) ? rebased.later : [...edit.moves, ...later]
     }
     this.followAll(later)
   }

@@ -139,11 +139,7 @@ function takeStep(ctl: SheetController, way: Way, plan: ReplayPlan | null): void
   }
   const stop = onMove(book.ydoc, (id, move) => {
     const on = book.sheet(id)
-    if (!on) return
-    const last = { sheet: on, range: movedRange(move) }
-    // What is beside a list is put in order for a row that comes back into that.
-    if (move.kind === 'order') moved.push(last)
-    else moved.unshift(last)
+    if (on) moved.unshift({ sheet: on, range: movedRange(move) })
   })
   book.ydoc.on('afterTransaction', onTransaction)
   book.undo.onSkipped = isFilled => ctl.toast(isFilled ? FILLED : CHANGED_SINCE)
