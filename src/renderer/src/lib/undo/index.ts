@@ -126,37 +126,9 @@ export class UndoManager extends Y.UndoManager {
   /** Before the first step. */
   readonly beginning = this.#marks.add(0)
 
-  constructor(
-    scope: Scope,
-    {
-      before,
-      isIdle,
-      onSkipped,
-      away,
-      gone,
-      dependent,
-      lineage,
-      isPart,
-      livesOn,
-      fits,
-      staying,
-      ...recording
-    }: UndoRules = {},
-  ) {
-    super(scope, recording)
-    this.#rules = {
-      before,
-      isIdle,
-      onSkipped,
-      away,
-      gone,
-      dependent,
-      lineage,
-      isPart,
-      livesOn,
-      fits,
-      staying,
-    }
+  constructor(scope: Scope, rules: UndoRules = {}) {
+    super(scope, rules)
+    this.#rules = rules
     const { captureTransaction } = this
     this.captureTransaction = change => !this.#isBringing && captureTransaction(change)
     // Common items are no one's, and no undo takes them away.
