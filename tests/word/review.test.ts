@@ -1,5 +1,5 @@
 // A document under review beside another device: its comments, its protection, and what another program reads of both.
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Editor } from '@tiptap/core'
 import type { Page } from 'playwright-core'
@@ -184,4 +184,23 @@ test('a protected document takes typing in its exception alone, until the right 
   await page.getByLabel('منع تغيير التنسيق').waitFor()
   await typeOver('طويلة', '1')
   await poll(() => surface().textContent()).toContain('رحلة 1')
+})
+
+test('a view that hides changes says so, also when they come from another device, and comparing shows them', async () => {
+  await show('كل العلامات', 'بلا علامات')
+  const hidden = page.locator('.status-hidden-changes')
+  const told = await hidden.textContent()
+  const line = other.ydoc.getXmlFragment('default').get(0) as Y.XmlElement
+  ;(line.get(0) as Y.XmlText).insert(0, 'غدًا ', { insertion: { author: 'ليلى', date: '' } })
+  await poll(() => hidden.textContent()).not.toBe(told)
+
+  const revised = join(program.folder, 'revised.txt')
+  writeFileSync(revised, 'مختلف')
+  program.answer({ kind: 'open', answer: revised })
+  await press('مقارنة')
+  await page.locator('.popover [data-ar="مقارنة…"]').click()
+  await page.locator('.compare-side').last().locator('.btn').click()
+  await page.locator('.modal .btn.primary:enabled').click()
+  await page.locator('.doc-content.rev-display-all .rev-ins', { hasText: 'مختلف' }).first().waitFor()
+  expect(await hidden.count()).toBe(0)
 })

@@ -27,6 +27,7 @@ import { layoutTab } from '../tools/pageLayout/LayoutTab'
 import { CHECK_SPELLING, SHOW_THESAURUS } from '../tools/proofing/commands'
 import { referencesTab } from '../tools/references/ReferencesTab'
 import { accessibilityItem } from '../tools/review/AccessibilityPane'
+import { hiddenChangesItem } from '../tools/review/HiddenChanges'
 import { REVIEW_DIALOGS, REVIEW_PANES } from '../tools/review/parts'
 import { reviewTab } from '../tools/review/ReviewTab'
 import { SelectionPane } from '../tools/selection/SelectionPane'
@@ -97,4 +98,4 @@ export const VIEWS: Record<ViewMode, ScreenView> = {
   draft: { mode: 'draft' },
 }
 
-export const STATUS_ITEMS: readonly StatusItem[] = [accessibilityItem, recordingItem]
+export const STATUS_ITEMS: readonly StatusItem[] = [hiddenChangesItem, accessibilityItem, recordingItem]

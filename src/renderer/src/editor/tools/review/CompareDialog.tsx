@@ -11,6 +11,7 @@ import { readSources } from '../../references'
 import { readThreads } from '../../review/threads'
 import type { DocumentJson } from '../../schema'
 import { comparedDocument, reviserOf, type Side, withPicturesOf } from './comparing'
+import { MARKED } from './markupChoices'
 
 const COMPARE_FILES = [{ name: 'مستندات', extensions: ['docx', 'dodo', 'txt', 'html'] }]
 
@@ -76,6 +77,7 @@ export function CompareDialog({ kind, editor, actions, onClose }: PaneProps & { 
     const content = withPicturesOf(first.content, returned, revised.content)
     const result = comparedDocument(kind, first, { ...revised, content }, label.trim() || reviewAuthor)
     onClose()
+    actions.setReview(MARKED)
     const { content: text, layout: pages, ...more } = result
     actions.openNewDocument(words.result, text, pages, { name: first.name, ...more })
   }

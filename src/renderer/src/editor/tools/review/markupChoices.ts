@@ -21,6 +21,14 @@ export const FILTERS: readonly { label: string; patch: Partial<ReviewOptions> }[
   { label: 'التعليقات فقط', patch: { insDel: false, formatting: false, comments: true } },
 ]
 
+/** Every change is marked in the text. Comments may stay hidden. */
+export const MARKED: Partial<ReviewOptions> = {
+  display: 'all',
+  insDel: true,
+  formatting: true,
+  hiddenAuthors: [],
+}
+
 export const DISPLAYS: Choices<'display'> = [
   { value: 'simple', label: 'بسيط' },
   { value: 'all', label: 'كل العلامات' },
