@@ -4,7 +4,7 @@ import { recordOf } from '../../../../common/cleaning'
 import { accountDb } from '../../lib/accountDb'
 import { freeRow, type SheetController } from '../../sheet/commands'
 import { key } from '../../sheet/model/address'
-import type { CellPosition } from '../../sheet/model/records'
+import type { CellPosition, CellRecord } from '../../sheet/model/records'
 import { findRecord, type MarkedCell, markRecord } from '../../sheet/model/together/recordMark'
 import { DeletedLine, gone } from '../../sheet/model/undo/deletedLine'
 import type { Sheet } from '../../sheet/model/workbook'
@@ -19,6 +19,8 @@ interface KeptEntry {
   text: string
   /** What the record held: others may have moved or deleted it by then. */
   record?: MarkedCell[]
+  /** What its user had seen in the cell itself: others may have written there by then. */
+  seen?: CellRecord | null
 }
 
 const KEEP_EVERY_MS = 300
@@ -68,7 +70,9 @@ export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>):
     const { sheetId, text, sel } = edit
     const sheet = ctl.book.sheet(sheetId)
     const record = sheet && !edit.ownRow ? markRecord(ctl.book, sheet, sel.active.r) : []
-    change(() => ({ owner, sheetId, ...sel.active, text, record })).catch(warn)
+    const { r, c } = sel.active
+    const seen = edit.seen ? edit.seen.cell : (sheet?.cell(r, c) ?? null)
+    change(() => ({ owner, sheetId, r, c, text, record, seen })).catch(warn)
   }
 
   function forget(): void {
@@ -87,8 +91,12 @@ export function keepEntry(ctl: SheetController, stored: () => Promise<unknown>):
     const sheet = ctl.book.sheet(lost.sheetId)
     const at = sheet && placeOf(ctl, sheet, lost)
     if (at) ctl.goTo(lost.sheetId, at.r, at.c)
-    if (at && ctl.sheet === sheet && ctl.editing.start(lost.text, 'edit')) keep()
-    else await change(kept => (kept?.owner === lost.owner ? undefined : kept))
+    if (at && ctl.sheet === sheet && ctl.editing.start(lost.text, 'edit')) {
+      // A formula may have followed cells that others have moved.
+      if (lost.seen !== undefined && !lost.seen?.f)
+        ctl.editing.change({ seen: { cell: lost.seen, around: new Map() } })
+      keep()
+    } else await change(kept => (kept?.owner === lost.owner ? undefined : kept))
   }
 
   void navigator.locks.request(owner, () => life)

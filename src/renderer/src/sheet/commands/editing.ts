@@ -11,6 +11,7 @@ import type { Sheet, Workbook } from '../model/workbook'
 import type { SheetController } from './controller'
 import { closeBrackets, recordEntry, writeEntry, writeEverywhere } from './entryWriting'
 import { readField, selectInField, writeField } from './formulaMarks'
+import type { SeenCells } from './seenCells'
 import { areaAt, cellSelection, isActiveSeen, type KeyMove, moveActive } from './selection'
 
 export interface TextSpan {
@@ -39,6 +40,8 @@ export interface CellEdit {
   sel: SheetSelection
   /** Other devices have filled all free rows: the entry begins a record in one that is inserted for it. */
   ownRow?: boolean
+  /** Since others write in the workbook: what its user has seen of its cells. */
+  seen?: SeenCells
   /** What the sheets were called when it began: a formula may still use these names. */
   sheetNames?: ReadonlyMap<string, string>
   /** The user has accepted it in spite of a check. */

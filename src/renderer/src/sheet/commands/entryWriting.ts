@@ -1,21 +1,23 @@
 // What a committed entry writes: its cell or all selected cells, and what follows from that.
 
 import { resultFormatOf } from '../calc'
-import { cellCount, union } from '../model/address'
+import { cellCount, key, union } from '../model/address'
 import { filledBefore } from '../model/lists/filledBefore'
 import { joinLists, leaveList, newRecordStyle } from '../model/lists/newRecords'
 import { shiftCells } from '../model/positions'
-import type { CellPosition, CellRange } from '../model/records'
+import type { CellKey, CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
 import { isFilled, storedIn, writtenPart } from '../model/regions'
 import { formatOf } from '../model/text/cellText'
 import { commitEntry, typedAt } from '../model/text/entry'
+import type { Overruled } from '../model/together/contested'
 import type { Sheet } from '../model/workbook'
 import { listedEntry } from '../validation'
 import type { SheetController } from './controller'
 import { tellDateOrder } from './dateNotice'
 import type { CellEdit } from './editing'
 import { rememberFunctions } from './recentFunctions'
+import { metCells, metEntry } from './seenCells'
 import { cellRange } from './selection'
 
 /** A formula with the ")" that it lacks. Brackets in texts and in sheet names do not count. */
@@ -71,6 +73,12 @@ export function takeFormats(ctl: SheetController, sheet: Sheet, range: CellRange
   for (const [r, c, { f }] of storedIn(sheet, range)) if (f && !hidden.has(r)) takeFormat(ctl, sheet, r, c)
 }
 
+/** What others have written in a cell since its edit began stands, and the user has his entry from a notice. */
+function tellMet({ book }: SheetController, lost: readonly Overruled[]): void {
+  book.undo.idleStep()
+  book.onOverruled?.(lost)
+}
+
 export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, typed: string): void {
   const { book, protection } = ctl
   const { r, c } = edit.sel.active
@@ -78,6 +86,13 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
   const { refusals } = protection
   ctl.record.type(sheet, r)
   ctl.run.type(sheet)
+  const met = edit.seen && !edit.ownRow ? metEntry(sheet, { r, c }, edit.seen.cell, text) : null
+  if (met) {
+    const { record, lost } = met
+    if (record !== sheet.cell(r, c)) ctl.apply('cells', () => book.setCell(sheet, r, c, record))
+    if (lost) tellMet(ctl, [lost])
+    return
+  }
   ctl.apply('cells', () => {
     book.transact(() => {
       if (edit.ownRow && !(text && shiftCells(book, sheet, 'rows', r, 1))) return
@@ -100,7 +115,7 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
 
 /**
  * Writes what was typed in the cell `from` into a range, unchecked and unrecorded. Formulas move with their cell. Rows
- * that a filter hides, and cells that a merged area covers, are left alone.
+ * that a filter hides, and cells that a merged area covers, are left alone, and so are those of `others`.
  */
 export function typeOver(
   ctl: SheetController,
@@ -108,11 +123,13 @@ export function typeOver(
   range: CellRange,
   from: CellPosition,
   typed: string,
+  others?: ReadonlySet<CellKey>,
 ): void {
   const { book } = ctl
   const text = listedEntry(ctl.calc, sheet, from.r, from.c, typed)
   const hidden = ctl.filteredOf(sheet)
   const write = (r: number, c: number) => {
+    if (others?.has(key(r, c))) return
     const area = sheet.mergeAt(r, c)
     if (area && (area.top !== r || area.left !== c)) return
     const entry = text.startsWith('=') ? moveFormula(text, r - from.r, c - from.c) : text
@@ -129,12 +146,17 @@ export function typeOver(
 export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEdit, text: string): void {
   const { active } = edit.sel
   const range = union(writtenPart(sheet, edit.sel.range), cellRange(active))
-  void ctl.applyLarge('cells', cellCount(range), () =>
-    writingRecords(ctl, sheet, range, () => {
-      typeOver(ctl, sheet, range, active, text)
-      if (text.startsWith('=')) takeFormats(ctl, sheet, range)
-    }),
-  )
+  void ctl.behindSign(cellCount(range), () => {
+    const met = metCells(sheet, edit, text)
+    const others = new Set(met.map(({ k }) => k))
+    ctl.apply('cells', () =>
+      writingRecords(ctl, sheet, range, () => {
+        typeOver(ctl, sheet, range, active, text, others)
+        if (text.startsWith('=')) takeFormats(ctl, sheet, range)
+      }),
+    )
+    if (met.length) ctl.book.onOverruled?.(met)
+  })
 }
 
 /** A single entry is recorded with its own cell, one for all cells as it stands in the first of them. */

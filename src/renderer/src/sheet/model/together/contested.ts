@@ -16,7 +16,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { allMoves, isMoving, type Move, movesOf, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { isOwnContent, noteJoined, replacedBy } from './replaced'
+import { isOwnContent, noteJoined, othersContents, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -34,8 +34,11 @@ export interface Contested {
   before: CellRecord | null
   mine: CellRecord | null
   theirs: CellRecord | null
-  /** Whether the formula of this device has only gone along with cells that it names: that is nobody's loss. */
-  isAlong: boolean
+  /**
+   * Whether its user loses nothing with the contents of this device: its formula has only gone along with cells that it names, or
+   * somebody else has written them, and he has given them a look.
+   */
+  isNotHis: boolean
   /** The last write of this device, and where the other's cell was born. */
   own: Y.ID
   born: Birth
@@ -44,6 +47,10 @@ export interface Contested {
 }
 
 const CONTENT = ['f', 'v', 'dt', 'pic'] as const
+
+/** What somebody has typed, pasted or filled in; a look, a link or a note alone is none. */
+export const hasContent = (record: CellRecord): boolean =>
+  CONTENT.some(field => record[field] !== undefined && record[field] !== null)
 
 const isSame = (one: Birth, other: Birth) => one.client === other.client && one.clock === other.clock
 
@@ -99,7 +106,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const replaced = replacedBy(doc, written, mine, isKnown)
     contested.set(k, {
       before: arrival.named(replaced?.before ?? null),
-      isAlong: !!replaced?.isAlong,
+      isNotHis: !!replaced?.isAlong || !!othersContents(doc, written),
       mine,
       theirs: isLate && isDropped(other) ? null : arrival.named(arrival.content(newest)),
       own,
@@ -127,13 +134,13 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isAlong, born, isToSettle }] of contested) {
+  for (const [k, { before, mine, theirs, isNotHis, born, isToSettle }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost && !isAlong) lost.push({ sheetId: sheet.id, k, record: mine })
+      if (settled.isLost && !isNotHis) lost.push({ sheetId: sheet.id, k, record: mine })
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) ? born : null
@@ -186,9 +193,18 @@ function grown(mine: string, theirs: string): string {
   })
 }
 
+/** Of two notes that were written at once, none gives way to the other. */
+export function bothNotes(before = '', mine = '', theirs = ''): string {
+  if (!theirs || theirs === before || mine.includes(theirs)) return mine === before ? theirs : mine
+  return !mine || mine === before || theirs.includes(mine) ? theirs : `${theirs}\n${mine}`
+}
+
 /** What stands in a cell that was changed here and elsewhere, and whether the value written here gives way. */
 export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: CellRecord) {
   const both = together(before ?? {}, mine, theirs)
+  const note = bothNotes(before?.note, mine.note, theirs.note)
+  if (note) both.note = note
+  else delete both.note
   if (haveGrown(before, mine, theirs)) {
     both.f = grown(mine.f!, theirs.f!)
     return { both, isLost: false }

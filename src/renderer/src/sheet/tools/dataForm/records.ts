@@ -1,6 +1,6 @@
 // The records of a list, as the data form goes through them.
 
-import { type SheetController, span } from '../../commands'
+import { metEntry, type SheetController, span } from '../../commands'
 import { key, unkey } from '../../model/address'
 import { followInserted } from '../../model/continuing'
 import { joinRecord, shortenList } from '../../model/lists/newRecords'
@@ -9,20 +9,27 @@ import { keepRows } from '../../model/lists/sorting'
 import { refreshTotals } from '../../model/lists/tables'
 import { shiftCells } from '../../model/positions'
 import { hidesFormula } from '../../model/protection'
-import { type CellRange, MAX_ROWS } from '../../model/records'
+import { type CellRange, type CellRecord, MAX_ROWS } from '../../model/records'
 import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { commitEntry, entryAt } from '../../model/text/entry'
+import type { Overruled } from '../../model/together/contested'
 import { forward, type Move } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
 import { listedEntry } from '../../validation'
 import { canReorder } from '../sorting'
 
+interface TypedField {
+  text: string
+  /** What stood in its cell when he began to type. */
+  seen: CellRecord | null
+}
+
 export class RecordCursor {
   /** The row shown; the one after the last record stands for a new one. */
   row: number
   /** What was typed into the record shown, by the sheet's column. Other fields are never written. */
-  #typed = new Map<number, string>()
+  #typed = new Map<number, TypedField>()
 
   /** `range` holds the titles and every record. */
   constructor(
@@ -58,7 +65,7 @@ export class RecordCursor {
 
   textOf(c: number): string {
     const cell = this.#cell(c)
-    return this.#typed.get(c) ?? (cell?.f && hidesFormula(this.sheet, cell) ? '' : this.#entry(c))
+    return this.#typed.get(c)?.text ?? (cell?.f && hidesFormula(this.sheet, cell) ? '' : this.#entry(c))
   }
 
   /** Whether its cell has several lines, as an address has. */
@@ -68,7 +75,7 @@ export class RecordCursor {
 
   type(c: number, text: string): void {
     if (text === this.#entry(c)) this.#typed.delete(c)
-    else this.#typed.set(c, text)
+    else this.#typed.set(c, { text, seen: this.#typed.get(c)?.seen ?? this.#cell(c) ?? null })
   }
 
   /**
@@ -79,7 +86,7 @@ export class RecordCursor {
     const { ctl, sheet, range } = this
     const r = Math.min(this.row, range.bottom)
     if (r === range.top) return true
-    for (const [c, text] of [...this.#typed]) {
+    for (const [c, { text }] of [...this.#typed]) {
       for (const check of ctl.lists.commitChecks) {
         const answer = await check(ctl, { sheet, r, c, text })
         if (answer === 'retry') return false
@@ -93,21 +100,26 @@ export class RecordCursor {
   save(): boolean {
     if (!this.#typed.size) return true
     const { ctl } = this
-    if (!ctl.apply('cells', () => ctl.book.transact(() => this.#write()))) return false
+    const lost: Overruled[] = []
+    if (!ctl.apply('cells', () => ctl.book.transact(() => this.#write(lost)))) return false
     this.#typed.clear()
+    if (lost.length) ctl.book.onOverruled?.(lost)
     return true
   }
 
-  #write(): boolean {
+  /** What others have written meanwhile stands; `lost` takes what was typed there. */
+  #write(lost: Overruled[]): boolean {
     const { ctl, sheet, row, isNew } = this
     const { book, protection } = ctl
     const { refusals } = protection
     if (isNew && !this.#makeRoom()) return false
     const { top, bottom } = this.range
     const styleOf = (c: number) => (isNew && bottom > top ? sheet.cell(bottom, c)?.s : undefined)
-    for (const [c, text] of this.#typed) {
+    for (const [c, { text, seen }] of this.#typed) {
       const entry = listedEntry(ctl.calc, sheet, row, c, text)
-      if (!this.isFixed(c)) commitEntry(book, sheet, row, c, entry, { style: styleOf(c) })
+      const met = isNew || this.isFixed(c) ? null : metEntry(sheet, { r: row, c }, seen, entry)
+      if (met) lost.push(...(met.lost ? [met.lost] : []))
+      else if (!this.isFixed(c)) commitEntry(book, sheet, row, c, entry, { style: styleOf(c) })
     }
     if (isNew && protection.refusals === refusals) {
       joinRecord(book, sheet, ctl.calc, { ...this.range, top: top + 1 }, row)
@@ -176,8 +188,8 @@ export class RecordCursor {
     }
     const place = this.columns.map(after).find(Boolean)
     if (move.kind === 'shift' && move.axis === 'cols') {
-      const typed = [...this.#typed].map(([c, text]) => [after(c)?.[1], text] as const)
-      this.#typed = new Map(typed.flatMap(([c, text]) => (c === undefined ? [] : [[c, text]])))
+      const typed = [...this.#typed].map(([c, field]) => [after(c)?.[1], field] as const)
+      this.#typed = new Map(typed.flatMap(([c, field]) => (c === undefined ? [] : [[c, field]])))
     }
     this.range = range
     // What was typed into a record that is gone becomes a new one.

@@ -13,6 +13,7 @@ import {
   isOneCell,
   type KeyBinding,
   type MenuEntry,
+  metEntry,
   rangeSelection,
   rememberFunctions,
   type SheetController,
@@ -32,6 +33,7 @@ import { seenRegion } from '../../model/spilled'
 import { shownText } from '../../model/text/cellText'
 import { cellToEntry, dateFormatAt } from '../../model/text/entry'
 import { SHORT_DATE } from '../../model/text/formats'
+import { bothNotes } from '../../model/together/contested'
 import { entriesAround } from '../../model/typing'
 import type { Sheet } from '../../model/workbook'
 import { pinActiveCell } from './pinnedCell'
@@ -75,6 +77,7 @@ async function addLink(ctl: SheetController): Promise<void> {
   const { book, sheet, calc } = ctl
   const { r, c } = ctl.sel.active
   const shown = shownText(sheet, calc, r, c)
+  const seen = sheet.cell(r, c) ?? null
   const fields = [
     { name: 'address', label: 'العنوان', en: 'Address', value: sheet.cell(r, c)?.link ?? 'https://' },
     { name: 'text', label: 'النص المعروض', value: shown },
@@ -88,15 +91,19 @@ async function addLink(ctl: SheetController): Promise<void> {
   // A number or a formula stays what it is, and goes on counting in sums.
   const contents =
     answer.text === shown && shown && isFilled(cell) ? {} : { f: undefined, v: answer.text || address }
+  const typed = contents.v
+  // What others have written there meanwhile stands.
+  const lost = typed === undefined ? null : metEntry(sheet, at, seen, `'${typed}`)?.lost
   const link = linkTo(ctl, address, cell?.link)
   const { color, u, ...look } = cell?.s ?? {}
   const isLinkLook = !!cell?.link && color === LINK_COLOR
   const s = link ? { ...cell?.s, color: color ?? LINK_COLOR, u: true } : isLinkLook ? look : cell?.s
   ctl.apply(
     'insertHyperlinks',
-    () => book.setCell(sheet, at.r, at.c, { ...cell, ...contents, link, s }),
+    () => book.setCell(sheet, at.r, at.c, { ...cell, ...(!lost && contents), link, s }),
     sheet,
   )
+  if (lost) book.onOverruled?.([lost])
 }
 
 async function addNote(ctl: SheetController): Promise<void> {
@@ -108,9 +115,9 @@ async function addNote(ctl: SheetController): Promise<void> {
   const answer = await ctl.dialogs.form('ملاحظة', [field], 'حفظ')
   const at = pinned()
   if (!answer || !at) return
-  ctl.apply('cells', () =>
-    book.setCell(sheet, at.r, at.c, { ...sheet.cell(at.r, at.c), note: answer.note.trim() }),
-  )
+  const cell = sheet.cell(at.r, at.c)
+  const note = bothNotes(value, answer.note.trim(), cell?.note)
+  ctl.apply('cells', () => book.setCell(sheet, at.r, at.c, { ...cell, note }))
 }
 
 function pickFromList(ctl: SheetController): void {

@@ -5,13 +5,16 @@ import { BEFORE_DELIVERY } from '../../../../../common/sync/delivery'
 import {
   type CellEdit,
   cellSelection,
+  followSeen,
   isOneCell,
   type OpenListener,
   rangesOf,
+  rewriteSeen,
   type SheetController,
+  seenCells,
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
-import { inRange, overlaps, unkey } from '../../model/address'
+import { inRange, key, overlaps, unkey } from '../../model/address'
 import { followClip, renewClip } from '../../model/clipboard'
 import type { CellPosition, CellRange } from '../../model/records'
 import { renameSheetIn, shiftFormula } from '../../model/references'
@@ -19,6 +22,7 @@ import { isFilled } from '../../model/regions'
 import { shiftRange } from '../../model/shift'
 import { settleStoredOrder } from '../../model/text/storedOrder'
 import type { Birth } from '../../model/together/births'
+import { carried } from '../../model/together/carried'
 import { onCutBlock } from '../../model/together/cutBlocks'
 import { watchMetRecords } from '../../model/together/metRecords'
 import { isMovedHere, type Move, moveLog, onMove } from '../../model/together/moves'
@@ -145,8 +149,16 @@ function followEdit(ctl: SheetController, edit: CellEdit, sheet: Sheet, move: Mo
     ctl.editing.change({ sel })
     if (ctl.sheet === sheet) ctl.set({ sel })
   }
-  if (move.kind !== 'shift' || !edit.text.startsWith('=')) return
-  changeFormula(ctl, edit, shiftFormula(edit.text, sheet.name, here, move))
+  const on = ctl.book.sheet(edit.sheetId)
+  if (!on) return
+  const { r, c } = edit.sel.active
+  if (edit.seen) ctl.editing.change({ seen: followSeen(edit.seen, sheet, move, on, key(r, c)) })
+  if (!edit.text.startsWith('=')) return
+  const text =
+    move.kind === 'shift'
+      ? shiftFormula(edit.text, sheet.name, here, move)
+      : carried({ f: edit.text }, [move], sheet, on, key(r, c))!.f!
+  changeFormula(ctl, edit, text)
 }
 
 function changeFormula({ editing }: SheetController, edit: CellEdit, text: string): void {
@@ -161,8 +173,10 @@ function followNames(ctl: SheetController, known: Map<string, string>): void {
     const former = known.get(id)
     if (former === name) continue
     known.set(id, name)
-    if (former !== undefined && edit?.text.startsWith('='))
-      changeFormula(ctl, edit, renameSheetIn(edit.text, former, name))
+    if (former === undefined || !edit) continue
+    const rename = (formula: string) => renameSheetIn(formula, former, name)
+    if (edit.seen) ctl.editing.change({ seen: rewriteSeen(edit.seen, rename) })
+    if (edit.text.startsWith('=')) changeFormula(ctl, edit, rename(edit.text))
   }
 }
 
@@ -185,7 +199,7 @@ function leaveRow(ctl: SheetController, changes: readonly Y.Transaction[]): void
   const next = record.leave(sheet, active, !!edit)
   if (!next) return
   const sel = cellSelection(sheet, next.r, c)
-  if (edit) editing.change({ sel, ownRow: next.isFull })
+  if (edit) editing.change({ sel, ownRow: next.isFull, seen: seenCells(sheet, sel) })
   if (ctl.sheet === sheet) ctl.set({ sel })
 }
 
@@ -251,6 +265,7 @@ export const followMoves: OpenListener = ctl => {
     const sheet = edit ? book.sheet(edit.sheetId) : ctl.sheet
     const { r } = (edit ?? ctl).sel.active
     marked = sheet && (edit || isAtWork(ctl, sheet, r)) ? markRecord(book, sheet, r) : []
+    if (edit && sheet && !edit.seen) editing.change({ seen: seenCells(sheet, edit.sel) })
     run.look()
   }
   const settle = () => {
@@ -316,8 +331,12 @@ export const followCutBlocks: OpenListener = ctl => {
   const stop = onCutBlock(book, (follow, followFormula) => {
     run.followCut(follow)
     const { edit } = editing
-    if (edit?.text.startsWith('='))
-      changeFormula(ctl, edit, followFormula(edit.text, book.sheet(edit.sheetId)!))
+    const on = edit && book.sheet(edit.sheetId)
+    if (on) {
+      const rewrite = (formula: string) => followFormula(formula, on)
+      if (edit.seen) editing.change({ seen: rewriteSeen(edit.seen, rewrite) })
+      if (edit.text.startsWith('=')) changeFormula(ctl, edit, rewrite(edit.text))
+    }
     const from = edit ? book.sheet(edit.sheetId) : ctl.sheet
     const { active } = (edit ?? ctl).sel
     if (!from || (!edit && !record.isTyped(from, active.r))) return
