@@ -17,10 +17,11 @@ import { layoutOf } from '../references/context'
 import { NOT_SPLIT, type NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
-import type { Side } from '../schema/sides'
+import { holdsLetters, isSide, ownSide, type Side } from '../schema/sides'
 import { kindOfLevel, lookOf, turnedInto, withoutNumber, withoutRoom } from '../styles'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
+import { lettersOf } from './paragraphView'
 import { turnTable } from './tableSide'
 
 /** Five inches, in px. */
@@ -97,15 +98,34 @@ function listsOfItems({ doc, selection }: Transaction): Set<number> {
   return lists
 }
 
-const OTHER_SIDES: Record<string, string> = { rtl: 'ltr', ltr: 'rtl' }
+/** The same with all their levels: those around them too. */
+function wholeListsOf(tr: Transaction): Set<number> {
+  const outermost = (pos: number): number => {
+    const $pos = tr.doc.resolve(pos)
+    return isAnyItem($pos.parent) ? outermost($pos.before(-1)) : pos
+  }
+  return new Set([...listsOfItems(tr)].map(outermost))
+}
 
-/** Items that were told to run the old way go by their letters: their marks have gone to the other side. */
+/**
+ * The items beside the turned ones: words in two scripts stand in the order of the side too. Those in one script are read the same
+ * way on either side, and go by their letters, so that their signs stay where they belong.
+ */
+function sideInList(line: PmNode, dir: string): string {
+  const letters = lettersOf(line)
+  return isSide(dir) && holdsLetters(letters, dir) && ownSide(null, letters) !== dir ? dir : 'auto'
+}
+
 function turnList(tr: Transaction, pos: number, dir: string): void {
   tr.setNodeAttribute(pos, 'dir', dir)
+  const turned = new Set(selectedParagraphs(tr.selection).map(({ pos }) => pos))
   tr.doc.nodeAt(pos)!.forEach((item, start) => {
     item.forEach((line, offset) => {
-      if (!isParagraph(line) || line.attrs.dir !== OTHER_SIDES[dir]) return
-      tr.setNodeAttribute(pos + start + offset + 2, 'dir', 'auto')
+      const at = pos + start + offset + 2
+      if (isAnyList(line)) turnList(tr, at, dir)
+      if (!isParagraph(line) || turned.has(at) || line.attrs.dir === dir) return
+      const side = sideInList(line, dir)
+      if (side !== line.attrs.dir) tr.setNodeAttribute(at, 'dir', side)
     })
   })
 }
@@ -129,8 +149,7 @@ export function followItems({ tr }: { tr: Transaction }): boolean {
     const list = tr.doc.nodeAt(pos)!
     const sides = new Set(list.children.map(item => item.firstChild?.attrs.dir))
     const [side] = sides
-    if (sides.size === 1 && list.attrs.dir === 'auto' && (side === 'rtl' || side === 'ltr'))
-      tr.setNodeAttribute(pos, 'dir', side)
+    if (sides.size === 1 && list.attrs.dir === 'auto' && isSide(side)) tr.setNodeAttribute(pos, 'dir', side)
   }
   return true
 }
@@ -394,8 +413,8 @@ export function setBlockAttributes(
   }
   if ('dir' in attributes) {
     const { dir } = attributes
-    for (const pos of listsOfItems(tr)) turnList(tr, pos, String(dir))
-    for (const pos of wholeTables(tr)) turnTable(tr, pos, dir === 'rtl' || dir === 'ltr' ? dir : null)
+    for (const pos of wholeListsOf(tr)) turnList(tr, pos, String(dir))
+    for (const pos of wholeTables(tr)) turnTable(tr, pos, isSide(dir) ? dir : null)
     if (!('textAlign' in attributes)) mirrorTurned(tr, doc, styleAlign)
   }
   return true
@@ -404,7 +423,7 @@ export function setBlockAttributes(
 /** Lines that run the other way than in `before` stand at the other side; all others stay where they are. */
 function mirrorTurned(tr: Transaction, before: PmNode, styleAlign: AlignOf): void {
   const lines = new Set(selectedParagraphs(tr.selection).map(({ pos }) => pos))
-  for (const list of listsOfItems(tr))
+  for (const list of wholeListsOf(tr))
     tr.doc.nodeAt(list)!.descendants((node, offset) => {
       if (isParagraph(node)) lines.add(list + 1 + offset)
     })

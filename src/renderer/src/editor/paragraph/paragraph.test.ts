@@ -204,6 +204,39 @@ test('the other items of a turned list are no longer told to run the old way', (
   expect(list.lastChild!.firstChild!.attrs.textAlign).toBeNull()
 })
 
+test('the other items of a turned list have their words in the same order, unless they are all in one script', () => {
+  const item = (text: string): NodeJson => ({ type: 'listItem', content: [p(text)] })
+  const texts = ['AquaPure P300: وحدة', 'UV-55W: مصباحان', 'See page 4.', 'وحدة Aqua']
+  const editor = open({ type: 'bulletList', content: texts.map(item) })
+  const turn = (dir: string) => {
+    editor.commands.setBlockAttr({ dir })
+    return editor.state.doc.child(0).children.map(({ firstChild }) => firstChild!.attrs.dir)
+  }
+  select(editor, 3)
+  expect(turn('rtl')).toEqual(['rtl', 'rtl', 'auto', 'auto'])
+  expect(turn('ltr')).toEqual(['ltr', 'auto', 'auto', 'ltr'])
+  expect(turn('auto')).toEqual(['auto', 'auto', 'auto', 'auto'])
+})
+
+test('a turned list turns with all its levels, whichever of them the item is on', () => {
+  const list = (...content: NodeJson[]): NodeJson => ({ type: 'bulletList', content })
+  const inner = list({ type: 'listItem', content: [p('UV-55W: مصباح')] })
+  const editor = open(list({ type: 'listItem', content: [p('one'), inner] }))
+  const sides = () => {
+    const found: string[] = []
+    editor.state.doc.firstChild!.descendants(({ type, attrs }) => {
+      if (/List$|paragraph/.test(type.name)) found.push(attrs.dir)
+    })
+    return [editor.state.doc.firstChild!.attrs.dir, ...found]
+  }
+  select(editor, 3)
+  editor.commands.setBlockAttr({ dir: 'rtl' })
+  expect(sides()).toEqual(['rtl', 'rtl', 'rtl', 'rtl'])
+  select(editor, 12)
+  editor.commands.setBlockAttr({ dir: 'ltr' })
+  expect(sides()).toEqual(['ltr', 'auto', 'ltr', 'ltr'])
+})
+
 test('a list made of lines that were given a side has it too', () => {
   const editor = open(p('AquaPure P300', { dir: 'rtl' }))
   select(editor, 2)

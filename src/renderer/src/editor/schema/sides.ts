@@ -6,6 +6,7 @@ export type Side = 'rtl' | 'ltr'
 
 const RTL = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
 const WITH_DIRECTION = /\p{L}/u
+const LETTERS = /\p{L}/gu
 /** What gives a line of `dir="auto"` its direction: letters and the two direction marks, but no digits of any script. */
 const STRONG = /[\p{L}\u200e\u200f]/u
 
@@ -16,7 +17,13 @@ export const isParagraph = (type: string): boolean => type === 'paragraph' || ty
 
 export const hasRtlLetters = (text: string): boolean => RTL.test(text)
 
-const stated = (dir: unknown): Side | null => (dir === 'rtl' || dir === 'ltr' ? dir : null)
+/** Whether any letter of a text belongs to scripts that run this way. */
+export const holdsLetters = (text: string, side: Side): boolean =>
+  (text.match(LETTERS) ?? []).some(letter => RTL.test(letter) === (side === 'rtl'))
+
+export const isSide = (dir: unknown): dir is Side => dir === 'rtl' || dir === 'ltr'
+
+const stated = (dir: unknown): Side | null => (isSide(dir) ? dir : null)
 
 /** Of a table, list or quotation: its `dir`, else its first letter that has a direction. */
 export function letteredSide(dir: unknown, text: string): Side | null {
