@@ -21,6 +21,7 @@ import type { OnLost, SaveInput, Written } from './records'
 import { LOST_IN_RTF } from './rtf/losses'
 import { withoutSeen, withSeenSpots } from './seen'
 import { withCellLooks, withFittedTables, withNarrowTables } from './tableLooks'
+import { withResultFields } from './tableResults'
 import { LOST_IN_TEXT, writeTxt } from './textFile'
 import { HTML_KEEPS, writeHtml } from './webPage'
 import { LOST_IN_WEB_PAGES } from './webPage/losses'
@@ -65,6 +66,7 @@ const OF_OFFICE: readonly Step[] = [
   ...STANDING,
   doc => withShownMarks(doc),
   (doc, { layout }) => withClosedTops(doc, layout),
+  doc => withResultFields(doc, range => range !== null),
 ]
 
 interface FileWriter {

@@ -78,12 +78,15 @@ test.each([
   ['8 يناير 2027', 'ar-SA', '8 يناير 2027'],
   ['8 January 2027', 'ar-SA', '8 January 2027'], // as earlier versions wrote it
   ['', 'no language', '8 يناير 2027'],
+  ['8 January 2027', '', '8 January 2027'],
+  ['8/1', '', '8 January 2027'], // as its line
 ])('the date %s of a control in %s is shown as %s', (written, language, shown) => {
   const date = `<w:date w:fullDate="2027-01-08T00:00:00Z"><w:dateFormat w:val="d MMMM yyyy"/><w:lid w:val="${language}"/></w:date>`
   const control = controlFromWord(
     parseXml(
       `<w:sdt><w:sdtPr>${date}</w:sdtPr><w:sdtContent><w:r><w:t>${written}</w:t></w:r></w:sdtContent></w:sdt>`,
     ),
+    () => 'ltr',
   )
   expect(displayValue(control!.attrs!)).toBe(shown)
 })

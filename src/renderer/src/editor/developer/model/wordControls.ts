@@ -3,7 +3,7 @@ import { escapeXml, type XmlElement } from '../../../office/xml'
 import { attributeNamed, childNamed, elementsIn } from '../../../office/xmlReading'
 import type { NodeJson } from '../../schema'
 import { isDate } from '../../schema/plainText'
-import { hasRtlLetters } from '../../schema/sides'
+import { hasRtlLetters, letteredSide, type Side } from '../../schema/sides'
 import { CONTROL_PLACEHOLDER, optionsOf } from './controls'
 
 type Attrs = Record<string, any>
@@ -69,8 +69,11 @@ function lockXml({ lockDelete, lockContent }: Attrs): string {
   return lockContent ? valued('lock', 'contentLocked') : ''
 }
 
-/** The control that a `w:sdt` element holds; null for a kind whose content is ordinary content here. */
-export function controlFromWord(sdt: XmlElement): NodeJson | null {
+/**
+ * The control that a `w:sdt` element holds; null for a kind whose content is ordinary content here. `side` is that of its
+ * line, whose language a date has that names none.
+ */
+export function controlFromWord(sdt: XmlElement, side: () => Side | null = () => null): NodeJson | null {
   const props = childNamed(sdt, 'sdtPr')
   const content = childNamed(sdt, 'sdtContent')
   if (!props || !content) return null
@@ -79,7 +82,7 @@ export function controlFromWord(sdt: XmlElement): NodeJson | null {
   const filled = childNamed(props, 'showingPlcHdr')
     ? { value: '', placeholder: OWN_PROMPTS.includes(written) ? '' : written }
     : { value: written, placeholder: '' }
-  const kind = readKind(props, filled)
+  const kind = readKind(props, filled, side)
   return kind && controlOf(props, kind)
 }
 
@@ -98,7 +101,11 @@ export function controlOf(props: XmlElement, kind: Attrs): NodeJson {
   }
 }
 
-function readKind(props: XmlElement, filled: { value: string; placeholder: string }): Attrs | null {
+function readKind(
+  props: XmlElement,
+  filled: { value: string; placeholder: string },
+  side: () => Side | null,
+): Attrs | null {
   if (childNamed(props, 'text')) return { kind: 'text', ...filled }
   const combo = childNamed(props, 'comboBox')
   const list = combo ?? childNamed(props, 'dropDownList')
@@ -108,7 +115,7 @@ function readKind(props: XmlElement, filled: { value: string; placeholder: strin
     // The stored day is a Gregorian one: of another calendar, and without a day, only the text is the answer.
     const isGregorian = /^(gregorian.*)?$/.test(valueIn(date, 'calendar'))
     const dateFormat = valueIn(date, 'dateFormat') || DATE_FORMAT
-    const language = /MMM|ddd/.test(dateFormat) && languageOf(filled.value, valueIn(date, 'lid'))
+    const language = /MMM|ddd/.test(dateFormat) && languageOf(filled.value, valueIn(date, 'lid'), side)
     return {
       kind: 'date',
       value: (isGregorian && attributeNamed(date, 'fullDate').slice(0, 10)) || filled.value,
@@ -123,7 +130,11 @@ function readKind(props: XmlElement, filled: { value: string; placeholder: strin
 }
 
 /** As the file says, if the written date is not plainly in another one. */
-function languageOf(written: string, given: string): string {
+function languageOf(written: string, given: string, lineSide: () => Side | null): string {
+  if (!given) {
+    const side = letteredSide(null, written) ?? lineSide()
+    return side ? (side === 'rtl' ? 'ar' : 'en') : ''
+  }
   const isArabic = /^(ar|fa|ur)\b/i.test(given)
   if (hasRtlLetters(written)) return isArabic ? given : 'ar'
   return /\p{L}/u.test(written) && isArabic ? 'en' : given

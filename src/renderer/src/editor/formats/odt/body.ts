@@ -4,6 +4,7 @@ import type { HeadingFacts } from '../../design'
 import type { MarkJson, NodeJson } from '../../schema/json'
 import { borderLineOf } from '../../schema/paragraphs'
 import { tabStopsOf } from '../../schema/tabStops'
+import { readFormula } from '../../table/model/formula'
 import { CODE_FONT, hexColor, isRtl, type RunStyle, runStyle, startsRtl, textOf } from '../cssTerms'
 import {
   type DecodedPictures,
@@ -17,6 +18,7 @@ import {
 import { type ListPlace, listMarker, listPlace, withoutSpace, withPicturesBefore } from '../plain'
 import type { CommentThread } from '../records'
 import { roomBeside, type TextColumns } from '../sections'
+import { TABLE_RESULT } from '../tableResults'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { boxFrame, pictureFrame } from './frames'
 import { BETWEEN, hasNumbers, OdtLists, partedList } from './lists'
@@ -64,6 +66,8 @@ interface Place {
 /** The style of notes, which the part of styles holds. */
 export const NOTE_STYLE = 'Note'
 export const CAP_STYLE = 'LargeLetter'
+/** Of whole numbers, which tables count. */
+export const RESULT_STYLE = 'Result'
 
 /** Whether two placed pictures take the text of the same line, if they stand on one page. */
 const isLevel = (a: Attrs, b: Attrs) =>
@@ -95,6 +99,7 @@ export class OdtBody {
   private isRtlText = false
   private notes = 0
   hasEndnotes = false
+  hasResults = false
 
   constructor(
     private readonly headings: readonly HeadingFacts[],
@@ -315,10 +320,21 @@ export class OdtBody {
     if (type === 'text') return this.run(node.text ?? '', node.marks)
     if (type === 'bookmark') return `<text:bookmark text:name="${escapeXml(String(attrs.name ?? ''))}"/>`
     this.afterSpace = type === 'hardBreak'
+    if (type === TABLE_RESULT) return this.result(node)
     if (type === 'hardBreak') return '<text:line-break/>'
     if (type === 'leaderTab') return '<text:tab/>'
     if (type === 'noteRef') return this.spanned(this.note(attrs), {})
     return type === 'image' ? linked(node, this.picture(attrs)) : ''
+  }
+
+  private result({ attrs = {}, marks }: NodeJson): string {
+    this.hasResults = true
+    const code = escapeXml(`ooow:${readFormula(attrs.formula)!.name}(<${attrs.range}>)`)
+    const value = `text:formula="${code}" style:data-style-name="${RESULT_STYLE}"`
+    return this.spanned(
+      `<text:table-formula ${value}>${escapeXml(attrs.cached)}</text:table-formula>`,
+      runStyle(marks),
+    )
   }
 
   private commented(node: NodeJson, xml: string): string {

@@ -8,7 +8,7 @@ import { pageHeights } from '../pictures'
 import { expandToc } from '../plain'
 import type { SaveInput, Written } from '../records'
 import { type Section, sectionsOf, textWidth } from '../sections'
-import { CAP_STYLE, NOTE_STYLE, OdtBody } from './body'
+import { CAP_STYLE, NOTE_STYLE, OdtBody, RESULT_STYLE } from './body'
 import { withFonts } from './fonts'
 import { BOX_STYLE } from './frames'
 import { MARK_STYLE } from './lists'
@@ -25,6 +25,7 @@ const NAMESPACES = [
   `xmlns:svg="${OASIS}:svg-compatible:1.0"`,
   `xmlns:number="${OASIS}:datastyle:1.0"`,
   'xmlns:loext="urn:org:documentfoundation:names:experimental:office:xmlns:loext:1.0"',
+  'xmlns:ooow="http://openoffice.org/2004/writer"',
   'xmlns:dc="http://purl.org/dc/elements/1.1/"',
   'xmlns:xlink="http://www.w3.org/1999/xlink"',
   'office:version="1.2"',
@@ -55,9 +56,12 @@ function odtEntries(input: SaveInput): ArchiveEntry[] {
   const sections = sectionList.map((section, i) => sectionXml(section, i, body, textWidth(layout))).join('')
   const hasColumns = sectionList.some(({ columns }) => columns.count > 1)
   const text = body.hasEndnotes && !hasColumns ? withEndnotes(sections, body) : sections
+  const numbers = body.hasResults
+    ? `<number:number-style style:name="${RESULT_STYLE}"><number:number number:min-integer-digits="1"/></number:number-style>`
+    : ''
   const content = [
     `${HEAD}<office:document-content ${NAMESPACES}>`,
-    `<office:automatic-styles>${body.styles.toXml()}${body.lists.toXml()}</office:automatic-styles>`,
+    `<office:automatic-styles>${body.styles.toXml()}${body.lists.toXml()}${numbers}</office:automatic-styles>`,
     `<office:body><office:text>${text}</office:text></office:body></office:document-content>`,
   ].join('')
   const hasSides = sectionList.some(({ kind }) => STARTS[String(kind)])

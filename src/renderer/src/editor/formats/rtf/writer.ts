@@ -27,6 +27,7 @@ import { type ListPlace, listMarker, listPlace, numberPath, withoutSpace, withPi
 import type { CommentThread } from '../records'
 import { partsBySide, runSides } from '../runSides'
 import type { TextColumns } from '../sections'
+import { codeOfResult, TABLE_RESULT } from '../tableResults'
 import { type ThreadEdges, threadEdges, threadsIn } from '../threads'
 import { besidePicture, frameRtf, placedPicture } from './shapes'
 import { tableRtf } from './tables'
@@ -348,6 +349,9 @@ export class RtfWriter {
   private inlineNode(node: NodeJson, base?: HeadingFacts): string {
     const { type, attrs = {} } = node
     if (type === 'text') return this.run(node.text ?? '', runStyle(node.marks), base)
+    if (type === TABLE_RESULT) {
+      return field(codeOfResult(attrs), this.run(attrs.cached, runStyle(node.marks), base))
+    }
     if (type === 'hardBreak') return '\\line '
     if (type === 'leaderTab') return '\\tab '
     if (type === 'noteRef') return this.note(attrs, base)

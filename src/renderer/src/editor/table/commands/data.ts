@@ -2,12 +2,11 @@
 import type { Editor } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Selection } from '@tiptap/pm/state'
-import { CellSelection, type Rect, type TableRect } from '@tiptap/pm/tables'
+import { CellSelection, type TableRect } from '@tiptap/pm/tables'
 import { isDeleted, liveText } from '../../schema'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { sortByTexts } from '../../text/model/order'
-import { type Direction, formatResult, inDigitsOf, readFormula } from '../model/formula'
-import { leadingNumber } from '../model/values'
+import { cellFormula, placeOfResult, readFormula, storedFormula, workedOut } from '../model/formula'
 import {
   cellAt,
   cellsIn,
@@ -70,8 +69,7 @@ function headingsOf(rows: readonly PmNode[], spans: string): number {
 
 /** It works out what stands above it, is divided in another way, or the table's look has it as the last row. */
 function isTotal(row: PmNode, table: PmNode, spans: string): boolean {
-  const sumsUp = (cell: PmNode) =>
-    readFormula(String(cell.attrs.formula).split('|')[0])?.direction === 'ABOVE'
+  const sumsUp = (cell: PmNode) => readFormula(cellFormula(cell.attrs.formula).formula)?.direction === 'ABOVE'
   return (
     (table.attrs.totalRow && row === table.lastChild) || spansOf(row) !== spans || row.children.some(sumsUp)
   )
@@ -117,33 +115,21 @@ export function sortTable(editor: Editor, keys: readonly SortKey[], header: bool
   })
 }
 
-/** The cells from the selection to the table's edge, nearest first. Left and right are those on screen. */
-function textsToward(grid: TableRect, direction: Direction, isRtl: boolean): string[] {
-  const { top, bottom, left, right } = grid
-  const [column, row] = [
-    { left, right: left + 1 },
-    { top, bottom: top + 1 },
-  ]
-  const line = (rect: Partial<Rect>) => cellsIn(grid, rect)
-  const before = () => line({ ...row, right: left }).reverse()
-  const after = () => line({ ...row, left: right })
-  const cells = {
-    ABOVE: () => line({ ...column, bottom: top }).reverse(),
-    BELOW: () => line({ ...column, top: bottom }),
-    LEFT: isRtl ? after : before,
-    RIGHT: isRtl ? before : after,
-  }[direction]()
-  const own = cellAt(grid, top, left)
-  return cells.flatMap(({ node, pos }) => (pos === own ? [] : textOf(node)))
-}
-
-/** Null for an unknown formula. */
-function resultOf(doc: PmNode, grid: TableRect, text: string, format: string): string | null {
-  const formula = readFormula(text)
-  if (!formula) return null
-  const texts = textsToward(grid, formula.direction, tableIsRtl(doc, grid))
-  const numbers = texts.flatMap(text => leadingNumber(text) ?? [])
-  return inDigitsOf(texts, formatResult(formula.compute(numbers), format))
+/** Null for an unknown formula. The cell is that at the grid's first slot. */
+function resultOf(doc: PmNode, grid: TableRect, formula: string, format: string): string | null {
+  const cells = cellsIn(grid).map(({ node, row, col }) => ({
+    ...{ node, row, column: col },
+    ...{ rows: Number(node.attrs.rowspan), columns: Number(node.attrs.colspan) },
+  }))
+  const own = grid.map.findCell(cellAt(grid, grid.top, grid.left) - grid.tableStart)
+  const place = {
+    ...{ row: grid.top, column: grid.left },
+    ...{ rows: own.bottom - grid.top, columns: own.right - grid.left },
+  }
+  return workedOut({ formula, format }, cells, place, {
+    isRtl: () => tableIsRtl(doc, grid),
+    textOf: ({ node }) => textOf(node),
+  })
 }
 
 /** Of several marked cells the last takes the result, where it is empty: the others hold what is counted. */
@@ -171,7 +157,7 @@ export function tableFormula(editor: Editor, text: string, format: string): stri
     if (own) tr.setSelection(Selection.near(tr.doc.resolve(own.pos + 1)))
     tr.insertText(result)
     const cell = cellAt(grid, grid.top, grid.left)
-    tr.setNodeAttribute(cell, 'formula', [text.trim(), format, result].join('|'))
+    tr.setNodeAttribute(cell, 'formula', storedFormula({ formula: text.trim(), format, result }))
   })
   return result
 }
@@ -180,9 +166,8 @@ export function tableFormula(editor: Editor, text: string, format: string): stri
 function findResult(cell: PmNode, result: string): { from: number; node: PmNode } | null {
   let found: { from: number; node: PmNode } | null = null
   cell.descendants((node, pos) => {
-    const at = node.isText && !isDeleted(node) ? node.text!.indexOf(result) : -1
-    const around = `${node.text?.[at - 1] ?? ''}${node.text?.[at + result.length] ?? ''}`
-    if (!found && at >= 0 && !/\d|[٠-٩]/.test(around)) found = { from: pos + at, node }
+    const at = node.isText && !isDeleted(node) ? placeOfResult(node.text!, result) : -1
+    if (!found && at >= 0) found = { from: pos + at, node }
   })
   return found
 }
@@ -200,13 +185,13 @@ export function followFormulas(editor: Editor): void {
     const $cell = tr.doc.resolve(pos)
     const grid = wholeGrid($cell.node(-1), $cell.start(-1))
     const cell = $cell.nodeAfter!
-    const [text, format, before = ''] = String(cell.attrs.formula).split('|')
-    const place = before && findResult(cell, before)
-    const result = resultOf(tr.doc, { ...grid, ...grid.map.findCell(pos - grid.tableStart) }, text, format)
+    const { formula, format, result: before } = cellFormula(cell.attrs.formula)
+    const place = findResult(cell, before)
+    const result = resultOf(tr.doc, { ...grid, ...grid.map.findCell(pos - grid.tableStart) }, formula, format)
     if (!place || result === null || result === before) continue
     const from = pos + 1 + place.from
     tr.replaceWith(from, from + before.length, schema.text(result, place.node.marks))
-    tr.setNodeAttribute(pos, 'formula', [text, format, result].join('|'))
+    tr.setNodeAttribute(pos, 'formula', storedFormula({ formula, format, result }))
   }
   if (tr.docChanged) editor.view.dispatch(tr.setMeta(TRACK_SKIP, true).setMeta('addToHistory', false))
 }

@@ -1,8 +1,9 @@
 // Formulas of a table: one function over the cells in one direction, and how its result is written.
 import { highest, lowest } from '../../../../../common/longLists'
 import { roundTo } from '../../../../../common/rounding'
+import { leadingNumber } from './values'
 
-export type Direction = 'ABOVE' | 'BELOW' | 'LEFT' | 'RIGHT'
+type Direction = 'ABOVE' | 'BELOW' | 'LEFT' | 'RIGHT'
 
 type Compute = (numbers: readonly number[]) => number
 
@@ -20,10 +21,78 @@ const FUNCTIONS: Record<string, Compute> = {
 
 const FORMULA = /^=\s*([A-Z]+)\s*\(\s*(ABOVE|BELOW|LEFT|RIGHT)\s*\)\s*$/
 
-export function readFormula(text: string): { compute: Compute; direction: Direction } | null {
+/** What a cell keeps of its formula, as "=SUM(ABOVE)|0.00|12.50". */
+export interface CellFormula {
+  formula: string
+  format: string
+  /** As it was written. */
+  result: string
+}
+
+export function cellFormula(stored: unknown): CellFormula {
+  const [formula = '', format = '', result = ''] = String(stored ?? '').split('|')
+  return { formula, format, result }
+}
+
+export const storedFormula = ({ formula, format, result }: CellFormula): string =>
+  [formula, format, result].join('|')
+
+/** Where a result stands in a text as a number of its own; -1 where it doesn't. */
+export function placeOfResult(text: string, result: string): number {
+  const at = result ? text.indexOf(result) : -1
+  const around = `${text[at - 1] ?? ''}${text[at + result.length] ?? ''}`
+  return at >= 0 && !/\d|[٠-٩]/.test(around) ? at : -1
+}
+
+export interface CellPlace {
+  row: number
+  column: number
+  rows: number
+  columns: number
+}
+
+/** The cells from one to the table's edge, nearest first. Left and right are those on screen. */
+export function cellsToward<Cell extends CellPlace>(
+  cells: readonly Cell[],
+  { row, column, rows, columns }: CellPlace,
+  direction: Direction,
+  isRtl: boolean,
+): Cell[] {
+  const isUpright = direction === 'ABOVE' || direction === 'BELOW'
+  const isBefore = direction === 'ABOVE' || direction === (isRtl ? 'RIGHT' : 'LEFT')
+  const line = cells.filter(cell => {
+    const isInLine = isUpright
+      ? cell.column <= column && column < cell.column + cell.columns
+      : cell.row <= row && row < cell.row + cell.rows
+    const [start, end, from, to] = isUpright
+      ? [cell.row, cell.row + cell.rows, row, row + rows]
+      : [cell.column, cell.column + cell.columns, column, column + columns]
+    return isInLine && (isBefore ? end <= from : start >= to)
+  })
+  return isBefore ? line.reverse() : line
+}
+
+/** Null for an unknown formula. */
+export function workedOut<Cell extends CellPlace>(
+  { formula: text, format }: Pick<CellFormula, 'formula' | 'format'>,
+  cells: readonly Cell[],
+  own: CellPlace,
+  { isRtl, textOf }: { isRtl: () => boolean; textOf: (cell: Cell) => string },
+): string | null {
+  const formula = readFormula(text)
+  if (!formula) return null
+  const { direction, compute } = formula
+  const isUpright = direction === 'ABOVE' || direction === 'BELOW'
+  const texts = cellsToward(cells, own, direction, !isUpright && isRtl()).map(textOf)
+  const numbers = texts.flatMap(one => leadingNumber(one) ?? [])
+  return inDigitsOf(texts, formatResult(compute(numbers), format))
+}
+
+export function readFormula(text: string): { name: string; compute: Compute; direction: Direction } | null {
   const [, name, direction] = FORMULA.exec(text.toUpperCase()) ?? []
   if (!Object.hasOwn(FUNCTIONS, name)) return null
   return {
+    name,
     compute: numbers => (numbers.length ? FUNCTIONS[name](numbers) : 0),
     direction: direction as Direction,
   }
@@ -34,7 +103,7 @@ const GENERAL_DECIMALS = 6
 const ARABIC_SIGNS: Readonly<Record<string, string>> = { '.': '٫', ',': '٬' }
 
 /** A result in the digits of what it was worked out from. */
-export function inDigitsOf(texts: readonly string[], result: string): string {
+function inDigitsOf(texts: readonly string[], result: string): string {
   const isArabic = texts.some(text => /[٠-٩]/.test(text)) && !texts.some(text => /[0-9]/.test(text))
   if (!isArabic) return result
   return result.replace(/[0-9.,]/g, sign => ARABIC_SIGNS[sign] ?? String.fromCharCode(0x660 + Number(sign)))

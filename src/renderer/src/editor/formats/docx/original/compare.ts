@@ -2,6 +2,7 @@
 // sets by itself, such as ids, standard values and what fields show.
 import { commentsOn, documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
 import { runsRtl } from '../../cssTerms'
+import { TABLE_RESULT } from '../../tableResults'
 import { TASK_MARKS } from '../names'
 import { marksOf } from '../write/inline'
 
@@ -11,6 +12,7 @@ type Attrs = Record<string, any>
 const OWN: Record<string, readonly string[]> = {
   noteRef: ['id', 'cached'],
   docField: ['cached'],
+  [TABLE_RESULT]: ['range'],
   orderedList: ['type'],
   tableOfContents: ['boldFirst'],
   paragraph: ['prompt'],

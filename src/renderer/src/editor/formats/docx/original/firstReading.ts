@@ -7,6 +7,7 @@ import { withComments } from '../../../schema/commented'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { noteContent } from '../../pictures'
 import type { CommentThread, SaveInput } from '../../records'
+import { withResultFields } from '../../tableResults'
 import type { FileWithSources } from '../read'
 import { Comparison, haveSameKeys, type SignOf } from './compare'
 import { ThreeWay } from './threeWay'
@@ -30,7 +31,12 @@ const ofFile = (layout: Partial<DocLayout>): Partial<DocLayout> =>
 export function openFirstReading(packed: Uint8Array | undefined): FirstReading | undefined {
   const { content, layout, comments } = (packed && (openAsRead(packed) as Partial<FirstReading>)) || {}
   return Array.isArray(content?.content) && layout && Array.isArray(comments) && !hasSignedWords(content)
-    ? { content, layout: ofFile(layout), comments, citationStyle: layout.citationStyle }
+    ? {
+        content: withResultFields(content),
+        layout: ofFile(layout),
+        comments,
+        citationStyle: layout.citationStyle,
+      }
     : undefined
 }
 

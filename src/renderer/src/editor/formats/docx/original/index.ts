@@ -30,6 +30,7 @@ import { withStyleAlignment } from '../../../styles/model'
 import type { SaveInput, Written } from '../../records'
 import { sectionsOf } from '../../sections'
 import { withNarrowTables } from '../../tableLooks'
+import { withResultFields, withResultTexts } from '../../tableResults'
 import { withoutBoxNotes } from '../boxNotes'
 import { embedFonts } from '../fonts'
 import { type FileWithSources, headingLists, readAgain, readWithSources, sourceParts } from '../read'
@@ -70,7 +71,7 @@ type KeptFile = CarriedWhole & Pick<Carried, 'asRead'>
 
 /** Writes into the kept file what was changed; where there is none, or no sound way, the whole file anew. */
 export async function savedDocx(given: SaveInput, kind: Kind = 'document'): Promise<Written> {
-  const input = { ...given, doc: withoutBoxNotes(withoutStruckTwins(given.doc)) }
+  const input = { ...given, doc: withResultFields(withoutBoxNotes(withoutStruckTwins(given.doc))) }
   const { parts, original, asRead } = input.carried ?? {}
   if (parts && original) {
     try {
@@ -163,7 +164,8 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const text = comments.text(withReplaced(file.document, new Map([[file.body, body]])))
   const document = withoutLostReferences(file.document, setup.text(text, input.doc))
   const again = await readAgain(file, document)
-  if (!holds(again, input)) throw new Error('the changed file reads otherwise')
+  if (!holds(withResultTexts(again), { ...input, doc: withResultTexts(input.doc) }))
+    throw new Error('the changed file reads otherwise')
   const astray = comments.astray(again)
   if (astray.length) throw new CommentsInWay(astray)
   const source = archive.text(main)!

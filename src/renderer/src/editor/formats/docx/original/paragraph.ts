@@ -7,6 +7,7 @@ import { type EmptyLook, typedMarksOf } from '../../../schema/emptyLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { firstFont, hasRtlLetters, isRtl } from '../../cssTerms'
 import { runSides } from '../../runSides'
+import { TABLE_RESULT } from '../../tableResults'
 import { elementsFrom } from '../elementOrder'
 import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { marksLike } from '../read/revisions'
@@ -453,7 +454,8 @@ function piecesOf(letters: readonly Letter[]): TypedPiece[] {
   let last: Letter | undefined
   for (const letter of letters) {
     const { text, node, rtl } = letter
-    if (node.text === undefined) pieces.push({ node })
+    if (node.type === TABLE_RESULT) pieces.push({ node, rtl })
+    else if (node.text === undefined) pieces.push({ node })
     else if (node === last?.node && rtl === last.rtl) pieces.at(-1)!.node.text += text
     else pieces.push({ node: { ...node, text }, rtl })
     last = letter

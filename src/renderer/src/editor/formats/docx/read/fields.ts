@@ -4,6 +4,7 @@ import { mergeNodeFromInstruction } from '../../../mailings/model/fieldCodes'
 import { type GeneratedTableSpec, newTableId } from '../../../references/model/tables'
 import type { NodeJson } from '../../../schema/json'
 import { hasRtlLetters } from '../../cssTerms'
+import { resultOfCode, TABLE_RESULT } from '../../tableResults'
 import { lookUp } from './elements'
 import { symbolOf } from './symbols'
 
@@ -157,8 +158,14 @@ export function headField(instruction: string, levelOf: (style: string) => numbe
     : null
 }
 
+/** The result of a formula in a table. */
+export function tableResult(instruction: string): NodeJson | null {
+  const attrs = resultOfCode(instruction)
+  return attrs && { type: TABLE_RESULT, attrs }
+}
+
 /** Fields that show words of their own. */
-const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField']
+const WITH_RESULT = ['seqField', 'citation', 'crossRef', 'docField', TABLE_RESULT]
 
 /** Keeps what the field showed, and tells by it the language of a date, whose picture is the same in both. */
 export function withResult(node: NodeJson, result: string): NodeJson {

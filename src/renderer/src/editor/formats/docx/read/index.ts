@@ -30,6 +30,7 @@ import type { DocumentJson, NodeJson } from '../../../schema/json'
 import { containerSide, isParagraph, textOf, visitSides } from '../../../schema/sides'
 import { openTops } from '../../pageTops'
 import type { CommentThread, ParsedDocument } from '../../records'
+import { withResultTexts } from '../../tableResults'
 import { freeWholeBlocks } from '../../wholeBlocks'
 import { readPageBorders, readPageFill, readWatermark } from '../design'
 import { drawEquations } from '../equations'
@@ -83,7 +84,7 @@ const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
 export async function readDocx(data: Uint8Array, addressOf = embedded): Promise<ParsedDocument> {
   const file = openFile(openArchive(data))
   const { reading, threads } = prepare(file, addressOf)
-  const text = await readText(file, reading)
+  const text = withResultTexts(await readText(file, reading))
   const custom = file.archive.bytes('docProps/custom.xml')
   const sensitivity =
     custom && (await readSensitivity({ 'docProps/custom.xml': custom as Uint8Array<ArrayBuffer> }))

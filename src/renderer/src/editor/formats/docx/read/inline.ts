@@ -4,7 +4,9 @@ import { controlFromFormField, controlFromWord, controlOf } from '../../../devel
 import { switchesIn } from '../../../mailings/model/fieldSwitches'
 import { type CitedWork, worksOf } from '../../../references/model/citedTogether'
 import type { MarkJson, NodeJson } from '../../../schema/json'
+import { letteredSide, type Side } from '../../../schema/sides'
 import { CODE_FONT, hasRtlLetters } from '../../cssTerms'
+import { TABLE_RESULT } from '../../tableResults'
 import { readEquation } from '../equations'
 import { CODE_STYLE } from '../names'
 import { type Box, drawnObject, isLinkedPicture, isPicture } from './drawings'
@@ -16,6 +18,7 @@ import {
   isWorkedOut,
   mergeFieldName,
   pageField,
+  tableResult,
   textOfCode,
   withResult,
 } from './fields'
@@ -72,10 +75,11 @@ const WALKS: Record<string, Walk> = {
   dir: whatIsInside,
   bdo: whatIsInside,
   sdtContent: whatIsInside,
-  AlternateContent: (reader, element) =>
-    reader.walk(child(element, 'Choice') ?? child(element, 'Fallback') ?? element),
+  AlternateContent: (reader, element) => reader.readChoice(element),
   sdt: (reader, element) => {
-    const control = reader.isInBand ? null : (controlFromWord(element) ?? reader.pictureControl(element))
+    const control = reader.isInBand
+      ? null
+      : (controlFromWord(element, () => reader.side) ?? reader.pictureControl(element))
     if (control && !reader.isMuted) reader.addControl(control, element)
     else reader.walk(child(element, 'sdtContent') ?? element)
   },
@@ -136,6 +140,7 @@ class InlineReader {
   private href = ''
   /** The innermost element being read. */
   private source: XmlElement | undefined
+  private choice: XmlElement | undefined
 
   constructor(
     private readonly reading: Reading,
@@ -153,6 +158,12 @@ class InlineReader {
     return this.reading.inBand
   }
 
+  /** Which way the line runs, by its letters. */
+  get side(): Side {
+    const text = allNamed(this.paragraph, 't').map(textIn).join('')
+    return letteredSide(null, text) ?? ((this.para.bidi ?? this.reading.mostlyRtl) ? 'rtl' : 'ltr')
+  }
+
   private get isSilent(): boolean {
     return this.isMuted || this.fields.isHiding
   }
@@ -166,6 +177,18 @@ class InlineReader {
       else if (!readRange(inner, this.reading) && inner.local === 'bookmarkStart' && !this.isMuted)
         this.addBookmark(attribute(inner, 'name'))
     }
+  }
+
+  /** Its forms are written, or taken out, together. */
+  readChoice(element: XmlElement): void {
+    const around = this.choice
+    this.choice ??= element
+    this.walk(child(element, 'Choice') ?? child(element, 'Fallback') ?? element)
+    this.choice = around
+  }
+
+  private get noted(): XmlElement | undefined {
+    return this.choice ?? this.source
   }
 
   private addBookmark(name: string): void {
@@ -186,7 +209,7 @@ class InlineReader {
   }
 
   private noteObject(node: NodeJson): void {
-    if (this.source) this.reading.place.sources?.addObject(this.source, node)
+    if (this.noted) this.reading.place.sources?.addObject(this.noted, node)
   }
 
   /** An object in the text. It carries the ranges it lies in; of the look, only a field has one. */
@@ -201,8 +224,9 @@ class InlineReader {
   addText(text: string, { marks }: Run): void {
     if (!text || this.isMuted) return
     if (this.fields.isHiding) {
-      // A page number looks as its last showing did.
-      this.fields.addHidden(text, this.reading.inBand ? marks : [])
+      // A number looks as its last showing did.
+      const isNumber = this.reading.inBand || this.fields.shownNode?.type === TABLE_RESULT
+      this.fields.addHidden(text, isNumber ? marks : [])
       return
     }
     this.fields.noteResult()
@@ -210,7 +234,7 @@ class InlineReader {
     const last = content.at(-1)
     if (last?.type === 'text' && sameMarks(last.marks, marks)) last.text += text
     else content.push({ type: 'text', text, ...(marks.length && { marks: [...marks] }) })
-    if (this.source) this.reading.place.sources?.addLetters(this.source, text.length)
+    if (this.noted) this.reading.place.sources?.addLetters(this.noted, text.length)
     if (!this.reading.place.inNote) this.reading.pointComments.follow(content.at(-1)!)
   }
 
@@ -404,7 +428,9 @@ class InlineReader {
     const name = mergeFieldName(code)
     const switches = name ? switchesIn(code) : ''
     if (name) return { type: 'mergeField', attrs: { name, ...(switches && { switches }) } }
-    if (this.reading.place.table || !code.trim()) return null
+    const { table, formula, inNote } = this.reading.place
+    if (table || !code.trim()) return null
+    if (formula === code && !inNote) return tableResult(code)
     if (this.reading.inBand)
       return pageField(code) ?? headField(code, style => this.reading.headings.levelNamed(style))
     // Elsewhere than in a merge, what somebody answered is part of the text.

@@ -126,6 +126,8 @@ export interface Place {
   inNote: boolean
   /** What the table's style gives the text of the cell. */
   cell: Pick<CellStyle, 'para' | 'run'> | null
+  /** What the one field of the cell works out, where that can be done here too. */
+  formula?: string
   /** Of the cell, for the tables in it. */
   cellWidth: number | null
   /** The ground is so dark that text without a colour is white. */

@@ -16,6 +16,7 @@ import {
   shadeOf,
   valueIn,
 } from './elements'
+import { type FileCell, formulasIn } from './formulas'
 import type { Reading } from './reading'
 import { blockRevision } from './revisions'
 import { withOwnLook } from './tableLooks'
@@ -66,11 +67,12 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
     ? undefined
     : new TableStyle(properties, { rows: rows.length, columns: widths.length }, reading)
   const { padding, ownOf } = paddingsOf(properties, style, rows)
+  const formulas = formulasIn(table, placesOf(rows), rtl, !reading.dialect.isKept)
   const content = rows.flatMap((row, at): NodeJson[] => {
     const cells = row.cells
       .filter(({ merge }) => merge !== 'on')
       .map(cell =>
-        cellNode(cell, { row, at, widths, isFitted, padding, ownOf, borders, rtl, style }, reading),
+        cellNode(cell, { row, at, widths, isFitted, padding, ownOf, borders, rtl, style, formulas }, reading),
       )
     if (!cells.length) return []
     const node = { type: 'tableRow', ...withAttrs(rowAttrs(row)), content: cells }
@@ -95,6 +97,13 @@ export function tableNode(table: XmlElement, reading: Reading): NodeJson | null 
   }
   return withOwnLook(node, properties, reading.dialect)
 }
+
+const placesOf = (rows: readonly Row[]): FileCell[] =>
+  rows.flatMap(({ cells }, row) =>
+    cells.flatMap(({ element, column, span, merge, rows }) =>
+      element && merge !== 'on' ? [{ element, row, column, rows, columns: span }] : [],
+    ),
+  )
 
 /** A table that is moved to a side has none, and none here hangs out into the margin. */
 function indentOf(properties: Element): number | undefined {
@@ -239,11 +248,12 @@ interface Around {
   borders?: CellBorders
   rtl: boolean
   style?: TableStyle
+  formulas: ReadonlyMap<XmlElement, string>
 }
 
 function cellNode(
   cell: Cell,
-  { row, at, widths, isFitted, padding, ownOf, borders, rtl, style }: Around,
+  { row, at, widths, isFitted, padding, ownOf, borders, rtl, style, formulas }: Around,
   reading: Reading,
 ): NodeJson {
   const { element, column, span, rows } = cell
@@ -261,6 +271,7 @@ function cellNode(
   const { l, r } = cellPad ?? padding
   const place = {
     cell: look ?? null,
+    formula: element && formulas.get(element),
     ...(fill && { isOnDark: isDark(fill) }),
     ...(isMeasured && { cellWidth: Math.max(0, sumOf(covered) - l - r) }),
   }

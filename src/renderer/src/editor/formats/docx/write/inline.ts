@@ -8,8 +8,9 @@ import { KEPT_IN, storedFormat } from '../../../schema/inlineFormat'
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { displayValue, mergeFieldLabel } from '../../../schema/plainText'
 import { partsBySide, runSides } from '../../runSides'
+import { codeOfResult, TABLE_RESULT } from '../../tableResults'
 import { HIDDEN_MARK } from '../names'
-import type { Scope } from './context'
+import { NAMESPACES, type Scope } from './context'
 import { complexField, isWordField, type RunForm, runXml, textRun, wordField } from './fields'
 import { imageRun } from './pictures'
 import { fonts, type Props, runOptions, runProps, value } from './props'
@@ -27,7 +28,7 @@ export interface Piece {
 
 /** Pieces of one line that know how their letters run. */
 export function withSides(pieces: readonly Piece[], rtl: boolean): Piece[] {
-  const textOf = ({ node, text }: Piece) => (node.type === 'text' ? (text ?? node.text ?? '') : OBJECT)
+  const textOf = (piece: Piece) => lettersIn(piece) ?? OBJECT
   const sides = runSides(pieces.map(textOf).join(''), rtl)
   let at = 0
   return pieces.map(piece => {
@@ -36,6 +37,10 @@ export function withSides(pieces: readonly Piece[], rtl: boolean): Piece[] {
     return { ...piece, sides: sides.slice(start, at) }
   })
 }
+
+/** Those that the file has as they are: of an object none. */
+const lettersIn = ({ node: { type, attrs, text = '' }, text: part }: Piece): string | undefined =>
+  type === TABLE_RESULT ? String(attrs?.cached) : type === 'text' ? (part ?? text) : undefined
 
 const OBJECT = '\ufffc'
 const FIRST_PERMISSION = 8001
@@ -85,7 +90,8 @@ class InlineWriter {
     private readonly look: Props,
   ) {}
 
-  add({ node, text, sides, isFirst = true, isLast = true }: Piece, next?: NodeJson): void {
+  add(piece: Piece, next?: NodeJson): void {
+    const { node, sides, isFirst = true, isLast = true } = piece
     const { comments, context } = this.scope
     const marks = marksOf(node)
     const isExcepted = marks.some(({ type }) => type === 'editException')
@@ -114,11 +120,14 @@ class InlineWriter {
       more: formerLook(context, revision),
       deleted: revision.deleted !== undefined,
     }
-    const written = text ?? node.text ?? ''
-    if (node.type === 'text' && written && sides) {
-      for (const part of partsBySide(written, sides))
-        this.push(textRun(part.text, { ...form, rtl: part.rtl }))
-    } else this.push(this.nodeXml(node, written, form, next))
+    const written = lettersIn(piece)
+    if (written) {
+      const runs = sides
+        ? partsBySide(written, sides).map(part => textRun(part.text, { ...form, rtl: part.rtl }))
+        : [textRun(written, form)]
+      if (node.type !== TABLE_RESULT) for (const run of runs) this.push(run)
+      else this.push(resultXml(node, runs.join(''), form))
+    } else this.push(this.nodeXml(node, form, next))
 
     const closing = (isLast && comments?.closing(node)) || ''
     if (closing) this.atParagraph(closing)
@@ -170,9 +179,8 @@ class InlineWriter {
     }
   }
 
-  private nodeXml(node: NodeJson, text: string, form: RunForm, next?: NodeJson): string {
+  private nodeXml(node: NodeJson, form: RunForm, next?: NodeJson): string {
     const { type, attrs = {} } = node
-    if (type === 'text') return text && textRun(text, form)
     if (type === 'hardBreak') return runXml('<w:br/>', form)
     // In received files they stand within paragraphs.
     if (type === 'pageBreak') return runXml('<w:br w:type="page"/>', form)
@@ -231,6 +239,14 @@ class InlineWriter {
     const prompt = attrs.placeholder || CONTROL_PLACEHOLDER[attrs.kind] || CONTROL_PLACEHOLDER.text
     return textRun(prompt, { ...form, props: { color: GRAY } })
   }
+}
+
+/** Only Word and this program take the field where others would come to another result. */
+function resultXml({ attrs = {} }: NodeJson, result: string, form: RunForm): string {
+  const field = complexField(codeOfResult(attrs), result, form)
+  return attrs.range
+    ? field
+    : `<mc:AlternateContent><mc:Choice xmlns:w15="${NAMESPACES.w15}" Requires="w15">${field}</mc:Choice><mc:Fallback>${result}</mc:Fallback></mc:AlternateContent>`
 }
 
 /** A formula as large as the text around it, and in its colour. */

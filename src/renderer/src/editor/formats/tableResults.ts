@@ -1,0 +1,125 @@
+// Results of formulas in tables. The document has them as text, and their cells know the formula; files of word processors
+// have fields, which stand here as nodes of their own.
+import type { NodeJson } from '../schema/json'
+import {
+  type CellFormula,
+  cellFormula,
+  cellsToward,
+  placeOfResult,
+  readFormula,
+  storedFormula,
+} from '../table/model/formula'
+import { leadingNumber } from '../table/model/values'
+import { runsRtl, textOf } from './cssTerms'
+import { tableGrid } from './plain'
+
+export const TABLE_RESULT = 'tableResult'
+
+const isCell = ({ type }: NodeJson) => type === 'tableCell' || type === 'tableHeader'
+const isStruck = ({ marks }: NodeJson) => marks?.some(({ type }) => type === 'deletion')
+
+/** A copy in which each result that still stands in its cell is a field; `isAsked` tells which. */
+export function withResultFields<Node extends NodeJson>(
+  node: Node,
+  isAsked: (range: string | null) => boolean = () => true,
+  table?: NodeJson,
+): Node {
+  if (!node.content) return node
+  const around = node.type === 'table' ? node : table
+  const content = node.content.map(child => withResultFields(child, isAsked, around))
+  const isSame = content.every((child, i) => child === node.content![i])
+  const inner = isSame ? node : { ...node, content }
+  if (!isCell(node) || !node.attrs?.formula) return inner
+  const { formula: stored, ...attrs } = node.attrs
+  const formula = cellFormula(stored)
+  const range = around ? plainRange(formula, node, around) : null
+  return { ...inner, ...(isAsked(range) && withField(inner, formula, range)), attrs }
+}
+
+const INTEGER = /^\s*-?[0-9]+\s*$/
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'
+
+/**
+ * The cells that are counted, as "B1:B3", where every program comes to the same result. LibreOffice does so on opening, and
+ * knows neither Arabic digits nor units, forms of numbers, gaps or the decimals of other countries.
+ */
+function plainRange({ formula, result }: CellFormula, cell: NodeJson, table: NodeJson): string | null {
+  const { direction = 'ABOVE' } = readFormula(formula) ?? {}
+  const isUpright = direction === 'ABOVE' || direction === 'BELOW'
+  const grid = tableGrid(table)
+  const cells = grid.rows.flatMap((places, row) => places.map(place => ({ ...place, row })))
+  const own = cells.find(place => place.cell === cell)
+  const isMerged = cells.some(({ covered, columns }) => covered || columns > 1)
+  if (!own || isMerged || grid.columns > LETTERS.length || (!isUpright && runsRtl(table))) return null
+  const counted = cellsToward(cells, own, direction, false)
+  const texts = counted.map(({ cell }) => (cell?.content ?? []).map(textOf).join('\n'))
+  const end = texts.findIndex(text => !INTEGER.test(text))
+  const plain = end < 0 ? counted : counted.slice(0, end)
+  const isWhole = texts.slice(plain.length).every(text => leadingNumber(text) === null)
+  if (!plain.length || !isWhole || !INTEGER.test(result)) return null
+  const ends = [plain[0], plain.at(-1)!].map(({ row, column }) => `${LETTERS[column]}${row + 1}`)
+  return (direction === 'ABOVE' || direction === 'LEFT' ? ends.reverse() : ends).join(':')
+}
+
+/** Null where the result is not found. */
+function withField(node: NodeJson, stored: CellFormula, range: string | null): NodeJson | null {
+  const { formula, format, result } = stored
+  for (const [i, child] of (node.content ?? []).entries()) {
+    const { text, marks } = child
+    const at = text === undefined || isStruck(child) ? -1 : placeOfResult(text, result)
+    if (text !== undefined && at < 0) continue
+    const part = (words = '') => (words ? [{ ...child, text: words }] : [])
+    const field = {
+      type: TABLE_RESULT,
+      attrs: { formula, format, cached: result, range },
+      ...(marks && { marks }),
+    }
+    const found =
+      text === undefined
+        ? withField(child, stored, range)
+        : [...part(text.slice(0, at)), field, ...part(text.slice(at + result.length))]
+    if (found) return { ...node, content: node.content!.toSpliced(i, 1, ...[found].flat()) }
+  }
+  return null
+}
+
+/** The other way round. */
+export function withResultTexts<Node extends NodeJson>(node: Node): Node {
+  if (!node.content) return node
+  const content = node.content.map(child =>
+    child.type === TABLE_RESULT ? asText(child) : withResultTexts(child),
+  )
+  if (content.every((child, i) => child === node.content![i])) return node
+  const field = isCell(node) && fieldIn(node)
+  const formula = field ? storedOf(field) : undefined
+  return { ...node, content, ...(formula && { attrs: { ...node.attrs, formula } }) }
+}
+
+const storedOf = ({ attrs = {} }: NodeJson) =>
+  storedFormula({ formula: attrs.formula, format: attrs.format, result: attrs.cached })
+
+const asText = ({ attrs, marks }: NodeJson): NodeJson => ({
+  type: 'text',
+  text: attrs!.cached,
+  ...(marks && { marks }),
+})
+
+/** Not those of a table in the cell. */
+const fieldIn = ({ content = [] }: NodeJson): NodeJson | undefined =>
+  content
+    .map(child => (child.type === TABLE_RESULT ? child : isCell(child) ? undefined : fieldIn(child)))
+    .find(found => found)
+
+/** The code of the field in a Word file. */
+export const codeOfResult = ({ formula, format }: Record<string, any>): string =>
+  format ? `${formula} \\# "${format}"` : formula
+
+const CODE = /^\s*(=[^\\]*?)\s*(?:\\#\s*(?:"([^"]*)"|([^\s"\\]+))\s*)?(?:\\\*\s*MERGEFORMAT\s*)?$/i
+const FORMAT = /^((#,##)?0(\.0+)?)?$/
+
+/** Null for a formula, or a form of numbers, that is not known here. */
+export function resultOfCode(code: string): Pick<CellFormula, 'formula' | 'format'> | null {
+  const [, formula = '', quoted, plain] = CODE.exec(code) ?? []
+  const format = quoted ?? plain ?? ''
+  return readFormula(formula) && FORMAT.test(format) ? { formula, format } : null
+}
