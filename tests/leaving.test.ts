@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DocKind } from '../src/common/apps'
 import { runSync } from './outside'
 import { inDialog, type Program, startProgram, until } from './program'
-import { nativeFile, ready } from './sheet/workbooks'
+import { ask, nativeFile, ready } from './sheet/workbooks'
 
 let program: Program
 
@@ -169,6 +169,33 @@ test.each(['word', 'sheet', 'point'] as const)(
     expect(await rows(page).filter({ hasText: APPS[app].untitled }).count()).toBe(0)
   },
 )
+
+test('a copy in a kind of file that keeps less leaves open what the document’s own file lacks', async () => {
+  const page = await openApp('sheet')
+  await button(page, APPS.sheet.blank).click()
+  await type(page, 'sheet', 'ten')
+  const path = join(program.folder, 'own.xlsx')
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('Control+s')
+  await until(() => existsSync(path), 'the file')
+  const copy = join(program.folder, 'copy.csv')
+  program.answer({ kind: 'save', answer: copy })
+  await page.keyboard.type('twenty')
+  await page.keyboard.press('F12') // at once: nothing is noted of the change yet
+  await until(() => existsSync(copy), 'the copy')
+  expect(readFileSync(copy, 'utf8')).toContain('twenty')
+  await page.locator('.save-state').getByText('لا في الملف').waitFor()
+  await button(page, APPS.sheet.back).click()
+  await page.getByLabel('كتابتها في الملف «⁨own.xlsx⁩»').waitFor()
+  await inDialog(page, 'عدم الحفظ').click()
+  await rows(page).filter({ hasText: 'own.xlsx' }).locator('.file-row-open').dblclick()
+  await ready(page, 'own')
+  expect(await ask(page, 'cellAt', 'A2')).toBeFalsy()
+  await button(page, APPS.sheet.back).click()
+  await page.locator('.start').waitFor()
+  await rows(page).first().waitFor()
+  expect(await rows(page).filter({ hasText: 'own' }).count()).toBe(1)
+})
 
 test('of two windows of one document only the last one asks, and for both', async () => {
   const page = await openApp('word')

@@ -76,6 +76,23 @@ export const isOfficeFile = (path: string): boolean => /^(?:docx|xls[xm]|pp[ts]x
 export const isForeign = (path: string, kind: DocKind): boolean =>
   !keepsDocument(path, kind) && Object.values(HOMES).some(kinds => kinds.includes(extensionOf(path)))
 
+const RICH: readonly string[] = ['odt', 'rtf', 'ods', 'odp']
+
+/** How much of a document such a file takes: nothing, its letters, some of its looks, most of them, or all. */
+function fullness(path: string, kind: DocKind): number {
+  if (keepsDocument(path, kind)) return 4
+  if (isForeign(path, kind) || extensionOf(path) === 'pdf') return 0 // it was only read from there
+  if (RICH.includes(extensionOf(path))) return 3
+  return isPlainText(path) ? 1 : 2
+}
+
+/**
+ * Saved in a file that keeps no less than its own one, a document lives there from then on. Any other is a copy, and the
+ * document's own file goes on lacking what it lacks.
+ */
+export const becomesOwn = (path: string, own: string | undefined, kind: DocKind): boolean =>
+  !own || fullness(path, kind) >= fullness(own, kind)
+
 /** What a document is called that lives in the file. */
 export const titleOfFile = (path: string): string => nameOfPath(path).replace(/\.[^.]*$/, '')
 
@@ -118,9 +135,11 @@ export function withLink(links: FileLinks, path: string, link: FileLink): FileLi
   return { ...left, [path]: cleanLink(link)! }
 }
 
-/** The last one that keeps the document, if there is one. */
+/** The document's own file: of those that keep most of it, the last one. */
 export function fileOf(links: FileLinks, id: string): LinkedFile | null {
-  const own = Object.entries(links).filter(([, link]) => link.id === id)
-  const file = own.findLast(([path]) => keepsDocument(path, fileKind(id))) ?? own.at(-1)
-  return file ? { path: file[0], ...file[1] } : null
+  const kind = fileKind(id)
+  let own: LinkedFile | null = null
+  for (const [path, link] of Object.entries(links))
+    if (link.id === id && becomesOwn(path, own?.path, kind)) own = { path, ...link }
+  return own
 }

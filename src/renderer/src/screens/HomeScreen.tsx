@@ -1,6 +1,14 @@
 // The start screen of the three document apps: new documents, recent files, opening and the account.
 
-import { type ReactNode, useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import {
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { bridge, type KnownAccount, type OpenedFile, type RecentFile, type Session } from '../../../bridge'
 import type { DocKind } from '../../../common/apps'
 import { isolate, tr, trWith } from '../i18n'
@@ -91,6 +99,17 @@ export function HomeScreen(props: HomeScreenProps) {
   const blank = start?.tiles.find(template => template.blank)
   useStartKeys({ onOpen: () => browse(), onNew: blank && (() => create(blank)) })
 
+  const isOpening = useRef(false)
+  /** A double click opens a file once. */
+  const openRecentOnce = async (recent: RecentFile) => {
+    if (isOpening.current) return
+    isOpening.current = true
+    await openRecent(recent)
+      .catch(cannotOpen)
+      .finally(() => {
+        isOpening.current = false
+      })
+  }
   const openRecent = async (recent: RecentFile) => {
     // The list may be older than the file's last change.
     const present = await bridge?.files.info(recent.path)
@@ -129,7 +148,7 @@ export function HomeScreen(props: HomeScreenProps) {
     app,
     accountLabel: tr(session.local ? 'هذا الجهاز' : 'حسابك على Tessaline'),
     onOpenDoc: onOpen,
-    onOpenFile: recent => void openRecent(recent).catch(cannotOpen),
+    onOpenFile: recent => void openRecentOnce(recent),
     onRename: rename,
     onRemove: remove,
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { newFileId } from '../lib/apps'
+import { type DocKind, newFileId } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
-import type { FileLink } from '../lib/fileLinks'
+import { type FileLink, type FileLinks, fileOf as ownFileOf, withLink, withoutLink } from '../lib/fileLinks'
 import { fileSign } from '../lib/fileSign'
 import type { Dialogs } from './dialogs'
 import { DocumentFile, type FileOwner } from './documentFile'
@@ -20,6 +20,8 @@ vi.mock('../../../bridge', () => ({
     writeSavedFile: async () => undefined,
   },
 }))
+
+vi.stubGlobal('document', { title: '' }) // a print takes it
 
 /** A screen's file, beside a store that knows little. */
 const fileOf = (store: object, dialogs: object, own: Partial<FileOwner> = {}) =>
@@ -119,3 +121,60 @@ test.each([
   await file.saveTo(PATH, { filters: [], name: title, extension: 'pptx', write, stays: '' })
   expect(rename.mock.calls.map(([, name]) => name)).toEqual(given ? [given] : [])
 })
+
+// "+" is a change; whatever else is saved.
+test.each<[DocKind, string | null, string, string, boolean]>([
+  ['sheet', null, '+ a.xlsx', 'a.xlsx', false],
+  ['sheet', null, '+ a.xlsx + a.csv', 'a.xlsx', true],
+  ['sheet', null, '+ a.xlsx + a.ods a.pdf', 'a.xlsx', true],
+  ['sheet', null, '+ a.xlsx + a.csv a.xlsx', 'a.xlsx', false],
+  ['sheet', null, '+ a.xlsx + b.veltgrid', 'b.veltgrid', false],
+  ['sheet', null, '+ a.csv', 'a.csv', false],
+  ['sheet', null, '+ a.csv + a.xlsx', 'a.xlsx', false],
+  ['sheet', 'list.csv', '+ best.csv', 'best.csv', false],
+  ['sheet', 'list.csv', '+ list.xlsx + list.csv', 'list.xlsx', true],
+  ['sheet', 'list.ods', '+ list.csv', 'list.ods', true],
+  ['sheet', 'list.ods', '+ new.ods', 'new.ods', false],
+  ['word', 'a.docx', '+ a.odt a.rtf a.txt a.pdf', 'a.docx', true],
+  ['word', 'a.txt', '+ a.html', 'a.html', false],
+  ['word', 'table.xlsx', '+ a.txt', 'a.txt', false], // it was only read from there
+  ['point', 'a.pptx', '+ a.pdf', 'a.pptx', true],
+  ['point', 'a.pptx', '+ b.ppsx', 'b.ppsx', false],
+])(
+  'a %s from %s, with %s, lives in %s, which lacks something: %s',
+  async (kind, opened, steps, own, lacks) => {
+    const docId = newFileId(kind)
+    let links: FileLinks = opened ? { [opened]: { id: docId, modified: 5, noted: true } } : {}
+    let [changes, saved] = [0, 0]
+    const store = {
+      links: () => links,
+      fileOf: () => ownFileOf(links, docId),
+      linkFile: async (path: string, link: FileLink) => void (links = withLink(links, path, link)),
+      forgetFile: async (path: string) => void (links = withoutLink(links, path)),
+      rename: () => undefined,
+    }
+    const file = fileOf(
+      store,
+      { info: async () => undefined },
+      {
+        docId,
+        edited: () => (changes > saved ? 'here' : undefined),
+        beginSaving() {
+          const before = changes
+          return isOwnWritten => {
+            if (isOwnWritten) saved = before
+          }
+        },
+      },
+    )
+    const write = async (path: string) => ({ bytes: path.endsWith('.pdf') ? null : SEVEN })
+    for (const step of steps.split(' ')) {
+      if (step === '+') changes++
+      else {
+        const end = await file.saveTo(step, { filters: [], name: 'a', extension: '', write, stays: '' })
+        expect(end).toBe('written')
+      }
+    }
+    expect([store.fileOf()?.path, changes > saved]).toEqual([own, lacks])
+  },
+)

@@ -5,7 +5,14 @@ import { bridge, type FileFilter } from '../../../bridge'
 import { COMMA, isolate, tr, trWith } from '../i18n'
 import { fileKind, isUntitled } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
-import { isForeign, isOfficeFile, isPlainText, keepsDocument, titleOfFile } from '../lib/fileLinks'
+import {
+  becomesOwn,
+  isForeign,
+  isOfficeFile,
+  isPlainText,
+  keepsDocument,
+  titleOfFile,
+} from '../lib/fileLinks'
 import { extensionOf, nameOfPath } from '../lib/fileNames'
 import { fileSign } from '../lib/fileSign'
 import { saveFault } from '../lib/fileWords'
@@ -56,8 +63,8 @@ export interface FileOwner {
   dialogs: Dialogs
   toast: (text: string) => void
   title: () => string
-  /** What is changed from now on will not be in the file. To be told whether it was written. */
-  beginSaving: () => (isWritten: boolean) => void
+  /** What is changed from now on will not be in the file. To be told whether the document's own file was written. */
+  beginSaving: () => (isOwnWritten: boolean) => void
   /** Where it was changed since. */
   edited: () => 'here' | 'others' | undefined
   /** Whether the document keeps what came in its file beside what it shows. */
@@ -117,20 +124,20 @@ async function holds(path: string, sign: string | undefined): Promise<boolean> {
   return !!file && (await fileSign(file.data)) === sign
 }
 
+/** What this screen knows of a file that it wrote; copies have no link that keeps it. */
+interface Known {
+  /** What the user was told that it does not keep. */
+  lost: readonly string[]
+  part?: string
+  /** The file's time after that, and the sign of its bytes. Absent for a PDF, which may have been signed since. */
+  modified?: number
+  sign?: string
+}
+
 export class DocumentFile {
-  /** Where Save writes without a question: the file that this screen saved to, unless that was a copy of another one. */
+  /** Where Save writes without a question: the document's own file, once this screen has written it. */
   #own: string | null = null
-  /** Where this screen saved last; never a PDF, which is a print that may have been signed since. */
-  #last: string | null = null
-  /** The file's time after that, and the sign of its bytes. */
-  #lastTime = 0
-  #lastSign: string | undefined
-
-  /** By path, the losses that the user knows of: copies have no link that keeps them. */
-  readonly #told = new Map<string, readonly string[]>()
-
-  /** By path, the parts that were written: copies have no link that keeps them. */
-  readonly #parts = new Map<string, string>()
+  readonly #known = new Map<string, Known>()
 
   #saving: Promise<unknown> = Promise.resolve()
 
@@ -151,9 +158,9 @@ export class DocumentFile {
   async target(): Promise<string | null> {
     const { store, docId } = this.owner
     if (this.#own) return this.#takenBy(this.#own) ? null : this.#own
-    const own = store.fileOf(docId)?.path
-    if (!own || !keepsDocument(own, fileKind(docId))) return null
-    return (await bridge?.files.info(own)) ? own : null
+    const own = store.fileOf(docId)
+    if (!own || !(own.written || keepsDocument(own.path, fileKind(docId)))) return null
+    return (await bridge?.files.info(own.path)) ? own.path : null
   }
 
   /** Where this screen has saved before, without a question; else where the user says. */
@@ -168,8 +175,9 @@ export class DocumentFile {
   }
 
   saveTo(path: string, writing: FileWriting): Promise<SaveEnd> {
-    const saving = this.#write(path, writing)
-    this.#saving = Promise.all([this.#saving, saving]) // a copy may be written sooner than the file before it
+    // One after the other: which file is the document's own is known only when the one before is written.
+    const saving = this.#saving.then(() => this.#write(path, writing))
+    this.#saving = saving
     return saving
   }
 
@@ -181,12 +189,14 @@ export class DocumentFile {
       await refuseKind(dialogs, path)
       return 'failed'
     }
-    const titleBefore = owner.title()
-    const title = this.#titleFor(path)
     const isPrint = extensionOf(path) === 'pdf'
+    const own = this.#own ?? store.fileOf(docId)?.path
+    const isOwn = !isPrint && becomesOwn(path, own, fileKind(docId))
+    const titleBefore = owner.title()
+    const title = this.#titleFor(path, isOwn)
     const settle = owner.beginSaving()
     const keys = new StillKeys()
-    let isWritten = false
+    let isOwnWritten = false
     let sign: string | undefined
     try {
       const file = await (isPrint
@@ -196,8 +206,8 @@ export class DocumentFile {
       const { lost = [], isShownOtherwise = false, isOriginal = false } = file
       const link = store.links()[path]
       const known = link?.id === docId ? link : undefined // what another document lost there was told of that one
-      const isFirst = !this.#told.has(path) && !known?.written
-      const told = this.#told.get(path) ?? known?.lost ?? []
+      const isFirst = !this.#known.has(path) && !known?.written
+      const told = this.#known.get(path)?.lost ?? known?.lost ?? []
       const gone = (file.gone ?? []).filter(name => !told.includes(name))
       let isAsked = false
       if (file.bytes) {
@@ -218,13 +228,15 @@ export class DocumentFile {
         sign = await fileSign(file.bytes)
         await bridge?.writeSavedFile(path, file.bytes)
       }
-      isWritten = !isPrint
-      settle(isWritten)
-      if (isWritten && title !== titleBefore) store.rename(docId, title)
-      const losses = [...lost, ...(file.gone ?? [])]
-      this.#told.set(path, losses)
-      if (file.part) this.#parts.set(path, file.part)
-      if (isWritten) await this.#note(path, losses, isOriginal, sign)
+      isOwnWritten = isOwn
+      settle(isOwnWritten)
+      if (!isPrint && title !== titleBefore) store.rename(docId, title)
+      const written = {
+        lost: [...lost, ...(file.gone ?? [])],
+        part: file.part ?? this.#known.get(path)?.part,
+      }
+      this.#known.set(path, written)
+      if (!isPrint) await this.#note(path, { ...written, sign }, isOwn, isOriginal)
       toast(trWith('تم حفظ {0}', name))
       const news = (text: string, names: readonly string[]) => {
         const untold = names.filter(name => !told.includes(name))
@@ -246,7 +258,7 @@ export class DocumentFile {
       return 'failed'
     } finally {
       keys.end()
-      settle(isWritten)
+      settle(isOwnWritten)
     }
   }
 
@@ -267,11 +279,11 @@ export class DocumentFile {
    * A document without a name of its own, or with that of its file, is called as the file that it is saved as, and so is
    * what was made of one without a name, such as its letters. A print bears that name alone.
    */
-  #titleFor(path: string): string {
+  #titleFor(path: string, isOwn: boolean): string {
     const { store, docId } = this.owner
     const title = this.owner.title()
     const own = store.fileOf(docId)?.path
-    const follows = own && keepsDocument(path, fileKind(docId)) && isCalledAs(title, own)
+    const follows = own && isOwn && isCalledAs(title, own)
     return isUntitled(title.replace(/ \([^()]+\)$/, '')) || follows ? titleOfFile(path) : title
   }
 
@@ -284,7 +296,8 @@ export class DocumentFile {
   ): Promise<string | null> {
     const { store, docId } = this.owner
     const link = store.links()[path]
-    const present = (link || path === this.#last) && (await bridge?.files.info(path))
+    const written = this.#known.get(path)
+    const present = (link || written) && (await bridge?.files.info(path))
     if (!present) return null
     // A file that was written here has lost all that it can lose.
     const isUnread = link?.id === docId && !link.written && !link.noted && !this.owner.hasOriginal()
@@ -296,9 +309,8 @@ export class DocumentFile {
       ]),
     ]
     const name = isolate(nameOfPath(path))
-    const isCopy = path === this.#last && link?.id !== docId
-    const [known, sign] = isCopy ? [this.#lastTime, this.#lastSign] : [link?.modified ?? 0, link?.sign]
-    const isChanged = known > 0 && known !== present.modified && !(await holds(path, sign))
+    const { modified = 0, sign } = (link?.id !== docId && written) || link || {}
+    const isChanged = modified > 0 && modified !== present.modified && !(await holds(path, sign))
     const other = isChanged ? this.#takenBy(path) : undefined
     const reasons = [
       isChanged && (other ? trWith(TAKEN, name, isolate(tr(other))) : changedElsewhere(path)),
@@ -310,7 +322,7 @@ export class DocumentFile {
   #partIn(path: string): string | undefined {
     const { store, docId } = this.owner
     const link = store.links()[path]
-    return this.#parts.get(path) ?? (link?.id === docId ? (link.part ?? '') : undefined)
+    return this.#known.get(path)?.part ?? (link?.id === docId ? (link.part ?? '') : undefined)
   }
 
   /** The title of the document that lives in this file by now, where it is another one. */
@@ -320,21 +332,16 @@ export class DocumentFile {
     return id && id !== docId ? store.get(id)?.title : undefined
   }
 
-  async #note(path: string, told: readonly string[], isOriginal: boolean, sign?: string): Promise<void> {
+  async #note(path: string, written: Known, isOwn: boolean, isOriginal: boolean): Promise<void> {
     const { store, docId } = this.owner
-    const modified = (await bridge?.files.info(path))?.modified ?? 0
-    this.#last = path
-    this.#lastTime = modified
-    this.#lastSign = sign
-    const isKept = keepsDocument(path, fileKind(docId))
-    if (isKept || !keepsDocument(store.fileOf(docId)?.path ?? '', fileKind(docId))) this.#own = path
-    // A copy of the text or the cells shows just these when it is opened, unless it was the document's own file.
-    const isHome = isKept || store.links()[path]?.id === docId
-    if (!isHome) return store.forgetFile(path)
-    const leftOut = isOriginal ? (store.links()[path] ?? store.fileOf(docId))?.leftOut : undefined
-    const behind = this.owner.edited()
-    const part = this.#parts.get(path)
-    const known = { modified, sign, leftOut, lost: told, behind, part }
-    await store.linkFile(path, { id: docId, written: true, ...known })
+    const known = { ...written, modified: (await bridge?.files.info(path))?.modified ?? 0 }
+    this.#known.set(path, known)
+    if (isOwn) this.#own = path
+    const link = store.links()[path]
+    // Opened, a copy of the text or the cells shows just these.
+    if (!isOwn && link?.id !== docId) return store.forgetFile(path)
+    const leftOut = isOriginal ? (link ?? store.fileOf(docId))?.leftOut : undefined
+    const behind = isOwn ? this.owner.edited() : undefined
+    await store.linkFile(path, { id: docId, written: true, ...known, leftOut, behind })
   }
 }

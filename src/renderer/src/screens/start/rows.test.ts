@@ -18,7 +18,7 @@ test('a document and its file are one row, named by the file as long as that has
   const all = [...docs, doc('book', 5)] // of another app
   const links = Object.fromEntries(
     Object.entries<Partial<FileLink>>({
-      'copy.docx': { id: 'report', modified: 40 },
+      'left.docx': { id: 'report', modified: 40 }, // when it was saved elsewhere
       'report.docx': { id: 'report', modified: 30 },
       'named.docx': { id: 'Own name' },
       'late.docx': { id: 'late', modified: 7, behind: 'here' },
@@ -34,7 +34,7 @@ test('a document and its file are one row, named by the file as long as that has
     fileOf: (id: string) => fileOf(links, id),
   }
   const files = [
-    file('copy.docx', 40),
+    file('left.docx', 40),
     file('report.docx', 30),
     file('named.docx', 3),
     file('late.docx', 7),
@@ -46,11 +46,13 @@ test('a document and its file are one row, named by the file as long as that has
   const rows = buildRows(store, docs, files, 'here')
   expect(rows.map(row => [row.key, row.title, row.where, row.modified, !!row.note])).toEqual([
     ['late', 'late', 'D: » Work » late.docx', 60, true],
+    ['file:D:\\Work\\left.docx', 'left.docx', 'D: » Work', 40, false],
     ['report', 'report.docx', 'D: » Work', 30, false],
     ['plain', 'plain', 'here', 20, false],
     ['Own name', 'Own name', 'D: » Work » named.docx', 3, false],
     ['file:D:\\Work\\other.docx', 'other.docx', 'D: » Work', 9, false],
     ['other', 'other', 'here', 5, false],
+    ['file:D:\\Work\\other.txt', 'other.txt', 'D: » Work', 4, false],
     ['file:D:\\Work\\old.docx', 'old.docx', 'D: » Work', 2, false],
   ])
 })

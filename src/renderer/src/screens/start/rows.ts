@@ -71,21 +71,18 @@ export function buildRows(
   const ours = new Set(docs.map(doc => doc.id))
   const fileOf = new Map<string, RecentFile>()
   const alone: RecentFile[] = []
-  /** Documents without the file that they lived in; what they were read from long ago says nothing of them. */
-  const homeless = new Set<string>()
   for (const file of files) {
     const link = links[file.path]
-    // Changed by another program, it is no longer the document's: opened, it becomes one of its own.
-    const isOther = link && link.modified > 0 && link.modified !== file.modified
-    if (!link || !store.get(link.id)) alone.push(file)
-    else if (!ours.has(link.id)) continue
-    else if (isOther) {
-      alone.push(file)
-      if (store.fileOf(link.id)?.path === file.path) homeless.add(link.id)
-    } else if (!fileOf.has(link.id) || store.fileOf(link.id)?.path === file.path) fileOf.set(link.id, file)
+    const isKnown = !!link && !!store.get(link.id)
+    if (isKnown && !ours.has(link.id)) continue
+    // Changed by another program, or left when the document was saved elsewhere, it opens with what it holds itself.
+    const isChanged = isKnown && link.modified > 0 && link.modified !== file.modified
+    const isOwn = isKnown && !isChanged && store.fileOf(link.id)?.path === file.path
+    if (isOwn) fileOf.set(link.id, file)
+    else alone.push(file)
   }
   const rows = docs.map(doc => {
-    const file = homeless.has(doc.id) ? undefined : fileOf.get(doc.id)
+    const file = fileOf.get(doc.id)
     return file ? linkedRow(doc, file, !!links[file.path].behind) : docRow(doc, accountLabel)
   })
   // What was worked on last stands first, also where its file is older.
