@@ -71,6 +71,8 @@ const PLANTING = 'planting'
 /** After this time the user is told what is being waited for. */
 const PATIENCE_MS = 2500
 const SAVED_MS = 8000
+/** So long a document may be on its way from the device that has just made it: the account lists it before it has its content. */
+const MAKING_MS = 60_000
 /** Changes are looked for this long after the first of them: no key waits for it. */
 const LOOK_MS = 300
 
@@ -95,6 +97,9 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   /** What the local copy is; undefined until it has been read. */
   #whole: boolean | undefined
   #synced = false
+  #making: ReturnType<typeof setTimeout> | undefined
+  /** Nobody brings its content any more. */
+  #isLeft = false
   #isAttached = false
   #closed = false
   #preparing: AbortController | undefined
@@ -235,6 +240,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
     this.#closed = true
     this.#preparing?.abort()
     clearTimeout(this.#patience)
+    clearTimeout(this.#making)
     clearTimeout(this.#look)
     this.#detach()
     this.changes?.close()
@@ -292,7 +298,18 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #consider(): void {
     if (this.#closed || this.#preparing || this.#state.phase === 'open' || this.#whole === undefined) return
     if (this.#whole) this.#show()
-    else if (this.#request.seed || this.#synced) this.#prepare()
+    else if (this.#request.seed || (this.#synced && this.#hasArrived())) this.#prepare()
+  }
+
+  /** Who makes a document brings its content. What another device put into it before would stand beside that. */
+  #hasArrived(): boolean {
+    if (this.#isLeft || !this.#request.content.isEmpty(this.ydoc)) return true
+    this.#making ??= setTimeout(() => {
+      this.#making = undefined
+      this.#isLeft = this.awareness.getStates().size <= 1
+      this.#consider()
+    }, MAKING_MS)
+    return false
   }
 
   #prepare(): void {
@@ -338,6 +355,7 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   }
 
   #noteEdit = (_update: Uint8Array, origin: unknown, _ydoc: Y.Doc, { local }: Y.Transaction): void => {
+    if (this.#making) this.#consider()
     if (this.#state.phase !== 'open') return
     this.#heard ||= !local && origin !== this.changes
     if (this.#state.edited !== 'here') this.#look ??= setTimeout(() => this.noteEdited(), LOOK_MS)
@@ -346,6 +364,8 @@ export class OpenDocument<Seed extends DocumentSeed = DocumentSeed> {
   #show(): void {
     this.changes = this.#request.content.watchChanges(this.ydoc)
     clearTimeout(this.#patience)
+    clearTimeout(this.#making)
+    this.#making = undefined
     this.#set({ phase: 'open' })
   }
 

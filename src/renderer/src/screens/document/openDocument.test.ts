@@ -1,0 +1,78 @@
+// Opening a document that another device has just made, before its content has come to the account.
+
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Awareness } from 'y-protocols/awareness'
+import * as Y from 'yjs'
+import { OpenDocument } from './openDocument'
+
+vi.mock('./localWriter', () => ({
+  LocalWriter: class {
+    read = async () => false
+    markWhole = () => undefined
+    flush = async () => true
+    close = async () => undefined
+  },
+}))
+vi.mock('../../lib/accountDb', () => ({ accountDb: () => ({ change: async () => undefined }) }))
+vi.mock('../../lib/drafts', () => ({ Drafts: class {} }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const linesOf = (ydoc: Y.Doc) => ydoc.getArray<string>('lines')
+
+async function open(seed?: { fresh: true }) {
+  let ydoc = new Y.Doc()
+  let awareness = new Awareness(ydoc)
+  const opened = new OpenDocument({
+    ...{ userId: 'u', docId: 'd', title: 'list', seed, onEnd: () => undefined },
+    sync: {
+      attach: (_id: string, doc: Y.Doc, others: Awareness, _title: string, { onSynced }: any) => {
+        ydoc = doc
+        awareness = others
+        onSynced()
+        return () => undefined
+      },
+    } as never,
+    content: {
+      isEmpty: doc => !linesOf(doc).length,
+      plant: doc => linesOf(doc).push(['new']),
+      watchChanges: () => ({ happened: () => false, close: () => undefined }) as never,
+    },
+  })
+  await vi.advanceTimersByTimeAsync(0)
+  return { opened, ydoc, awareness, lines: () => linesOf(opened.ydoc).toArray() }
+}
+
+test('the content comes from the device that made it, and nothing stands beside that', async () => {
+  const { opened, ydoc, lines } = await open()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([opened.getState().phase, lines()]).toEqual(['waiting', []])
+  const maker = new Y.Doc()
+  linesOf(maker).push(['from a file'])
+  Y.applyUpdate(ydoc, Y.encodeStateAsUpdate(maker))
+  expect([opened.getState().phase, lines()]).toEqual(['open', ['from a file']])
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(lines()).toEqual(['from a file'])
+  opened.close()
+})
+
+test('one that nobody brings is begun anew, but not while its maker has it open', async () => {
+  const { opened, awareness, lines } = await open()
+  awareness.states.set(7, {})
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(lines()).toEqual([])
+  awareness.states.delete(7)
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect([opened.getState().phase, lines()]).toEqual(['open', ['new']])
+  opened.close()
+  const made = await open({ fresh: true })
+  expect(made.lines()).toEqual(['new'])
+  made.opened.close()
+})
