@@ -69,6 +69,10 @@ test.each(['word', 'sheet', 'point'] as const)(
   },
 )
 
+test('a space after a touch of Alt goes into the text', async () => {
+  expect(await ways(pages.word, 'Alt', 'Space', 'Backspace')).toEqual(['ribbon', 'document', 'document'])
+})
+
 test('a group of the ribbon is one stop, with the arrow keys inside', async () => {
   const page = pages.sheet
   await ways(page, 'Alt', 'ArrowDown')

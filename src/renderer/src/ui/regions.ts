@@ -78,6 +78,10 @@ function openContextMenu(): void {
 
 const isBare = (event: KeyboardEvent) => !event.ctrlKey && !event.metaKey && !event.altKey
 
+/** Space chooses another tab, or unfolds the ribbon. */
+const isOpen = (tab: Element) =>
+  tab.ariaSelected === 'true' && !!tab.closest('.rb-tabs')?.parentElement?.querySelector('.rb-panel')
+
 /** Alt counts when it is let go with nothing pressed in between: it begins shortcuts and changes keyboard layouts. */
 let altAlone = false
 
@@ -86,8 +90,9 @@ function onKeyDown(event: KeyboardEvent): void {
   altAlone = key === 'Alt' && !event.ctrlKey && !event.metaKey && !shiftKey && !event.repeat
   if (event.isComposing || !isBare(event) || document.querySelector(OVER_ALL)) return
   if ([...waits].some(isWaiting => isWaiting())) return
-  // The letter follows the focus. Space chooses the tab.
-  if (/^\S$/u.test(key) && document.activeElement?.matches(TAB)) enterDocument()
+  const tab = document.activeElement?.matches(TAB) ? document.activeElement : null
+  // The letter follows the focus.
+  if (tab && (key === ' ' ? isOpen(tab) : /^\S$/u.test(key))) enterDocument()
   if (key !== 'F6' && key !== 'F10') return
   event.preventDefault() // the browser has the same keys for its own bars
   event.stopImmediatePropagation()
