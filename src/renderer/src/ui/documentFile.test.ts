@@ -178,3 +178,29 @@ test.each<[DocKind, string | null, string, string, boolean]>([
     expect([store.fileOf()?.path, changes > saved]).toEqual([own, lacks])
   },
 )
+
+test.each<[string, () => Promise<{ bytes: Uint8Array; lost?: string[] }>]>([
+  ['what the file does not keep', async () => ({ bytes: SEVEN, lost: ['الصوت'] })],
+  ['that it could not be written', () => Promise.reject(new Error('expected here'))],
+])('whoever goes on typing while a file is saved is told only in a pause: %s', async (_name, write) => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+  const key = { key: 'a', getModifierState: () => false }
+  const info = vi.fn(async () => undefined)
+  const store = { links: () => ({}), fileOf: () => null, linkFile: async () => undefined }
+  const file = fileOf(store, { info })
+  const saved = file.saveTo(PATH, {
+    ...{ filters: [], name: 'Plan', extension: 'pptx', stays: '' },
+    write() {
+      window.dispatchEvent(Object.assign(new Event('keydown'), key))
+      return write()
+    },
+  })
+  await vi.advanceTimersByTimeAsync(900)
+  expect(info).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(200)
+  vi.useRealTimers()
+  vi.stubGlobal('window', undefined)
+  await saved
+  expect(info).toHaveBeenCalled()
+})
