@@ -11,9 +11,12 @@ export function asPrompt(node: NodeJson): NodeJson {
   return prompt.trim() ? { ...node, attrs: { ...attrs, prompt } } : node
 }
 
-/** The words to be written over, by their places in the line; a label such as "Date: " stays before them. */
+/** Where its words begin that are to be written over: a label such as "Date: " stays before them. */
+export const promptStart = (prompt: string): number => /^.*: (?=.)/.exec(prompt)?.[0].length ?? 0
+
+/** The words to be written over, by their places in the line. */
 export function promptIn({ attrs, textContent, children }: PmNode): { from: number; to: number } | null {
   const hasObjects = children.some(({ isText, type }) => !isText && type.name !== 'bookmark')
   if (!attrs.prompt || attrs.prompt !== textContent || hasObjects) return null
-  return { from: /^.*: (?=.)/.exec(textContent)?.[0].length ?? 0, to: textContent.length }
+  return { from: promptStart(textContent), to: textContent.length }
 }

@@ -2,7 +2,8 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema'
-import { EVERYTHING } from '../../testing/everything'
+import { asPrompt } from '../../../schema/prompts'
+import { EVERYTHING, mark, p, text } from '../../testing/everything'
 import { changed, replace } from '../../testing/wordFile'
 import { readDocx } from '../read'
 import { docxBytes } from '../write'
@@ -104,4 +105,21 @@ test.each([
   const { bytes } = await changed(file, doc => replace(doc, 'b', 'new'))
   for (const each of [file, bytes])
     expect((await readDocx(each)).content.content.map(({ type }) => type).join(' ')).toBe(types)
+})
+
+test('prompts of a cover still wait for words, and one that was written over waits no more', async () => {
+  const lines = ['Title', 'Prepared by: name'].map(words => asPrompt(p(text(words, mark('bold')))))
+  const own = docxBytes({ ...EVERYTHING, doc: { type: 'doc', content: [...lines, p('text')] } })
+  const waiting = (xml: string) =>
+    xml.match(/<w:showingPlcHdr\/>.*?<\/w:sdt>/g)?.map(one => /<w:t[^>]*>([^<]*)/.exec(one)![1])
+  expect(waiting(openArchive(own).text('word/document.xml')!)).toEqual(['Title', 'name'])
+  for (const file of [own, resaved(own)]) {
+    const { content } = await readDocx(file)
+    expect(content.content.flatMap(({ attrs }) => attrs?.prompt ?? [])).toEqual([
+      'Title',
+      'Prepared by: name',
+    ])
+    const { xml } = await changed(file, doc => replace(doc, 'Title', 'Memoirs'))
+    expect(waiting(xml)).toEqual(['name'])
+  }
 })

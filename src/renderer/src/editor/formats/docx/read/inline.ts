@@ -35,6 +35,8 @@ import { symbolText } from './symbols'
 export interface Part {
   before?: NodeJson
   content: NodeJson[]
+  /** Its words wait to be written over. */
+  isPrompt?: boolean
 }
 
 export interface InlineText {
@@ -81,7 +83,10 @@ const WALKS: Record<string, Walk> = {
       ? null
       : (controlFromWord(element, () => reader.side) ?? reader.pictureControl(element))
     if (control && !reader.isMuted) reader.addControl(control, element)
-    else reader.walk(child(element, 'sdtContent') ?? element)
+    else {
+      reader.walk(child(element, 'sdtContent') ?? element)
+      reader.notePrompt(element)
+    }
   },
   oMath: (reader, element) => reader.addEquation(element),
   oMathPara: whatIsInside,
@@ -366,6 +371,11 @@ class InlineReader {
     const others = content.findIndex(one => one.type !== 'image')
     content.splice(others < 0 ? content.length : others, 0, node)
     if (this.source) this.reading.place.sources?.addFirst(this.source, node)
+  }
+
+  notePrompt(sdt: XmlElement): void {
+    const isPrompt = child(child(sdt, 'sdtPr'), 'showingPlcHdr') !== undefined
+    if (isPrompt && this.reading.dialect.keepsControls) this.parts.at(-1)!.isPrompt = true
   }
 
   /** LibreOffice puts the edges of ranges into the control, around its words. */

@@ -183,7 +183,7 @@ function linesOf(
   const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
   const emptyLook = isEmptyLine && lookOfEmpty(pPr, para, run, reading)
   const nodes: NodeJson[] = []
-  parts.forEach(({ before, content }, i) => {
+  parts.forEach(({ before, content, isPrompt }, i) => {
     if (before) nodes.push(before)
     // Between breaks and beside them an empty part is no line of its own.
     if (!content.length && !isWhole) return
@@ -196,6 +196,7 @@ function linesOf(
       ...(emptyLook && { emptyLook }),
       ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
       ...(namedStyle && { namedStyle }),
+      ...(isPrompt && { prompt: textOf({ type, content }) }),
       ...(i === 0 && para.pageBreakBefore && !place.depth && { pageBreakBefore: true }),
       ...(i === parts.length - 1 && trackBlock && { trackBlock }),
     }

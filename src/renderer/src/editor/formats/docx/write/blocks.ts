@@ -6,6 +6,7 @@ import { emptyLookOf, typedLookOf, typedMarksOf } from '../../../schema/emptyLoo
 import type { MarkJson, NodeJson } from '../../../schema/json'
 import { numberLookMarks } from '../../../schema/numberLook'
 import { borderLineOf } from '../../../schema/paragraphs'
+import { promptStart } from '../../../schema/prompts'
 import { contentsSide, ownSide } from '../../../schema/sides'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
@@ -22,7 +23,7 @@ import {
 } from '../names'
 import { type DocxWriteContext, type Scope, unlessHidden } from './context'
 import { closeField, fieldLanguage, fieldStartXml, runXml, tableInstruction, textRun } from './fields'
-import { bookmarked, inlineRuns, type Piece, withSides } from './inline'
+import { bookmarked, inlineRuns, marksOf, type Piece, partedPieces, withSides } from './inline'
 import {
   alignment,
   BOLD,
@@ -252,9 +253,35 @@ function paragraphXml(node: NodeJson, scope: Scope, extra: Extra = {}): string {
     ...(extra.role && rolledStyle(node, extra.role, scope)),
     ...(extra.sectPr && { sectPr: extra.sectPr }),
   }
-  const runs = before + targetXml(withSides(pieces, isRtl(node)), attrs, scope, runLook) + after
+  const sided = withSides(pieces, isRtl(node))
+  const runs =
+    before + (promptXml(sided, attrs, scope, runLook) ?? targetXml(sided, attrs, scope, runLook)) + after
   return (cap?.xml ?? '') + paragraph(scope, node, props, runs)
 }
+
+/** Its words stand in a control that the first letter typed takes the place of. Null for a line that is no prompt. */
+function promptXml(
+  pieces: readonly Piece[],
+  { prompt, dropCap }: Attrs,
+  scope: Scope,
+  look: Props,
+): string | null {
+  const isPlain = pieces.every(({ node }) => node.type === 'text' || node.type === 'bookmark')
+  const hasMark = pieces.some(({ node }) => isHiddenMark(node))
+  if (!prompt || dropCap || !isPlain || hasMark || prompt !== textOf({ type: '', content: nodesOf(pieces) }))
+    return null
+  const [label, rest] = partedPieces(pieces, promptStart(prompt))
+  const end = rest.findLastIndex(({ node }) => node.type === 'text') + 1
+  const words = rest.slice(0, end)
+  const [first] = words.filter(({ node }) => node.type === 'text')
+  const typed = runProps({ ...look, ...runOptions(marksOf(first.node)) })
+  const id = scope.context.ids.next('control', FIRST_CONTROL)
+  const control = `<w:sdtPr>${typed && `<w:rPr>${typed}</w:rPr>`}<w:id w:val="${id}"/><w:temporary/><w:showingPlcHdr/></w:sdtPr>`
+  const runs = (some: readonly Piece[]) => inlineRuns(some, scope, look)
+  return `${runs(label)}<w:sdt>${control}<w:sdtContent>${runs(words)}</w:sdtContent></w:sdt>${runs(rest.slice(end))}`
+}
+
+const nodesOf = (pieces: readonly Piece[]) => pieces.map(({ node }) => node)
 
 /** The user's own style stays with a paragraph that another one tells something of. */
 function rolledStyle({ attrs = {} }: NodeJson, role: ParagraphStyle, { context }: Scope): Props {

@@ -38,6 +38,25 @@ export function withSides(pieces: readonly Piece[], rtl: boolean): Piece[] {
   })
 }
 
+/** Cut behind so many letters. */
+export function partedPieces(pieces: readonly Piece[], at: number): [before: Piece[], behind: Piece[]] {
+  const before: Piece[] = []
+  const behind: Piece[] = []
+  let left = at
+  for (const piece of pieces) {
+    const text = lettersIn(piece) ?? ''
+    if (left <= 0) behind.push(piece)
+    else if (text.length <= left) before.push(piece)
+    else {
+      const { sides } = piece
+      before.push({ ...piece, text: text.slice(0, left), sides: sides?.slice(0, left), isLast: false })
+      behind.push({ ...piece, text: text.slice(left), sides: sides?.slice(left), isFirst: false })
+    }
+    left -= text.length
+  }
+  return [before, behind]
+}
+
 /** Those that the file has as they are: of an object none. */
 const lettersIn = ({ node: { type, attrs, text = '' }, text: part }: Piece): string | undefined =>
   type === TABLE_RESULT ? String(attrs?.cached) : type === 'text' ? (part ?? text) : undefined
