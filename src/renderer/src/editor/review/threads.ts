@@ -4,6 +4,7 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import type * as Y from 'yjs'
 import { cached } from '../../../../common/cached'
 import type { TextRange } from '../positions'
+import { mainSide, ownWord } from '../references/model/ownWords'
 import { seqNumber } from '../references/model/sequences'
 import { commentsOn, isDeleted, withComments } from '../schema'
 import { SETTINGS_ORIGIN } from '../undo/history'
@@ -53,7 +54,7 @@ function wordsOf(doc: PmNode, pos: number, node: PmNode): string {
   const { type, attrs, textContent } = node
   if (isDeleted(node)) return ''
   if (type.name === 'hardBreak') return ' '
-  if (type.name === 'tableOfContents') return attrs.title || '▪'
+  if (type.name === 'tableOfContents') return attrs.title || ownWord('جدول المحتويات', mainSide(doc))
   return type.name === 'seqField' ? seqNumber(doc, pos, attrs.label, attrs.format) : textContent || '▪'
 }
 

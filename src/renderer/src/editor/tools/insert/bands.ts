@@ -135,14 +135,20 @@ async function pageNumberOptions(context: EditorContext): Promise<void> {
   )
   if (!answer) return
   const start = Number(answer.start)
-  write(context, {
-    pageNumbers: true,
+  const changes = {
     firstPageDifferent: answer.first === 'yes',
-    pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
-    ...(answer.format !== layout.pageNumberFormat && {
-      pageNumberWords: mainSide(context.editor.state.doc) === 'ltr' ? 'en' : 'ar',
-    }),
     pageNumberStart: Number.isFinite(start) && start >= 0 ? Math.round(start) : 1,
+  }
+  // Whoever changes only these leaves the words of a received file, and whoever changes nothing wants those of the text.
+  const isOther =
+    changes.firstPageDifferent !== layout.firstPageDifferent ||
+    changes.pageNumberStart !== layout.pageNumberStart
+  const isChosen = answer.format !== layout.pageNumberFormat || !isOther
+  write(context, {
+    ...changes,
+    pageNumbers: true,
+    pageNumberFormat: answer.format as DocLayout['pageNumberFormat'],
+    ...(isChosen && { pageNumberWords: mainSide(context.editor.state.doc) === 'ltr' ? 'en' : 'ar' }),
   })
 }
 

@@ -202,7 +202,8 @@ test.each([
   async (text, words) => {
     const { context } = open([text ? paragraph(text) : paragraph()])
     const setLayout = vi.fn()
-    Object.assign(context.actions, { setLayout, dialogs: { form: async () => ({ format: 'pageOfPages' }) } })
+    const answer = { format: 'pageOfPages', start: '1', first: 'no' }
+    Object.assign(context.actions, { setLayout, dialogs: { form: async () => answer } })
     const rows = pageNumberMenu(context).flatMap(row =>
       typeof row === 'object' && 'run' in row ? [row] : [],
     )
@@ -211,8 +212,13 @@ test.each([
     expect(setLayout.mock.lastCall![0]).toMatchObject({ pageNumberWords: words })
     // Those of a received file stay where only the first number changes.
     context.actions.layout = { ...context.actions.layout, pageNumberFormat: 'pageOfPages' }
+    answer.start = '5'
     rows.find(({ label }) => label === 'تنسيق الأرقام…')!.run()
     await vi.waitFor(() => expect(setLayout).toHaveBeenCalledTimes(2))
     expect(setLayout.mock.lastCall![0]).not.toHaveProperty('pageNumberWords')
+    answer.start = '1' // the same again, as in a text that was translated since
+    rows.find(({ label }) => label === 'تنسيق الأرقام…')!.run()
+    await vi.waitFor(() => expect(setLayout).toHaveBeenCalledTimes(3))
+    expect(setLayout.mock.lastCall![0]).toMatchObject({ pageNumberWords: words })
   },
 )
