@@ -131,6 +131,22 @@ describe('on paper as on screen', () => {
     )
   })
 
+  test('rows that leave their upper line to those above them have it at the top of a page too', async () => {
+    const rows = table(60, 2, (r, c) => `row${r}x${c}`)
+    const borders = { top: { s: 'none' }, bottom: { s: 'solid', w: 3, c: '#ff0000' } }
+    for (const row of rows.content!) {
+      row.attrs = {} // no header
+      for (const one of row.content!) one.attrs = { ...one.attrs, borders }
+    }
+    await openContent([rows])
+    const lines = await book.source.page.evaluate(() =>
+      [...document.querySelectorAll('.doc-content .pw-row-break > td')].map(
+        cell => getComputedStyle(cell).borderBottom,
+      ),
+    )
+    expect(lines.slice(0, 2)).toEqual([expect.stringContaining('none'), '3px solid rgb(255, 0, 0)'])
+  })
+
   test('footnotes stand on the page of their reference, and endnotes fill sheets of the same height', async () => {
     const content = Array.from({ length: 272 }, (_, i) => ({
       type: 'paragraph',

@@ -1,6 +1,7 @@
 // The end of a page or column inside a table: between its rows, with the header rows again, and through its cells.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import type { Decoration } from '@tiptap/pm/view'
+import { borderCss } from '../../schema/tables'
 import type { Pass } from '../contributor'
 import type { ColumnRows, CutEdge, CutHead, RowSplit, SplitInfo } from '../model/cut'
 import type { PageEnd } from '../model/pageFlow'
@@ -52,6 +53,14 @@ export function rowsApart(
   return looks
 }
 
+/** Of the row that stayed on the page before, to which the next one may leave its upper line. */
+function lineUnder(above: PmNode | null): string {
+  const lines = above?.children.map(({ attrs: { borders, borderless } }) =>
+    borders?.bottom && !borderless ? borderCss(borders.bottom) : 'none',
+  )
+  return lines?.every(line => line === lines[0]) ? lines[0] : 'none'
+}
+
 /** Two rows of the table: the end of one page, and the start of the next with the header rows again. */
 export function rowTurn(
   pass: Pass,
@@ -63,12 +72,14 @@ export function rowTurn(
   lean: number,
 ): Decoration[] {
   const { offset, colspan, headers, headHeight, table } = split
+  const line = headers ? 'none' : lineUnder(pass.view.state.doc.resolve(pos).nodeBefore)
   const row = (side: 'pw-end' | 'pw-start', content: Drawn, head = '') => {
     const draw = () => {
       const element = document.createElement('tr')
       element.className = `pw-turn pw-row-break ${side}${head && ' pw-headed'}`
       const cell = element.insertCell()
       cell.colSpan = colspan
+      if (side === 'pw-start' && line !== 'none') cell.style.borderBottom = line
       const holder = div('pw-row-holder')
       const root = pageWide(pass, split)
       content.into(root)
@@ -77,7 +88,7 @@ export function rowTurn(
       if (head) cell.append(repeatedHead(head, headHeight, lean))
       return element
     }
-    return widget(pos, [side, offset, colspan, pass.box.w, content.key, head, lean].join('|'), draw, {
+    return widget(pos, [side, offset, colspan, pass.box.w, content.key, head, lean, line].join('|'), draw, {
       side: side === 'pw-end' ? -2 : -1,
     })
   }
