@@ -357,9 +357,9 @@ test('struck words come back struck, and with their comment, though another has 
   expect(reviewedByTwo([accept, splitAt(4)], 0)).toEqual([looks, looks, looks])
 })
 
-test('a comment stays when its words go, since two have decided on a change otherwise or one has not heard of it', () => {
+test('a comment stays where two have decided on a change otherwise, or one has not heard of it', () => {
   const all = (looks: string) => [[looks], [looks], [looks]]
-  expect(reviewedByTwo([accept, reject])).toEqual(all('was: C1'))
+  expect(reviewedByTwo([accept, reject])).toEqual(all('sold: C1'))
   const insertion = 'auctioned: 2026-01-01T10:00,A,C1'
   for (const who of [0, 1] as const) expect(reviewedByTwo([accept, accept], who)).toEqual(all(insertion))
   const ask: Act = ({ editor, ydoc }) => {

@@ -21,11 +21,18 @@ export function keepGone(step: Step | undefined, gone: readonly GoneLetters[]): 
 }
 
 /** Of lines that stay: others come back whole. Ask in `afterTransaction`. */
-export function goneWith(change: Y.Transaction): GoneLetters[] {
+export const goneWith = (change: Y.Transaction): GoneLetters[] =>
+  lettersGone(change, item => !holderOf(item)?.deleted).filter(({ marks }) => Object.keys(marks).length > 0)
+
+/** All letters that a change has deleted, or those that are asked for. */
+export function lettersGone(
+  change: Y.Transaction,
+  isAsked: (item: Y.Item) => boolean = () => true,
+): GoneLetters[] {
   const { deleteSet, beforeState } = change
   const texts = new Set<Y.AbstractType<unknown>>()
   Y.iterateDeletedStructs(change, deleteSet, item => {
-    if (item instanceof Y.Item && item.content instanceof Y.ContentString && !holderOf(item)?.deleted)
+    if (item instanceof Y.Item && item.content instanceof Y.ContentString && isAsked(item))
       texts.add(item.parent as Y.AbstractType<unknown>)
   })
   const gone: GoneLetters[] = []
@@ -39,7 +46,7 @@ export function goneWith(change: Y.Transaction): GoneLetters[] {
         const { key, value } = content as unknown as { key: string; value: Attrs | null }
         if (value) marks.set(key, value)
         else marks.delete(key)
-      } else if (isGoing && marks.size && content instanceof Y.ContentString)
+      } else if (isGoing && content instanceof Y.ContentString)
         gone.push({ letters: [id.client, id.clock, length], marks: Object.fromEntries(marks) })
     }
   }

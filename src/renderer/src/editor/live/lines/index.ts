@@ -16,6 +16,7 @@
 // (`lateRemovals.ts`). Undo takes back one's own alone (`undoneLooks.ts`), and what letters look like by accident goes
 // (`strayLooks.ts`). A comment whose words are gone stays beside them (`standing.ts`). Tracked line breaks keep their marks
 // (`breaks.ts`).
+// What one rejects while another accepts it is rejected (`rejected.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`).
@@ -25,6 +26,7 @@ import { Plugin, type PluginView } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { ACCEPTED, TRACK_SKIP } from '../../schema/trackSkip'
 import { logOf, pastedEarlier } from '../../undo/copies'
 import { notesOf } from '../../undo/givenWay'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
@@ -34,6 +36,7 @@ import { noteLooks } from './looks'
 import { Mending } from './mending'
 import { writeMovedBlocks } from './moved'
 import { noteCutAndPaste } from './pasted'
+import { acceptedDeletions, noteAccepted } from './rejected'
 import { movesWords, seenIn, tellSeen } from './seen'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 import { lastEditIn, noteEdits, writeTyped } from './typed'
@@ -76,6 +79,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         else if (isMoving) logLines(made, binding.type, schema)
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
+      if (edit?.root.getMeta(TRACK_SKIP) === ACCEPTED) noteAccepted(soFar(change))
       if (edit) noteLooks(binding, doc, edit.looks, start)
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
@@ -88,6 +92,7 @@ function watch(view: EditorView, editor: Editor): PluginView {
   logOf(binding.doc)
   pastedEarlier(binding.doc)
   notesOf(binding.doc)
+  acceptedDeletions(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)
   return { update: () => mending.onUpdate(), destroy: () => mending.stop() }

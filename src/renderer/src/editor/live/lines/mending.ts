@@ -25,6 +25,7 @@ import { keepInStep, lostLooks, returnLooks } from './looks'
 import { pastedWhatStands } from './pasted'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
+import { acceptedAgain, rejectedIn, tellAccepted } from './rejected'
 import { seenIn, tellSeen } from './seen'
 import { keepDropped } from './standing'
 import { dropStray, strayLooks } from './strayLooks'
@@ -48,6 +49,10 @@ interface Task {
   /** Looks and tracked line breaks that others have taken away unknowingly. */
   looks?: ReturnType<typeof lostLooks>
   breaks?: ReturnType<typeof lostBreaks>
+  /** Words that stay, since their deletion was rejected here. */
+  rejected?: ReturnType<typeof rejectedIn>
+  /** Deletions that a redo has accepted. */
+  accepted?: number[]
   /** What letters must not look like, since nobody wanted that. */
   stray?: ReturnType<typeof strayLooks>
   /** How letters have to look after an undo, and what this user had seen by then. */
@@ -153,6 +158,7 @@ export class Mending {
     const looks = lostLooks(change, this.deletions)
     const breaks = lostBreaks(change)
     const stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
+    const rejected = rejectedIn(change, this.binding, this.before, this.view.state.doc)
     const arrival = this.arrivalOf(change)
     if (arrival && this.manager instanceof UndoManager) {
       const { lineage } = arrival
@@ -161,7 +167,7 @@ export class Mending {
       const gone = lineage.goneAlready(this.deletions.at)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     }
-    return { change, arrival, plan: this.planFor(arrival), looks, breaks, stray }
+    return { change, arrival, plan: this.planFor(arrival), looks, breaks, rejected, stray }
   }
 
   /** What was pasted stands elsewhere as well, as others have brought it back or remade it. */
@@ -178,7 +184,8 @@ export class Mending {
     if (arrival) this.noteTakenBack(change, arrival.lineage)
     // What led back to what was there has torn nothing.
     const isExact = this.manager instanceof UndoManager && this.manager.isExact
-    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen }
+    const accepted = acceptedAgain(change)
+    return { change, arrival, plan: isExact ? null : this.planFor(arrival), accepted, undoneLooks, seen }
   }
 
   private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
@@ -216,7 +223,18 @@ export class Mending {
     for (const task of this.pasted.splice(0)) this.putRight(task)
   }
 
-  private putRight({ change, arrival, plan, looks, breaks, stray, undoneLooks, seen }: Task): void {
+  private putRight({
+    change,
+    arrival,
+    plan,
+    looks,
+    breaks,
+    rejected,
+    accepted,
+    stray,
+    undoneLooks,
+    seen,
+  }: Task): void {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
     if (manager instanceof UndoManager && this.isActing) manager.bringWaiting()
@@ -232,6 +250,7 @@ export class Mending {
       }
       ydoc.transact(tell, TELLING)
     }
+    if (accepted?.length) ydoc.transact(() => tellAccepted(ydoc, accepted), TELLING)
     this.isMending = true
     if (arrival && plan)
       noteGivenWay(ydoc, [
@@ -244,6 +263,7 @@ export class Mending {
       this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))
     }
     if (stray) dropStray(stray, binding, view)
+    if (rejected?.orphans) keepLines(ydoc, this.editor, rejected, rejected.orphans, false)()
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
     if (undoneLooks) settleLooks(undoneLooks, binding, view, manager!)

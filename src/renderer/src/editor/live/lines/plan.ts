@@ -59,6 +59,8 @@ export interface Orphans {
   isOthers: boolean
   /** Whoever took them away saw no words there: he has deleted none. */
   isUnseen: boolean
+  /** They come back by a rule, and not by anything that this user has done. */
+  isNoStep?: true
   /** Whether it is for this device to put a letter right. */
   isOwn: (letter: Letter) => boolean
 }

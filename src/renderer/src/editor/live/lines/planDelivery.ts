@@ -123,7 +123,7 @@ const caretFinder =
     return place && { at: positionOf(place), offset: 0 }
   }
 
-function orphansAt(
+export function orphansAt(
   lines: OrphanedLine[],
   letters: readonly Letter[],
   successors: Successors,

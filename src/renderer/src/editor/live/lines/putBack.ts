@@ -304,12 +304,12 @@ function putLines(
 export function keepLines(
   ydoc: Y.Doc,
   editor: Editor,
-  { before, letters }: Plan,
+  { before, letters }: Pick<Plan, 'before' | 'letters'>,
   orphans: Orphans,
   isPlaced: boolean,
 ): () => void {
   const { view } = editor
-  const { lines, caret, isRead, isBelow, isOthers, isUnseen, isOwn } = orphans
+  const { lines, caret, isRead, isBelow, isOthers, isUnseen, isNoStep, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
@@ -333,7 +333,8 @@ export function keepLines(
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
     // No step of his where he has written nothing.
-    const write = () => view.dispatch(tr.setMeta('addToHistory', !isOthers).setMeta(TRACK_SKIP, RETURNED))
+    const write = () =>
+      view.dispatch(tr.setMeta('addToHistory', !isOthers && !isNoStep).setMeta(TRACK_SKIP, RETURNED))
     writeWhereItStood(ydoc, starts, write)
     const written = new Written(ydoc, start)
     const lineage = whereabouts(ydoc)

@@ -1,0 +1,163 @@
+// @vitest-environment happy-dom
+// A tracked change that one person accepts while another rejects it.
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
+import { expect, test } from 'vitest'
+import * as Y from 'yjs'
+import { Line } from '../../lib/testing/line'
+import { collectRevisions, resolveRevisions } from '../review'
+import { documentSchema, type NodeJson } from '../schema'
+import { type Client, openClient, randomNumbers } from '../testing/clients'
+
+const stamp = { author: 'ليلى', date: '2026-01-01T10:00:00Z' }
+const text = (text: string, ...marks: string[]): NodeJson => ({
+  type: 'text',
+  text,
+  marks: marks.map(type => ({ type, attrs: stamp })),
+})
+const line = (...content: NodeJson[]): NodeJson => ({ type: 'paragraph', content })
+
+const PRICE = line(
+  text('The price is '),
+  text('ten', 'deletion'),
+  text('twenty', 'insertion'),
+  text(' dollars.'),
+)
+
+function start(content: NodeJson[], names = 'XYZ') {
+  const doc = { type: 'doc', content }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc as never, 'default'))
+  const clients = [...names].map((name, i) => openClient(name, state, undefined, 1000 + i))
+  return { clients, line: new Line(clients, () => 1) }
+}
+const resolveAll = ({ editor }: Client, accept: boolean) =>
+  resolveRevisions(editor, collectRevisions(editor.state.doc), accept)
+const textOf = ({ editor }: Client) =>
+  editor
+    .getText({ blockSeparator: '|' })
+    .replace(/\|+/g, '|')
+    .replace(/^\||\|$/g, '')
+const shown = (clients: readonly Client[]) => [...new Set(clients.map(textOf))]
+
+const del = JSON.stringify({ kind: 'del', ...stamp })
+const struck = (words: string): NodeJson => ({ ...line(text(words, 'deletion')), attrs: { trackBlock: del } })
+const wrap = (type: string, ...content: NodeJson[]): NodeJson => ({ type, content })
+const row = (...words: string[]) =>
+  wrap('tableRow', ...words.map(each => wrap('tableCell', line(text(each)))))
+const goneRow: NodeJson = {
+  ...wrap('tableRow', ...['c', 'd'].map(each => wrap('tableCell', struck(each)))),
+  attrs: { trackBlock: del },
+}
+
+const CHANGES: Record<string, [NodeJson[], string]> = {
+  'a replaced word': [[PRICE], 'The price is ten dollars.'],
+  'a line': [[line(text('one')), struck('two'), line(text('three'))], 'one|two|three'],
+  'the first line': [[struck('two'), line(text('three'))], 'two|three'],
+  'an item': [
+    [
+      wrap(
+        'bulletList',
+        ...[line(text('one')), struck('two'), line(text('x'))].map(each => wrap('listItem', each)),
+      ),
+    ],
+    'one|two|x',
+  ],
+  'a row': [[wrap('table', row('a', 'b'), goneRow, row('e', 'f')), line(text('x'))], 'a|b|c|d|e|f|x'],
+}
+
+const WAYS: Record<string, (line: Line, clients: readonly Client[], decide: (() => void)[]) => void> = {
+  'at once': (_line, _clients, decide) => {
+    for (const each of decide) each()
+  },
+  'the one who accepts without connection': (line, [accepting], [accept, reject]) => {
+    line.disconnect(accepting)
+    accept()
+    reject()
+    line.settle()
+    line.reconnect(accepting)
+  },
+  'the one who rejects without connection': (line, [, rejecting], [accept, reject]) => {
+    line.disconnect(rejecting)
+    reject()
+    accept()
+    line.settle()
+    line.reconnect(rejecting)
+  },
+}
+
+const cases = Object.keys(CHANGES).flatMap(what => Object.keys(WAYS).map(way => [what, way]))
+
+test.each(cases)('%s stays as it was where one accepts and another rejects its change, %s', (what, way) => {
+  const [content, before] = CHANGES[what]
+  const { clients, line } = start(content)
+  WAYS[way](line, clients, [() => resolveAll(clients[0], true), () => resolveAll(clients[1], false)])
+  line.settle()
+  expect(shown(clients)).toEqual([before])
+  expect(collectRevisions(clients[2].editor.state.doc)).toEqual([])
+})
+
+const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+const STEPS = 12
+
+/** Words of two letters, each with another that is to replace it. */
+const replaced = (names: string): NodeJson =>
+  line(
+    ...[...names].flatMap(name => [text(`o${name}`, 'deletion'), text(`n${name}`, 'insertion'), text(' + ')]),
+  )
+
+function play(seed: number) {
+  const random = randomNumbers(seed)
+  const below = (limit: number) => Math.floor(random() * limit)
+  const { clients, line } = start([
+    replaced('ab'),
+    wrap('bulletList', wrap('listItem', replaced('c')), wrap('listItem', replaced('d'))),
+    replaced('e'),
+  ])
+  for (const { undoManager } of clients) undoManager.captureTimeout = 0
+  const log: string[] = []
+  const decidedAlone = new Set<string>()
+  let absent: Client | null = null
+  for (let step = 0; step < STEPS; step++) {
+    const client = clients[below(3)]
+    const { editor } = client
+    const act = below(5)
+    if (act === 0) editor.commands.undo()
+    else if (act === 1) editor.commands.redo()
+    else {
+      const open = collectRevisions(editor.state.doc)
+      const names = [...new Set(open.map(({ text }) => text[1]))]
+      const name = names[below(names.length)]
+      const own = open.filter(({ text }) => text[1] === name)
+      // Two have rejected it and one of them has taken that back: what he sees is a deletion alone.
+      const isWhole = ['o', 'n'].every(kind => textOf(client).includes(kind + name))
+      if (!isWhole) decidedAlone.add(name)
+      resolveRevisions(editor, own, act < 4 ? !(act % 2) : random() < 0.5)
+      log.push(`${client.name} ${name} ${act}`)
+    }
+    if (act < 2) log.push(`${client.name} ${act ? 'redo' : 'undo'}`)
+    if (random() < 0.15) {
+      if (absent) line.reconnect(absent)
+      else line.disconnect(client)
+      absent = absent ? null : client
+      log.push(absent ? `${client.name} leaves` : 'all there')
+    }
+    line.tick()
+  }
+  if (absent) line.reconnect(absent)
+  line.settle()
+  const texts = shown(clients)
+  const count = (word: string) => texts[0].split(word).length - 1
+  const lost = [...'abcde'].filter(
+    name => !count(`o${name}`) && !count(`n${name}`) && !decidedAlone.has(name),
+  )
+  const doubled = [...'abcde'].filter(name => count(`o${name}`) > 1 || count(`n${name}`) > 1)
+  for (const { close } of clients) close()
+  return { texts, lost, doubled, log: `${seed}: ${log.join('; ')}` }
+}
+
+test('three devices that accept, reject and undo by chance end with the same text, and of no change both words are gone', () => {
+  const faults = Array.from({ length: RUNS }, (_, i) => play(FIRST + i)).filter(
+    ({ texts, lost, doubled }) => texts.length > 1 || lost.length || doubled.length,
+  )
+  expect(faults).toEqual([])
+}, 3_600_000)
