@@ -12,8 +12,10 @@ import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
 import { areaAt, type KeyMove, sightOf } from './selection'
 
-/** So long after an entry he is taken to look at the paper, not at the screen. In milliseconds. */
+/** So long after an entry he is taken to look at the paper, not at the screen, unless he shows that he sees it. In milliseconds. */
 const AT_IT = 30_000
+/** What has changed on the screen is noticed after this time. In milliseconds. */
+const GLANCE = 500
 /** Rows and columns that are known ahead, and on the way back, which few people type. */
 const REACH = { rows: 500, cols: 100 }
 const BACK = 50
@@ -62,6 +64,8 @@ export class EntryRun {
   #home: number | null = null
   #isLed = false
   #ledOn: Sheet | null = null
+  /** When others last moved something that he knows. */
+  #movedAt = 0
   /** Until he has, the cell that is selected first is none that he means. */
   hasChosen = false
   /** Where Enter and Tab lead him, with Shift or without. */
@@ -78,6 +82,14 @@ export class EntryRun {
 
   isOn({ id }: Pick<Sheet, 'id'>): boolean {
     return this.#latest?.sheet.id === id && Date.now() - this.#latest.at < AT_IT
+  }
+
+  /** He points at something or scrolls: from now on, he means the rows and columns that are on the screen. */
+  see(): void {
+    const known = this.#known
+    if (!known || Date.now() - this.#movedAt < GLANCE) return
+    this.#home = known.home?.at ?? null
+    this.#forget()
   }
 
   /** Called when a cell is chosen. The run goes on only where Enter or Tab led him, or in the cell `before`, as after a sum. */
@@ -178,6 +190,7 @@ export class EntryRun {
       if (isMoved && this.#home !== null) this.#home = shiftIndex(this.#home, move)
       return
     }
+    this.#movedAt = Date.now()
     const { r, c } = this.#active
     const axis = move.kind === 'shift' ? move.axis : 'rows'
     const placeOf = (at: number) => {
@@ -209,6 +222,7 @@ export class EntryRun {
   ): void {
     const known = this.#known
     if (!known) return
+    this.#movedAt = Date.now()
     const { sheet } = known
     const { r, c } = this.#active
     const placeOf = (at: CellPosition) => {

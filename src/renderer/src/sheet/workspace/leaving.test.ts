@@ -28,7 +28,7 @@ const LIST = [
 
 type Person = ReturnType<typeof screenOf> & { ydoc: Y.Doc }
 
-const columnOf = ({ ctl }: Person, title: string) => typedIn(ctl.sheet)[0].indexOf(title)
+const columnOf = ({ ctl }: Person, title: string | null) => typedIn(ctl.sheet)[0].indexOf(title)
 
 function begin(person: Person, name: string, price: number): void {
   const { ctl } = person
@@ -68,10 +68,14 @@ function acts(people: readonly Person[], { int, pick }: Random) {
       () => [column.ctl.selectCell(1, typedIn(column.ctl.sheet)[0].indexOf(null)), column.cmd.remove('cols')],
     ],
     d: [
-      () => [
-        d.ctl.selectCell(1, columnOf(d, pick(['Item', 'Kind', 'Price', 'Stock']))),
-        d.cmd.sort(int(0, 1) === 1),
-      ],
+      () => {
+        const title = pick(['Item', 'Kind', 'Price', 'Stock'])
+        const isDescending = int(0, 1) === 1
+        // An empty column parts the list, and each part is sorted alone.
+        if (columnOf(d, null) >= 0) return
+        d.ctl.selectCell(1, columnOf(d, title))
+        d.cmd.sort(isDescending)
+      },
     ],
     c: [
       () => [c.select('B2'), c.cmd.setFilterValues(1, ['Tools'])],
@@ -90,7 +94,7 @@ function acts(people: readonly Person[], { int, pick }: Random) {
 
 const rowAndColumn = (k: string) => k.split(',').map(Number) as [number, number]
 
-async function play(seed: number): Promise<string[]> {
+async function play(seed: number, leaver: number): Promise<string[]> {
   const random = randomFrom(seed)
   const state = Y.encodeStateAsUpdate(bookOf(LIST).book.ydoc)
   const people: Person[] = [1, 2, 3, 4].map(i => {
@@ -99,9 +103,9 @@ async function play(seed: number): Promise<string[]> {
     const onOpen = [followMoves, followCutBlocks, followRecords, joinMetRecords]
     return { ydoc, ...screenOf(new Workbook(ydoc), { onOpen }) }
   })
-  const [a, b] = people
+  const [a] = people
   const line = new Line(people, () => random.int(0, 3))
-  const changes = new WorkbookChanges(b.ctl.book)
+  const changes = new WorkbookChanges(people[leaver].ctl.book)
   const log: string[] = []
   const all = acts(people, random)
   const run = async (names: (keyof typeof all)[]) => {
@@ -123,10 +127,13 @@ async function play(seed: number): Promise<string[]> {
   changes.takeBack()
   line.settle()
   const found = typedIn(a.ctl.sheet).flatMap(([name, ...rest], r) =>
-    /^a\d/.test(String(name)) ? [[name, ...rest].join(' ').replaceAll(String(r + 1), '#')] : [],
+    /^[ab]\d/.test(String(name)) ? [[name, ...rest].join(' ').replaceAll(String(r + 1), '#')] : [],
   )
   for (const { ctl } of people) ctl.close()
-  const expected = ['a1 Tools 5', 'a2 Tools 6', 'a3 Tools 7']
+  const expected = [
+    ['a1 Tools 5', 'a2 Tools 6', 'a3 Tools 7'],
+    ['b1 Tools 11', 'b2 Tools 12'],
+  ].flatMap((articles, i) => (i === leaver ? [] : articles))
   const wrong = expected.filter(each => {
     const row = typedIn(a.ctl.sheet).findIndex(([name]) => each.startsWith(String(name)) && name)
     const [name, kind, price, stock, value] = typedIn(a.ctl.sheet)[row] ?? []
@@ -135,11 +142,15 @@ async function play(seed: number): Promise<string[]> {
   return wrong.length ? [`seed ${seed}: ${log.join()}`, ...found] : []
 }
 
-test('articles that somebody has written stay whole when another leaves without saving', async () => {
-  const wrong: string[][] = []
-  for (let seed = SEED; seed < SEED + RUNS; seed++) {
-    const found = await play(seed)
-    if (found.length) wrong.push(found)
-  }
-  expect(wrong).toEqual([])
-})
+test.each([0, 1, 2, 3])(
+  'articles that somebody has written stay whole when person %i leaves without saving',
+  async leaver => {
+    const wrong: string[][] = []
+    for (let seed = SEED; seed < SEED + RUNS; seed++) {
+      const found = await play(seed, leaver)
+      if (found.length) wrong.push(found)
+    }
+    expect(wrong).toEqual([])
+  },
+  3_600_000,
+)

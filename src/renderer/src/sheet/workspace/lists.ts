@@ -55,6 +55,7 @@ import {
   NoteBubble,
   referenceHighlights,
   tellOverruled,
+  watchSeenScreen,
 } from '../tools/entry'
 import { FILE_TAB } from '../tools/file'
 import {
@@ -489,6 +490,7 @@ export const LISTS: SheetLists = {
     watchPainter,
     watchPrinting,
     keepTypedAhead,
+    watchSeenScreen,
     keepKeyboardHome,
     followWindowKeys,
     publishBridge,

@@ -1,6 +1,6 @@
 // A list that two people use at once: while one begins a record in it, the other filters and sorts all of it.
 
-import { describe, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
@@ -110,10 +110,13 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
 })
 
 describe('whoever types from paper while another changes the columns', () => {
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+  afterEach(() => void vi.useRealTimers())
+
   const HEADINGS = ['Item', 'Jan', 'Feb', 'Mar', 'Apr']
   const RECORDS = ['pen', 'ink', 'glue', 'tape'].map((name, i) => [name, i, i, i, i])
 
-  /** `keys` are his, with `|` where `act` comes in; a card takes those that follow, and puts them back at the end. */
+  /** `keys` are his, with `|` where `act` comes in, and `!` where he then looks at the screen; a card takes those that follow, and puts them back at the end. */
   function type(keys: string, start: string, act: (other: ReturnType<typeof screenOf>) => void) {
     const { book, sheet } = bookOf([HEADINGS, ...RECORDS])
     createTable(book, sheet, parseRange('A1:E5')!, true)
@@ -136,6 +139,9 @@ describe('whoever types from paper while another changes the columns', () => {
       if (press === '|') {
         act(other)
         line.settle()
+      } else if (press === '!') {
+        vi.setSystemTime(Date.now() + 1000)
+        ctl.run.see()
       } else if (card) typed += inCard[press as '>'] ?? press
       else if (!(press in MOVES)) ctl.editing.start(press, 'enter')
       else if (ctl.editing.edit) ctl.editing.commit(MOVES[press as '>'])
@@ -193,6 +199,7 @@ describe('whoever types from paper while another changes the columns', () => {
       ['ink 60 70 80 1', 'glue 61 71 2 2'],
     ],
     ['inserts one', '60|>70>80/61>71', 'B3', inserts, ['ink 60 70 80 1', 'glue 61 71 2 2']],
+    ['inserts one that he sees', '60|!>70>80', 'B3', inserts, ['ink 60 80 1 1', glue]],
     ['inserts one behind him', '80|>90/81', 'D3', inserts, ['ink 1 1 80 90', 'glue 2 2 81 2']],
     ['moves the next one away', '60|>70>80', 'B3', moves, ['ink 60 70 80 1', glue]],
     // He is told that the active cell is hidden, and writes nothing there.

@@ -10,6 +10,7 @@ import { sameValue } from '../plain'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { rewriteRefs } from '../references'
 import { isFilled } from '../regions'
+import { lookOfWritten } from '../text/entry'
 import { changedIn } from '../undo/edits'
 import type { Sheet, Workbook } from '../workbook'
 import type { Arrival } from './arrival'
@@ -210,7 +211,11 @@ export function settleCell(before: CellRecord | null, mine: CellRecord, theirs: 
     return { both, isLost: false }
   }
   const isOther = CONTENT.some(field => mine[field] !== undefined && !sameValue(mine[field], both[field]))
-  return { both, isLost: isOther && isOwnContent(before, mine) }
+  const isLost = isOther && isOwnContent(before, mine)
+  // The format that came with a date or a share goes with it: under it, another number would read as one.
+  if (isLost && both.s && typeof both.v === 'number' && both.s.fmt !== theirs.s?.fmt)
+    both.s = lookOfWritten(both.s, both.v)
+  return { both, isLost }
 }
 
 /** What stands now, with what only the other writer had changed. */

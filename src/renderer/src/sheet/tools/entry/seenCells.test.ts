@@ -274,3 +274,16 @@ test('a record that is changed in its form keeps what others write there', () =>
   cursor.save()
   expect([cell('B3'), cell('C3'), him.cards().map(({ text }) => text)]).toEqual([77, 4, ['88']])
 })
+
+test.each([
+  ['2027-03-05', 'B3'],
+  ['15%', 'B4'],
+])('a number that stands in place of %s is shown as one', (text, name) => {
+  const { her, him, line, cell } = twoPeople()
+  line.disconnect(him)
+  him.type(name, text)
+  her.type(name, '77')
+  line.reconnect(him)
+  const { top, left } = parseRange(name)!
+  expect([cell(name), him.cards().length, him.ctl.sheet.cell(top, left)?.s?.fmt]).toEqual([77, 1, undefined])
+})
