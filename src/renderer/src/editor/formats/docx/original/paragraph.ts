@@ -5,7 +5,8 @@ import { matches } from '../../../../../../common/matches'
 import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { type EmptyLook, typedMarksOf } from '../../../schema/emptyLook'
 import type { MarkJson, NodeJson } from '../../../schema/json'
-import { firstFont, hasRtlLetters, isRtl } from '../../cssTerms'
+import { promptStart } from '../../../schema/prompts'
+import { firstFont, hasRtlLetters, isRtl, textOf } from '../../cssTerms'
 import { runSides } from '../../runSides'
 import { TABLE_RESULT } from '../../tableResults'
 import { elementsFrom } from '../elementOrder'
@@ -13,6 +14,7 @@ import { allNamed, child, isOn, valueIn } from '../read/elements'
 import { marksLike } from '../read/revisions'
 import type { Sources, Unit } from '../read/sources'
 import type { BaseLook } from '../read/styles'
+import { promptProperties } from '../write/blocks'
 import type { Scope } from '../write/context'
 import { textRun } from '../write/fields'
 import { inlineRuns, marksOf, withMarks } from '../write/inline'
@@ -295,17 +297,28 @@ export class TextPatch {
     const models = modelsIn(this.leavesOf(paragraph), this.inFile(before).was)
       .filter(({ marks }) => !marks.some(({ type }) => WRAPPING.includes(type)))
       .map(({ leaf, marks }) => ({ marks, leaf: { ...leaf, chain: leaf.chain.slice(-1) } }))
-    const nodes = after.content ?? []
-    const letters = lettersOf([after])
+    const { nodes, words } = withPromptApart(after)
+    const letters = lettersOf([{ ...after, content: nodes }])
     const style = stayingStyle(source, [after])
     const text = { unit, runsRtl: isStatedRtl(before), style, isInner: source.isInner, mark: markOf(source) }
+    const prompt = new Output()
     nodes.forEach((node, i) => {
-      for (const element of this.edge(nodes[i - 1], node)) out.add([], element)
+      const isPrompt = words.includes(node)
+      if (node === words[0]) out.add([], this.promptAround(prompt.elements))
+      const holder = isPrompt ? prompt : out
+      for (const element of this.edge(nodes[i - 1], node)) holder.add([], element)
       for (const piece of piecesOf(letters.filter(letter => letter.node === node)))
-        this.addTyped(out, piece, this.likest(piece, models), text)
+        this.addTyped(holder, piece, this.likest(piece, models), text)
     })
     for (const element of this.edge(nodes.at(-1))) out.add([], element)
     return withWordsInBookmarks(out.elements, after)
+  }
+
+  /** A control that goes with the first letter typed; its words are still to come. */
+  private promptAround(words: XmlElement[]): XmlElement {
+    const [control] = elementsFrom(`<w:sdt>${promptProperties(this.scope)}<w:sdtContent/></w:sdt>`)
+    const [properties, content] = elementsIn(control)
+    return { ...control, children: [properties, { ...content, children: words }] }
   }
 
   /** For each letter the place that it had before; -1 for a new one. */
@@ -428,6 +441,25 @@ function unbound(elements: readonly XmlElement[], paragraph: XmlElement): XmlEle
 }
 
 const wordsIn = (element: XmlElement) => allNamed(element, 't').map(textIn).join('')
+
+/** The nodes of a line, and those of them that are words to be written over. */
+function withPromptApart(line: NodeJson): { nodes: NodeJson[]; words: readonly NodeJson[] } {
+  const { attrs, content = [] } = line
+  const isPlain = content.every(({ type }) => type === 'text' || type === 'bookmark')
+  if (!attrs?.prompt || !isPlain || attrs.prompt !== textOf(line)) return { nodes: content, words: [] }
+  const words: NodeJson[] = []
+  let label = promptStart(attrs.prompt) // letters of it that are still to come
+  const nodes = content.flatMap(node => {
+    const { text = '' } = node
+    const parts = [text.slice(0, Math.max(0, label)), text.slice(Math.max(0, label))]
+    label -= text.length
+    if (!text) return [node]
+    const [before, behind] = parts.map(part => ({ ...node, text: part }))
+    if (behind.text) words.push(behind)
+    return [before, behind].filter(({ text }) => text)
+  })
+  return { nodes, words }
+}
 
 /** What was answered in the fields of Word's older forms. */
 type Answers = Map<Leaf['field'], NodeJson>

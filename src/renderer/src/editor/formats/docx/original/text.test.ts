@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import { openArchive, writeArchive } from '../../../../office'
 import type { DocumentJson, NodeJson } from '../../../schema'
+import { asPrompt } from '../../../schema/prompts'
 import { textOf } from '../../cssTerms'
 import {
   asItIs,
@@ -863,4 +864,22 @@ test('the mark of an empty line that is tracked says once how it looks', async (
     },
   )
   expect(xml.replace(/<w:ins [^>]*>/, '<w:ins/>')).toContain(`<w:rPr><w:ins/>${look}</w:rPr>`)
+})
+
+test('a cover that is put into an opened file has prompts there, which can be written over', async () => {
+  const lines = ['Title', 'Prepared by: name'].map(line =>
+    asPrompt({ type: 'paragraph', content: [{ type: 'text', text: line }] }),
+  )
+  const { xml, bytes } = await changed(
+    wordFile(p(words('Signed'))),
+    ({ content }) => void content.unshift(...lines),
+  )
+  const waiting = (text: string) =>
+    text.match(/(?<=<w:showingPlcHdr\/>.*?<w:t [^>]*>)[^<]+(?=<\/w:t><\/w:r><\/w:sdtContent>)/g)
+  expect(waiting(xml)).toEqual(['Title', 'name'])
+  const { content } = await readDocx(bytes)
+  expect(content.content.flatMap(({ attrs }) => attrs?.prompt ?? [])).toEqual(['Title', 'Prepared by: name'])
+  const again = await changed(bytes, doc => replace(doc, 'name', 'Amira'))
+  expect(again.xml).toContain('Amira')
+  expect(waiting(again.xml)).toEqual(['Title'])
 })

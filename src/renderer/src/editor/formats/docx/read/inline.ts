@@ -35,8 +35,8 @@ import { symbolText } from './symbols'
 export interface Part {
   before?: NodeJson
   content: NodeJson[]
-  /** Its words wait to be written over. */
-  isPrompt?: boolean
+  /** Its words that wait to be written over. */
+  prompt?: string
 }
 
 export interface InlineText {
@@ -374,8 +374,8 @@ class InlineReader {
   }
 
   notePrompt(sdt: XmlElement): void {
-    const isPrompt = child(child(sdt, 'sdtPr'), 'showingPlcHdr') !== undefined
-    if (isPrompt && this.reading.dialect.keepsControls) this.parts.at(-1)!.isPrompt = true
+    if (child(child(sdt, 'sdtPr'), 'showingPlcHdr'))
+      this.parts.at(-1)!.prompt = allNamed(sdt, 't').map(textIn).join('')
   }
 
   /** LibreOffice puts the edges of ranges into the control, around its words. */

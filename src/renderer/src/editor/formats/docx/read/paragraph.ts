@@ -3,6 +3,7 @@ import { attribute, type XmlElement } from '../../../../office'
 import { emptyLookText } from '../../../schema/emptyLook'
 import type { NodeJson } from '../../../schema/json'
 import { numberLookText } from '../../../schema/numberLook'
+import { promptStart } from '../../../schema/prompts'
 import { tabStopsText } from '../../../schema/tabStops'
 import { startsRtl, textOf } from '../../cssTerms'
 import { PARAGRAPH_STYLES } from '../names'
@@ -117,6 +118,12 @@ function styledBy(p: XmlElement, neighbours: readonly Element[], reading: Readin
   return { pPr, styleId, styleName, para, run, level, namedStyle, said: namedStyle ? style.para : {} }
 }
 
+/** Nothing but a label stands beside it. */
+function isWholePrompt(words: string, content: readonly NodeJson[]): boolean {
+  const text = content.map(textOf).join('')
+  return text.slice(promptStart(text)) === words
+}
+
 const hasText = ({ before, content }: Part) => Boolean(before) || content.length > 0
 
 /** Nothing stands in it, and its end is hidden. */
@@ -183,7 +190,7 @@ function linesOf(
   const isEmptyLine = isWhole && !parts[0].content.length && !attrs.exactLine
   const emptyLook = isEmptyLine && lookOfEmpty(pPr, para, run, reading)
   const nodes: NodeJson[] = []
-  parts.forEach(({ before, content, isPrompt }, i) => {
+  parts.forEach(({ before, content, prompt }, i) => {
     if (before) nodes.push(before)
     // Between breaks and beside them an empty part is no line of its own.
     if (!content.length && !isWhole) return
@@ -196,7 +203,7 @@ function linesOf(
       ...(emptyLook && { emptyLook }),
       ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
       ...(namedStyle && { namedStyle }),
-      ...(isPrompt && { prompt: textOf({ type, content }) }),
+      ...(prompt && isWholePrompt(prompt, content) && { prompt: textOf({ type, content }) }),
       ...(i === 0 && para.pageBreakBefore && !place.depth && { pageBreakBefore: true }),
       ...(i === parts.length - 1 && trackBlock && { trackBlock }),
     }

@@ -275,10 +275,14 @@ function promptXml(
   const words = rest.slice(0, end)
   const [first] = words.filter(({ node }) => node.type === 'text')
   const typed = runProps({ ...look, ...runOptions(marksOf(first.node)) })
-  const id = scope.context.ids.next('control', FIRST_CONTROL)
-  const control = `<w:sdtPr>${typed && `<w:rPr>${typed}</w:rPr>`}<w:id w:val="${id}"/><w:temporary/><w:showingPlcHdr/></w:sdtPr>`
   const runs = (some: readonly Piece[]) => inlineRuns(some, scope, look)
-  return `${runs(label)}<w:sdt>${control}<w:sdtContent>${runs(words)}</w:sdtContent></w:sdt>${runs(rest.slice(end))}`
+  return `${runs(label)}<w:sdt>${promptProperties(scope, typed)}<w:sdtContent>${runs(words)}</w:sdtContent></w:sdt>${runs(rest.slice(end))}`
+}
+
+/** With the look of what will be typed there. */
+export function promptProperties({ context }: Scope, look = ''): string {
+  const id = context.ids.next('control', FIRST_CONTROL)
+  return `<w:sdtPr>${look && `<w:rPr>${look}</w:rPr>`}<w:id w:val="${id}"/><w:temporary/><w:showingPlcHdr/></w:sdtPr>`
 }
 
 const nodesOf = (pieces: readonly Piece[]) => pieces.map(({ node }) => node)
