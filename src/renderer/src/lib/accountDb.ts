@@ -1,7 +1,7 @@
 // Account database: small records that the windows of one account share on this computer.
 // A change is on the disk at once, while local storage may reach it seconds later.
 
-import { connection, settled } from './database'
+import { connection, finished, settled } from './database'
 
 const RECORDS = 'records'
 const UNSENT = 'unsent'
@@ -27,11 +27,7 @@ export class AccountDb {
     const db = await this.#db?.()
     if (!db) throw new Error('no local databases here')
     const transaction = db.transaction(store, mode)
-    const finished = new Promise<void>((resolve, reject) => {
-      transaction.oncomplete = () => resolve()
-      transaction.onabort = () => reject(transaction.error)
-    })
-    const [result] = await Promise.all([work(transaction.objectStore(store)), finished])
+    const [result] = await Promise.all([work(transaction.objectStore(store)), finished(transaction)])
     return result as T
   }
 

@@ -8,6 +8,24 @@ export const settled = <Result>(request: IDBRequest<Result>): Promise<Result> =>
     request.onerror = () => reject(request.error)
   })
 
+/** Answers that were under way when the browser closed the connection come within this time. */
+const LAST_ANSWERS_MS = 500
+
+/**
+ * Ends with the transaction, and fails where nothing of it was written. One that begins just as the browser closes the connection
+ * is never told that it was aborted.
+ */
+export function finished(transaction: IDBTransaction): Promise<void> {
+  const { db } = transaction
+  const settling = new AbortController()
+  return new Promise<void>((resolve, reject) => {
+    transaction.oncomplete = () => resolve()
+    transaction.onabort = () => reject(transaction.error)
+    const onClose = () => setTimeout(reject, LAST_ANSWERS_MS, new Error('the connection was lost'))
+    db.addEventListener('close', onClose, { signal: settling.signal })
+  }).finally(() => settling.abort())
+}
+
 /** Gives the connection, and a new one after it was lost or could not be made. `create` makes the stores. */
 export function connection(name: string, create: (db: IDBDatabase) => void): () => Promise<IDBDatabase> {
   let current: Promise<IDBDatabase> | undefined

@@ -3,7 +3,7 @@
 
 import type { IndexeddbPersistence } from 'y-indexeddb'
 import type * as Y from 'yjs'
-import { settled } from './database'
+import { finished, settled } from './database'
 import { type Unconfirmed, unconfirmedOf } from './unconfirmed'
 
 /** The store of y-indexeddb for whatever belongs to a copy. */
@@ -84,9 +84,6 @@ export class KeptNotes {
     const store = transaction.objectStore(CUSTOM)
     for (const key of over) store.delete(key)
     if (added) store.put(added.notes, added.key)
-    await new Promise((resolve, reject) => {
-      transaction.oncomplete = resolve
-      transaction.onabort = () => reject(transaction.error)
-    })
+    await finished(transaction)
   }
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { type DocKind, newFileId } from '../lib/apps'
 import type { DocStore } from '../lib/docStore'
 import { type FileLink, type FileLinks, fileOf as ownFileOf, withLink, withoutLink } from '../lib/fileLinks'
@@ -179,28 +179,37 @@ test.each<[DocKind, string | null, string, string, boolean]>([
   },
 )
 
-test.each<[string, () => Promise<{ bytes: Uint8Array; lost?: string[] }>]>([
-  ['what the file does not keep', async () => ({ bytes: SEVEN, lost: ['الصوت'] })],
-  ['that it could not be written', () => Promise.reject(new Error('expected here'))],
-])('whoever goes on typing while a file is saved is told only in a pause: %s', async (_name, write) => {
-  vi.useFakeTimers()
+test.each([
+  ['what the file does not keep', false],
+  ['that it could not be written', true],
+])('whoever goes on typing while a file is saved is told only in a pause: %s', async (_name, fails) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] })
   vi.stubGlobal('window', new EventTarget())
+  onTestFinished(() => {
+    vi.useRealTimers()
+    vi.stubGlobal('window', undefined)
+  })
   const key = { key: 'a', getModifierState: () => false }
   const info = vi.fn(async () => undefined)
   const store = { links: () => ({}), fileOf: () => null, linkFile: async () => undefined }
-  const file = fileOf(store, { info })
+  let end: () => void = () => undefined
+  const ended = new Promise<void>(resolve => {
+    end = resolve
+  })
+  const file = fileOf(store, { info }, { toast: end })
   const saved = file.saveTo(PATH, {
     ...{ filters: [], name: 'Plan', extension: 'pptx', stays: '' },
-    write() {
+    async write() {
       window.dispatchEvent(Object.assign(new Event('keydown'), key))
-      return write()
+      if (!fails) return { bytes: SEVEN, lost: ['الصوت'] }
+      end()
+      throw new Error('expected here')
     },
   })
+  await ended
   await vi.advanceTimersByTimeAsync(900)
   expect(info).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(200)
-  vi.useRealTimers()
-  vi.stubGlobal('window', undefined)
   await saved
   expect(info).toHaveBeenCalled()
 })

@@ -4,6 +4,7 @@
 import { createStores, openDB } from 'lib0/indexeddb'
 import { IndexeddbPersistence, PREFERRED_TRIM_SIZE } from 'y-indexeddb'
 import * as Y from 'yjs'
+import { finished } from '../../lib/database'
 import { KeptNotes } from '../../lib/keptNotes'
 import { WarmWorker } from '../../lib/warmWorker'
 import type { CompactJob } from './compactWorker'
@@ -125,10 +126,7 @@ export class LocalWriter {
     const transaction = db.transaction([UPDATES, CUSTOM], 'readwrite')
     transaction.objectStore(UPDATES).clear()
     transaction.objectStore(CUSTOM).clear()
-    await new Promise((resolve, reject) => {
-      transaction.oncomplete = resolve
-      transaction.onabort = () => reject(transaction.error)
-    })
+    await finished(transaction)
   }
 
   async close(): Promise<void> {
@@ -208,10 +206,7 @@ export class LocalWriter {
       request.addEventListener('success', () => this.#written.push(request.result))
     }
     if (this.#whole) transaction.objectStore(CUSTOM).put(1, WHOLE)
-    await new Promise((resolve, reject) => {
-      transaction.oncomplete = resolve
-      transaction.onabort = () => reject(transaction.error)
-    })
+    await finished(transaction)
     this.#compactIfDue(records)
   }
 
