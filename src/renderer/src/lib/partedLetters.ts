@@ -34,6 +34,8 @@ export function partedIn(
   const isOwn = ({ id }: Y.Item) => id.client === doc.clientID
   /** Others may have copied what he had typed so far, with its line, and he what they had typed. */
   const isByOwn = (item: Y.Item) => rootOf(item.lastId).client === doc.clientID
+  /** Behind words of others, such as an undo takes back, he has begun a sentence of his own. */
+  const isWrittenOn = ({ origin }: Y.Item) => !origin || rootOf(origin).client === doc.clientID
   const parted: PartedLetters[] = []
   let last: Y.Item | null = null
   let first: Y.Item | null = null // of the new ones behind it
@@ -54,7 +56,8 @@ export function partedIn(
       }
       continue
     }
-    isBehind &&= isOwn(item) && [item, last!].every(isByOwn) && rootOf(item.id).clock >= hadWritten
+    isBehind &&=
+      isOwn(item) && [item, last!].every(isByOwn) && isWrittenOn(item) && rootOf(item.id).clock >= hadWritten
     if (isBehind) parted.at(-1)!.items.push(item)
     else first = null
     last = item

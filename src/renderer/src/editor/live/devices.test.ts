@@ -143,6 +143,22 @@ const PASTING: Acts = { ...TEXT, ...LINES, ...CUTS }
 
 const runTimers = () => vi.isFakeTimers() && vi.runOnlyPendingTimers()
 
+/** Who has other lines after as many redos as undos, though nobody else has done anything meanwhile. */
+function notLedBack(clients: readonly Client[], settle: () => void): string[] {
+  const linesOf = ({ editor }: Client) => editor.getText({ blockSeparator: '\n' }).replace(/\n+/g, '\n')
+  const isLedBack = (client: Client, most: number) => {
+    const before = linesOf(client)
+    const steps = Math.min(most, client.undoManager.undoStack.length)
+    for (const way of ['undo', 'redo'] as const)
+      for (let i = 0; i < steps; i++) {
+        client.editor.commands[way]()
+        settle()
+      }
+    return linesOf(client) === before
+  }
+  return clients.filter(client => ![1, 2, 4].every(steps => isLedBack(client, steps))).map(({ name }) => name)
+}
+
 function play(seed: number, acts: Acts) {
   const random = randomNumbers(seed)
   const below = (limit: number) => Math.floor(random() * limit)
@@ -226,12 +242,13 @@ function play(seed: number, acts: Acts) {
   const isHeld = (word: string) => clients.some(({ name }) => inHand.has(word + name))
   const lost = [...written].filter(word => !left.has(word) && !deleted.has(word) && !isHeld(word))
   const doubled = words.filter((word, at) => words.indexOf(word) < at)
+  const strayed = acts === TEXT ? notLedBack(clients, settle) : []
   for (const { close } of [...clients, late]) close()
   const isEqual = others.every(other => other === first)
   // A table that stands twice for a moment leaves no empty rows. Cells may be pasted below the last row.
   const rowsMade = 3 + log.filter(entry => /[XYZ] (row|paste)$/.test(entry)).length
   const moreRows = Math.max(0, first.split('"tableRow"').length - 1 - rowsMade)
-  return { isEqual, lost, doubled, taken, moreRows, log: `${seed}: ${log.join('; ')}` }
+  return { isEqual, lost, doubled, taken, moreRows, strayed, log: `${seed}: ${log.join('; ')}` }
 }
 
 /** What went wrong, seed by seed. In between, timers run: closed editors would stay in memory until these are over. */
@@ -239,8 +256,9 @@ async function faultsIn(acts: Acts, also: number[] = []) {
   const faults: ReturnType<typeof play>[] = []
   for (const seed of [...Array.from({ length: RUNS }, (_, i) => FIRST + i), ...also]) {
     const played = play(seed, acts)
-    const { isEqual, lost, doubled, taken, moreRows } = played
-    if (!isEqual || lost.length || doubled.length || taken.length || moreRows) faults.push(played)
+    const { isEqual, lost, doubled, taken, moreRows, strayed } = played
+    if (!isEqual || [lost, doubled, taken, strayed].some(found => found.length) || moreRows)
+      faults.push(played)
     const over = new Promise(done => setTimeout(done))
     runTimers()
     await over
@@ -248,9 +266,14 @@ async function faultsIn(acts: Acts, also: number[] = []) {
   return faults
 }
 
-test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, and none stands there twice', async () => {
-  // In this one, somebody writes on where letters were put right.
-  expect(await faultsIn(TEXT, [670231])).toEqual([])
+test('three devices that write, delete, restyle and undo end with the same document: no word is lost that nobody deleted, none stands there twice, and as many redos as undos lead back', async () => {
+  const seeds = [
+    // Somebody writes on where letters were put right.
+    670231,
+    // What an undo takes away was put elsewhere by others, or stood beside words that have come back elsewhere since.
+    ...[51, 52, 70, 98, 108, 120, 215, 249],
+  ]
+  expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)
 
 test('so they do when they also make headings, lists and quotes', async () => {

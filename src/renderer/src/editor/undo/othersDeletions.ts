@@ -3,6 +3,7 @@
 import * as Y from 'yjs'
 import { rangesOf, type Step } from '../../lib/undo'
 import { holderOf, lineageOf, logOf } from './copies'
+import { givenWayTest } from './givenWay'
 import { nodeOf, presentItems, typeOf } from './othersWords'
 
 /** What comes back as a whole, such as a line with its words or a row with its cells. */
@@ -19,10 +20,11 @@ export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => 
   const { insertions, deletions } = step
   if (!logOf(ydoc).length) return Y.createDeleteSet()
   const lineage = lineageOf(ydoc)
+  const gaveWay = givenWayTest(ydoc)
   const isGone = (id: Y.ID) => {
     const ends = lineage.endsOf(id)
     const isTheirs = (end: Y.ID) => !lineage.isLive(end) && !Y.isDeleted(deletions, end) && !hasDeleted(end)
-    return ends.length > 0 && ends.every(isTheirs)
+    return ends.length > 0 && ends.every(isTheirs) && !ends.every(gaveWay)
   }
   const returns = (id: Y.ID) => Y.isDeleted(deletions, id) && !Y.isDeleted(insertions, id)
   const blocks = new Map<Y.Item, Returning>()

@@ -397,6 +397,29 @@ test.each<[string, (me: Client, other: Client, settle: () => unknown) => void]>(
     },
   ],
   [
+    'a word for another one, between words of the other',
+    (me, other, settle) => {
+      const write = (client: Client, place: string, text: string, length = 0) => {
+        select(client.editor, behind(client, place) - length, behind(client, place))
+        type(client.editor, text)
+        settle()
+      }
+      write(me, 'two', 'mine', 3)
+      write(other, 'one ', 'his ')
+      write(me, 'mine', 'new', 4)
+      write(other, 'new', ' again')
+    },
+  ],
+  [
+    'a word that one writes in a line while the other deletes what stands there',
+    (me, other) => {
+      select(other.editor, behind(other, 'three') - 13, behind(other, 'three'))
+      other.editor.commands.deleteSelection()
+      select(me.editor, behind(me, 'three'))
+      type(me.editor, ' mine')
+    },
+  ],
+  [
     'a word in a line that the other has made a heading again',
     (me, other, settle) => {
       select(other.editor, behind(other, 'one'))

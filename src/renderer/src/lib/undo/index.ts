@@ -5,6 +5,7 @@
 // nothing that others have written since. Each app says what else holds for it in `UndoRules`.
 import * as Y from 'yjs'
 import { isCommon } from '../yjs'
+import { neighboursIn, noteLines } from './lines'
 import { type Mark, Marks } from './marks'
 import {
   type Changes,
@@ -120,6 +121,8 @@ export class UndoManager extends Y.UndoManager {
   /** What steps have not brought back yet, by those that take them back in turn. */
   readonly #waiting = new Map<Step, Step['deletions']>()
   #isBringing = false
+  /** The step that the present change belongs to. */
+  #current: Step | undefined
   readonly #marks = new Marks()
   /** Whether the last undo or redo has led back to just what was there before its step. */
   isExact = false
@@ -142,6 +145,11 @@ export class UndoManager extends Y.UndoManager {
       this.#heardBy.set(stackItem, this.#heard)
       this.#madeAt.set(stackItem, Y.decodeStateVector(Y.encodeStateVector(this.doc)))
     })
+    const note = ({ stackItem }: { stackItem: Step }) => {
+      this.#current = stackItem
+    }
+    this.on('stack-item-added', note)
+    this.on('stack-item-updated', note)
     this.doc.on('afterTransaction', this.#hear)
     this.#untouched = new Untouched(this)
   }
@@ -152,8 +160,10 @@ export class UndoManager extends Y.UndoManager {
     super.destroy()
   }
 
-  #hear = ({ local }: Y.Transaction): void => {
-    if (!local) this.#heard++
+  #hear = (change: Y.Transaction): void => {
+    if (!change.local) this.#heard++
+    if (this.#current) noteLines(this.#current, change)
+    this.#current = undefined
   }
 
   override undo(): Step | null {
@@ -401,6 +411,7 @@ export class UndoManager extends Y.UndoManager {
       sourceOf: id => lineage().sourceOf(id),
       isReturned: id => lineage().isReturned(id),
       isSince,
+      neighboursOf: () => null,
       gaveWayOf: id =>
         this.#gaveWay.clients.size
           ? lineage()
@@ -447,6 +458,7 @@ export class UndoManager extends Y.UndoManager {
       const { waiting, back } = this.#rules.dependent?.(step.deletions) ?? {}
       const kept = [this.#rules.gone?.(step, this.#hasDeleted), waiting, back].filter(each => !!each)
       const rest = kept.length ? without(step, change, Y.mergeDeleteSets(kept)) : step
+      past.neighboursOf = neighboursIn(step)
       const taking = new TakingBack(change, rest, past, isOpen)
       const isDone = taking.run(mayGo)
       // What is out of sight goes with what is seen of the step.

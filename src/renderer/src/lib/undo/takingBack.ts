@@ -3,6 +3,7 @@
 // Nothing in a shared document moves or lives twice. What comes back is a copy, and `redone` of the old item names it. So
 // a letter is followed from copy to copy, and a value of a key is known by what it replaced: its `origin`.
 import * as Y from 'yjs'
+import type { Neighbours } from './lines'
 import { rangesOf, type Step } from './steps'
 
 type Holder = Y.AbstractType<unknown>
@@ -27,6 +28,8 @@ export interface Past {
   isSince(id: Y.ID): boolean
   /** The copy that others had made of what he had deleted, where it went for that. */
   gaveWayOf(id: Y.ID): Y.ID | undefined
+  /** What an item stood beside when the step deleted it. */
+  neighboursOf: Neighbours
 }
 
 /** Where nobody has written anything anew. */
@@ -36,6 +39,7 @@ export const AS_IT_WAS = {
   sourceOf: () => undefined,
   isReturned: () => false,
   gaveWayOf: () => undefined,
+  neighboursOf: () => null,
 } satisfies Partial<Past>
 
 /** Where an item comes back: between these two. */
@@ -58,8 +62,6 @@ export class TakingBack {
   readonly #placing = new Set<Y.Item>()
   /** By the outermost of them: whether somebody else has brought it back, with all that is in it. */
   readonly #back = new Map<Y.Item, boolean>()
-  /** Letters that have come back elsewhere, with those beside them. */
-  readonly #movedAlong = new Set<Y.Item>()
   readonly #amongLater = new Map<Holder, Places | null>()
   /** What the step has added, as it stands now. */
   #leaving: Step['insertions'] | undefined
@@ -172,12 +174,15 @@ export class TakingBack {
   }
 
   #placeOf(item: Y.Item): Place | null {
-    const gone = item.content instanceof Y.ContentString && this.past.gaveWayOf(item.id)
+    const beside = this.#isInOwn(item) && !this.#heirOf(item.id) && this.#placeBeside(item)
+    if (beside) return beside
+    // With its line it comes back there, wherever a copy of it may have been.
+    const text = holderOf(item)._item
+    const isWithLine = !!text?.redone && this.#returning.has(text)
+    const gone = item.content instanceof Y.ContentString && !isWithLine && this.past.gaveWayOf(item.id)
     const copy = gone && Y.getItemCleanStart(this.transaction, gone)
     if (copy instanceof Y.Item && !holderOf(copy)._item?.deleted)
       return { holder: holderOf(copy), left: copy.left, right: copy }
-    const home = this.#placeBeforeStep(item)
-    if (home) return home
     // Others have the line no more either, and yet nobody else wanted the words gone.
     const holder = copy ? this.#bringHolderBack(item) : this.#livingHolder(item)
     if (!holder)
@@ -186,52 +191,13 @@ export class TakingBack {
         : null
     if (this.#isKeptByCopy(item, holder)) return null
     if (item.parentSub === null) {
-      const moved = holder === holderOf(item) && this.#placeBesideMoved(item)
+      const moved = holder === holderOf(item) && this.#placeBeside(item)
       if (moved) return moved
       const [left, right] = this.#place(item, holder)
       return { holder, left, right }
     }
     if (!this.#stoodBefore(item, holder)) return null
     return { holder, left: holder._map.get(item.parentSub) ?? null, right: null }
-  }
-
-  /**
-   * Where the step had written a line itself, as a copy of another one, and taken words of others out of that: they come back beside
-   * those that they stood beside, where these were before the step.
-   */
-  #placeBeforeStep(item: Y.Item): Place | null {
-    const text = holderOf(item)._item
-    if (!(item.content instanceof Y.ContentString) || !text || !Y.isDeleted(this.step.insertions, text.id))
-      return null
-    for (let i = 0; i < item.length; i++) if (this.#heirOf(shifted(item.id, i))) return null
-    for (let old = item.left; old; old = old.left)
-      for (let i = old.length - 1; i >= 0; i--) {
-        const id = this.#beforeStep(shifted(old.id, i))
-        const left = id && this.#cutOff(id, 'left')
-        if (left) return { holder: holderOf(left), left, right: left.right }
-      }
-    for (let old = item.right; old; old = old.right)
-      for (let i = 0; i < old.length; i++) {
-        const id = this.#beforeStep(shifted(old.id, i))
-        const right = id && this.#cutOff(id, 'right')
-        if (right) return { holder: holderOf(right), left: right.left, right }
-      }
-    return null
-  }
-
-  /** Where a letter stands again that the step had copied, or deleted. */
-  #beforeStep(id: Y.ID): Y.ID | undefined {
-    let source: Y.ID | undefined = id
-    while (source && Y.isDeleted(this.step.insertions, source)) source = this.past.sourceOf(source)
-    return source && this.#returned(source)
-  }
-
-  #returned(id: Y.ID): Y.ID | undefined {
-    const item = id.clock < Y.getState(this.#store, id.client) && Y.getItem(this.#store, id)
-    if (!(item instanceof Y.Item)) return undefined // nothing is kept of it
-    if (item.redone) return this.#returned(shifted(item.redone, id.clock - item.id.clock))
-    if (!item.deleted) return this.#leaves(id) ? undefined : id
-    return this.#returning.has(item) && this.#restored(item) ? this.#returned(id) : undefined
   }
 
   /** This user had taken all words out of a line, and others have deleted no more than the empty one: it comes back for them. */
@@ -311,30 +277,62 @@ export class TakingBack {
     return holder.content instanceof Y.ContentType ? holder.content.type : null
   }
 
-  /** Letters go along with those that they stood between, where others have cut and pasted these or brought them back. */
-  #placeBesideMoved(item: Y.Item): Place | null {
+  /** Letters come back between those that they stood between; null where these are still around their old place. */
+  #placeBeside(item: Y.Item): Place | null {
     if (!(item.content instanceof Y.ContentString)) return null
     const [before, behind] = (['left', 'right'] as const).map(side => this.#standingBeside(item, side))
-    if (before === 'at home' || behind === 'at home' || !(before || behind)) return null
-    const left = before ? this.#cutOff(before, 'left') : null
-    const right = left ? left.right : this.#cutOff(behind!, 'right')
-    const beside = (left ?? right)!
-    this.#movedAlong.add(item)
-    return { holder: holderOf(beside), left: left ?? beside.left, right }
+    if (!before && !behind) return null
+    const isHere = (id: Y.ID) => holderOf(Y.getItem(this.#store, id) as Y.Item) === holderOf(item)
+    const isApart =
+      (before && isHere(before) && !standsAfter(Y.getItem(this.#store, before) as Y.Item, item)) ||
+      (behind && isHere(behind) && !standsAfter(item, Y.getItem(this.#store, behind) as Y.Item))
+    if (!isApart && [before, behind].some(id => id && isHere(id))) return null
+    const left = before && this.#cutOff(before, 'left')
+    if (left) return { holder: holderOf(left), left, right: left.right }
+    const right = this.#cutOff(behind!, 'right')
+    return { holder: holderOf(right), left: right.left, right }
   }
 
-  #standingBeside(item: Y.Item, side: 'left' | 'right'): Y.ID | 'at home' | null {
-    for (let each = item[side]; each; each = each[side]) {
-      if (!each.countable || (!each.deleted && this.#leaves(each.id))) continue
-      if (!each.deleted) return 'at home'
-      const id = side === 'left' ? each.lastId : each.id
-      const copy = each.redone && shifted(each.redone, id.clock - each.id.clock)
-      const stands = !!copy && !Y.getItem(this.#store, copy).deleted
-      if (stands && !this.#movedAlong.has(each)) return 'at home'
-      const heir = stands ? copy : this.#heirOf(id)
-      if (heir) return heir
-    }
-    return null
+  /** Where the nearest of the letters is now that stood on one side of an item. */
+  #standingBeside(item: Y.Item, side: 'left' | 'right'): Y.ID | undefined {
+    for (const [client, clock, length] of this.#neighbours(item, side))
+      for (let i = 0; i < length; i++) {
+        const id = Y.createID(client, side === 'left' ? clock + length - 1 - i : clock + i)
+        const standing = this.#whereabouts(id)
+        if (standing) return standing
+      }
+    return undefined
+  }
+
+  #neighbours(item: Y.Item, side: 'left' | 'right'): NonNullable<ReturnType<Neighbours>> {
+    const noted = this.past.neighboursOf(item, side)
+    // In a line that the step has written and deleted, all are its own.
+    return noted ?? (this.#isInOwn(item) ? lettersBeside(item, side) : [])
+  }
+
+  /** Whether its line was written by the step. */
+  #isInOwn(item: Y.Item): boolean {
+    const text = holderOf(item)._item
+    return !!text && Y.isDeleted(this.step.insertions, text.id)
+  }
+
+  /** Where a letter stands once the step is taken back. */
+  #whereabouts(id: Y.ID): Y.ID | undefined {
+    const item = id.clock < Y.getState(this.#store, id.client) && Y.getItem(this.#store, id)
+    if (!(item instanceof Y.Item)) return undefined // nothing is kept of it
+    const text = holderOf(item)._item
+    if (!item.deleted && !this.#leaves(id) && !(text && this.#leaves(text.id))) return id
+    const copy = item.redone && this.#whereabouts(shifted(item.redone, id.clock - item.id.clock))
+    return copy || this.#heirOf(id) || this.#whereaboutsOfSource(id)
+  }
+
+  /** The step may have copied it with its line: then that comes back. */
+  #whereaboutsOfSource(id: Y.ID): Y.ID | undefined {
+    const source = Y.isDeleted(this.step.insertions, id) && this.past.sourceOf(id)
+    const item = source && Y.getItem(this.#store, source)
+    if (!source || !(item instanceof Y.Item)) return undefined
+    if (this.#returning.has(item)) this.#restored(item)
+    return this.#whereabouts(source)
   }
 
   #successorOf(item: Y.Item): Y.Item | undefined {
@@ -561,6 +559,10 @@ export class TakingBack {
 /** Its content and all that holds it is to stay, so that it can be taken back again. */
 function keep(item: Y.Item): void {
   for (let each: Y.Item | null = item; each && !each.keep; each = holderOf(each)._item) each.keep = true
+}
+
+function* lettersBeside(item: Y.Item, side: 'left' | 'right'): Generator<[number, number, number]> {
+  for (let each = item[side]; each; each = each[side]) yield [each.id.client, each.id.clock, each.length]
 }
 
 /** The text of a line. */

@@ -1,7 +1,7 @@
 // Letters that were moved or copied stay in the step of undo that wrote them.
 import * as Y from 'yjs'
 import { claim, disclaim, joined, rangesOf, type Step, without } from '../../../lib/undo'
-import { holderOf, type Lineage, type Span } from '../../undo/copies'
+import { holderOf, type Lineage, RANKS, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
 import type { Letter } from './letters'
 
@@ -25,17 +25,22 @@ export function followInHistory(manager: Y.UndoManager | undefined, copies: read
  * back is a copy of the same.
  */
 export function followCopies(manager: Y.UndoManager, arrived: readonly Span[], lineage: Lineage): void {
-  const steps = stepsOf(manager).filter(({ insertions }) => insertions.clients.size)
-  if (!steps.length) return
-  const { insertions } = joined(steps)
+  const steps = stepsOf(manager)
+  if (!steps.length || !arrived.length) return
+  const { insertions, deletions } = joined(steps)
   const own = new Map(steps.map(step => [step, [] as { id: Y.ID; length: number }[]]))
-  for (const { from, length, to } of arrived)
+  for (const { from, length, to, rank } of arrived)
     for (let i = 0; i < length; i++) {
       const old = Y.createID(from.client, from.clock + i)
       const former = [old, ...lineage.endsOf(old).filter(end => !lineage.isLive(end))]
-      if (!former.some(id => Y.isDeleted(insertions, id))) continue
+      // What a step has taken away, and others have kept elsewhere: that comes back with the step, and this copy goes.
+      const isLedTo = (rank === RANKS.followed || rank === RANKS.kept) && Y.isDeleted(deletions, old)
+      if (!isLedTo && !former.some(id => Y.isDeleted(insertions, id))) continue
       for (const [step, letters] of own)
-        if (former.some(id => Y.isDeleted(step.insertions, id)))
+        if (
+          (isLedTo && Y.isDeleted(step.deletions, old)) ||
+          former.some(id => Y.isDeleted(step.insertions, id))
+        )
           letters.push({ id: Y.createID(to.client, to.clock + i), length: 1 })
     }
   for (const [step, letters] of own) if (letters.length) claim(step, letters)

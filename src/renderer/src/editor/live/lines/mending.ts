@@ -338,11 +338,17 @@ export class Mending {
 
 /** What this user had cut and pasted, or brought back, and an undo takes away again: he never wanted it gone. */
 function returnsTakenBack(change: Y.Transaction, lineage: Lineage): Y.ID[] {
+  const { currStackItem: step, undoing } = change.origin as Y.UndoManager
+  // What he had written with the step itself goes for good.
+  const isWritten = (id: Y.ID) => !!step && Y.isDeleted(step.insertions, lineage.rootOf(id))
+  // A redo may have brought it back once more.
+  const isReturn = (id: Y.ID): boolean =>
+    lineage.isOwnReturn(id) || (undoing && lineage.isRestored(id) && isReturn(lineage.sourceOf(id)!))
   const found: Y.ID[] = []
   Y.iterateDeletedStructs(change, change.deleteSet, ({ id, length }) => {
     for (let i = 0; i < length; i++) {
       const letter = Y.createID(id.client, id.clock + i)
-      if (lineage.isOwnReturn(letter)) found.push(letter)
+      if (isReturn(letter) && !isWritten(letter)) found.push(letter)
     }
   })
   return found
