@@ -428,15 +428,37 @@ function mirrorTurned(tr: Transaction, before: PmNode, styleAlign: AlignOf): voi
       if (isParagraph(node)) lines.add(list + 1 + offset)
     })
   const { doc } = tr
+  const isTurned = (pos: number) => sideOfLine(doc, pos) !== sideOfLine(before, pos)
+  /** Headings that ran this way already, as translated ones do, stay above the numbers of their column. */
+  const numbers = new Set<string>()
+  for (const pos of lines) {
+    const line = doc.nodeAt(pos)!
+    const column = ownSide(null, lettersOf(line)) ? null : columnAt(doc, pos)
+    if (column && isTurned(pos)) numbers.add(`${column.name} ${line.attrs.textAlign ?? styleAlign(line)}`)
+  }
+  const isAboveNumbers = (pos: number, align: unknown) => {
+    const column = numbers.size ? columnAt(doc, pos) : null
+    return column?.row === 0 && numbers.has(`${column.name} ${align}`)
+  }
   for (const pos of lines) {
     const line = doc.nodeAt(pos)!
     const ofStyle = styleAlign(line)
-    const align = MIRRORED[line.attrs.textAlign ?? ofStyle]
-    const side = align && sideOfLine(doc, pos)
-    if (!side || side === sideOfLine(before, pos)) continue
-    const isUsual = ofStyle ? align === ofStyle : align === STARTS[side]
+    const set = line.attrs.textAlign ?? ofStyle
+    const shown = set ?? STARTS[sideOfLine(before, pos)]
+    const align = MIRRORED[isTurned(pos) ? set : isAboveNumbers(pos, shown) ? shown : '']
+    if (!align) continue
+    const isUsual = ofStyle ? align === ofStyle : align === STARTS[sideOfLine(doc, pos)]
     tr.setNodeAttribute(pos, 'textAlign', isUsual ? null : align)
   }
+}
+
+/** The column of a table around a line, and the row that it stands in. */
+function columnAt(doc: PmNode, pos: number): { name: string; row: number } | null {
+  const $pos = doc.resolve(pos)
+  for (let depth = $pos.depth; depth > 0; depth--)
+    if ($pos.node(depth).type.spec.tableRole === 'row')
+      return { name: `${$pos.before(depth - 1)} ${$pos.index(depth)}`, row: $pos.index(depth - 1) }
+  return null
 }
 
 export const ParagraphFormat = Extension.create({

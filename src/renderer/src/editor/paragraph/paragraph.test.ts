@@ -147,6 +147,23 @@ test('lines that turn are aligned as in a mirror, and those that ran this way al
   expect(turn('ltr')).toEqual(['right', null, 'center', null, 'right', 'center', null, 'right', null])
 })
 
+test('a translated heading stays above the numbers of its column when its table turns', () => {
+  const cell = (text: string, textAlign?: string): NodeJson => ({
+    type: 'tableCell',
+    content: [p(text, textAlign ? { textAlign } : {})],
+  })
+  const row = (...content: NodeJson[]): NodeJson => ({ type: 'tableRow', content })
+  const rows = [
+    row(cell('الصنف'), cell('الكمية', 'right'), cell('السعر')),
+    row(cell('مضخة', 'right'), cell('1,250', 'right'), cell('30.5', 'right')),
+  ]
+  const editor = open({ type: 'table', attrs: { dir: 'ltr' }, content: rows })
+  editor.commands.selectAll()
+  editor.commands.setBlockAttr({ dir: 'rtl' })
+  const aligned = attrsOf(editor).map(({ textAlign }) => textAlign)
+  expect(aligned.slice(0, 6)).toEqual([null, 'left', 'left', 'right', 'left', 'left'])
+})
+
 test('a line that its style aligns turns too, and back', () => {
   const editor = open(p('Signature'))
   const turned = (dir: string) => {
