@@ -4,7 +4,7 @@
 import { key, unkey } from '../model/address'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { filledIn } from '../model/regions'
-import { type Axis, shiftIndex } from '../model/shift'
+import { type Axis, shiftIn, shiftIndex } from '../model/shift'
 import { lineNamed, partOf } from '../model/together/lines'
 import { forward, type Move } from '../model/together/moves'
 import type { DeletedLine } from '../model/undo/deletedLine'
@@ -183,15 +183,16 @@ export class EntryRun {
   }
 
   /** `keep` answers what stood in the line of a cell that others have just deleted; undefined where this window did it. */
-  follow(sheet: Sheet, move: Move, keep: (cell: CellPosition) => DeletedLine | null | undefined): void {
+  follow(sheet: Sheet, made: Move, keep: (cell: CellPosition) => DeletedLine | null | undefined): void {
     const known = this.#known
+    const { r, c } = this.#active
+    const move = made.kind === 'shift' ? shiftIn(made, c, c) : made
     if (known?.sheet !== sheet) {
       const isMoved = sheet === this.ctl.sheet && move.kind === 'shift' && move.axis === 'cols'
       if (isMoved && this.#home !== null) this.#home = shiftIndex(this.#home, move)
       return
     }
     this.#movedAt = Date.now()
-    const { r, c } = this.#active
     const axis = move.kind === 'shift' ? move.axis : 'rows'
     const placeOf = (at: number) => {
       if (move.kind === 'shift') return shiftIndex(at, move)

@@ -4,7 +4,7 @@
 import { standIn } from '../model/lists/filteredRows'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { filledIn } from '../model/regions'
-import { placeAfter } from '../model/shift'
+import { placeAfter, shiftIn } from '../model/shift'
 import type { Move } from '../model/together/moves'
 import type { Sheet } from '../model/workbook'
 import type { SheetController } from './controller'
@@ -99,7 +99,9 @@ export class RecordInWork {
     else if (this.ctl.sheet === sheet) at.r = sel.active.r
     standIn(sheet, this.ctl.calc, at.r, true)
     at.isShared ||= isOthers
-    if (move.kind === 'shift' && move.axis === 'rows') at.end = Math.min(MAX_ROWS, placeAfter(at.end, move))
+    const { c } = sel.active
+    if (move.kind === 'shift' && move.axis === 'rows')
+      at.end = Math.min(MAX_ROWS, placeAfter(at.end, shiftIn(move, c, c)))
   }
 
   /** The record has been found again in this row. */

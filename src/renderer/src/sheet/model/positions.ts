@@ -51,6 +51,7 @@ import {
   placeAfter,
   type Shift,
   shiftFrozen,
+  shiftIn,
   shiftIndex,
   shiftKey,
   shiftLine,
@@ -119,9 +120,9 @@ function moveReference(text: string, change: Change): string {
 }
 
 /** The row or column that takes the place of a deleted one is the next that is left. */
-function moveIndex(i: number, axis: Axis, shift: Shift | null): number {
+function moveIndex(i: number, axis: Axis, shift: Shift | null, column?: number): number {
   if (shift?.axis !== axis) return i
-  return Math.min(placeAfter(i, shift), limitOf(axis) - 1)
+  return Math.min(placeAfter(i, shiftIn(shift, column, column)), limitOf(axis) - 1)
 }
 
 /** Rows or columns by number; deleted ones are left out. */
@@ -253,7 +254,7 @@ function moveScenario(scenario: SheetScenario, change: Change): SheetScenario | 
 
 function movePivot(pivot: PivotDef, change: Change): PivotDef {
   const shift = change.shiftOf(null)
-  const at = { r: moveIndex(pivot.at.r, 'rows', shift), c: moveIndex(pivot.at.c, 'cols', shift) }
+  const at = { r: moveIndex(pivot.at.r, 'rows', shift, pivot.at.c), c: moveIndex(pivot.at.c, 'cols', shift) }
   const moved: PivotDef = { ...pivot, source: moveReference(pivot.source, change), at }
   if (pivot.out) moved.out = moveRange(pivot.out, shift) ?? undefined
   return withoutGaps({ ...moved, ...moveFields(pivot, change) })
@@ -338,10 +339,11 @@ function moveRules<R extends Rule>(
   change: Change,
   ruleOn: (rule: R, range: CellRange) => R,
 ): R[] | null {
-  const shift = change.shiftOf(null)
+  const whole = change.shiftOf(null)
   return moveEach(rules, change, rule => {
-    if (!shift) return moveOperands(rule, change) as Partial<R>
-    const { top, left } = rule.range
+    if (!whole) return moveOperands(rule, change) as Partial<R>
+    const { top, left, right } = rule.range
+    const shift = shiftIn(whole, left, right)
     if (isAnchored(rule) && formulasOf(rule).some(formula => reachesAround(formula, { r: top, c: left }))) {
       const moved = ruleOn(rule, shiftRange(rule.range, shift)!)
       return withFormulas(moved, formula => changeNamed(formula, change.formula))
@@ -401,7 +403,11 @@ const MAPS: {
     const shift = change.shiftOf(null)
     const { anchor, chart, filter } = object
     const moved = { ...object }
-    moved.anchor = { ...anchor, r: moveIndex(anchor.r, 'rows', shift), c: moveIndex(anchor.c, 'cols', shift) }
+    moved.anchor = {
+      ...anchor,
+      r: moveIndex(anchor.r, 'rows', shift, anchor.c),
+      c: moveIndex(anchor.c, 'cols', shift),
+    }
     if (chart) moved.chart = moveChart(chart, change)
     if (filter && shift?.axis === 'cols') {
       const col = shiftIndex(filter.col, shift)

@@ -12,7 +12,7 @@ import {
 import { latinDigits } from '../../../../common/digits'
 import { holds, overlaps } from './address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records'
-import { type Axis, type Shift, shiftSpan } from './shift'
+import { type Axis, type Shift, shiftIn, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
 export type FormulaReference = ReferenceA1 & {
@@ -288,7 +288,13 @@ export function shiftFormula(
     ((range[first] ?? -1) >= within[first] && (range[last] ?? Number.POSITIVE_INFINITY) <= within[last])
   const isMoved = (reference: FormulaReference) => isWithin(reference) && !(fixedOnly && !isFixed(reference))
   return placeSpans(formula, sheetName, onSheet, shift.axis, (lo, hi, reference) =>
-    isMoved(reference) ? shiftSpan(lo, hi, shift) : undefined,
+    isMoved(reference)
+      ? shiftSpan(
+          lo,
+          hi,
+          shiftIn(shift, reference.range.left ?? undefined, reference.range.right ?? undefined),
+        )
+      : undefined,
   )
 }
 

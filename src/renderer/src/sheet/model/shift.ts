@@ -27,7 +27,23 @@ export interface Shift {
   ahead?: Readonly<Record<string, readonly number[]>>
   /** All numbers of such a deletion in the order of their rows, where a sort has changed that. */
   sorted?: Readonly<Record<string, readonly number[]>>
+  /**
+   * Rows of a list that was sorted: these are their places in its columns. What is beside the list was not sorted, and comes or
+   * goes in other rows (`together/besideLists.ts`).
+   */
+  beside?: { left: number; right: number; shift: Shift }
 }
+
+/** The shift as it is beside the list that it concerns, or as it is everywhere. */
+export function besideOf<S extends Shift>(shift: S): S {
+  if (!shift.beside) return shift
+  const { beside, at: _at, lines: _lines, nth: _nth, ahead: _ahead, sorted: _sorted, ...rest } = shift
+  return { ...rest, ...beside.shift, count: shift.count } as unknown as S
+}
+
+/** The same for what is in some columns. */
+export const shiftIn = <S extends Shift>(shift: S, left = 0, right = MAX_COLS): S =>
+  shift.beside && (right < shift.beside.left || left > shift.beside.right) ? besideOf(shift) : shift
 
 /** Separate rows or columns that come (1) or go (-1) at once. */
 export function scattered(axis: Axis, lines: readonly number[], sign: 1 | -1): Shift {
@@ -82,7 +98,7 @@ export function shiftFrozen(count: number, shift: Shift): number {
 
 export function shiftRange(range: CellRange, shift: Shift): CellRange | null {
   if (shift.axis === 'rows') {
-    const span = shiftSpan(range.top, range.bottom, shift)
+    const span = shiftSpan(range.top, range.bottom, shiftIn(shift, range.left, range.right))
     return span && { ...range, top: span[0], bottom: span[1] }
   }
   const span = shiftSpan(range.left, range.right, shift)
@@ -93,7 +109,7 @@ export function shiftRange(range: CellRange, shift: Shift): CellRange | null {
 export function shiftKey(k: string, shift: Shift): string | null {
   const [r, c] = unkey(k)
   const line = shift.axis === 'rows' ? r : c
-  const i = shiftIndex(line, shift)
+  const i = shiftIndex(line, shiftIn(shift, c, c))
   if (i === null || i === line) return i === null ? null : k
   return shift.axis === 'rows' ? key(i, c) : key(r, i)
 }
@@ -124,8 +140,9 @@ export function shiftMerge(k: CellKey, span: MergeSpan, shift: Shift): [CellKey,
   ]
 }
 
+/** Where the size of a row or column goes. A sort moves no heights: beside a list, rows have their own. */
 export function shiftLine<V>(k: string, props: V, shift: Shift): [string, V] | null {
-  const moved = shiftIndex(Number(k), shift)
+  const moved = shiftIndex(Number(k), besideOf(shift))
   return moved === null ? null : [String(moved), props]
 }
 

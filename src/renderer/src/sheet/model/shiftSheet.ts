@@ -3,8 +3,9 @@
 import type * as Y from 'yjs'
 import { CellSet } from './cellSet'
 import { fileSheetAfter } from './fileLines'
-import type { CellKey, CellRecord } from './records'
-import { moveEntries, type Shift, shiftKey, shiftLine, shiftMerge } from './shift'
+import { sameValue } from './plain'
+import type { CellKey, CellRecord, RowProps } from './records'
+import { besideOf, moveEntries, type Shift, shiftIndex, shiftKey, shiftLine, shiftMerge } from './shift'
 import { finish, STEP, type Steps } from './slices'
 import { shifted } from './together/carried'
 import { putMoved, recordIn } from './together/renewal'
@@ -59,9 +60,25 @@ export function shiftSheet(
   shiftAround(book, sheet, shift)
 }
 
+/** A record of a sorted list that is hidden is so where it goes. Heights go as what is beside the list. */
+function shiftRows({ rows }: Sheet, shift: Shift): void {
+  const next = new Map<string, RowProps>()
+  const put = (k: string, props: RowProps, by: Shift) => {
+    const to = Object.keys(props).length ? shiftIndex(Number(k), by) : null
+    if (to !== null) next.set(String(to), { ...next.get(String(to)), ...props })
+  }
+  rows.forEach(({ hidden, lvl, ...rest }, k) => {
+    put(k, rest, besideOf(shift))
+    put(k, { ...(hidden && { hidden }), ...(lvl && { lvl }) }, shift)
+  })
+  for (const k of [...rows.keys()]) if (!next.has(k)) rows.delete(k)
+  for (const [k, props] of next) if (!sameValue(rows.get(k), props)) rows.set(k, props)
+}
+
 /** All of that but the cells of the sheet itself. */
 export function shiftAround(book: Workbook, sheet: Sheet, shift: Shift): void {
-  moveEntries<unknown>(sheet[shift.axis] as Y.Map<unknown>, (k, props) => shiftLine(k, props, shift))
+  if (shift.beside) shiftRows(sheet, shift)
+  else moveEntries<unknown>(sheet[shift.axis] as Y.Map<unknown>, (k, props) => shiftLine(k, props, shift))
   moveEntries(sheet.merges, (k, span) => shiftMerge(k, span, shift))
   for (const other of book.sheets()) {
     if (other !== sheet) moveEntries(other.cells, (k, record) => [k, shifted(record, sheet, other, shift)])

@@ -6,7 +6,7 @@ import { isValidationThere, validationOn } from '../anchoredRules'
 import { sameValue } from '../plain'
 import type { CellRange, SheetFilter, TableDef } from '../records'
 import type { BlockMove } from '../references'
-import { type Axis, moveEntries, type Shift, shiftIndex, shiftKey, shiftRange } from '../shift'
+import { type Axis, moveEntries, type Shift, shiftIn, shiftIndex, shiftKey, shiftRange } from '../shift'
 import type { Sheet } from '../workbook'
 
 /** Records kept by column number. */
@@ -33,7 +33,9 @@ export function shiftTable(table: TableDef, shift: Shift | null): TableDef | nul
   if (!shift) return table
   const range = shiftRange(table.range, shift)
   // Without its totals, the last record would be taken for them.
-  const hasTotals = shift.axis === 'cols' || shiftIndex(table.range.bottom, shift) !== null
+  const hasTotals =
+    shift.axis === 'cols' ||
+    shiftIndex(table.range.bottom, shiftIn(shift, table.range.left, table.range.right)) !== null
   return range && { ...table, range, totals: table.totals && hasTotals }
 }
 

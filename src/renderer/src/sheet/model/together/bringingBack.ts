@@ -3,11 +3,10 @@
 
 import { shiftLines } from '../positions'
 import type { CellKey, CellRecord } from '../records'
-import { placeAfter } from '../shift'
 import { afterMoves, type Entry } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import { carried } from './carried'
-import { lineIn, linesOf, partOf, placed } from './lines'
+import { lineGone, lineIn, partOf, shiftBehind } from './lines'
 import { forward, inverse, MERGE, type Move, type Owed, type ShiftMove } from './moves'
 import { type Placed, rehome, type Writes, writeCells } from './settling'
 import { transpose, withOrder } from './transpose'
@@ -37,9 +36,9 @@ function stayed(
 ): Stayed | null {
   if (move.kind !== 'shift' || move.count > 0 || !move.deletion) return null
   const rest = partOf(move, line => !lines.has(line))
-  const kept = placed(
+  const kept = shiftBehind(
     partOf(move, line => lines.has(line)),
-    linesOf(move).flatMap(line => (lines.has(line) ? [placeAfter(line, rest)] : [])),
+    rest,
   )
   let own: Move = withOrder(kept, [...earlier, rest])
   const later: Move[] = []
@@ -79,13 +78,13 @@ export function bringBack(
     const move = history[i]
     const lost = cells.filter(([k]) => forward(move, k) === null)
     if (lost.length) {
-      const axis = move.kind === 'shift' ? move.axis : 'rows'
-      const lines = new Set(lost.map(([k]) => lineIn(k, axis)))
+      const lineOf = (k: CellKey) => (move.kind === 'shift' ? lineGone(move, k) : lineIn(k, 'rows'))
+      const lines = new Set(lost.map(([k]) => lineOf(k)))
       const whole = stayed(move, lines, history.slice(i + 1), [...earlier, ...history.slice(0, i)])
       if (whole) {
         const there = new Set([...cells.map(([k]) => k), ...along.flatMap(({ k, gone }) => (gone ? [] : k))])
         const gone = returns[i].reduce(followed, goneWith(i))
-        along.push(...gone.filter(({ k }) => lines.has(lineIn(k, axis)) && !there.has(k)))
+        along.push(...gone.filter(({ k }) => lines.has(lineOf(k)) && !there.has(k)))
         history.splice(i, history.length, whole.rest, ...whole.later)
         for (const [n, back] of whole.returns.entries()) returns[i + 1 + n].push(back)
         inserted.push(whole.back)

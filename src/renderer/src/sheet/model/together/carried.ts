@@ -17,10 +17,10 @@ import {
   shiftFormula,
   turnFormula,
 } from '../references'
-import { type Axis, limitOf, placeAfter, type Shift, shiftIndex } from '../shift'
+import { type Axis, besideOf, limitOf, placeAfter, type Shift, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
 import { hasGoneRows, rowParts } from './goneRows'
-import { linesOf, partOf } from './lines'
+import { type Columns, linesOf, partOf } from './lines'
 import { forward, inverse, type Move, type OrderMove, type ShiftMove } from './moves'
 import { renamed as renamedMove, type SharedLines } from './oneDeletion'
 import { behindAll, partsAround } from './transpose'
@@ -127,12 +127,36 @@ export function withLink(record: CellRecord, rewrite: (formula: string) => strin
   return next === formula || next.includes('#REF!') ? record : { ...record, link: `#${next.slice(1)}` }
 }
 
+/** Whether a formula names cells in the columns of a list, beside it or both. */
+function sidesOf(
+  { f, whole }: CellRecord,
+  { name }: Sheet,
+  isHere: boolean,
+  list: Columns,
+): 'list' | 'beside' | 'both' {
+  const isIn: boolean[] = []
+  placeSpans(whole?.f ?? f!, name, isHere, 'rows', (_lo, _hi, { range }) => {
+    isIn.push((range.left ?? 0) <= list.right && (range.right ?? MAX_COLS) >= list.left)
+    return undefined
+  })
+  if (!isIn.includes(false)) return 'list'
+  return isIn.includes(true) ? 'both' : 'beside'
+}
+
 /** When more rows come or go at once, formulas forget what they lack: all of them would be compared with each formula. */
 const MOST_LINES = 1000
 
 /** A record on the same sheet or another after rows or columns of `sheet` came or went. */
 export function shifted(before: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
   const isHere = on === sheet
+  if (shift.beside && before.f) {
+    const sides = sidesOf(before, sheet, isHere, shift.beside)
+    if (sides === 'beside') return shifted(before, sheet, on, besideOf(shift))
+    if (sides === 'both') {
+      const { whole: _, ...record } = withLink(before, link => shiftFormula(link, sheet.name, isHere, shift))
+      return { ...record, f: shiftFormula(before.f, sheet.name, isHere, shift) }
+    }
+  }
   const record = withLink(before, link => shiftFormula(link, sheet.name, isHere, shift))
   if (!record.f) return record
   const f = shiftFormula(record.f, sheet.name, isHere, shift)
@@ -252,13 +276,13 @@ export function placedInOrder(
   lacks: readonly Shift[] = [],
 ): string {
   const { returns, whole, deletions } = rowParts(move)
-  const [back, again] = [lacks.toReversed(), deletions.toReversed()].map(all =>
-    all.map(each => ({ ...each, count: -each.count })),
-  )
+  const backOf = (all: readonly Shift[]) => all.toReversed().map(each => ({ ...each, count: -each.count }))
   const { top, bottom, left, right } = whole.range
   const [first, last] = [move.range.top, move.range.bottom].map(r => returns.reduce(placeAfter, r))
-  const beside = (line: number) => [...lacks, ...deletions, ...again, ...back].reduce(placeAfter, line)
+  const path = [...lacks, ...backOf(returns), ...backOf(deletions), ...backOf(lacks)]
+  const beside = (line: number) => path.reduce(placeAfter, line)
   return placeSpans(formula, sheet.name, isHere, 'rows', (lo, hi, { range }) => {
+    if (isWhole(lo, hi, 'rows')) return undefined
     if ((range.left ?? 0) > right || (range.right ?? MAX_COLS) < left) return [beside(lo), beside(hi)]
     const isAll = lo < hi && lo <= first && hi >= last
     return isAll ? [Math.min(lo, top), Math.max(hi, bottom)] : undefined
@@ -275,6 +299,8 @@ function reordered(
 ): CellRecord {
   const rows = places?.map(k => unkey(k)[0])
   if (!hasGoneRows(move)) return rows ? ordered(record, sheet, move.range, rows[0], rows[1]) : record
+  const isListed = places && inRange(move.range, ...unkey(places[0]))
+  if (!isListed && sidesOf(record, sheet, on === sheet, move.gone ?? move.range) === 'beside') return record
   const lacked = new Set(record.whole?.lacks.flatMap(({ deletion }) => deletion ?? []))
   const { returns, whole, deletions } = [...lacked].reduce(partsAround, rowParts(move))
   let now = returns.reduce((each, shift) => shifted(each, sheet, on, shift), record)
@@ -287,7 +313,6 @@ function reordered(
       lacks.filter(lack => lack.on === sheet.id && lack.axis === 'rows'),
     ),
   )
-  const isListed = places && inRange(move.range, ...unkey(places[0]))
   if (isListed && rows) {
     const from = returns.reduce(placeAfter, rows[0])
     const to = deletions.toReversed().map(inverse).reduce<number>(placeAfter, rows[1])

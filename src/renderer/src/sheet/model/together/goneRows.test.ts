@@ -17,8 +17,20 @@ type Person = (typeof PEOPLE)[number]
 type Act = (book: Workbook) => unknown
 type Step = readonly [Person, Act]
 
+/** Beside the list, from a column on: what it says of the prices, and of itself. */
+const SUMMARY = [
+  ['all', `=SUM(B1:B${ITEMS})`],
+  ['second', '=B2'],
+  ['last', `=B${ITEMS}`],
+  ['rate', 0.5],
+  ['part', '=I1*I4'],
+  ['parts', '=SUM(I2:I5)'],
+  ['again', '=I8'],
+  ['end', '=I6+I7'],
+]
+
 /** A price list, and an order sheet that names each price; all hear of each other at once. */
-function openAll(): Record<Person, Workbook> {
+function openAll(hasSummary = false): Record<Person, Workbook> {
   const first = new Workbook(new Y.Doc())
   first.ensureSheet('Prices')
   first.addSheet('Orders')
@@ -32,6 +44,7 @@ function openAll(): Record<Person, Workbook> {
   first.ydoc.transact(() => {
     const [list, orders] = first.sheets()
     put(first, list, [...prices, [], total])
+    if (hasSummary) put(first, list, SUMMARY, 0, 7)
     put(
       first,
       orders,
@@ -273,7 +286,7 @@ test('whatever two delete from the list of a third, all is as it was when everyb
   const failed: unknown[] = []
   for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
     const { int, pick } = randomFrom(seed)
-    const books = openAll()
+    const books = openAll(seed % 2 > 0)
     const before = sheetsIn(books.john)
     const log: string[] = []
     const left: Person[] = []

@@ -2,8 +2,14 @@
 
 import { unkey } from '../address'
 import type { CellKey } from '../records'
-import { type Axis, placeAfter, type Shift } from '../shift'
+import { type Axis, besideOf, placeAfter, type Shift, shiftIn } from '../shift'
 import { inverse, NO_MOVE, type ShiftMove } from './moves'
+
+/** Of a list. */
+export interface Columns {
+  left: number
+  right: number
+}
 
 /** The row or column in which a cell stands. */
 export const lineIn = (k: CellKey, axis: Axis): number => unkey(k)[axis === 'rows' ? 0 : 1]
@@ -42,11 +48,49 @@ export function placed(move: ShiftMove, places: readonly (number | null)[]): Shi
 }
 
 /** Only some of the rows or columns, as if the others stayed. */
-export const partOf = (move: ShiftMove, isPart: (line: number) => boolean): ShiftMove =>
-  placed(
+export function partOf(move: ShiftMove, isPart: (line: number) => boolean): ShiftMove {
+  const lines = linesOf(move)
+  const part = placed(
     move,
-    linesOf(move).map(line => (isPart(line) ? line : null)),
+    lines.map(line => (isPart(line) ? line : null)),
   )
+  if (!move.beside || !part.count) return part
+  const numbers = numbersOf(move)
+  const left = new Set(numbers.filter((_, i) => isPart(lines[i])))
+  const beside = besideOf(move)
+  const named = numbersOf(beside)
+  return withBeside(
+    part,
+    placed(
+      beside,
+      linesOf(beside).map((line, i) => (left.has(named[i]) ? line : null)),
+    ),
+    move.beside,
+  )
+}
+
+/** A shift of rows that is another one beside a list, whose columns are given. */
+export function withBeside(list: ShiftMove, beside: ShiftMove, { left, right }: Columns): ShiftMove {
+  const { at, lines = linesOf(beside), nth, ahead, sorted, axis, count } = beside
+  const shift: Shift = {
+    ...{ axis, at, count, lines },
+    ...(nth && { nth }),
+    ...(ahead && { ahead }),
+    ...(sorted && { sorted }),
+  }
+  return { ...list, beside: { left, right, shift } }
+}
+
+/** The same rows or columns after other ones have come or gone. */
+export function shiftBehind(move: ShiftMove, other: ShiftMove): ShiftMove {
+  const follow = (own: ShiftMove, by: ShiftMove) =>
+    placed(
+      own,
+      linesOf(own).map(line => placeAfter(line, by)),
+    )
+  const list = follow(move, other)
+  return move.beside ? withBeside(list, follow(besideOf(move), besideOf(other)), move.beside) : list
+}
 
 /** Two deletions of rows or columns that went together, one after the other, as one. */
 export function bothOf(first: ShiftMove, second: ShiftMove): ShiftMove {
@@ -59,6 +103,21 @@ export function bothOf(first: ShiftMove, second: ShiftMove): ShiftMove {
 /** The number of a row or column in its deletion. */
 export const numberOf = (deletion: Shift, line: number): number =>
   numbersOf(deletion)[linesOf(deletion).indexOf(line)]
+
+/** In a column, the row that goes with one of a deletion: beside a sorted list, another one. */
+export function lineAlong(deletion: Shift, line: number, column: number): number {
+  const own = shiftIn(deletion, column, column)
+  return own === deletion ? line : linesOf(own)[numbersOf(own).indexOf(numberOf(deletion, line))]
+}
+
+/** The row or column of a deletion with which a cell went: beside a sorted list, that of the record there. */
+export function lineGone(deletion: Shift, k: CellKey): number {
+  const line = lineIn(k, deletion.axis)
+  if (!deletion.beside) return line
+  const [, c] = unkey(k)
+  const n = numberOf(shiftIn(deletion, c, c), line)
+  return linesOf(deletion)[numbersOf(deletion).indexOf(n)] ?? line
+}
 
 /** Where the one row or column of a deletion comes in again, if it does. */
 export function lineNamed(

@@ -6,12 +6,12 @@ import { followOrder } from '../lists/recordOrder'
 import { shiftLines } from '../positions'
 import { type CellKey, type CellRecord, MAX_COLS, MAX_ROWS } from '../records'
 import { filledIn, storedIn } from '../regions'
-import { type Axis, moveEntries, placeAfter } from '../shift'
+import { moveEntries } from '../shift'
 import { afterMoves } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
 import { carried, withNames } from './carried'
 import { placeAlong } from './cutRecords'
-import { linesOf, partOf, placed } from './lines'
+import { linesOf, partOf, shiftBehind } from './lines'
 import {
   forward,
   inverse,
@@ -50,7 +50,7 @@ export function makeAgain(
   earlier: readonly Move[],
   ours: readonly Move[],
   theirs: readonly Move[],
-  keptOf: (axis: Axis, lines: readonly number[], again: readonly Move[]) => ReadonlySet<number>,
+  keptOf: (deletion: ShiftMove, again: readonly Move[]) => ReadonlySet<number>,
   cutColumns: ReadonlyMap<number, number>,
 ): MadeAgain {
   let path = withGone(withPlaces(emptyApart(sheet, shortened(ours)), earlier))
@@ -93,19 +93,14 @@ export function makeAgain(
       }
       continue
     }
-    const { axis, count } = next
+    const { count } = next
     const lines = linesOf(next)
-    const kept = count < 0 ? keptOf(axis, lines, again) : new Set<number>()
+    const kept = count < 0 ? keptOf(next, again) : new Set<number>()
     const shift = kept.size ? partOf(next, line => !kept.has(line)) : next
     if (kept.size) {
       // They come back out of that deletion: whoever undoes it later brings only the others.
       const back = inverse(partOf(next, line => kept.has(line)))
-      path.push(
-        placed(
-          back,
-          [...kept].map(line => placeAfter(line, shift)),
-        ),
-      )
+      path.push(shiftBehind(back, shift))
     }
     if (kept.size === lines.length) continue
     if (count < 0) crossing.push(...returnedIn(sheet, before, shift, again.length))
@@ -219,11 +214,13 @@ function reorder(book: Workbook, sheet: Sheet, move: Extract<Move, { kind: 'orde
   const from = new Map<CellKey, CellKey>()
   const moved: CellKey[] = []
   for (const [k, record] of sheet.cells.entries()) {
-    if (!touches(move, k)) continue
-    moved.push(k)
     const to = forward(move, k)
-    if (to === null) continue
-    records.set(to, carried(record, [move], sheet, sheet, k)!)
+    const next = to === null ? null : carried(record, [move], sheet, sheet, k)!
+    // Formulas elsewhere name places in the list: deleted rows among these count as well.
+    if (!touches(move, k) && next === record) continue
+    moved.push(k)
+    if (to === null || !next) continue
+    records.set(to, next)
     from.set(to, k)
   }
   const keys = [...records.keys(), ...moved.filter(k => !records.has(k))]

@@ -47,7 +47,7 @@ import {
 import { Earlier } from './earlier'
 import { restyledEmpty } from './emptied'
 import { hasLeaving, LeftRecords } from './leftRecords'
-import { lineIn } from './lines'
+import { lineAlong, lineIn, linesOf } from './lines'
 import { type MadeAgain, makeAgain } from './makingAgain'
 import {
   followAll,
@@ -62,6 +62,7 @@ import {
   NO_MOVE,
   nameOfMove,
   ownClock,
+  type ShiftMove,
   tellMoves,
   traceAll,
   traced,
@@ -259,7 +260,8 @@ const keptLines =
     earlier: Earlier,
     orphaned: (own: readonly Content[]) => void,
   ) =>
-  (axis: Axis, lines: readonly number[], again: readonly Move[]): Set<number> => {
+  (deletion: ShiftMove, again: readonly Move[]): Set<number> => {
+    const { axis } = deletion
     const end = sheet.usedEnd() // asked once: in the midst of a change that takes as long as the change is large
     const across = axis === 'rows' ? end.col : end.row
     const isKept = (line: number) => {
@@ -267,7 +269,7 @@ const keptLines =
       const typed: Content[] = []
       let isRest = false
       for (let i = 0; i <= across; i++) {
-        const at = axis === 'rows' ? key(line, i) : key(i, line)
+        const at = axis === 'rows' ? key(lineAlong(deletion, line, i), i) : key(i, line)
         const k = traceAll(again, at)
         const cell = k !== null && sheet.cells.has(at) ? cells.get(k) : undefined
         if (cell && earlier.isWork(cell)) {
@@ -279,7 +281,7 @@ const keptLines =
       if (isRest && typed.length) orphaned(typed)
       return !isRest && own.length > 0
     }
-    return new Set(lines.filter(isKept))
+    return new Set(linesOf(deletion).filter(isKept))
   }
 
 /** Cells by where they stand after moves. */

@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync/delivery'
 import { key, unkey } from '../address'
 import { type CellKey, type CellRange, MAX_ROWS } from '../records'
-import { type Axis, type Shift, shiftKey } from '../shift'
+import { type Axis, type Shift, shiftIn, shiftKey } from '../shift'
 import { type Birth, fallenIn } from './births'
 
 /** An entry of a sheet's map that comes back with a deletion of somebody else (`undo/crossing.ts`). */
@@ -58,7 +58,7 @@ function within({ range }: { range: CellRange }, r: number, c: number): boolean 
 /** Whether the move writes the cell at this key anew. */
 export function touches(move: Move, k: CellKey): boolean {
   const [r, c] = unkey(k)
-  return move.kind === 'shift' ? (move.axis === 'rows' ? r : c) >= move.at : within(move, r, c)
+  return move.kind === 'shift' ? (move.axis === 'rows' ? r : c) >= shiftIn(move, c, c).at : within(move, r, c)
 }
 
 const places = new WeakMap<readonly number[], Map<number, number>>()
@@ -204,7 +204,7 @@ const plainMove = (move: Move): Move => {
     const { range, order, gone } = move
     return { kind: 'order', range, order, ...(gone && { gone }) }
   }
-  const { axis, at, count, lines, deletion, nth, ahead, sorted, owed } = move
+  const { axis, at, count, lines, deletion, nth, ahead, sorted, beside, owed } = move
   return {
     ...{ kind: 'shift', axis, at, count },
     ...(lines && { lines }),
@@ -212,6 +212,7 @@ const plainMove = (move: Move): Move => {
     ...(nth && { nth }),
     ...(ahead && { ahead }),
     ...(sorted && { sorted }),
+    ...(beside && { beside }),
     ...(owed && { owed }),
   }
 }

@@ -1,8 +1,8 @@
 // One deletion: two people deleted the same row or column, and neither knew of the other. It bears the name of the deletion that
 // the server heard of first; the other device calls it so from then on. So it comes back once, whoever undoes that.
 
-import { placeAfter, type Shift } from '../shift'
-import { linesOf, numbersOf, placed } from './lines'
+import { besideOf, placeAfter, type Shift } from '../shift'
+import { linesOf, numbersOf, placed, withBeside } from './lines'
 import { inverse, type Move, type ShiftMove } from './moves'
 
 /** By this device's deletion and the number in it: the same row or column in that of the others. */
@@ -24,8 +24,17 @@ export function noteShared(shared: SharedLines, own: Move, theirs: Move): void {
 
 /** A deletion with the names that count: as several, one after the other, where the others deleted only some of it. */
 function deletions(move: ShiftMove, shared: SharedLines): ShiftMove[] {
+  const { beside, ...listed } = move
+  if (!beside) return parts(move, shared)
+  // Beside a sorted list the rows may stand in another order.
+  const order = [...new Set(parts(listed, shared).map(({ deletion }) => deletion!))]
+  const places = parts(besideOf(move), shared, order)
+  return parts(listed, shared, order).map((part, i) => withBeside(part, places[i], beside))
+}
+
+function parts(move: ShiftMove, shared: SharedLines, order: readonly string[] = []): ShiftMove[] {
   const numbers = numbersOf(move)
-  const groups = new Map<string, { line: number; n: number }[]>()
+  const groups = new Map(order.map((deletion): [string, { line: number; n: number }[]] => [deletion, []]))
   for (const [i, line] of linesOf(move).entries()) {
     const { deletion, n } = shared.get(nameOf(move, numbers[i])) ?? {
       deletion: move.deletion!,
@@ -33,14 +42,14 @@ function deletions(move: ShiftMove, shared: SharedLines): ShiftMove[] {
     }
     groups.set(deletion, [...(groups.get(deletion) ?? []), { line, n }])
   }
-  const parts: ShiftMove[] = []
+  const all: ShiftMove[] = []
   for (const [deletion, own] of groups) {
     const { owed, ...rest } = move
     const part = { ...rest, deletion, count: -own.length, nth: own.map(({ n }) => n), lines: undefined }
-    const places = own.map(({ line }) => parts.reduce(placeAfter, line))
-    parts.push(placed(parts.length || !owed ? part : { ...part, owed }, places))
+    const places = own.map(({ line }) => all.reduce(placeAfter, line))
+    all.push(placed(all.length || !owed ? part : { ...part, owed }, places))
   }
-  return parts
+  return all
 }
 
 /** What comes in says by the names that count, too, before which missing ones it stands. */

@@ -2,9 +2,10 @@
 // others made since, and takes them back there.
 
 import { sameValue } from '../plain'
-import { type Axis, placeAfter, shiftSpan } from '../shift'
+import { type Axis, besideOf, placeAfter, shiftSpan } from '../shift'
+import { areParted, besideMove, sortedColumns, withBoth } from './besideLists'
 import { type OrderParts, orderParts, orderWithout, partsOf, sourceIn } from './goneRows'
-import { bothOf, linesOf, numbersOf, partOf, placed } from './lines'
+import { bothOf, linesOf, numbersOf, partOf, placed, withBeside } from './lines'
 import { inverse, isIdle, type Move, NO_MOVE, type OrderMove, type ShiftMove } from './moves'
 
 /** What comes out the same: first `later` as if `earlier` had not been, then `earlier` as it follows that. */
@@ -15,6 +16,18 @@ interface Transposed {
 
 /** Null when both put the same rows in order: then the later order is the one that counts. */
 export function transpose(earlier: Move, later: Move): Transposed | null {
+  const list = inLists(earlier, later)
+  if (!list || !areParted(earlier, later)) return list
+  const beside = inLists(besideMove(earlier), besideMove(later)) ?? list
+  const columns = sortedColumns(earlier, later)
+  return {
+    earlier: withBoth(list.earlier, beside.earlier, columns, list.later),
+    later: withBoth(list.later, beside.later, columns, inverse(list.earlier)),
+  }
+}
+
+/** The same for the records of lists alone. */
+function inLists(earlier: Move, later: Move): Transposed | null {
   if (later.kind === 'order' && later.gone) return beforeParts(earlier, later)
   if (earlier.kind === 'order' && earlier.gone) return behindParts(earlier, later)
   if (earlier.kind === 'shift')
@@ -49,7 +62,7 @@ function beforeParts(earlier: Move, later: OrderMove): Transposed | null {
   const parts: Move[] = []
   let own = earlier
   for (const part of partsFor(later, earlier as Partial<ShiftMove>)) {
-    const turned = transpose(own, part)
+    const turned = inLists(own, part)
     if (!turned) return null
     own = turned.earlier
     parts.push(turned.later)
@@ -61,7 +74,7 @@ function behindParts(earlier: OrderMove, later: Move): Transposed | null {
   const parts: Move[] = []
   let next = later
   for (const part of partsFor(earlier, later as Partial<ShiftMove>).toReversed()) {
-    const turned = transpose(part, next)
+    const turned = inLists(part, next)
     if (!turned) return null
     next = turned.later
     parts.push(inverse(turned.earlier))
@@ -394,8 +407,10 @@ const MOST_TOLD = 1000
 export class GoneLines {
   /** By their axis and deletion, in their order. */
   readonly #gone = new Map<string, { axis: Axis; deletion: string; lines: GoneLine[] }>()
+  readonly #moves: Move[] = []
 
   follow(move: Move): void {
+    this.#moves.push(move)
     for (const part of partsOf(move)) {
       if (part.kind !== 'shift') continue
       const { axis, count, deletion } = part
@@ -419,6 +434,19 @@ export class GoneLines {
    * what stands between may have gone on another device, so that no place says it.
    */
   withOrder(deletion: ShiftMove, isAmongAll = false): ShiftMove {
+    const told = this.#withOrder(deletion, isAmongAll)
+    if (!deletion.beside) return told
+    return withBeside(told, this.#beside().#withOrder(besideOf(deletion), isAmongAll), deletion.beside)
+  }
+
+  /** What is gone beside the lists that were sorted since. */
+  #beside(): GoneLines {
+    const gone = new GoneLines()
+    for (const move of this.#moves) gone.follow(besideMove(move))
+    return gone
+  }
+
+  #withOrder(deletion: ShiftMove, isAmongAll: boolean): ShiftMove {
     const own = linesOf(deletion)
     const isOwn = new Set(own)
     const isBeside = ({ gap }: GoneLine) => isOwn.has(gap - 1)
@@ -528,7 +556,10 @@ const drops = ({ range, order }: OrderMove): boolean =>
 export function joined(first: Move, second: Move): Move | null {
   if (first.kind === 'shift' || second.kind === 'shift') {
     if (first.kind !== 'shift' || second.kind !== 'shift') return null
-    const isBack = first.axis === second.axis && first.count === -second.count
+    const isBack =
+      first.axis === second.axis &&
+      first.count === -second.count &&
+      sameValue(linesOf(besideOf(first)), linesOf(besideOf(second)))
     const isSame = first.deletion === second.deletion && sameValue(first.nth, second.nth)
     if (!isBack || first.owed || !(isSame || (first.count > 0 && !first.deletion))) return null
     const [own, others] = [linesOf(first), linesOf(second)]

@@ -4,10 +4,10 @@
 import { key, unkey } from '../address'
 import { movedEntry } from '../positions'
 import type { CellRecord } from '../records'
-import { type Axis, placeAfter, shiftIndex } from '../shift'
+import { type Axis, placeAfter, shiftIn, shiftIndex } from '../shift'
 import { carried } from '../together/carried'
 import { lineIn, lineNamed, numberOf } from '../together/lines'
-import { forward, inverse, isIdle, type Move, type Owed } from '../together/moves'
+import { forward, inverse, isIdle, type Move, type Owed, type ShiftMove } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import { MapCopy, type SheetMove } from './edits'
 
@@ -17,6 +17,12 @@ export type Entry = Pick<Owed, 'k' | 'value'> & { gone?: Owed['gone'] }
 const withLine = (k: string, axis: Axis, line: number): string => {
   const [r, c] = unkey(k)
   return axis === 'rows' ? key(line, c) : key(r, line)
+}
+
+/** Beside a sorted list, other rows come and go than in it. */
+function shiftAt(shift: ShiftMove, k: string): ShiftMove {
+  const [, c] = unkey(k)
+  return shiftIn(shift, c, c)
 }
 
 function moved(
@@ -32,7 +38,7 @@ function moved(
     return null
   const { axis, deletion } = move
   const line = lineIn(k, axis)
-  const gone = { axis, deletion, nth: numberOf(move, line) }
+  const gone = { axis, deletion, nth: numberOf(shiftAt(move, k), line) }
   return movedGone(sheet, part, { k, value, gone }, move)
 }
 
@@ -45,10 +51,11 @@ function movedGone(sheet: Sheet, part: string | undefined, entry: Entry, move: M
     return to === null ? null : { k: to, value, gone }
   }
   const { axis } = gone!
-  const back = lineNamed(gone!, move)
+  const own = shiftAt(move, k)
+  const back = lineNamed(gone!, own)
   if (back !== undefined) return { k: withLine(k, axis, back), value }
   const line = lineIn(k, move.axis)
-  const next = move.axis === axis ? placeAfter(line, move) : shiftIndex(line, move)
+  const next = move.axis === axis ? placeAfter(line, own) : shiftIndex(line, own)
   return next === null ? null : { k: withLine(k, move.axis, next), value, gone }
 }
 

@@ -4,7 +4,7 @@
 import * as Y from 'yjs'
 import { writtenSince } from '../../../lib/yjs'
 import { sameValue } from '../plain'
-import { type Shift, shiftIndex } from '../shift'
+import { besideOf, type Shift, shiftIndex } from '../shift'
 import { type Birth, Births } from '../together/births'
 import { followAll, type Move, moveLog, traceAll } from '../together/moves'
 import { renewedBy, replacedCells } from '../together/renewal'
@@ -151,7 +151,7 @@ export function followKey(part: string | undefined, moves: readonly Move[], k: s
   if (part === 'rows' || part === 'cols') {
     let at: number | null = Number(k)
     for (const move of moves)
-      if (at !== null && move.kind === 'shift' && move.axis === part) at = shiftIndex(at, move)
+      if (at !== null && move.kind === 'shift' && move.axis === part) at = shiftIndex(at, besideOf(move))
     return at === null ? null : String(at)
   }
   if (part === 'merges')
@@ -168,7 +168,8 @@ export function traceKey(part: string | undefined, moves: readonly Move[], k: st
   if (part === 'rows' || part === 'cols') {
     let at: number | null = Number(k)
     for (const move of moves.toReversed())
-      if (at !== null && move.kind === 'shift' && move.axis === part) at = shiftIndex(at, backShift(move))
+      if (at !== null && move.kind === 'shift' && move.axis === part)
+        at = shiftIndex(at, backShift(besideOf(move)))
     return at === null ? null : String(at)
   }
   if (part === 'merges')

@@ -5,6 +5,7 @@ import { PlaceIndex } from '../../../lib/yjs'
 import { sameValue } from '../plain'
 import type { CellRecord } from '../records'
 import { renameSheetIn } from '../references'
+import type { Shift } from '../shift'
 import { isIdle, type Move, type Owed } from '../together/moves'
 import { GoneLines, joined, transpose } from '../together/transpose'
 import type { Workbook } from '../workbook'
@@ -61,6 +62,11 @@ function movesBehind(book: Workbook, edit: Edit, later: readonly SheetMove[]) {
   return { moves, before, left }
 }
 
+/** A deletion that says nothing of others. */
+function withoutOrder<S extends Shift>({ ahead: _, sorted: __, beside, ...shift }: S): S {
+  return { ...shift, ...(beside && { beside: { ...beside, shift: withoutOrder(beside.shift) } }) } as S
+}
+
 /** What deletions leave to those of others when they are taken back. */
 const withOwed = (
   moves: readonly SheetMove[],
@@ -71,7 +77,7 @@ const withOwed = (
     if (move.kind !== 'shift' || move.count > 0) return own
     const isFirst = moves.findIndex(each => each.sheetId === sheetId) === i
     const ofThese = isFirst ? owed.flatMap(each => (each.sheetId === sheetId ? [each.one] : [])) : []
-    const { owed: _, ahead: __, sorted: ___, ...deletion } = move
+    const { owed: _, ...deletion } = withoutOrder(move)
     return { sheetId, move: { ...deletion, ...(ofThese.length && { owed: ofThese }) } }
   })
 

@@ -127,6 +127,13 @@ function withoutChange([, part]: readonly string[], write: Write, now: unknown, 
   return [{ ...write, before: Object.keys(left).length ? left : null, after: now }]
 }
 
+/** Whether a formula is as the edit left it, whatever deleted cells it remembers by now. */
+function saysSame([, part]: readonly string[], { after }: Write, now: unknown): boolean {
+  if (part !== 'cells' || !(after as CellRecord | null)?.f || !now) return false
+  const [left, stands] = [after, now].map(record => ({ ...(record as CellRecord), whole: undefined }))
+  return sameValue(left, stands)
+}
+
 /** Whether a list or a formula that the edit had made only reaches further by now, over records that others have added. */
 function hasGrown([, part]: readonly string[], { before, after }: Write, now: unknown): boolean {
   const isMade = part === 'cells' ? !isFilled((before as CellRecord | null) ?? undefined) : before === null
@@ -151,7 +158,11 @@ const standing = (book: Workbook, maps: readonly MapWrites[], moves: readonly Sh
     const isMoved = movesOn(moves, path[0]).length > 0
     const left = (write: Write) => {
       const now = write.to === null ? null : map!.get(write.to)
-      const isLeft = write.to === null || isAsLeft(now, write.after) || hasGrown(path, write, now)
+      const isLeft =
+        write.to === null ||
+        isAsLeft(now, write.after) ||
+        saysSame(path, write, now) ||
+        hasGrown(path, write, now)
       return isLeft ? [write] : withoutChange(path, write, now, isMoved)
     }
     return map ? [{ path, writes: writes.flatMap(left) }] : []
