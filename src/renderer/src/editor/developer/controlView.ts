@@ -144,7 +144,19 @@ function showText(text: HTMLElement, attrs: Attrs, prompt: string): void {
   text.classList.toggle('empty', !attrs.value)
 }
 
-function checkboxField({ attrs, touch, setValue }: Field): HTMLElement[] {
+/** A field without a caret: the arrow keys go on in the text, and so does Enter behind a list. */
+function leftByKeys(field: HTMLElement, leave: Field['leave']): void {
+  field.addEventListener('keydown', event => {
+    const { key, ctrlKey, shiftKey, altKey, metaKey } = event
+    const isLeft = /^Arrow(Left|Right)$/.test(key) || (key === 'Enter' && field.localName === 'select')
+    if (!isLeft || ctrlKey || shiftKey || altKey || metaKey) return
+    const isRtl = getComputedStyle(field.parentElement!).direction === 'rtl'
+    event.preventDefault()
+    leave(key === (isRtl ? 'ArrowRight' : 'ArrowLeft') ? 'before' : 'behind')
+  })
+}
+
+function checkboxField({ attrs, touch, setValue, leave }: Field): HTMLElement[] {
   const checked = attrs.value === 'true'
   const box = labelled('button', 'cc-check', attrs, 'خانة اختيار')
   box.type = 'button'
@@ -155,10 +167,11 @@ function checkboxField({ attrs, touch, setValue }: Field): HTMLElement[] {
     touch()
     setValue(checked ? '' : 'true')
   })
+  leftByKeys(box, leave)
   return [box]
 }
 
-function listField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
+function listField({ attrs, prompt, touch, setValue, leave }: Field): HTMLElement[] {
   const list = labelled('select', '', attrs, 'قائمة منسدلة')
   const options = optionsOf(attrs)
   // A value from an older list of items still shows.
@@ -176,10 +189,11 @@ function listField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
     turn()
     setValue(list.value)
   })
+  leftByKeys(list, leave)
   return [list]
 }
 
-function pictureField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] {
+function pictureField({ attrs, prompt, touch, setValue, leave }: Field): HTMLElement[] {
   const button = labelled('button', 'cc-picture', attrs, 'صورة')
   button.type = 'button'
   if (attrs.value) {
@@ -195,6 +209,7 @@ function pictureField({ attrs, prompt, touch, setValue }: Field): HTMLElement[] 
     const picture = await chooseControlPicture()
     if (picture) setValue(picture)
   })
+  leftByKeys(button, leave)
   return [button]
 }
 

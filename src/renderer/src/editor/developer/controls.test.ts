@@ -96,6 +96,25 @@ test.each([
   expect(editor.state.selection.from).toBe(3)
 })
 
+test('keys at a control that the arrow keys selected answer it', () => {
+  const editor = openEditor([paragraph(control({ kind: 'text' }), control({ kind: 'checkbox' }), 'x')])
+  const { dom } = editor.view
+  document.body.append(dom)
+  const press = (pos: number, key: string) => {
+    editor.commands.setNodeSelection(pos)
+    dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+    return document.activeElement
+  }
+  expect(press(1, 'a')).toBe(dom.querySelector('input'))
+  expect(press(2, 'Enter')).toBe(dom.querySelector('.cc-check'))
+  expect(editor.state.doc.nodeAt(2)?.attrs.value).toBe('true')
+  const back = new KeyboardEvent('keydown', { key: 'ArrowLeft', bubbles: true, cancelable: true })
+  document.activeElement!.dispatchEvent(back)
+  expect([document.activeElement, editor.state.selection.from]).toEqual([dom, 2])
+  press(1, 'Backspace')
+  expect(editor.state.doc.nodeAt(1)?.attrs.kind).toBe('checkbox')
+})
+
 test('a new control is the current one until the cursor goes elsewhere', () => {
   const editor = openEditor([paragraph(control({ kind: 'text', title: 'first' }), 'x')])
   editor.view.dom.querySelector('input')!.dispatchEvent(new FocusEvent('focus'))

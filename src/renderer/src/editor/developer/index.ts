@@ -2,6 +2,7 @@
 import type { Extensions } from '@tiptap/core'
 import { ContentControl, ControlBlock } from '../schema'
 import { controlBlockView } from './controlBlockView'
+import { controlKeys } from './controlKeys'
 import { controlView } from './controlView'
 import { lockGuard } from './lockGuard'
 
@@ -13,7 +14,7 @@ export * from './model/wordControls'
 export const developerExtensions: Extensions = [
   ContentControl.extend({
     addNodeView: () => controlView,
-    addProseMirrorPlugins: () => [lockGuard()],
+    addProseMirrorPlugins: () => [lockGuard(), controlKeys()],
   }),
   ControlBlock.extend({ addNodeView: () => controlBlockView }),
 ]
