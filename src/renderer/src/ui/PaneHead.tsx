@@ -24,6 +24,7 @@ export function PaneHead({ title, icon, closeLabel, onClose, onBack }: PaneHeadP
           className="icon-btn"
           aria-label={tr('رجوع')}
           title={tr('رجوع')}
+          autoFocus // what opened this has gone, and keys would reach the document
           onClick={onBack}
         >
           <Icon name="back" size={18} />

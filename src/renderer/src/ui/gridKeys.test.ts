@@ -17,3 +17,9 @@ test.each([
 ])('an arrow moves %s', (_name, at, key, expected) => {
   expect(neighbour(MENU, at, key)).toBe(expected)
 })
+
+test('from a row of icons down to the next one, not to a word beside them that begins a little higher', () => {
+  const icons = [box(0, 0), box(12, 0), box(0, 15), box(12, 15)]
+  const word = { left: 24, right: 60, top: 12, bottom: 26 }
+  expect(neighbour([...icons, word], 1, 'ArrowDown')).toBe(3)
+})

@@ -27,7 +27,12 @@ export function neighbour(boxes: readonly Box[], at: number, key: string): numbe
   const ahead = boxes
     .map((box, place) => ({ place, gap: Math.round(GAPS[key](from, box)), aside: sideways(from, box) }))
     .filter(({ gap }) => gap >= 0)
-  return ahead.sort((a, b) => a.gap - b.gap || a.aside - b.aside)[0]?.place ?? at
+  const [nearest] = ahead.sort((a, b) => a.gap - b.gap || a.aside - b.aside)
+  if (!nearest) return at
+  if (SIDEWAYS.has(key)) return nearest.place
+  // Beside a row of icons may stand a word that begins a little nearer.
+  const row = ahead.filter(({ place }) => inRow(boxes[nearest.place], boxes[place]))
+  return row.sort((a, b) => a.aside - b.aside)[0].place
 }
 
 /** Where menus stand beside each other, up and down stay in the one that has the focus. */

@@ -1,5 +1,6 @@
 // The window's regions and the keys between them: F6 goes round document, ribbon, panes and status bar, Alt or F10 to
-// the ribbon's tabs, and Escape back into the document. Shift+F10 is the menu key of keyboards without one.
+// the ribbon's tabs, and Escape back into the document. Shift+F10 is the menu key of keyboards without one. Tab goes round
+// the text, never into it: there the next one would write.
 
 import { chordsOf } from '../lib/chords'
 import { focusables } from './focus'
@@ -9,6 +10,9 @@ import { closePopovers } from './layers'
 const DOCUMENT = '[data-region="document"]'
 const RIBBON = '.ribbon, [data-region="ribbon"]'
 const TAB = '.rb-tabs > [role="tab"]'
+/** Menus keep the focus until something in them is chosen. */
+const COMMAND = '.rb-panel button:not([aria-haspopup])'
+const TEXT = `${DOCUMENT} [contenteditable="true"]`
 const OTHERS = '[data-region="pane"], .side-pane, .status-bar'
 const LEFT_BY_ESCAPE = `${RIBBON}, .title-bar, ${OTHERS}`
 /** While one of these is there, the regions are out of reach. */
@@ -45,7 +49,7 @@ function enter(region: HTMLElement | undefined): boolean {
   return region.contains(document.activeElement) // a text that is only read takes no focus
 }
 
-const enterDocument = () => enter(regions().find(region => region.matches(DOCUMENT)))
+export const enterDocument = () => enter(regions().find(region => region.matches(DOCUMENT)))
 
 function goRound(by: 1 | -1): void {
   const all = regions()
@@ -60,6 +64,28 @@ function toTabs(): void {
   const ribbon = regions().find(region => region.matches(RIBBON))
   if (!ribbon?.contains(document.activeElement)) enter(ribbon)
   else enterDocument()
+}
+
+/** A command that a key chose in the ribbon finds the focus in the document, as one that the pointer chose. */
+function onClick({ target, detail }: MouseEvent): void {
+  const command = detail === 0 && (target as Element).closest?.(COMMAND)
+  if (command && command === document.activeElement && !command.closest('.popover')) enterDocument()
+}
+
+/** What Tab reaches from a control outside the text. */
+export const besideText = (controls: HTMLElement[]) => controls.filter(control => !control.closest(TEXT))
+
+function onTab(event: KeyboardEvent): void {
+  const { activeElement } = document
+  if (event.key !== 'Tab' || event.defaultPrevented || event.isComposing || !isBare(event)) return
+  if (!activeElement || activeElement === document.body || activeElement.closest(TEXT)) return
+  const controls = focusables(document.body)
+  const by = event.shiftKey ? -1 : 1
+  const next = controls[controls.indexOf(activeElement as HTMLElement) + by]
+  if (!controls.includes(activeElement as HTMLElement) || !next?.closest(TEXT)) return
+  const outside = besideText(controls)
+  event.preventDefault()
+  outside.at((outside.indexOf(activeElement as HTMLElement) + by) % outside.length)!.focus()
 }
 
 /** At the caret; an empty line or a control has it at its start. */
@@ -141,6 +167,8 @@ export function startRegionKeys(): void {
   window.addEventListener('keydown', onKeyDown, true)
   window.addEventListener('keydown', onEscape)
   window.addEventListener('keydown', keepToolsShut)
+  window.addEventListener('keydown', onTab)
+  window.addEventListener('click', onClick, true)
   window.addEventListener('keyup', onKeyUp, true)
   window.addEventListener('pointerdown', forget, true)
   window.addEventListener('blur', forget)

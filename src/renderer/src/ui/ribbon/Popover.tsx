@@ -32,7 +32,7 @@ interface PopoverProps {
 
 export function Popover(props: PopoverProps) {
   const { icon, label, en, showLabel, large, disabled, active, indicator, compact, children } = props
-  const { open, byKeyboard, root, button, toggle, close } = useDropDown(':scope > .popover')
+  const { open, byKeyboard, root, button, toggle, choose } = useDropDown(':scope > .popover')
   const name = trAs(label, en)
   const isOff = use(ControlsOff)
 
@@ -60,7 +60,7 @@ export function Popover(props: PopoverProps) {
       </button>
       {open && (
         <Panel root={root} drop={large ? LARGE_DROP : DROP} takeFocus={byKeyboard}>
-          {children(close)}
+          {children(choose)}
         </Panel>
       )}
     </div>

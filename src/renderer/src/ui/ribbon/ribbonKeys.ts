@@ -4,6 +4,7 @@
 import type { KeyboardEvent } from 'react'
 import { focusables } from '../focus'
 import { neighbour } from '../gridKeys'
+import { besideText } from '../regions'
 import { isChord } from './menuFocus'
 
 const FIELD = 'input:not([type="checkbox"], [type="radio"], [type="color"]), textarea'
@@ -52,7 +53,7 @@ function nextStop(group: HTMLElement, control: HTMLElement, by: 1 | -1): HTMLEle
   }
   const panel = group.closest('.rb-panel')!
   const side = by > 0 ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING
-  const outside = focusables(document.body).filter(
+  const outside = besideText(focusables(document.body)).filter(
     control => !panel.contains(control) && panel.compareDocumentPosition(control) & side,
   )
   return outside.at(by > 0 ? 0 : -1)

@@ -2,6 +2,7 @@
 
 import { type MouseEvent, type RefObject, useRef, useState } from 'react'
 import { usePopoverLayer } from '../layers'
+import { enterDocument } from '../regions'
 import { bringFocusInto, isChord } from './menuFocus'
 
 export interface DropDown {
@@ -13,6 +14,8 @@ export interface DropDown {
   button: RefObject<HTMLButtonElement | null>
   toggle: (event: MouseEvent) => void
   close: () => void
+  /** Closes because something was chosen, which ends the way by keys through the ribbon. */
+  choose: () => void
 }
 
 /** `panel` selects the panel from the root. */
@@ -31,6 +34,10 @@ export function useDropDown(panel: string): DropDown {
     const next = before.current?.isConnected ? before.current : button.current
     next?.focus({ preventScroll: true })
   }
+  const choose = () => {
+    close()
+    if (document.activeElement === button.current) enterDocument()
+  }
   const onKey = (event: KeyboardEvent) => {
     const element = root.current?.querySelector<HTMLElement>(panel)
     const { activeElement } = document
@@ -45,5 +52,5 @@ export function useDropDown(panel: string): DropDown {
     before.current = null
     setOpen(!open)
   }
-  return { open, byKeyboard: byKeyboard.current, root, button, toggle, close }
+  return { open, byKeyboard: byKeyboard.current, root, button, toggle, close, choose }
 }

@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { startRegionKeys } from './regions'
+
+beforeAll(startRegionKeys)
+afterEach(() => document.body.replaceChildren())
+
+const open = () => {
+  document.body.innerHTML = `<div class="ribbon"><div class="rb-panel">
+      <button id="bold"></button><button id="menu" aria-haspopup="true"></button></div></div>
+    <div data-region="document"><button id="find"></button>
+      <div id="text" contenteditable="true" tabindex="0"></div></div>
+    <button id="zoom"></button>`
+  document.getElementById('text')!.focus()
+}
+const focusAfter = (id: string, event: Event) => {
+  const element = document.getElementById(id)!
+  element.focus()
+  element.dispatchEvent(event)
+  return document.activeElement!.id
+}
+
+test('a command that a key chose in the ribbon finds the focus in the document', () => {
+  open()
+  const press = () => new MouseEvent('click', { bubbles: true, detail: 0 })
+  expect([focusAfter('bold', press()), focusAfter('menu', press())]).toEqual(['text', 'menu'])
+})
+
+test('Tab goes round the text, where the next one would write', () => {
+  open()
+  const tab = (shiftKey: boolean) =>
+    new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true, cancelable: true })
+  expect([focusAfter('find', tab(false)), focusAfter('zoom', tab(true))]).toEqual(['zoom', 'find'])
+})
