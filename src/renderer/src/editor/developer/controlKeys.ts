@@ -26,7 +26,7 @@ function answer(view: EditorView, event: KeyboardEvent): boolean {
   if (!field) return false
   field.focus()
   const isText = field instanceof HTMLInputElement
-  if (isText) field.select()
+  if (isText) field.setSelectionRange(field.value.length, field.value.length) // an answer is gone on with
   if (!opens || (isText && event.key === ' ')) return true
   event.preventDefault()
   if (field instanceof HTMLSelectElement) field.showPicker()

@@ -97,7 +97,9 @@ test.each([
 })
 
 test('keys at a control that the arrow keys selected answer it', () => {
-  const editor = openEditor([paragraph(control({ kind: 'text' }), control({ kind: 'checkbox' }), 'x')])
+  const editor = openEditor([
+    paragraph(control({ kind: 'text', value: 'ab' }), control({ kind: 'checkbox' }), 'x'),
+  ])
   const { dom } = editor.view
   document.body.append(dom)
   const press = (pos: number, key: string) => {
@@ -105,7 +107,9 @@ test('keys at a control that the arrow keys selected answer it', () => {
     dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
     return document.activeElement
   }
-  expect(press(1, 'a')).toBe(dom.querySelector('input'))
+  const input = dom.querySelector('input')!
+  expect(press(1, 'c')).toBe(input)
+  expect([input.selectionStart, input.selectionEnd]).toEqual([2, 2])
   expect(press(2, 'Enter')).toBe(dom.querySelector('.cc-check'))
   expect(editor.state.doc.nodeAt(2)?.attrs.value).toBe('true')
   const back = new KeyboardEvent('keydown', { key: 'ArrowLeft', bubbles: true, cancelable: true })
