@@ -22,15 +22,20 @@ export function fillEmptied(fragment: Y.XmlFragment, schema: Schema): boolean {
   if (!findGaps(fragment, schema.topNodeType, schema, gaps)) return false
   fragment.doc?.transact(() => {
     for (const { element, missing } of gaps)
-      fill(element, element._start?.id, () => element.insert(0, toShared(missing)))
+      fill(element, [element._start?.id], () => element.insert(0, toShared(missing)))
   }, 'contentGuard')
   return gaps.length > 0
 }
 
-/** Each device finds the same gap, also when what once filled it is gone. */
-export function fill({ doc, _item }: Y.XmlFragment, beside: Y.ID | undefined, write: () => void): void {
-  const place = [_item?.id, beside].map(id => (id ? `${id.client}.${id.clock}` : ''))
-  const gap = `gap ${place.join(' ')}`
+/** Each device finds the same gap, also when what once filled it is gone. `name` tells what is missing of several things. */
+export function fill(
+  { doc, _item }: Y.XmlFragment,
+  beside: readonly (Y.ID | undefined)[],
+  write: () => void,
+  name = '',
+): void {
+  const place = [_item?.id, ...beside].map(id => (id ? `${id.client}.${id.clock}` : ''))
+  const gap = `gap ${place.join(' ')}${name}`
   for (let times = 1; !writeCommon(doc!, times > 1 ? `${gap} ${times}` : gap, write); ) times++
 }
 

@@ -1,140 +1,143 @@
 // Rows of a table as long as each other, where somebody has added or deleted a column and others have written rows without
 // having heard of it, such as new, moved or sorted ones. The editor would fill them up at their ends, on each device with cells
 // of its own: then all other rows would be short, and what stands behind the column would be in the wrong one.
-import { Fragment, Node as PmNode } from '@tiptap/pm/model'
-import { TableMap } from '@tiptap/pm/tables'
-import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
-import * as Y from 'yjs'
-import { highest } from '../../../../common/longLists'
+import { Fragment } from '@tiptap/pm/model'
+import type * as Y from 'yjs'
+import { highest, lowest } from '../../../../common/longLists'
+import { type ColumnNames, columnNames, slotsOf } from '../../lib/columns'
+import { rangesOf, UndoManager } from '../../lib/undo'
 import { isCommon } from '../../lib/yjs'
 import { documentSchema } from '../schema'
-import { holderOf } from '../undo/copies'
+import { FILLING, tablesChanged } from '../undo/columns'
+import { allIn } from '../undo/deletedCells'
 import { holdsWords } from '../undo/othersWords'
 import { fill, toShared } from './contentGuard'
 
 type Cell = Y.XmlElement
-type IsCell = (cell: Cell) => boolean
 
 const rowsOf = (table: Y.XmlElement) => table.toArray() as Y.XmlElement[]
 const cellsOf = (row: Y.XmlElement) => row.toArray() as Cell[]
+const spanOf = (cell: Cell, name: 'colspan' | 'rowspan') => Math.max(1, Number(cell.getAttribute(name)) || 1)
+const hasWords = (cell: Cell) => holdsWords(cell as Y.AbstractType<any>)
+const isFiller = (cell: Cell) => isCommon(cell._item!.id.client) && !hasWords(cell)
 
-const shortRowsOf = (table: PmNode) =>
-  (TableMap.get(table).problems ?? []).flatMap(each => (each.type === 'missing' ? [each] : []))
+/** After a delivery, or an undo of this user. */
+export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined): void {
+  const { doc, local } = change
+  const names = columnNames(doc)
+  for (const table of tablesChanged(change)) {
+    if (local && isEven(table)) continue // what one person does alone is whole
+    const surplus = surplusIn(table, names)
+    const drop = () => {
+      for (const cell of surplus) {
+        const row = cell.parent as Y.XmlElement
+        row.delete(cellsOf(row).indexOf(cell))
+      }
+    }
+    // What others had written in a column goes with it again, and comes back with it. What goes with a column of others waits for that.
+    const own = surplus
+      .filter(cell => !local && cell._item!.id.client === doc.clientID)
+      .flatMap(cell => allIn(cell._item!))
+    for (const item of own) item.keep = true
+    if (own.length && undo instanceof UndoManager) undo.wait(rangesOf(own))
+    if (surplus.length) doc.transact(drop, local ? null : FILLING)
+    doc.transact(() => fillUp(table, names), FILLING)
+  }
+}
 
-/** `isUnwanted` tells of the copies that others have made of cells which this user had deleted. */
-export function evenRows(
-  { changed, deleteSet, doc }: Y.Transaction,
-  { mapping }: ProsemirrorBinding,
-  isUnwanted: IsCell | null,
-): void {
-  const tables = new Set<Y.XmlElement>()
-  for (const [type, keys] of changed) {
-    const table = type instanceof Y.XmlElement && type.nodeName === 'tableRow' ? type.parent : type
-    if (keys.has(null) && table instanceof Y.XmlElement && table.nodeName === 'table') tables.add(table)
-  }
-  for (const table of tables) {
-    const node = table._item?.deleted ? null : mapping.get(table)
-    if (!(node instanceof PmNode)) continue
-    const short = shortRowsOf(node)
-    if (!short.length && !isUnwanted) continue
-    doc.transact(() => {
-      if (dropSurplus(table, node, isUnwanted) || !short.length) return
-      const { added, isLeft } = columnsApart(table, node, short)
-      if (isLeft) {
-        for (const row of rowsOf(table))
-          if (!short.some(each => table.get(each.row) === row)) row.delete(added[0])
-        return
-      }
-      for (const { row, n } of short) {
-        const element = table.get(row) as Y.XmlElement
-        const places = added.length || n > 1 ? added : [deletedIn(element, deleteSet)]
-        for (let i = 0; i < n; i++) addCell(element, places[i])
-      }
-    }, 'contentGuard')
-  }
+function isEven(table: Y.XmlElement): boolean {
+  const rows = rowsOf(table).map(cellsOf)
+  const { widths } = slotsOf(rows, cell => ({ cols: spanOf(cell, 'colspan'), rows: spanOf(cell, 'rowspan') }))
+  return widths.every(width => width === widths[0])
 }
 
 /**
- * Takes cells away where all rows are as long as each other without them: those of a deleted column in rows that others have
- * written meanwhile, and what other rows were filled up with for that.
+ * The columns of a table, and which of them a cell takes: a merged one also what others have put into its midst. Cells that nobody has
+ * named, as in a table that was cut and pasted, are in those that their row lacks.
  */
-function dropSurplus(table: Y.XmlElement, node: PmNode, isUnwanted: IsCell | null): boolean {
-  const isFiller: IsCell = cell => isCommon(cell._item!.id.client) && !holdsWords(cell as Y.AbstractType<any>)
-  const ways: IsCell[] = isUnwanted
-    ? [cell => isUnwanted(cell) || isFiller(cell), isUnwanted, isFiller]
-    : [isFiller]
-  const rows = rowsOf(table).map(cellsOf)
-  for (const [i, isSurplus] of ways.entries()) {
-    const surplus = rows.map(cells => cells.map(isSurplus))
-    const count = surplus.flat().filter(Boolean).length
-    const isNeeded = i < 2 && isUnwanted ? rows.flat().some(isUnwanted) : shortRowsOf(node).length > 0
-    if (!count || !isNeeded || surplus.some(row => row.every(Boolean))) continue
-    const rest = node.children.map((row, r) =>
-      row.copy(Fragment.from(row.children.filter((_, c) => !surplus[r][c]))),
-    )
-    if (TableMap.get(node.copy(Fragment.from(rest))).problems?.length) continue
-    for (const [r, row] of rowsOf(table).entries())
-      for (let c = row.length - 1; c >= 0; c--) if (surplus[r][c]) row.delete(c)
-    return true
+function columnsIn(table: Y.XmlElement, names: ColumnNames) {
+  const present = (cell: Cell) => names.of(cell._item!.id).filter(name => !names.isGone(name))
+  const rows = rowsOf(table).map(row => cellsOf(row).flatMap(present))
+  const all = new Set(rows.flat())
+  const columns = names.inOrder(rows).filter(name => all.has(name))
+  const unnamed = new Map<Cell, string[]>()
+  for (const [i, row] of rowsOf(table).entries()) {
+    const left = columns.filter(name => !rows[i].includes(name))
+    for (const cell of left.length ? cellsOf(row) : [])
+      if (!names.of(cell._item!.id).length) unnamed.set(cell, left.splice(0, spanOf(cell, 'colspan')))
   }
-  return false
+  const of = (cell: Cell): string[] => {
+    const own = unnamed.get(cell) ?? present(cell)
+    if (own.length < 2) return own
+    const places = own.map(name => columns.indexOf(name))
+    return columns.slice(lowest(places), highest(places) + 1)
+  }
+  return { columns, of }
 }
 
-/** Behind the last cell, unless it is known where the others have one more. */
-function addCell(row: Y.XmlElement, at = row.length): void {
+/** Each row with the columns that cells take in it from above. */
+function* rowByRow(table: Y.XmlElement, of: (cell: Cell) => string[]) {
+  const reaching = new Map<string, number>()
+  for (const row of rowsOf(table)) {
+    const taken = [...reaching.keys()]
+    for (const [name, left] of reaching)
+      if (left > 1) reaching.set(name, left - 1)
+      else reaching.delete(name)
+    yield { row, taken }
+    for (const cell of cellsOf(row)) {
+      const rowspan = spanOf(cell, 'rowspan')
+      if (rowspan > 1) for (const name of of(cell)) reaching.set(name, rowspan - 1)
+    }
+  }
+}
+
+/** Cells of columns that are gone, and those that stand twice. */
+function surplusIn(table: Y.XmlElement, names: ColumnNames): Cell[] {
+  const { of } = columnsIn(table, names)
+  const surplus = new Set<Cell>()
+  for (const { row, taken } of rowByRow(table, of)) {
+    const standing = new Map<string, Cell | null>(taken.map(name => [name, null]))
+    // Merged ones first: what others have put into their midst is surplus.
+    for (const cell of cellsOf(row).sort((a, b) => of(b).length - of(a).length)) {
+      const own = of(cell)
+      if (!own.length && names.of(cell._item!.id).length) surplus.add(cell)
+      for (const name of own) {
+        const other = standing.get(name)
+        if (other && isFiller(other) && !isFiller(cell)) surplus.add(other)
+        else if (other !== undefined) surplus.add(cell)
+        if (!surplus.has(cell)) standing.set(name, cell)
+      }
+    }
+  }
+  return [...surplus]
+}
+
+function fillUp(table: Y.XmlElement, names: ColumnNames): void {
+  const { columns, of } = columnsIn(table, names)
+  for (const { row, taken } of rowByRow(table, of)) {
+    if (!row.length) continue // it goes, or is filled as any other element
+    const standing = new Set(taken)
+    for (const cell of cellsOf(row)) {
+      const own = of(cell)
+      for (const name of own) standing.add(name)
+      if (!own.length || own.length === spanOf(cell, 'colspan')) continue
+      cell.setAttribute('colspan', own.length as never)
+      cell.removeAttribute('colwidth')
+    }
+    for (const [i, name] of columns.entries())
+      if (!standing.has(name)) addCell(row, name, columns.slice(i), names)
+  }
+}
+
+/** Before the first cell of a later column. */
+function addCell(row: Y.XmlElement, name: string, later: string[], names: ColumnNames): void {
   const { tableCell } = documentSchema().nodes
   const [cell] = toShared(Fragment.from(tableCell.createAndFill()))
-  if (at >= row.length) fill(row, lastIn(row), () => row.push([cell]))
-  else fill(row, (row.get(at) as Y.XmlElement)._item!.id, () => row.insert(at, [cell]))
-}
-
-/** Where a cell was deleted in a row that still stands: best the one that a change has taken away. */
-function deletedIn({ _start }: Y.XmlElement, deleteSet: Y.Transaction['deleteSet']): number | undefined {
-  let at = 0
-  let last: number | undefined
-  for (let item = _start; item; item = item.right) {
-    if (!item.deleted) at++
-    else if (Y.isDeleted(deleteSet, item.id)) return at
-    else last = at
-  }
-  return last
-}
-
-/** Whether a cell came into its row after that was written: then something outside of it was written right before. */
-function isAddedLater(row: Y.XmlElement, at: number): boolean {
-  const { client, clock } = (row.get(at) as Y.XmlElement)._item!.id
-  if (!clock) return true
-  let last: Y.Item | Y.GC | null = Y.getItem(row.doc!.store, Y.createID(client, clock - 1))
-  if (!(last instanceof Y.Item)) return false // long gone
-  while (last && last !== row._item) last = holderOf(last)
-  return !last
-}
-
-const clockOf = (row: Y.XmlElement, at: number) => (row.get(at) as Y.XmlElement)._item!.id.clock
-
-/** The columns that short rows lack, or one that is left of what somebody has deleted. None where cells are merged. */
-function columnsApart(table: Y.XmlElement, node: PmNode, short: readonly { row: number; n: number }[]) {
-  const isPlain = node.children.every(row =>
-    row.children.every(({ attrs }) => attrs.colspan === 1 && attrs.rowspan === 1),
-  )
-  const full = rowsOf(table).flatMap((row, i) => (short.some(each => each.row === i) ? [] : [{ row, i }]))
-  const missing = short[0].n
-  if (!isPlain || !full.length || short.some(({ n }) => n !== missing)) return { added: [] }
-  const columns = Array.from(full[0].row.toArray().keys())
-  const later = columns.flatMap(at => {
-    const clocks = full.flatMap(({ row }) => (isAddedLater(row, at) ? [clockOf(row, at)] : []))
-    return clocks.length ? [{ at, clock: highest(clocks) }] : []
-  })
-  // Whoever wrote the rows has known earlier ones. All devices have to choose alike, so what each has heard of does not count.
-  const latest = later.sort((a, b) => a.clock - b.clock || a.at - b.at).slice(-missing)
-  if (latest.length === missing) return { added: latest.map(({ at }) => at).sort((a, b) => a - b) }
-  const isEmpty = ({ childCount, firstChild }: PmNode) => childCount === 1 && !firstChild!.childCount
-  const left = columns.filter(at => full.every(({ i }) => isEmpty(node.child(i).child(at))))
-  return missing === 1 && left.length ? { added: left.slice(-1), isLeft: true } : { added: [] }
-}
-
-function lastIn({ _start }: Y.XmlElement): Y.ID | undefined {
-  let last = _start
-  while (last?.right) last = last.right
-  return last?.lastId
+  const cells = cellsOf(row)
+  const next = cells.findIndex(each => names.of(each._item!.id).some(own => later.includes(own)))
+  const at = next < 0 ? cells.length : next
+  const left = cells[at - 1]?._item
+  const right = left ? left.right : row._start
+  fill(row, [left?.lastId, right?.id], () => row.insert(at, [cell]), ` ${name}`)
+  names.tell({ cells: [[cell._item!.id, [name]]] })
 }

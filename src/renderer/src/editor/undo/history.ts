@@ -2,8 +2,9 @@
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { UndoManager } from '../../lib/undo'
+import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
-import { dependentCells, noteDeletedCells } from './deletedCells'
+import { dependentCells } from './deletedCells'
 import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
 import { canHold, heldIn, isAllHeld, nodeOf } from './othersWords'
@@ -61,10 +62,11 @@ export function openUndo(
       },
       onSkipped: () => undo.onSkipped?.(false),
       gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
-      dependent: deletions => dependentCells(ydoc, deletions),
+      dependent: (deletions, isRest) => dependentCells(ydoc, deletions, isRest),
       lineage: () => lineageOf(ydoc),
       isPart: item => nodeOf(item)?.spec.tableRole === 'row',
       livesOn: step => looksLiveOn(step, ydoc),
+      placeIn: (holder, item) => cellBehind(manager, holder, item),
       fits: canHold,
       staying: step => {
         const held = heldIn(step, ydoc)
@@ -89,7 +91,7 @@ export function openUndo(
     manager.clear()
   }
   settings.observe(onSettings)
-  const letGo = [joinSharedRecords(manager), noteDeletedCells(ydoc)]
+  const letGo = [joinSharedRecords(manager), nameColumns(manager)]
   const close = () => {
     for (const each of letGo) each()
     settings.unobserve(onSettings)

@@ -75,6 +75,7 @@ export function* presentItems(
     for (const { clock, len } of ranges) yield* within(client, clock, clock + len)
 }
 
+export const isCell = (item: Y.Item): boolean => /cell$/.test(nodeOf(item)?.spec.tableRole ?? '')
 const isWord = (item: Y.Item): boolean => item.content instanceof Y.ContentString || !!nodeOf(item)?.isLeaf
 
 /** Whether there is anything to be read in an element. */
@@ -168,8 +169,16 @@ function findHeld(step: Step, ydoc: Y.Doc, hasRestored = true): Set<Y.Item> {
     const note = typeOf(item)!._map.get('content') // the text of a footnote is an attribute of its number
     if (note && !note.deleted && !own.has(note.lastId) && isOthers(note.lastId)) hold(item)
   }
+  // Others may have brought back a column: its cells go with their rows.
+  const isReturnedCell = (row: Y.Item, cell: Y.Item) => {
+    const root =
+      isCell(cell) && lineage.isBroughtBack(cell.id) && Y.getItem(ydoc.store, lineage.rootOf(cell.id))
+    const home = root instanceof Y.Item && holderOf(root)
+    return !!home && Y.compareIDs(lineage.rootOf(home.id), lineage.rootOf(row.id))
+  }
   for (const item of added)
-    for (let child = typeOf(item)!._start; child; child = child.right) if (isForeignWord(child)) hold(child)
+    for (let child = typeOf(item)!._start; child; child = child.right)
+      if (!isReturnedCell(item, child) && isForeignWord(child)) hold(child)
   if (held.size) {
     // A line that this user had cut and pasted, or deleted and brought back, stays whole with what others wrote in it: it stands
     // nowhere else.

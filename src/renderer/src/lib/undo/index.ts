@@ -72,14 +72,16 @@ export interface UndoRules extends Recording {
   away?(): (item: Y.Item) => boolean
   /** What stays deleted of all that the step has deleted. `hasDeleted` tells of the user's other steps. */
   gone?(step: Step, hasDeleted: (id: Y.ID) => boolean): Step['deletions']
-  /** How what a step has deleted depends on what others have deleted or brought back. */
-  dependent?(deletions: Step['deletions']): Dependent
+  /** How what a step has deleted depends on what others have deleted or brought back. `isRest`: all else of it is back. */
+  dependent?(deletions: Step['deletions'], isRest?: boolean): Dependent
   /** Tells what has become of letters whose lines others have written anew. */
   lineage?(): Lineage
   /** Elements that hold nothing but others, as rows do: the lineage tells of them, too. */
   isPart?(item: Y.Item): boolean
   /** Whether anything is to be taken back of a step of which nothing stands where it was written. */
   livesOn?(step: Step): boolean
+  /** What an item comes back before; null at the end of its holder. Without an answer, it stands where it did. */
+  placeIn?(holder: Y.Item, item: Y.Item): Y.ID | null | undefined
   /** Whether one element can be in another. */
   fits?(holder: Y.Item, item: Y.Item): boolean
   /** What stays of all that the step added. Asked when all has come back that does. */
@@ -241,6 +243,11 @@ export class UndoManager extends Y.UndoManager {
     this.undo()
   }
 
+  /** What an undo or redo has brought back as a value or an element. */
+  originalOf({ client, clock }: Y.ID): Y.ID | undefined {
+    return this.#sources.get(`${client}.${clock}`)
+  }
+
   /** Others have copied what this user had deleted, and had not heard of that: the copies go too. */
   noteGivingWay(copies: Step['deletions']): void {
     if (copies.clients.size) this.#gaveWay = Y.mergeDeleteSets([this.#gaveWay, copies])
@@ -284,7 +291,7 @@ export class UndoManager extends Y.UndoManager {
   /** To be called when others may have brought back what something has waited for. It belongs to the undo that wanted it back. */
   bringWaiting(): void {
     for (const [step, waiting] of this.#waiting) {
-      const { waiting: still, back } = this.#rules.dependent!(waiting)
+      const { waiting: still, back } = this.#rules.dependent!(waiting, true)
       if (lengthOf(still) === lengthOf(waiting)) continue
       this.taken = []
       const { doc } = this
@@ -406,6 +413,7 @@ export class UndoManager extends Y.UndoManager {
         const heir = lineage().heirOf(item.id)
         return heir && !Y.compareIDs(heir, item.id) ? (Y.getItem(this.doc.store, heir) as Y.Item) : undefined
       },
+      placeIn: (holder, item) => this.#rules.placeIn?.(holder, item),
       fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,
       heirOf: id => lineage().heirOf(id),
       sourceOf: id => lineage().sourceOf(id),

@@ -12,12 +12,14 @@ type Holder = Y.AbstractType<unknown>
 export interface Past {
   /** Whether a step of his, taken back or not, has deleted the value. */
   hasDeleted(id: Y.ID): boolean
-  /** The values that copies were made of, by the copies' names. */
+  /** The values and elements that copies were made of, by the copies' names. */
   readonly sources: Map<string, Y.ID>
   /** What others have written in place of an element that held what he had deleted, or stood beside it. */
   remadeAs(item: Y.Item): Y.Item | undefined
   /** Whether an element can be in another. */
   fits(holder: Y.Item, item: Y.Item): boolean
+  /** What an item comes back before, where the app knows that; null at the end. */
+  placeIn(holder: Y.Item, item: Y.Item): Y.ID | null | undefined
   /** Where a letter stands whose line others have written anew. */
   heirOf(id: Y.ID): Y.ID | undefined
   /** The letter that another one is a copy of. */
@@ -35,6 +37,7 @@ export interface Past {
 /** Where nobody has written anything anew. */
 export const AS_IT_WAS = {
   remadeAs: () => undefined,
+  placeIn: () => undefined,
   heirOf: () => undefined,
   sourceOf: () => undefined,
   isReturned: () => false,
@@ -84,7 +87,10 @@ export class TakingBack {
     })
     for (const item of this.#returning) this.#cut(item)
     let isChanged = false
-    for (const item of this.#returning) if (this.#restored(item)) isChanged = true
+    // What stands in other elements by now finds its place by what is back.
+    for (const isAtHome of [true, false])
+      for (const item of this.#returning)
+        if (!holderOf(item)._item?.deleted === isAtHome && this.#restored(item)) isChanged = true
     // Children before what holds them: whoever is asked still finds all of it.
     for (const item of this.#added().reverse()) {
       if (item.deleted || !this.isInScope(item) || !mayGo(item)) continue
@@ -166,7 +172,8 @@ export class TakingBack {
       item.parentSub,
       item.content.copy(),
     )
-    if (item.parentSub !== null) this.past.sources.set(nameOf(id), item.id)
+    if (item.parentSub !== null || item.content instanceof Y.ContentType)
+      this.past.sources.set(nameOf(id), item.id)
     item.redone = id
     keep(copy)
     copy.integrate(this.transaction, 0)
@@ -344,6 +351,12 @@ export class TakingBack {
   // Letters, lines and other items of a list
 
   #place(item: Y.Item, holder: Holder): [left: Y.Item | null, right: Y.Item | null] {
+    const next = holder._item ? this.past.placeIn(holder._item, item) : undefined
+    if (next === null) return [lastOf(holder), null]
+    if (next) {
+      const right = Y.getItemCleanStart(this.transaction, next)
+      return [right.left, right]
+    }
     if (holderOf(item) === holder) return this.#aboveLater(item, holder) ?? [item.left, item]
     const right = this.#neighbour(item, holder, 'right') // first: it may cut the one on the left
     const left = this.#neighbour(item, holder, 'left')
@@ -563,6 +576,12 @@ function keep(item: Y.Item): void {
 
 function* lettersBeside(item: Y.Item, side: 'left' | 'right'): Generator<[number, number, number]> {
   for (let each = item[side]; each; each = each[side]) yield [each.id.client, each.id.clock, each.length]
+}
+
+function lastOf({ _start }: Holder): Y.Item | null {
+  let last = _start
+  while (last?.right) last = last.right
+  return last
 }
 
 /** The text of a line. */

@@ -7,9 +7,8 @@ import { writeCommon } from '../../lib/yjs'
 import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwork'
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
-import { dependentCells, noteDeletedCells, tableLineage } from './deletedCells'
 import { keptDirection, wordsDirection } from './direction'
-import { keepRowsEven } from './evenRows'
+import { dependentCells, keepRowsEven, placeOfLetter } from './evenRows'
 import { type Backings, backingsOf } from './fileDesign'
 import { joinDeckRecords } from './joinedRecords'
 import {
@@ -153,14 +152,13 @@ export class Deck {
           leftPlaces(this.slides, this.order, step.deletions),
           ...(this.undo.undoing ? [droppedLetters(this.ydoc, step)] : []),
         ]),
-      lineage: () => tableLineage(this.ydoc, this.undo.taken.at(-1)),
-      dependent: deletions => dependentCells(this.ydoc, deletions),
+      dependent: (deletions, isRest) => dependentCells(this.undo, deletions, isRest),
+      placeIn: (_text, letter) => placeOfLetter(this.undo, letter),
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),
       joinDeckRecords(this.undo, this.slides, this.props),
       keepLettersTogether(this.undo),
-      noteDeletedCells(this.undo),
       keepRowsEven(this.undo),
     ]
     watchComments(ydoc)

@@ -1,5 +1,5 @@
-// Three people delete rows and columns of one table on a slide, and take that back, in any order: each figure stays under its heading
-// and beside its name, and whatever is undone is there again. DEVICE_RUNS tries more of them, from DEVICE_SEED on.
+// Three people add and delete rows and columns of one table on a slide, and take that back, in any order: each figure stays under its
+// heading and beside its name, and whatever is undone is there again. DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 import { expect, test } from 'vitest'
 import { Line } from '../../lib/testing/line'
 import { random } from '../../lib/testing/random'
@@ -10,21 +10,37 @@ const RUNS = Number(process.env.DEVICE_RUNS ?? 60)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 const ACTS = 8
 const START = ['', 'w', 'x', 'y', 'z'].map(name => ['', 'A', 'B', 'C', 'D'].map(head => head + name))
+const CHANGES = ['row', 'column', 'new row', 'new column', 'undo', 'undo', 'undo', 'redo']
 
-const rowsOf = (deck: Deck) => deck.element('a', 't')!.table!.rows
+type Rows = readonly string[][]
 
-function change(deck: Deck, act: (rows: readonly string[][]) => string[][]): void {
+const rowsOf = (deck: Deck): Rows => deck.element('a', 't')!.table!.rows
+
+function change(deck: Deck, act: (rows: Rows) => string[][]): void {
   const { table } = deck.element('a', 't')!
   deck.updateEl('a', 't', { table: { ...table!, rows: act(table!.rows) } })
   deck.undo.lastChange = 0
 }
 
-const inPlace = ([heads, ...rows]: readonly string[][]) => [
+/** Every cell, as it should be. Nobody has written where a new row and a new column cross. */
+const inPlace = ([heads, ...rows]: Rows) => [
   heads,
-  ...rows.map(([name]) => heads.map(head => head + name)),
+  ...rows.map(([name]) => heads.map(head => (isNew(head) && isNew(name) ? '' : head + name))),
 ]
+const isNew = (name: string) => /^[k-v]$/i.test(name)
+const withoutNew = (rows: Rows) =>
+  rows.filter(([name]) => !isNew(name)).map(row => row.filter((_, c) => !isNew(rows[0][c])))
 
-test('rows and columns that go and come back keep their figures', () => {
+/** Those who have not heard of each other may leave cells of what is new empty. */
+const filled = (rows: Rows, now: Rows) =>
+  now.map((row, r) =>
+    row.map((text, c) => (isNew(rows[0][c]) || isNew(rows[r][0]) ? text || rows[r][c] : text)),
+  )
+
+test.each([
+  ['one after the other', false],
+  ['at once', true],
+])('rows and columns that come and go %s keep their figures', (_name, isAtOnce) => {
   for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
     const below = random(seed)
     const isTyped = seed % 2 === 0
@@ -36,15 +52,24 @@ test('rows and columns that go and come back keep their figures', () => {
     first.undo.clear()
     const decks = [first, secondDevice(first), secondDevice(first)]
     for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = 1000 + i
-    const line = new Line(decks, () => 1)
+    const line = new Line(decks, () => 1 + below(isAtOnce ? 3 : 1))
     const steps = decks.map(() => ({ done: 0, undone: 0 }))
     const acts: string[] = []
+    const names = [...'klmnopqr']
+    const check = () => {
+      const now = rowsOf(first)
+      const wanted = inPlace(now)
+      for (const each of decks) {
+        expect(rowsOf(each), `seed ${seed}: ${acts.join(', ')}`).toEqual(now)
+        expect(filled(wanted, rowsOf(each)), `seed ${seed}: ${acts.join(', ')}`).toEqual(wanted)
+      }
+    }
     for (let n = 0; n < ACTS; n++) {
       const who = below(3)
       const [deck, own] = [decks[who], steps[who]]
       const rows = rowsOf(deck)
       const [row, col] = [rows, rows[0]].map(({ length }) => 1 + below(length - 1))
-      const what = ['row', 'column', 'undo', 'undo', 'redo'][below(5)]
+      const what = CHANGES[below(CHANGES.length)]
       acts.push(`${who} ${what} ${row} ${col}`)
       if (what === 'undo' && own.done) {
         deck.undo.undo()
@@ -54,24 +79,41 @@ test('rows and columns that go and come back keep their figures', () => {
         deck.undo.redo()
         own.done++
         own.undone--
-      } else if ((what === 'row' && rows.length > 2) || (what === 'column' && rows[0].length > 2)) {
-        change(deck, now =>
-          what === 'row' ? now.toSpliced(row, 1) : now.map(each => each.toSpliced(col, 1)),
-        )
+      } else if (what.startsWith('new') || (what === 'row' ? rows : rows[0]).length > 2) {
+        const name = what.startsWith('new') ? names.shift()! : ''
+        const write = (other: string, text: string) => (isNew(other) ? '' : text)
+        if (what === 'row') change(deck, now => now.toSpliced(row, 1))
+        else if (what === 'column') change(deck, now => now.map(each => each.toSpliced(col, 1)))
+        else if (what === 'new row')
+          change(deck, now =>
+            now.toSpliced(
+              row,
+              0,
+              now[0].map(head => write(head, head + name)),
+            ),
+          )
+        else if (what === 'new column') {
+          const head = name.toUpperCase()
+          change(deck, now => now.map(each => each.toSpliced(col, 0, write(each[0], head + each[0]))))
+        } else continue
         Object.assign(own, { done: own.done + 1, undone: 0 })
       }
+      if (isAtOnce && below(3)) {
+        if (below(2)) line.tick()
+        continue
+      }
       line.settle()
-      for (const each of decks)
-        expect(rowsOf(each), `seed ${seed}: ${acts.join(', ')}`).toEqual(inPlace(rowsOf(first)))
+      check()
     }
+    line.settle()
+    check()
     for (const [who, { done }] of steps.entries())
       for (let i = 0; i < done; i++) {
         decks[who].undo.undo()
         line.settle()
       }
-    for (const deck of decks) {
-      expect(rowsOf(deck), `seed ${seed}: ${acts.join(', ')}, all undone`).toEqual(START)
-      deck.destroy()
-    }
+    check()
+    expect(withoutNew(rowsOf(first)), `seed ${seed}: ${acts.join(', ')}, all undone`).toEqual(START)
+    for (const deck of decks) deck.destroy()
   }
 })

@@ -10,7 +10,7 @@ import { Deletions } from '../../../lib/deletions'
 import { rangesOf, UndoManager } from '../../../lib/undo'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { noteGivenWay } from '../../undo/givenWay'
-import { nodeOf, typeOf } from '../../undo/othersWords'
+import { nodeOf } from '../../undo/othersWords'
 import { fillersBeside } from '../contentGuard'
 import { evenRows } from '../evenRows'
 import { type Arrival, readArrival } from './arrival'
@@ -238,9 +238,9 @@ export class Mending {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
     if (manager instanceof UndoManager && this.isActing) manager.bringWaiting()
-    if (!change.local) evenRows(change, binding, arrival && isUnwantedIn(arrival))
+    this.isMending = true
     // At once, and not when others have heard of it: the editor has filled the rows up already, and writes that with the next edit.
-    else if (this.isUndo(change)) evenRows(change, binding, null)
+    if (!change.local || this.isUndo(change)) evenRows(change, manager)
     if (change.local && arrival) {
       const tell = () => {
         // Somebody else may have given up his own copy for it.
@@ -251,7 +251,6 @@ export class Mending {
       ydoc.transact(tell, TELLING)
     }
     if (accepted?.length) ydoc.transact(() => tellAccepted(ydoc, accepted), TELLING)
-    this.isMending = true
     if (arrival && plan)
       noteGivenWay(ydoc, [
         ...arrival.givingWay.flatMap(({ id, heir }) => (heir ? [id] : [])),
@@ -375,25 +374,3 @@ const isLine = (item: Y.Item): boolean => !!nodeOf(item)?.isTextblock
 /** Copies that others have made of what this user had deleted. */
 const unwantedIn = ({ givingWay }: Arrival) =>
   rangesOf(givingWay.flatMap(({ id, heir, isTheirs }) => (heir || isTheirs ? [] : [{ id, length: 1 }])))
-
-function isUnwantedIn(arrival: Arrival): ((cell: Y.XmlElement) => boolean) | null {
-  const unwanted = unwantedIn(arrival)
-  return unwanted.clients.size ? cell => isAllIn(unwanted, cell._item!) : null
-}
-
-/** Whether an element is among those items, with all words in it. */
-function isAllIn(items: ReturnType<typeof rangesOf>, element: Y.Item): boolean {
-  const areWords = (item: Y.Item): boolean => {
-    const type = typeOf(item)
-    if (item.deleted) return true
-    if (type && !nodeOf(item)?.isLeaf) {
-      for (let child = type._start; child; child = child.right) if (!areWords(child)) return false
-      return true
-    }
-    if (!item.countable) return true
-    for (let i = 0; i < item.length; i++)
-      if (!Y.isDeleted(items, Y.createID(item.id.client, item.id.clock + i))) return false
-    return true
-  }
-  return Y.isDeleted(items, element.id) && areWords(element)
-}

@@ -1,0 +1,132 @@
+// The columns of a text's tables: which one each cell belongs to is told by whoever writes it, as his table stands then.
+import * as Y from 'yjs'
+import { columnNames, keyOf, slotsOf } from '../../lib/columns'
+import type { UndoManager } from '../../lib/undo'
+import { holderOf, lineageOf } from './copies'
+import { isCell, nodeOf, typeOf } from './othersWords'
+
+/** The origin of what only tells of columns. */
+const NAMING = 'columns'
+/** The origin of cells that are filled in: they are named there. */
+export const FILLING = 'contentGuard'
+
+/** Tables of which a change has added or deleted rows or cells. */
+export function tablesChanged({ changed }: Y.Transaction): Set<Y.XmlElement> {
+  const tables = new Set<Y.XmlElement>()
+  for (const [type, keys] of changed) {
+    const table = type instanceof Y.XmlElement && type.nodeName === 'tableRow' ? type.parent : type
+    const isTable = table instanceof Y.XmlElement && table.nodeName === 'table'
+    if (keys.has(null) && isTable && !table._item?.deleted) tables.add(table)
+  }
+  return tables
+}
+
+function childrenOf(item: Y.Item, stands: (item: Y.Item) => boolean): Y.Item[] {
+  const children: Y.Item[] = []
+  for (let child = typeOf(item)?._start; child; child = child.right)
+    if (nodeOf(child) && stands(child)) children.push(child)
+  return children
+}
+
+/** What has just come back is in the columns in which it was. */
+function columnsOf(undo: UndoManager, id: Y.ID): readonly string[] {
+  const names = columnNames(undo.doc).of(id)
+  const original = names.length ? undefined : undo.originalOf(id)
+  return original ? columnsOf(undo, original) : names
+}
+
+/** Answers the function that ends it. */
+export function nameColumns(undo: UndoManager): () => void {
+  const { doc } = undo
+  const names = columnNames(doc)
+  const note = (change: Y.Transaction) => {
+    if (!change.local || change.origin === NAMING || change.origin === FILLING) return
+    for (const table of tablesChanged(change)) nameIn(table, change)
+  }
+  const nameIn = (table: Y.XmlElement, change: Y.Transaction) => {
+    const isMade = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
+    const wasThere = (item: Y.Item) =>
+      !isMade(item) && (!item.deleted || Y.isDeleted(change.deleteSet, item.id))
+    const holder = table._item!
+    if (isMade(holder)) return
+    const rowsWhere = (stands: (item: Y.Item) => boolean) =>
+      childrenOf(holder, stands).map(row => childrenOf(row, stands))
+    const spanOf = (stands: (item: Y.Item) => boolean) => (cell: Y.Item) => {
+      const read = (name: string) => {
+        let value = typeOf(cell)?._map.get(name) ?? null
+        while (value && !stands(value)) value = value.left
+        return Math.max(1, Number(value?.content.getContent().at(-1)) || 1)
+      }
+      return { cols: read('colspan'), rows: read('rowspan') }
+    }
+    // A table that was cut and pasted is the same one.
+    const lineage = lineageOf(doc)
+    const before = rowsWhere(wasThere)
+    const told = new Map<Y.Item, string[]>()
+    const known = (cell: Y.Item) => {
+      const own = told.get(cell) ?? columnsOf(undo, cell.id)
+      return own.length ? own : names.of(lineage.rootOf(cell.id))
+    }
+    const isFirst = !before.flat().some(cell => known(cell).length)
+    if (isFirst)
+      for (const { cell, at, cols } of slotsOf(before, spanOf(wasThere)).slots)
+        told.set(
+          cell,
+          Array.from({ length: cols }, (_, i) => `${keyOf(lineage.rootOf(holder.id))}/${at + i}`),
+        )
+    const stands = (item: Y.Item) => !item.deleted
+    const rows = childrenOf(holder, stands)
+    const { slots, widths } = slotsOf(
+      rows.map(row => childrenOf(row, stands)),
+      spanOf(stands),
+    )
+    const isEven = widths.every(width => width === widths[0])
+    const columns: string[] = []
+    for (const { cell, at, cols } of slots) {
+      const own = known(cell)
+      if (own.length === cols) for (const [i, name] of own.entries()) columns[at + i] ??= name
+    }
+    /** By row: also those of cells that reach into it. */
+    const after = rows.map(() => new Set<string>())
+    for (const { cell, row, at, ...span } of slots) {
+      const { cols } = span
+      let own = known(cell)
+      if (own.length !== cols && isEven)
+        own = Array.from({ length: cols }, (_, i) => (columns[at + i] ??= `${keyOf(cell.id)}/${i}`))
+      if (own.join() !== (told.get(cell) ?? names.of(cell.id)).join()) told.set(cell, [...own])
+      for (const columns of after.slice(row, row + span.rows)) for (const name of own) columns.add(name)
+    }
+    const had = [...new Set(before.flat().flatMap(known))]
+    // Rows have lost their cell there, and no others. Somebody may have written rows since that have one.
+    const gone = new Set<string>()
+    for (const cell of before.flat().filter(({ deleted }) => deleted)) {
+      const columns = after[rows.indexOf(holderOf(cell)!)]
+      for (const name of columns?.size ? known(cell) : []) if (!columns.has(name)) gone.add(name)
+    }
+    const back = new Set(
+      after.flatMap(columns => [...columns]).filter(name => names.isGone(name) && !gone.has(name)),
+    )
+    const isNew = isFirst || (isEven && columns.some(name => !had.includes(name)))
+    const order = isNew ? names.inOrder([had, columns]) : []
+    const cells = [...told].map(([cell, own]) => [cell.id, own] as const)
+    doc.transact(() => names.tell({ cells, gone: [...gone], back: [...back], order }), NAMING)
+  }
+  doc.on('afterTransaction', note)
+  return () => doc.off('afterTransaction', note)
+}
+
+/** What a cell comes back before in a row that others have written anew; null at its end. */
+export function cellBehind(undo: UndoManager, row: Y.Item, cell: Y.Item): Y.ID | null | undefined {
+  if (holderOf(cell) === row) return undefined
+  const namesOf = ({ id }: Y.Item) => columnsOf(undo, id)
+  const [own] = isCell(cell) ? namesOf(cell) : []
+  if (!own) return undefined
+  const cellsIn = (item: Y.Item) => childrenOf(item, child => !child.deleted)
+  const columns = columnNames(undo.doc).inOrder(
+    cellsIn(holderOf(row)!).map(each => cellsIn(each).flatMap(namesOf)),
+  )
+  const at = columns.indexOf(own)
+  if (at < 0) return undefined
+  const later = new Set(columns.slice(at))
+  return cellsIn(row).find(each => namesOf(each).some(name => later.has(name)))?.id ?? null
+}
