@@ -28,7 +28,7 @@ import type {
 import { formulaRefs, sheetPrefix } from '../model/references'
 import { STEP, type Steps } from '../model/slices'
 import { autoFormatOf } from '../model/text/cellText'
-import { storedOrderOf, withPlainDates } from '../model/text/storedOrder'
+import { storedOrder, storedOrderOf, withPlainDates } from '../model/text/storedOrder'
 import type { DateOrder } from '../model/text/typedDates'
 import type { Sheet, Workbook } from '../model/workbook'
 import { storedRule } from '../validation'
@@ -102,7 +102,7 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
   return {
     sheets: book.sheets().map(sheet => sheetSnapshot(sheet, calc)),
     props: {
-      names: book.prop('names'),
+      names: writtenNames(book),
       docProps: book.prop('docProps'),
       sensitivity: book.prop('sensitivity'),
       theme: book.prop('theme'),
@@ -110,6 +110,14 @@ export function snapshotOf(book: Workbook, calc: Calc): BookSnapshot {
       calc: book.prop('calc'),
     },
   }
+}
+
+function writtenNames(book: Workbook): BookProps['names'] {
+  const order = storedOrder(book)
+  const names = Object.entries(book.prop('names') ?? {})
+  return Object.fromEntries(
+    names.map(([key, name]) => [key, { ...name, ref: withPlainDates(name.ref, order) }]),
+  )
 }
 
 /** The formula of a rule with the cells of the tables that it names: other programs take a file with such rules for damaged. */
@@ -129,7 +137,7 @@ function sheetSnapshot(sheet: Sheet, calc: Calc): SheetSnapshot {
   const records: CellRecord[] = []
   const results: CellValue[] = []
   const order = storedOrderOf(sheet)
-  const ofCells = (formula: string) => withoutTables(formula, sheet, calc)
+  const ofCells = (formula: string) => withPlainDates(withoutTables(formula, sheet, calc), order)
   sheet.cells.forEach((record, k) => {
     keys.push(k)
     const f = record.f && withPlainDates(record.f, order)

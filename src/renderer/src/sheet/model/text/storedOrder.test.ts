@@ -101,7 +101,11 @@ test('with dots the day stands in front, also where the month does with slashes'
 test.each([
   ['=SUMIFS(E:E,B:B,">=1/1/2026",B:B,"<1/2/2026")', '=SUMIFS(E:E,B:B,">=2026-01-01",B:B,"<2026-02-01")'],
   ['=COUNTIF(B:B,"13/1/2026")+DATEVALUE("1-2-2026")', '=COUNTIF(B:B,"2026-01-13")+DATEVALUE("2026-02-01")'],
+  ['="1/4/2026"+0-SUM("1/4/26" * 1)', '="2026-04-01"+0-SUM("2026-04-01" * 1)'],
+  ['=EOMONTH("1/4/2026",0)-MAX(A1,"1/5/2026")', '=EOMONTH("2026-04-01",0)-MAX(A1,"2026-05-01")'],
+  ['=COUNTIF(OFFSET(B1,0,0,9),"1/4/2026")', '=COUNTIF(OFFSET(B1,0,0,9),"2026-04-01")'],
   ['=IF(A1="1/2/2026","Due 1/2/2026","1/2/2026")', null],
+  ['=MAX((A1:A9="1/2/2026")*1)&"-"&"1/2/2026"', null],
 ])('%s means the same days in the files of other programs', async (formula, written) => {
   const { withPlainDates } = await inWindow('ar')
   expect(withPlainDates(formula, 'en-GB')).toBe(written ?? formula)

@@ -3,6 +3,7 @@
 
 import type * as Y from 'yjs'
 import type { BookProps } from '../records'
+import { calledFunction } from '../typing'
 import type { Sheet, Workbook } from '../workbook'
 import { formattedText, PARSE_LOCALE, SYSTEM_ORDER } from './formats'
 import { type DateOrder, readDate } from './typedDates'
@@ -25,9 +26,21 @@ const DATE_IN_JSON = /\\"[<>=]*\d{1,2}[/-]\d{1,2}[/-]\d{2,4}\\"/
 export const holdsDates = (json: string): boolean => DATE_IN_JSON.test(json)
 
 /** A text that is a date alone, or compares with one. */
-const DATE = /"([<>=]*)(\d{1,2}([/-])\d{1,2}\3\d{4})"/g
-/** Inside SUMIFS, COUNTIF, DATEVALUE and their like, whose texts are taken for dates. */
-const TAKES_DATES = /(?:[A-Z]{2}IFS?|VALUE)\([^()]*$/i
+const DATE = /"([<>=]*)(\d{1,2}([/-])\d{1,2}\3(?:\d{4}|\d{2}))"/g
+/** Calls whose texts are taken for dates, whatever joins them: SUMIFS, COUNTIF, DATEVALUE and their like. */
+const TAKES_DATES = /^(?:[A-Z]{2,}IFS?|[A-Z]*VALUE)$/
+/** Calls that take a text for a date where it is an argument of its own. */
+const COUNTS_DAYS =
+  /^(?:YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|WEEKDAY|EDATE|EOMONTH|DAYS(?:360)?|DATEDIF|YEARFRAC|(?:NETWORKDAYS|WORKDAY)(?:\.INTL)?|TEXT|MIN|MAX)$/
+
+/** Whether formulas count with the text that stands between the two parts of one. */
+function isCounted(before: string, after: string): boolean {
+  if (/[-+*/^]\s*$/.test(before) || /^\s*[-+*/^]/.test(after)) return true
+  const name = calledFunction(before, before.length)?.name ?? ''
+  return (
+    TAKES_DATES.test(name) || (COUNTS_DAYS.test(name) && /[(,]\s*$/.test(before) && /^\s*[,)]/.test(after))
+  )
+}
 
 /**
  * A formula as other programs' files have it. Where its dates are not in the order of this computer, those would take them for
@@ -36,7 +49,8 @@ const TAKES_DATES = /(?:[A-Z]{2}IFS?|VALUE)\([^()]*$/i
 export function withPlainDates(formula: string, order: DateOrder): string {
   if (order === SYSTEM_ORDER) return formula
   return formula.replace(DATE, (text, sign: string, date: string, _, at: number) => {
-    const day = sign || TAKES_DATES.test(formula.slice(0, at)) ? readDate(date, { order })?.value : undefined
+    const isDate = sign || isCounted(formula.slice(0, at), formula.slice(at + text.length))
+    const day = isDate ? readDate(date, { order })?.value : undefined
     return day === undefined ? text : `"${sign}${formattedText(day, 'yyyy-mm-dd')}"`
   })
 }
