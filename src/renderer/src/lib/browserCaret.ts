@@ -14,3 +14,11 @@ export function takeCaret(view: EditorView): void {
   const { active, synced } = Reflect.get(view, 'domSel')
   if (active && synced) readCaret(view)
 }
+
+/** Where lines came above an empty one out of sight, the browser would go on drawing the caret at its former place. */
+export function redrawCaret(view: EditorView): void {
+  const selection = view.hasFocus() && !view.composing ? view.dom.ownerDocument.getSelection() : null
+  const { anchorNode, anchorOffset, isCollapsed } = selection ?? {}
+  if (isCollapsed && anchorNode instanceof Element && view.dom.contains(anchorNode))
+    selection!.collapse(anchorNode, anchorOffset)
+}

@@ -19,7 +19,7 @@ import {
 } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../common/sync'
-import { takeCaret } from '../../lib/browserCaret'
+import { redrawCaret, takeCaret } from '../../lib/browserCaret'
 import { above, lineWithEnd } from '../../lib/selectedParagraphs'
 import { isComposing } from '../input/editContext'
 import { changedRange, mappingOf } from '../positions'
@@ -196,6 +196,11 @@ export const SoundCaret = Extension.create({
           ydoc.on(BEFORE_DELIVERY, take)
           const stop = askForOthers(binding)
           return {
+            update({ state }, before) {
+              const { $head, empty, head } = state.selection
+              const isMoved = state.doc !== before.doc && head !== before.selection.head
+              if (isMoved && empty && !$head.parent.content.size) redrawCaret(view)
+            },
             destroy() {
               ydoc.off(BEFORE_DELIVERY, take)
               stop()

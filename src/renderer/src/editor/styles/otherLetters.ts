@@ -2,7 +2,7 @@
 // typed, pasted or put in by a command in the other letters gets theirs, and what follows in those of most text does
 // without it.
 import { type Editor, Extension } from '@tiptap/core'
-import { Fragment, type Mark, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
 import { insertTyped } from '../input/insertTyped'
@@ -11,33 +11,9 @@ import { citationText } from '../references/context'
 import { ownSide, type Side } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
 import { kindOf, lookOf, looksOf } from './fileLooks'
+import { marksFor, sideOf } from './letterLooks'
 import type { LineKind } from './model/fileLooks'
-
-function sideOf(text: string): Side | null {
-  const [letter] = /[\p{Script=Arabic}\p{Script=Latin}]/u.exec(text) ?? []
-  return letter ? (/\p{Script=Arabic}/u.test(letter) ? 'rtl' : 'ltr') : null
-}
-
-/** The same marks where nothing is to change. */
-function marksFor(
-  editor: Editor,
-  kind: LineKind,
-  marks: readonly Mark[],
-  side: Side | null,
-): readonly Mark[] {
-  const { others } = lookOf(editor, kind)
-  if (!others || !side) return marks
-  const { textStyle } = editor.schema.marks
-  const style = marks.find(({ type }) => type === textStyle)
-  const { fontFamily = null, fontSize = null } = style?.attrs ?? {}
-  const look = { fontFamily: others.fontFamily ?? null, fontSize: others.fontSize ?? null }
-  const isOther = side === others.side
-  const isLike = fontFamily === look.fontFamily && fontSize === look.fontSize
-  if (isOther ? fontFamily || fontSize : !isLike) return marks
-  const attrs = { ...style?.attrs, ...(isOther ? look : { fontFamily: null, fontSize: null }) }
-  const rest = style ? style.removeFromSet(marks) : marks
-  return Object.values(attrs).some(Boolean) ? textStyle.create(attrs).addToSet(rest) : rest
-}
+import { dressTurned } from './turnedFigures'
 
 const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{', '”': '“', '»': '«' }
 
@@ -196,10 +172,15 @@ export const OtherLetters = Extension.create({
   addProseMirrorPlugins() {
     const { editor } = this
     let isPlain = false
+    const hasOthers = () => looksOf(editor).some(({ others }) => others)
     return [
       new Plugin({
+        appendTransaction: (transactions, before, state) =>
+          hasOthers() ? dressTurned(editor, transactions, before, state) : null,
+      }),
+      new Plugin({
         appendTransaction: (transactions, _before, state) =>
-          looksOf(editor).some(({ others }) => others) ? dressAdded(editor, transactions, state) : null,
+          hasOthers() ? dressAdded(editor, transactions, state) : null,
         props: {
           // The framework asks it for text without a look alone, and then goes on with what it made of that.
           transformPastedText(text) {

@@ -298,6 +298,31 @@ test('words typed over those of the other letters have none of their font, from 
   expect(editor.state.doc.firstChild!.toJSON().content).toEqual([{ type: 'text', text: 'See' }])
 })
 
+test('figures that stay where a line is translated or turned look as its other letters do', () => {
+  const others = { side: 'rtl', fontFamily: 'Amiri' }
+  const editor = openEditor(
+    { type: 'doc', content: [paragraph('Ships in 30 days, P300'), paragraph('12')] },
+    [...paragraphExtensions, ...stylesExtensions],
+  )
+  setReferenceContext(editor, {
+    ydoc: new Y.Doc(),
+    layout: () => ({ fileLooks: [{ kind: 'text', others }] }),
+  })
+  const looks = () =>
+    editor.state.doc.children.map(({ children }) =>
+      children.map(({ text, marks }) => [text, marks[0]?.attrs.fontFamily ?? null]),
+    )
+  editor.commands.setTextSelection({ from: 1, to: 9 })
+  typeLetters(editor, 'خلال')
+  const translated = [
+    ['خلال 30 ', 'Amiri'],
+    ['days, P300', null],
+  ]
+  expect(looks()).toEqual([translated, [['12', null]]])
+  editor.view.dispatch(editor.state.tr.setNodeAttribute(editor.state.doc.firstChild!.nodeSize, 'dir', 'rtl'))
+  expect(looks()).toEqual([translated, [['12', 'Amiri']]])
+})
+
 test('typed and pasted letters look as the styles of a Word file set those of their script', () => {
   const others = { side: 'ltr', fontFamily: 'Georgia', fontSize: '12pt' }
   const editor = openEditor({ type: 'doc', content: [paragraph('نص')] }, [

@@ -340,11 +340,12 @@ class BlockReader {
     return this.reading.dialect.listsGoOn && isMultilevel && level > 0 && !isOpen
   }
 
-  /** What goes on below a level that stands before other text begins a list of its own: nothing is there to hold it. */
+  /** What goes on below a level that stands before other text, or leaves one out, begins a list of its own: nothing is there to hold it. */
   private pushListItem(given: ListPlace, item: NodeJson): void {
-    if (given.level < this.topLevel) this.lists = []
-    if (!this.lists.length)
-      this.topLevel = this.reading.dialect.listsGoOn && !given.isMultilevel ? given.level : 0
+    const beginsAnywhere = this.reading.dialect.listsGoOn && !given.isMultilevel
+    const skipsLevel = given.level > this.topLevel + this.lists.length
+    if (given.level < this.topLevel || (skipsLevel && beginsAnywhere)) this.lists = []
+    if (!this.lists.length) this.topLevel = beginsAnywhere ? given.level : 0
     const info = { ...given, level: given.level - this.topLevel }
     const { level, kind, count, number } = info
     this.lists.length = Math.min(this.lists.length, level + 1)

@@ -588,12 +588,25 @@ test.each([
   if (!expected.length) expect((await readDocx(file)).content).toEqual(content)
 })
 
-test('a list that goes on below its first level after other text has no empty item above it', async () => {
-  expect(await shortOf(item('a') + p(r('b')) + item('c', 1, 1) + item('d', 1, 2) + item('e'))).toBe(
+test.each([
+  [
+    'after other text',
+    item('a') + p(r('b')) + item('c', 1, 1) + item('d', 1, 2) + item('e'),
     'orderedList(listItem(paragraph(a))) | paragraph(b) | ' +
       'orderedList(listItem(paragraph(c) orderedList(listItem(paragraph(d))))) | orderedList 2(listItem(paragraph(e)))',
-  )
-})
+  ],
+  [
+    'after another list, or leaves one out',
+    item('a', 2) + item('b', 1, 2) + item('c', 2) + item('d', 2, 2),
+    'orderedList(listItem(paragraph(a))) | orderedList(listItem(paragraph(b))) | ' +
+      'orderedList 2(listItem(paragraph(c))) | orderedList(listItem(paragraph(d)))',
+  ],
+])(
+  'a list that goes on below its first level %s has no empty item above it',
+  async (_name, xml, expected) => {
+    expect(await shortOf(xml)).toBe(expected)
+  },
+)
 
 test('a list runs as its paragraphs do, not by its first letter', async () => {
   const rtlItem = item('OCR').replace('<w:numPr>', '<w:bidi/><w:numPr>')
@@ -969,7 +982,8 @@ describe('hostile files', () => {
     expect(JSON.stringify((await read(nested)).content)).toContain('deep')
     const spans = `<w:tbl><w:tr><w:tc><w:tcPr><w:gridSpan w:val="1e9"/></w:tcPr>${p('')}</w:tc></w:tr></w:tbl>`
     expect(await shortOf(spans)).toBe('table ltr(tableRow(tableCell ×200(paragraph)))')
-    expect((await shortOf(item('a') + item('x', 1, 1e6))).match(/orderedList/g)).toHaveLength(9)
+    const deeper = Array.from({ length: 12 }, (_, level) => item('x', 1, level)).join('')
+    expect((await shortOf(deeper)).match(/orderedList/g)).toHaveLength(9)
   })
 })
 
