@@ -25,6 +25,7 @@ import { filledIn, isFilled } from './regions'
 import { finish, part, STEP, type Steps } from './slices'
 import { shownFormat } from './text/cellText'
 import { formattedText } from './text/formats'
+import { storedOrderOf } from './text/storedOrder'
 import { orderOf } from './text/typedDates'
 import { MAY_BE_MORE } from './text/typedFields'
 import { readNumber } from './text/typedNumbers'
@@ -175,7 +176,8 @@ export function* copySteps(
     const width = sheet.colWidth(c)
     return `<col width="${width && Math.max(width + WIDER_MARGINS, digits[c - left] * DIGIT_WIDTH + 16)}">`
   })
-  const html = `<table${direction}><colgroup>${widths.join('')}</colgroup>${body}</table>`
+  const order = ` data-gridmont-dates="${storedOrderOf(sheet)}"`
+  const html = `<table${direction}${order}><colgroup>${widths.join('')}</colgroup>${body}</table>`
   return {
     sheetId: sheet.id,
     range: { ...range },

@@ -43,11 +43,15 @@ function isCounted(before: string, after: string): boolean {
 }
 
 /**
- * A formula as other programs' files have it. Where its dates are not in the order of this computer, those would take them for
+ * A formula for those who read dates in another order, as other programs on this computer may. They would take its own for
  * other days: they are written year first, which all read alike.
  */
-export function withPlainDates(formula: string, order: DateOrder): string {
-  if (order === SYSTEM_ORDER) return formula
+export function withPlainDates(
+  formula: string,
+  order: DateOrder,
+  orderThere: DateOrder = SYSTEM_ORDER,
+): string {
+  if (order === orderThere) return formula
   return formula.replace(DATE, (text, sign: string, date: string, _, at: number) => {
     const isDate = sign || isCounted(formula.slice(0, at), formula.slice(at + text.length))
     const day = isDate ? readDate(date, { order })?.value : undefined

@@ -83,6 +83,19 @@ test.each<[string, Rows, string, string, Rows, string[]]>([
   expect(typedIn(there.sheet)).toEqual(typedIn(bookOf([]).sheet))
 })
 
+test('dates in formulas mean the same days in a workbook that reads them in another order', () => {
+  const copied = copyFrom([['=MONTH("1/4/2026")']], 'A1', 'copy', ({ book }) =>
+    book.setProp('dateOrder', 'en-GB'),
+  )
+  const pasted = (['en-GB', 'en-US'] as const).map(order => {
+    const { book, sheet } = bookOf([])
+    book.setProp('dateOrder', order)
+    screenOf(book).cmd.pasteData(...copied)
+    return sheet.cell(0, 0)?.f
+  })
+  expect(pasted).toEqual(['=MONTH("1/4/2026")', '=MONTH("2026-04-01")'])
+})
+
 test('values alone are pasted without formulas, and so is what was cut', () => {
   const rows: Rows = [[100, '=A1*0.19']]
   const values = pasteInto('A1', copyFrom(rows, 'A1:B1'), 'values')

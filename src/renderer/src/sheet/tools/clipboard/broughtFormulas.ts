@@ -7,6 +7,8 @@ import { rowsInView } from '../../model/clipboard'
 import type { CellRange, CellRecord } from '../../model/records'
 import { moveFormula, needsOnlyCells } from '../../model/references'
 import { STEP, type Steps } from '../../model/slices'
+import { withPlainDates } from '../../model/text/storedOrder'
+import type { DateOrder } from '../../model/text/typedDates'
 import { type CellWrites, clean } from '../../model/workbook'
 
 /** A cell's place, and its formula; without one, the place of the cell whose formula fills it. */
@@ -15,19 +17,24 @@ const BROUGHT = /^([A-Z]{1,3}\d{1,7})(=.+)?$/s
 const FUNCTIONS = new Set(FUNCTION_NAMES)
 const isFunction = (name: string) => FUNCTIONS.has(name.toUpperCase())
 
+const ORDERS: readonly DateOrder[] = ['en-GB', 'en-US']
+
 /**
  * Puts the formulas of a copied table in the place of their results, which are about to be written into the range. Those
- * that name other sheets, tables or names would mean something else here: `hasResults` tells that such stay results.
+ * that name other sheets, tables or names would mean something else here: `hasResults` tells that such stay results. `order`
+ * is that of the dates in the formulas here.
  */
 export function* formulaSteps(
   html: string,
   writes: CellWrites,
   range: CellRange,
   hidden: ReadonlySet<number>,
+  order: DateOrder,
 ): Steps<{ writes: CellWrites; hasResults: boolean }> {
   const table = html.includes('data-gridmont-formula=') && onlyTable(parseHtml(html).body)
   if (!table) return { writes, hasResults: false }
   const rows = cellsOf(table)
+  const orderThere = ORDERS.find(known => known === table.dataset.gridmontDates) ?? order
   const places = rowsInView(range.top, rows.length, hidden)
   const records = new Map(writes.keys.map((k, i) => [k, writes.records[i]]))
   const resultless = (k: string): CellRecord => ({ ...records.get(k), v: undefined })
@@ -43,7 +50,8 @@ export function* formulaSteps(
       const from = parseRange(place)
       if (from && formula && needsOnlyCells(formula, isFunction)) {
         brought.add(place)
-        const f = moveFormula(formula, places[i] - from.top, range.left + j - from.left)
+        const moved = moveFormula(formula, places[i] - from.top, range.left + j - from.left)
+        const f = withPlainDates(moved, orderThere, order)
         records.set(k, clean({ ...resultless(k), f }))
       } else if (brought.has(place)) {
         // It looks as the formula's own cell does.

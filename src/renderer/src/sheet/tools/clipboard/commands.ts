@@ -21,6 +21,7 @@ import { holdsList } from '../../model/lists/movedLists'
 import { joinLists } from '../../model/lists/newRecords'
 import type { CellRange } from '../../model/records'
 import { part } from '../../model/slices'
+import { storedOrder } from '../../model/text/storedOrder'
 import { textSteps } from '../../model/textToCells'
 import { listedEntries } from '../../validation'
 import { formulaSteps } from './broughtFormulas'
@@ -133,7 +134,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
     const typing = textSteps(book, sheet, fields, active, hidden, listedEntries(calc, sheet))
     if (!table || !takesFormulas(mode)) return { ...(yield* typing), hasResults: false }
     const { writes, range } = yield* part(typing, 0, 0.5)
-    return { range, ...(yield* part(formulaSteps(html, writes, range, hidden), 0.5, 1)) }
+    return { range, ...(yield* part(formulaSteps(html, writes, range, hidden, storedOrder(book)), 0.5, 1)) }
   }
   return ctl.applyPlanned('cells', read, ({ writes, range, hasResults }) => {
     if (!ctl.showSheet(sheet.id)) return
