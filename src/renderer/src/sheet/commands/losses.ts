@@ -1,4 +1,4 @@
-// Losses: a command that writes over filled cells which its user did not name says so, with undo at hand.
+// Losses: a command that puts something else where its user may not expect it says so, with undo at hand.
 
 import { trWith } from '../../i18n'
 import { inRange, rangeName, unkey } from '../model/address'
@@ -12,14 +12,22 @@ const MOST_NAMED = 3
 
 const contentOf = ({ f, v, pic }: Partial<CellRecord> = {}) => ({ f, v, pic })
 
-/** Runs a change that is a step of its own. `named` are the cells that the user chose for it. */
-export function tellingLosses<T>(ctl: SheetController, sheet: Sheet, named: CellRange, change: () => T): T {
+/**
+ * Runs a change that is a step of its own. `named` are the cells that the user gave it to write over; null where he named
+ * none, or only the place where its output begins.
+ */
+export function tellingLosses<T>(
+  ctl: SheetController,
+  sheet: Sheet,
+  named: CellRange | null,
+  change: () => T,
+): T {
   const lost: [number, number][] = []
   const stop = ctl.book.undo.onEdit(({ maps }) => {
     const cells = maps.find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
     for (const { to, before, after } of cells?.writes ?? []) {
       const [was, now] = [before ?? undefined, after ?? undefined] as (CellRecord | undefined)[]
-      if (to === null || !isFilled(was) || inRange(named, ...unkey(to))) continue
+      if (to === null || !isFilled(was) || (named && inRange(named, ...unkey(to)))) continue
       if (!sameValue(contentOf(was), contentOf(now))) lost.push(unkey(to))
     }
   })

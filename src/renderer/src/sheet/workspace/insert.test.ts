@@ -98,8 +98,8 @@ test.each([
   expect(sheet.sparks.size).toBe(0)
 })
 
-test('check boxes keep only what was true, and leave filtered rows and covered cells alone', () => {
-  const { cmd, book, sheet, select } = open()
+test('check boxes keep only what was true, say what they replace, and leave filtered rows and covered cells alone', () => {
+  const { cmd, book, sheet, select, told } = open()
   put(book, sheet, [['big', true], [], ['far', 7]], 3)
   book.merge(sheet, parseRange('B4:B5')!)
   book.setSheet(sheet.id, {
@@ -116,6 +116,7 @@ test('check boxes keep only what was true, and leave filtered rows and covered c
     undefined,
     { v: 7 },
   ])
+  expect(told).toEqual([expect.stringMatching(/^أُزيل ما كان في .*B/)])
 })
 
 test('Header & Footer writes what is printed, also after Page Setup', async () => {

@@ -103,7 +103,12 @@ test('a first output covers anything but its source; a refresh covers nothing', 
   const before = typedIn(sheet)
   cmd.pivotTools.change({ rows: [0, 1] })
   cmd.ins.refreshPivots()
-  expect(told).toEqual(['تعذّر إنشاء PivotTable', 'تعذّر تحديث PivotTable', 'تعذّر تحديث PivotTable'])
+  expect(told).toEqual([
+    'تعذّر إنشاء PivotTable',
+    'أُزيل ما كان في \u2066F2\u2069.',
+    'تعذّر تحديث PivotTable',
+    'تعذّر تحديث PivotTable',
+  ])
   expect([typedIn(sheet), cmd.pivotTools.current?.def.rows]).toEqual([before, [0]])
 
   cmd.pivotTools.removePivot()

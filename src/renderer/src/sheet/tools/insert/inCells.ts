@@ -7,9 +7,17 @@ import {
   type SheetController,
   selectedSize,
   span,
+  tellingLosses,
 } from '../../commands'
 import { cellName, inRange, key, parseRange, rangeName, unkey } from '../../model/address'
-import { type CellKey, type CellRange, MAX_COLS, MAX_ROWS, type SparklineDef } from '../../model/records'
+import {
+  type CellKey,
+  type CellRange,
+  type CellRecord,
+  MAX_COLS,
+  MAX_ROWS,
+  type SparklineDef,
+} from '../../model/records'
 import { entryToCell } from '../../model/text/entry'
 import { cellPick } from '../picking'
 
@@ -27,11 +35,12 @@ declare module '../../commands/contract' {
 function checkbox(ctl: SheetController): void {
   const { book, sheet } = ctl
   const hidden = ctl.filteredOf()
-  book.updateCells(sheet, clippedRange(ctl), (cell, r, c) => {
+  const boxAt = (cell: CellRecord, r: number, c: number): CellRecord => {
     const area = sheet.mergeAt(r, c)
     if (hidden.has(r) || (area && (area.top !== r || area.left !== c))) return cell
     return { ...entryToCell('', cell), v: cell.v === true, s: { ...cell.s, check: true } }
-  })
+  }
+  tellingLosses(ctl, sheet, null, () => book.updateCells(sheet, clippedRange(ctl), boxAt))
 }
 
 /** Beside the rows of the data, or under a single column. */

@@ -1,7 +1,7 @@
 // Creating a PivotTable from what a dialog chose.
 
 import { lang, tr } from '../../../i18n'
-import type { SheetController } from '../../commands'
+import { type SheetController, tellingLosses } from '../../commands'
 import { quoted } from '../../model/address'
 import { newId } from '../../model/ids'
 import { MAX_COLS } from '../../model/records'
@@ -44,7 +44,8 @@ function create(ctl: SheetController, choice: PivotChoice, place: PivotPlace, ha
     return false
   }
   const sheet = place === 'new' ? addResultSheet(book, 'before', shown, sheetName) : shown
-  const failure = writePivot(book, sheet, newId(), output, ruler)
+  const write = () => writePivot(book, sheet, newId(), output, ruler)
+  const failure = tellingLosses(ctl, sheet, null, write)
   if (failure) {
     tellFailure(ctl, FAILED, failure)
     return false

@@ -93,18 +93,17 @@ function QueryEditor({ args: { draft, id }, onClose }: HostedProps<EditorArgs>) 
     try {
       const shown = { ...query, headings: headingsOf(query, tables!) }
       const chosen = source.table ? { ...shown, source: { ...source, table } } : shown
-      const loaded = await closeAndLoad(
+      const sheetId = await closeAndLoad(
         ctl,
         id ?? newId(),
         chosen,
         place === 'new' ? null : cell,
         () => isOpen.current,
       )
-      if (!loaded) return
+      if (!sheetId) return
       onClose()
-      ctl.showSheet(loaded.sheetId)
+      ctl.showSheet(sheetId)
       if (!ctl.cmd.data.queriesOpen) ctl.cmd.data.queriesPane()
-      ctl.toast(trWith('تم تحميل {0} صفًا', loaded.rows))
     } catch (failure) {
       setError(messageOf(failure))
     } finally {

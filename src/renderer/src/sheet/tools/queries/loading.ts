@@ -1,7 +1,7 @@
 // Close & Load: the editor's query is given its place and loaded there.
 
-import { tr } from '../../../i18n'
-import { fitTable, type SheetController } from '../../commands'
+import { tr, trWith } from '../../../i18n'
+import { fitTable, type SheetController, tellingLosses } from '../../commands'
 import { parseRange } from '../../model/address'
 import type { QueryDef } from '../../model/records'
 import { addResultSheet, sheetNameOf } from '../../model/resultSheets'
@@ -37,29 +37,34 @@ function placerOf(ctl: SheetController, id: string, query: QueryDraft, cell: str
   }
 }
 
-/** The number of rows and their sheet; null when `isWanted` says no once the source is read. Fails with a message. */
+/** The id of the rows' sheet; null when `isWanted` says no once the source is read. Fails with a message. */
 export async function closeAndLoad(
   ctl: SheetController,
   id: string,
   query: QueryDraft,
   cell: string | null,
   isWanted: () => boolean,
-): Promise<{ rows: number; sheetId: string } | null> {
+): Promise<string | null> {
   const place = placerOf(ctl, id, query, cell)
   const own = queryOf(ctl.book, id)?.target
   const chosen = cell && parseRange(cell.trim())
   const isSamePlace = chosen && own?.r === chosen.top && own.c === chosen.left
   if (isSamePlace && (await keptQueries(ctl, [id])).length) return null
   const context = contextOf(ctl)
+  const writeOver = (own && ctl.book.sheet(own.sheetId)) ?? ctl.sheet
   const step: typeof context.step = (size, change) =>
     context.step(size, () => {
-      const loaded = change()
-      if (loaded) {
+      const load = () => {
+        const loaded = change()
+        if (!loaded) return loaded
         const { target } = queryOf(ctl.book, id)!
         fitTable(ctl, ctl.book.sheet(target.sheetId)!, blockOf(target)!)
+        ctl.toast(trWith('تم تحميل {0} صفًا', target.rows! - 1))
+        return loaded
       }
-      return loaded
+      // At its own place a query puts new rows over its former ones.
+      return chosen && !isSamePlace ? tellingLosses(ctl, writeOver, null, load) : load()
     })
   const loaded = await loadQuery({ ...context, step }, id, query, () => (isWanted() ? place() : null))
-  return loaded && { ...loaded, sheetId: queryOf(ctl.book, id)!.target.sheetId }
+  return loaded && queryOf(ctl.book, id)!.target.sheetId
 }
