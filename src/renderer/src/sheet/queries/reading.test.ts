@@ -91,6 +91,12 @@ test.each([
   expect(applySteps(rows, false, {}).every(row => row.length === 3)).toBe(true)
 })
 
+test('blank lines are no records', () => {
+  const rows = readDelimited('Code;Price\n001;1,50\n\n;\n002;2,50\n\n')
+  expect(lines(tableRows(rows, { header: true, skipsTitles: true }))).toBe('Code|Price 001|1.50 002|2.50')
+  expect(tableRows([['']], { header: true, skipsTitles: true })).toEqual([['']])
+})
+
 test('damaged queries are made whole, and a block that leaves the sheet is forgotten', () => {
   const target = { sheetId: '#0', r: 5, c: 0 }
   const bare = { name: '', kind: 'csv', source: {}, header: false, steps: {} }

@@ -34,6 +34,8 @@ function headingRow(rows: TextRows): number {
   return full + Math.max(0, named)
 }
 
-/** What the query takes of its source. */
+/** What the query takes of its source: neither titles above the table nor blank lines, which are no records. */
 export const tableRows = (rows: TextRows, { header, skipsTitles }: Partial<QueryDef>): TextRows =>
-  header && skipsTitles ? rows.slice(headingRow(rows)) : rows
+  header && skipsTitles
+    ? rows.slice(headingRow(rows)).filter((row, i) => !i || row.some(field => field.trim()))
+    : rows
