@@ -1,6 +1,7 @@
 // The design of the file that a deck came from: the artwork of its master and layouts, behind the slides. It holds until
 // another theme or background is chosen, and comes back when that is undone.
 
+import { drawingOf } from '../../drawing'
 import type {
   DeckData,
   ElementPatch,
@@ -64,14 +65,27 @@ export function withoutFileLook({ ph, ...look }: Partial<SlideElement>, layout?:
   return Object.fromEntries([...theirs, ...(look.levels ? ['levels'] : [])].map(field => [field, undefined]))
 }
 
-/** Letters that were given the theme's own colour have that of the next one, as in their file. Those on a shape keep theirs. */
-export function inkedBy(
+/**
+ * Letters that were given the theme's own colour have that of the next one, as in their file, and so do the columns of a
+ * chart. Letters on a shape keep theirs.
+ */
+export function themedBy(
+  el: NewElement,
+  before: DeckTheme,
+  now: DeckTheme,
+): Pick<ElementPatch, 'text' | 'drawing'> {
+  const text = inkedText(el, before, now)
+  const drawing = paintedChart(el, before, now)
+  return { ...(text && { text }), ...(drawing && { drawing }) }
+}
+
+function inkedText(
   { kind, fill = 'none', ph, text }: NewElement,
   before: DeckTheme,
   now: DeckTheme,
 ): RichText | undefined {
   const role = ph === 'title' ? 'title' : 'text'
-  if (kind !== 'text' || fill !== 'none' || !text || before[role] === now[role]) return text
+  if (kind !== 'text' || fill !== 'none' || !text || before[role] === now[role]) return undefined
   return mapMarks(text, marks =>
     marks.map(mark =>
       mark.attrs?.color === before[role] && mark.type === 'textStyle'
@@ -79,4 +93,11 @@ export function inkedBy(
         : mark,
     ),
   )
+}
+
+function paintedChart(el: NewElement, before: DeckTheme, now: DeckTheme): string | undefined {
+  const spec = before.accent === now.accent ? undefined : drawingOf(el)
+  if (spec?.kind !== 'chart' || !spec.look?.colors.includes(before.accent)) return undefined
+  const colors = spec.look.colors.map(color => (color === before.accent ? now.accent : color))
+  return JSON.stringify({ ...spec, look: { ...spec.look, colors } })
 }

@@ -5,10 +5,10 @@ import {
   type Deck,
   type FileLayout,
   holdsDesign,
-  inkedBy,
   layoutBoxes,
   type NewElement,
   type SlideData,
+  themedBy,
   withoutFileLook,
 } from '../model'
 
@@ -79,14 +79,14 @@ export function leaveFileDesign(deck: Deck): void {
   }
 }
 
-/** Changes the theme, or its look. Slides that came with a file follow it with their words too. */
+/** Changes the theme, or its look. Slides that came with a file follow it with their words and charts too. */
 export function changeTheme(deck: Deck, change: () => void): void {
   const before = deck.drawnTheme
   change()
   if (!deck.design) return
   for (const { id, els } of deck.all())
     for (const el of els) {
-      const text = inkedBy(el, before, deck.drawnTheme)
-      if (!sameValue(text, el.text)) deck.updateEl(id, el.id, { text })
+      const patch = themedBy(el, before, deck.drawnTheme)
+      if (!sameValue({ ...el, ...patch }, el)) deck.updateEl(id, el.id, patch)
     }
 }

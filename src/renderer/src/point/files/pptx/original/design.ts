@@ -4,7 +4,6 @@ import { type Archive, withTexts } from '../../../../office'
 import {
   type DeckData,
   holdsDesign,
-  inkedBy,
   inkOn,
   movedEl,
   movedWays,
@@ -14,6 +13,7 @@ import {
   type SlideElement,
   type StageMove,
   stageWidth,
+  themedBy,
 } from '../../../model'
 import type { CarriedDeck } from '../carried'
 import { sizeAfter, withSize } from '../resizing'
@@ -64,10 +64,9 @@ function unsettled(
   const ownInk = isOnAccent && inkOn(before.accent) !== inkOn(now.accent)
   const isLeft = !!el.color && left.has(el.color)
   const hadLayout = !holdsDesign && !!el.ph
-  const text = inkedBy(el, before, now)
   return {
     ...el,
-    ...(text && { text }),
+    ...themedBy(el, before, now),
     ...((ownInk || isLeft || (hadLayout && el.color)) && { color: UNKNOWN }),
     ...(hadLayout && el.font && { font: UNKNOWN }),
     ...(el.kind === 'text' && el.fill === before.accent && { fill: UNKNOWN }),

@@ -821,6 +821,45 @@ test('a chart without a workbook is shown on its own ground, and keeps its look 
   expect(archive.text('ppt/second.xml')).toBe(slideXml(CHART_FRAME))
 })
 
+test('the columns of a chart in the colour of the theme have that of the next one, here and in the file', async () => {
+  const columns = (color: string) =>
+    `<c:ser><c:spPr>${solid(color)}</c:spPr><c:val>${cached('num', 850, 920)}</c:val></c:ser>`
+  const accent = resolveTheme().accent.slice(1)
+  const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:barChart>${columns(accent)}${columns('C00000')}<c:gapWidth val="31"/></c:barChart></c:plotArea></c:chart></c:chartSpace>`
+  const { bytes, archive, data } = await changed(withChart(chart), deck =>
+    changeTheme(deck, () => {
+      deck.setTheme('ocean')
+      deck.setLook({ own: undefined })
+    }),
+  )
+  const { deck } = await unpackPptx(bytes, async src => src)
+  const colorsIn = ({ slides }: DeckData) => JSON.parse(slides[1].els[0].drawing!).look.colors
+  const expected = [resolveTheme('ocean').accent, '#c00000']
+  expect([colorsIn(data), colorsIn(deck)]).toEqual([expected, expected])
+  expect(archive.text('ppt/chart.xml')).toContain('<c:gapWidth val="31"/>')
+})
+
+test.each([
+  ['night', '<c:spPr><a:noFill/></c:spPr>', true],
+  ['ocean', `<c:spPr>${solid('FFFFFF')}</c:spPr>`, false],
+] as const)(
+  'under the dark theme %s the words of a chart can be read on what lies behind them',
+  async (theme, ground, follows) => {
+    const words = `<c:txPr><a:p><a:pPr><a:defRPr>${solid('1F2328')}</a:defRPr></a:pPr></a:p></c:txPr>`
+    const line = `<c:spPr><a:ln>${solid('D9D9D9')}</a:ln></c:spPr>`
+    const series = `<c:ser><c:val>${cached('num', 850, 920)}</c:val><c:dLbls>${words}<c:dLblPos val="ctr"/></c:dLbls></c:ser>`
+    const axis = `<c:catAx><c:majorGridlines>${line}</c:majorGridlines>${words}</c:catAx>`
+    const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:barChart>${series}</c:barChart>${axis}</c:plotArea></c:chart>${ground}</c:chartSpace>`
+    const { archive } = await changed(withChart(chart), deck => deck.setTheme(theme))
+    const written = archive.text('ppt/chart.xml')!
+    expect(written.includes(series)).toBe(true)
+    expect(written.includes(axis)).toBe(!follows)
+    expect(
+      written.match(/<c:catAx>.*<a:alpha val="15000".*<a:defRPr><a:solidFill><a:schemeClr/) !== null,
+    ).toBe(follows)
+  },
+)
+
 test.each([
   [
     'words in one level of several',

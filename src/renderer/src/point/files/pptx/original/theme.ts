@@ -12,7 +12,7 @@ import {
   textIn,
   type XmlElement,
 } from '../../../../office'
-import { accentsOf, type DeckTheme, inkOn } from '../../../model'
+import { accentsOf, type DeckTheme, inkOn, isDark } from '../../../model'
 import { BAND_NAME } from '../names'
 import { isOwnObject } from '../ownMaster'
 import { colorIn, type Palette, schemeColor } from '../read/colors'
@@ -23,6 +23,7 @@ import { effectsXml } from '../write/objects'
 import { fontName, geometry, hex, schemeFill, transform } from '../write/paint'
 import { withLook } from './changedLooks'
 import { MAIN } from './presentation'
+import { LETTERS, onTurnedGround } from './turnedCharts'
 
 export interface ThemeChange {
   before: DeckTheme
@@ -37,7 +38,6 @@ const ACCENTS = [1, 2, 3, 4, 5, 6].map(number => `accent${number}`)
 /** The last one is told first: an accent may have the colour of the words. */
 const NAMES = [...ACCENTS, 'bg2', 'bg1', 'tx2', 'tx1']
 const COLORS = ['schemeClr', 'srgbClr', 'sysClr', 'prstClr', 'scrgbClr', 'hslClr']
-const LETTERS = ['rPr', 'defRPr', 'endParaRPr']
 const SCRIPTS: Record<string, string> = { latin: 'lt', ea: 'ea', cs: 'cs' }
 const TITLES = ['title', 'ctrTitle']
 
@@ -298,6 +298,10 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
     const drawn = own.flatMap(slide => related(slide, /^(chart|diagramDrawing)$/))
     for (const part of [master, ...layouts, ...own, ...drawn])
       apply(part, xml => following(xml, scheme, change, filled))
+    const isTurned = isDark(change.before.bg) !== isDark(change.now.bg)
+    const showing = own.filter(slide => isTurned && !child(parseXml(archive.text(slide)!), 'cSld', 'bg'))
+    for (const chart of showing.flatMap(slide => related(slide, /^chart$/)))
+      apply(chart, xml => onTurnedGround(xml, scheme.names[change.now.text]))
     if (!change.holdsDesign) {
       apply(master, xml => bare(xml, change, backgroundXml(themeGround(change.now))))
       for (const layout of layouts) apply(layout, xml => bare(xml, change))
