@@ -6,6 +6,7 @@ test.each([
   ['ABCDEF+Calibri-Bold', 'Calibri', true],
   ['TACTGM+NimbusRomNo9L-Medi', 'Times New Roman', true],
   ['NimbusRomNo9L-Regu', 'Times New Roman', false],
+  ['SYCXJG+URWBookman-Demi', 'URWBookman', true],
   ['DAAAAA+LiberationSerif-Bold', 'Times New Roman', true],
   ['Liberation Sans Narrow', 'Liberation Sans Narrow', false],
   ['CMR10', 'Times New Roman', false],
@@ -25,12 +26,13 @@ test('fonts are italic by any of the names for it', () => {
   expect(['Digital-7', 'Italiana-Regular', 'CMR10', 'Times-Roman'].map(isItalic)).not.toContain(true)
 })
 
-test('letters drawn under the name of a font that the page has are its bold', () => {
-  const drawn = (name: string) => ({ name, isType3Font: true })
-  const isBold = boldByDrawing([{ name: 'ABCDEF+Caveat-Regular' }, drawn('GHIJKL+Caveat-Regular')])
-  expect(
-    [drawn('GHIJKL+Caveat-Regular'), drawn('Amiri-Regular'), { name: 'Caveat-Regular' }].map(isBold),
-  ).toEqual([true, false, false])
+test('letters drawn under the name of a TrueType font that the page has are its bold', () => {
+  const drawn = (name: string) => ({ name, type: 'Type3', isType3Font: true })
+  const regular = { name: 'ABCDEF+Caveat-Regular', type: 'CIDFontType2' }
+  const other = { name: 'ABCDEF+URWBookman-Light', type: 'Type1' }
+  const isBold = boldByDrawing([regular, other, drawn('GHIJKL+Caveat-Regular')])
+  const names = ['GHIJKL+Caveat-Regular', 'GHIJKL+URWBookman-Light', 'Amiri-Regular']
+  expect([...names.map(drawn), regular].map(isBold)).toEqual([true, false, false, false])
 })
 
 test('a line looks as large as its letters, not as the strokes between them that their font names V', () => {

@@ -26,6 +26,7 @@ import { misnamedIn } from './misnamed'
 import { type Glyph, type Level, type PageFont, type Rule, readDrawing } from './operations'
 import { type Part, partsIn, standingIn } from './parts'
 import { arabicSignsIn } from './signShapes'
+import { spreadIn } from './spread'
 import { groundSigns, tickBoxes, writingLines } from './writtenOn'
 
 export interface TextBlock extends Box {
@@ -179,7 +180,7 @@ const FONT_FAMILIES: readonly [RegExp, string][] = [
   [/^(cm(r|b|ti|sl|csc)|sf(rm|b|ti|sl|cc))x?\d|^(lmroman|nimbusrom)/i, 'Times New Roman'],
 ]
 const ITALIC = /[Ii]talic|ITALIC|[Oo]blique|OBLIQUE|Ital\b|-\w*It\b|^(?:CM|SF)(?:BX)?(?:TI|SL)\d/
-const BOLD = /bold|black|heavy|^(cm|sf)bx|^nimbus.*-medi/i
+const BOLD = /bold|black|heavy|-demi|^(cm|sf)bx|^nimbus.*-medi/i
 
 /** The page must have been drawn once. `actualTexts` is asked only when the page may have some. */
 export async function analyzePage(
@@ -216,6 +217,7 @@ export async function analyzePage(
   const isRtlPage = drawn.some(text => RTL_LETTER.test(text)) || !drawn.some(text => /\p{L}/u.test(text))
   const isMadeBold = boldByDrawing(shown.map(glyph => glyph.font))
   const samples = samplesIn(clusters)
+  const isSpread = spreadIn(lines)
   const signs = groundSigns(clusters)
   const links = annotations.flatMap(annotation => overlayOf(page, annotation) ?? [])
   const marks = drawing.marks.length <= MAX_RULES ? drawing.marks : []
@@ -225,7 +227,7 @@ export async function analyzePage(
     const isRtl = RTL_LETTER.test(drawnText(line)) ? isRtlAround(line) : isRtlPage
     const block = isMisnamed(line.clusters)
       ? undefined
-      : blockOf(line, isRtl, { isMadeBold, samples, marked })
+      : blockOf(line, isRtl, { isMadeBold, samples, marked, isSpread })
     const own = line.clusters.flatMap(cluster => cluster.glyphs.map(glyph => places.get(glyph) ?? 0))
     if (!block) return []
     const value = values.get(line)
@@ -349,6 +351,7 @@ interface PageFonts {
   isMadeBold: (font: PageFont) => boolean
   samples: ReadonlyMap<PageFont, LetterSample>
   marked: (line: Line, size: number) => LineMarks
+  isSpread: (line: Line) => boolean
 }
 
 const LEVEL = /^[A-Z0-9]$/ // letters as high as each other
@@ -366,7 +369,7 @@ export function samplesIn(letters: readonly Cluster[]): Map<PageFont, LetterSamp
 function blockOf(
   line: Line,
   isRtlAround: boolean,
-  { isMadeBold, samples, marked }: PageFonts,
+  { isMadeBold, samples, marked, isSpread }: PageFonts,
 ): Omit<TextBlock, 'id' | 'drawn' | 'cell' | 'pitch' | 'field' | 'ground'> | undefined {
   const { clusters, baseline } = line
   if (clusters.some(({ source }) => source === 'none') || GARBLED.test(drawnText(line))) return undefined
@@ -425,7 +428,6 @@ function blockOf(
     wordsOf(order.map((place, i) => ({ ...clusters[place]!, text: letters[i]! })))
   const afterArabic = readAfterArabic(clusters, reading)
   const words = { words: wordsIn(reading), wordsAfterArabic: afterArabic && wordsIn(afterArabic) }
-  const isJustified = isSpread(clusters, size)
   return {
     text,
     rtl,
@@ -441,32 +443,12 @@ function blockOf(
     families,
     parts,
     color,
-    isJustified,
+    isJustified: isSpread(line),
     isUnseen: letters.some(letter => letter.isUnseen),
     ...words,
     ...look,
   }
 }
-
-const SPREAD = 0.015 // of the font size, as is the next one
-const EVEN = 0.012
-const MOST = 0.6
-
-/** Programs fill a line by widening its blanks, all alike, or by strokes between Arabic letters. */
-function isSpread(clusters: readonly Cluster[], size: number): boolean {
-  const gaps = clusters.slice(1).map((next, i) => next.x - endOf(clusters[i]!))
-  const isBeside = (i: number) => isBlank(clusters[i]!) || isBlank(clusters[i + 1]!)
-  const spacing = median(gaps.filter((_gap, i) => !isBeside(i))) // a title's letters may all stand closer
-  const more = clusters.flatMap((blank, i) =>
-    isBlank(blank) && blank.glyphs.length ? (gaps[i - 1]! + gaps[i]! - 2 * spacing) / size : [],
-  )
-  const middle = median(more)
-  const even = more.filter(one => Math.abs(one - middle) < EVEN)
-  const isWidened = more.length > 1 && Math.abs(middle) > SPREAD && even.length >= MOST * more.length
-  return isWidened || clusters.some(cluster => cluster.isStretched)
-}
-
-const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
 
 function wordsOf(read: readonly Cluster[]): Word[] {
   const words: Cluster[][] = []
@@ -483,9 +465,16 @@ function wordsOf(read: readonly Cluster[]): Word[] {
 
 const nameOf = ({ name = '' }: PageFont) => name.replace(/^[A-Z]{6}\+/, '')
 
-/** Browsers draw the bold letters that a font lacks, under its name; the others come with the font itself. */
+const TRUE_TYPE = ['TrueType', 'CIDFontType2']
+
+/**
+ * Browsers draw the bold letters that a font lacks, under its name; the others come with the font itself, if it is a
+ * TrueType one. Of any other kind they draw all letters.
+ */
 export function boldByDrawing(fonts: readonly PageFont[]): (font: PageFont) => boolean {
-  const names = new Set([...new Set(fonts)].filter(font => !font.isType3Font && font.name).map(nameOf))
+  const names = new Set(
+    [...new Set(fonts)].filter(({ name, type = '' }) => name && TRUE_TYPE.includes(type)).map(nameOf),
+  )
   return font => !!font.isType3Font && names.has(nameOf(font))
 }
 

@@ -269,10 +269,16 @@ function withMarksPlaced(clusters: readonly Cluster[]): Cluster[] {
     .filter(({ mark }) => RTL_LETTER.test(mark.text))
     .map(nearerToNext)
     .reduce((sum, lead) => sum + (Math.abs(lead) > CLEAR_LEAD ? Math.sign(lead) : 0), 0)
+  // Where they do not, letters that are drawn from the right come as they are typed, each before its marks.
+  const rightward = loose.reduce(
+    (sum, { before, next }) => sum + (before && next ? Math.sign(next.x - before.x) : 0),
+    0,
+  )
+  const isAhead = votes ? votes > 0 : rightward >= 0
   const isOfNext = (one: LooseMark) => {
     // A joiner has no ink. It follows the letter that is read before it.
     if (JOINER.test(one.mark.text)) return RTL_LETTER.test(one.next?.text ?? '')
-    return nearerToNext(one) > (votes >= 0 && RTL_LETTER.test(one.mark.text) ? -CLEAR_LEAD : CLEAR_LEAD)
+    return nearerToNext(one) > (isAhead && RTL_LETTER.test(one.mark.text) ? -CLEAR_LEAD : CLEAR_LEAD)
   }
   const [ofNext, ofBefore] = [loose.filter(isOfNext), loose.filter(one => !isOfNext(one))]
   for (const { mark, before } of ofBefore) attach(mark, before)

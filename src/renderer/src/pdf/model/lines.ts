@@ -113,7 +113,9 @@ function goesOn(last: Cluster, next: Cluster): boolean {
   const rise = (isRtl(last) || isRtl(next)) && last.object === next.object ? CURSIVE_RISE : SAME_LINE
   if (Math.abs(next.size - size) > 0.01 || Math.abs(next.baseline - last.baseline) >= rise * size)
     return false
-  return endOf(next) > last.x + TOUCHING * size && next.x - endOf(last) <= WORD_GAP * size
+  // Drawn from the right, the next letter may reach under the last one.
+  const least = next.x < last.x ? Math.max(TOUCHING * size, Math.min(last.w, next.w) / 2) : TOUCHING * size
+  return endOf(next) - last.x > least && next.x - endOf(last) <= WORD_GAP * size
 }
 
 /** Whether a table's border stands between the two. */

@@ -48,6 +48,7 @@ export const OPERATIONS = {
 
 export interface PageFont {
   name?: string
+  type?: string // as the file has it: 'TrueType', 'CIDFontType2'
   loadedName?: string // under which the browser draws with it
   bold?: boolean
   black?: boolean

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { clustersOf } from './clusters'
+import type { Line } from './lines'
+import type { Glyph } from './operations'
+import { spreadIn } from './spread'
+
+/** Letters of size 10, four wide, and blanks that take so much more room than they have. */
+function line(text: string, more: number): Line {
+  let x = 0
+  const glyphs = [...text].map((letter): Glyph => {
+    const glyph = { text: letter, x, w: 4, baseline: 100, size: 10, font: {}, object: 1 }
+    x += 4 + (letter === ' ' ? more : 0)
+    return glyph
+  })
+  return { clusters: clustersOf(glyphs, []), baseline: 100 }
+}
+
+test('lines are set from end to end where each has blanks of its own width', () => {
+  const filled = [line('a b c dd', 3), line('a b cc dd', 1.5), line('aa bb cc', 3.8), line('a b c', 0)]
+  expect(filled.map(spreadIn(filled))).toEqual([true, true, true, false])
+  const wide = [line('a b c', 0.4), line('aa bb cc dd', 0.4), line('aaa b cc', 0.4), line('a b c dd', 3)]
+  expect(wide.map(spreadIn(wide))).toEqual([false, false, false, true])
+})

@@ -1,0 +1,45 @@
+// Lines that are set from end to end: programs widen their blanks, all alike, or draw strokes between Arabic letters.
+
+import { highest } from '../../../../common/longLists'
+import { type Cluster, endOf, isBlank } from './clusters'
+import type { Line } from './lines'
+
+// In font sizes.
+const SPREAD = 0.015
+const EVEN = 0.012
+const SAME = 0.001
+
+const MOST = 0.6 // of a line's blanks are widened alike
+const OTHER_WIDTH = 1 // point
+
+const widthOf = ({ clusters }: Line) => endOf(clusters.at(-1)!) - clusters[0]!.x
+const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
+
+/** By how much the blanks of a line are wider than its font has them; 0 where they are not all alike. */
+function widening(clusters: readonly Cluster[]): number {
+  const size = highest(clusters.map(cluster => cluster.size))
+  const gaps = clusters.slice(1).map((next, i) => next.x - endOf(clusters[i]!))
+  const isBeside = (i: number) => isBlank(clusters[i]!) || isBlank(clusters[i + 1]!)
+  const spacing = median(gaps.filter((_gap, i) => !isBeside(i))) // a title's letters may all stand closer
+  const more = clusters.flatMap((blank, i) =>
+    isBlank(blank) && blank.glyphs.length ? (gaps[i - 1]! + gaps[i]! - 2 * spacing) / size : [],
+  )
+  const middle = median(more)
+  const even = more.filter(one => Math.abs(one - middle) < EVEN)
+  return more.length > 1 && Math.abs(middle) > SPREAD && even.length >= MOST * more.length ? middle : 0
+}
+
+/** Blanks that are widened as much in lines of other widths are the document's own, and fill nothing. */
+export function spreadIn(lines: readonly Line[]): (line: Line) => boolean {
+  const widened = lines
+    .map(line => ({ line, more: widening(line.clusters), w: widthOf(line) }))
+    .filter(({ more }) => more)
+  const spread = widened.filter(({ more, w }) => {
+    const alike = widened.filter(
+      other => Math.abs(other.more - more) < SAME && Math.abs(other.w - w) > OTHER_WIDTH,
+    )
+    return alike.length < Math.min(2, widened.length - 1) || !alike.length
+  })
+  const found = new Set(spread.map(({ line }) => line))
+  return line => found.has(line) || line.clusters.some(cluster => cluster.isStretched)
+}
