@@ -125,8 +125,8 @@ describe('pasting', () => {
         { v: 'slanted', s: { rot: 45 } },
       ],
     ])
-    expect(copyRange(sheet, calc, range('A1:B1'), false).html).toContain(
-      '<td style="writing-mode:sideways-lr">Monday</td><td>slanted</td>',
+    expect(copyRange(sheet, calc, range('A1:B1'), false).html).toMatch(
+      /<td style="writing-mode:sideways-lr"[^>]*>Monday<\/td><td(?! style)[^>]*>slanted<\/td>/,
     )
   })
 

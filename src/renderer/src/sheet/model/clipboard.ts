@@ -121,6 +121,7 @@ export function* copySteps(
   const cells: MaybeCell[][] = []
   const values: CellValue[][] = []
   const lines: string[] = []
+  const ownLooks = new Map<string, number>()
   let body = ''
   /** By column, the characters of the longest number. */
   const digits = Array<number>(right - left + 1).fill(0)
@@ -152,7 +153,10 @@ export function* copySteps(
       const dir = rtl && isBare ? ' dir="ltr"' : ''
       const filling =
         text && !isFilled(cell) ? spills.find(({ range: spill }) => inRange(spill, r, c))?.range : undefined
-      const data = exactValue(value, text, format) + formulaBehind(row.at(-1), sheet, r, c, cut, filling)
+      const data =
+        exactValue(value, text, format) +
+        formulaBehind(row.at(-1), sheet, r, c, cut, filling) +
+        lookBehind(row.at(-1), ownLooks)
       html += `<td${dir}${htmlStyle(look(r, c), side)}${data}>${escapeHtml(text)}</td>`
     }
     cells.push(row)
@@ -177,7 +181,10 @@ export function* copySteps(
     return `<col width="${width && Math.max(width + WIDER_MARGINS, digits[c - left] * DIGIT_WIDTH + 16)}">`
   })
   const order = ` data-gridmont-dates="${storedOrderOf(sheet)}"`
-  const html = `<table${direction}${order}><colgroup>${widths.join('')}</colgroup>${body}</table>`
+  const looks = ownLooks.size
+    ? ` data-gridmont-looks="${quotedAttribute(`[${[...ownLooks.keys()].join()}]`)}"`
+    : ''
+  const html = `<table${direction}${order}${looks}><colgroup>${widths.join('')}</colgroup>${body}</table>`
   return {
     sheetId: sheet.id,
     range: { ...range },
@@ -225,6 +232,15 @@ function formulaBehind(
   }
   const isFilledIn = filling && copied?.v === undefined
   return isFilledIn ? ` data-gridmont-formula="${cellName(filling.top, filling.left)}"` : ''
+}
+
+/** Tells another workbook the look by its number among those of the copy. What a protected sheet allows stays there. */
+function lookBehind(copied: MaybeCell, looks: Map<string, number>): string {
+  const { unlocked: _unlocked, hiddenF: _hiddenF, ...look } = copied?.s ?? {}
+  if (!Object.keys(look).length) return ''
+  const json = JSON.stringify(look)
+  if (!looks.has(json)) looks.set(json, looks.size)
+  return ` data-gridmont-look="${looks.get(json)}"`
 }
 
 const quotedAttribute = (text: string) => escapeHtml(text).replaceAll('"', '&quot;')

@@ -141,7 +141,7 @@ function pasteForeign(ctl: SheetController, text: string, html: string, mode: Pa
     const { refusals } = protection
     const wasFilled = filledBefore(sheet, active, fields.split('\n').length + hidden.size)
     book.setAllowedCells(writes)
-    const looks = table && withLooks(html, sheet, range, hidden)
+    const looks = table && withLooks(html, sheet, range, hidden, mode !== 'all' && mode !== 'transpose')
     if (looks) book.setAllowedCells(looks)
     takeFormats(ctl, sheet, range)
     joinLists(book, sheet, calc, range, wasFilled)

@@ -53,6 +53,28 @@ test('the borders of a table come along, those of a cell over two columns around
   expect(withLooks('<table><tr><td>a</table>', sheet, range)).toBeNull()
 })
 
+test('cells copied to another workbook look as they did; without looks, only their numbers do', () => {
+  const look = { b: true, fill: '#ffee00', fmt: '0.0%', bb: { style: 'thin' }, size: 14 }
+  const cells = [
+    { v: 'Rate', s: { font: 'Amiri "x"' } },
+    { v: 0.0598249, s: { ...look, unlocked: true } },
+    { v: 5 },
+  ]
+  const { sheet } = bookOf([cells])
+  const range = { top: 0, left: 0, bottom: 0, right: 2 }
+  const { html } = copyRange(sheet, CALC, range, false)
+  const pasted = (onlyFormats: boolean) => {
+    const other = bookOf([])
+    pasteText(other.book, other.sheet, htmlTableToText(html)!, { r: 0, c: 0 })
+    other.book.setAllowedCells(withLooks(html, other.sheet, range, new Set(), onlyFormats)!)
+    return [0, 1, 2].map(c => other.sheet.cell(0, c))
+  }
+  expect(pasted(false)).toEqual([cells[0], { v: 0.0598249, s: look }, cells[2]])
+  expect(pasted(true)).toEqual([{ v: 'Rate' }, { v: 0.0598249, s: { fmt: '0.0%' } }, cells[2]])
+  const forged = html.replace(/looks="[^"]*"/, 'looks="[{&quot;fill&quot;:&quot;url(x)&quot;}, 5"')
+  expect(withLooks(forged, sheet, range)).toBeNull()
+})
+
 test.each(['d/m/yyyy', 'm/d/yyyy', 'dd.mm.yyyy', 'd/m/yyyy h:mm'])(
   'days copied to another workbook as %s are the same there, and look so',
   fmt => {

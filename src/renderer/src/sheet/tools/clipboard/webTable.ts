@@ -1,7 +1,8 @@
-// A table copied from a web page or a document: its texts as lines of fields between tabs, the lines around its cells, and how its dates look.
+// A table copied from a web page, a document or another workbook: its texts as lines of fields between tabs, and the looks that come along.
 
 import { type ClipCell, cellsOf, onlyTable, parseHtml, readTable } from '../../../lib/clipboard'
 import { key } from '../../model/address'
+import { cellStyle } from '../../model/checks'
 import { rowsInView } from '../../model/clipboard'
 import type { BorderLine, CellRange, CellStyle } from '../../model/records'
 import { orderOf } from '../../model/text/typedDates'
@@ -28,18 +29,23 @@ const SOLID = [
   { from: 0, style: 'thin' },
 ]
 
-/** The cells that the table was pasted into, with its borders and the formats of its dates; null when it has none. */
+/**
+ * The cells that the table was pasted into, with the looks that they have in another workbook, or the borders and the formats
+ * of dates of any other table; null when it has none. `onlyFormats`: of another workbook's looks, those of numbers.
+ */
 export function withLooks(
   html: string,
   sheet: Sheet,
   range: CellRange,
   hidden: ReadonlySet<number> = new Set(),
+  onlyFormats = false,
 ): CellWrites | null {
-  const table = /\bborder|\bdata-format=/i.test(html) && onlyTable(parseHtml(html).body)
+  const table = /\bborder|\bdata-(?:format|gridmont-looks)=/i.test(html) && onlyTable(parseHtml(html).body)
   if (!table) return null
   const writes: CellWrites = { sheet, keys: [], records: [] }
   const isRtl = table.closest('[dir]')?.getAttribute('dir') === 'rtl'
   const rows = cellsOf(table)
+  const brought = looksOf(table)
   const looks = new Map(rows.flat().map(cell => [cell, edgesOf(cell, isRtl)]))
   const written = rowsInView(range.top, rows.length, hidden)
   rows.forEach((row, i) => {
@@ -56,6 +62,7 @@ export function withLooks(
         ...(bb && rows[i + 1]?.[j] !== cell && { bb }),
         ...(bl && row[j - 1] !== cell && { bl }),
         ...(br && row[j + 1] !== cell && { br }),
+        ...lookIn(brought, cell, onlyFormats),
       }
       if (!Object.keys(look).length) return
       writes.keys.push(key(r, c))
@@ -63,6 +70,25 @@ export function withLooks(
     })
   })
   return writes.keys.length ? writes : null
+}
+
+/** Those of another workbook's copy, which anybody may have written. */
+function looksOf({ dataset }: HTMLElement): readonly (CellStyle | undefined)[] {
+  try {
+    const looks: unknown = JSON.parse(dataset.gridmontLooks ?? '[]')
+    return Array.isArray(looks) ? looks.map(look => cellStyle(look)) : []
+  } catch {
+    return []
+  }
+}
+
+function lookIn(
+  looks: readonly (CellStyle | undefined)[],
+  { dataset }: HTMLElement,
+  onlyFormats: boolean,
+): CellStyle | undefined {
+  const look = looks[Number(dataset.gridmontLook)]
+  return onlyFormats ? (look?.fmt === undefined ? undefined : { fmt: look.fmt }) : look
 }
 
 function edgesOf(cell: HTMLElement, isRtl: boolean): CellStyle {
