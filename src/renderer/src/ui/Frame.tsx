@@ -8,9 +8,12 @@ import { pressWasTaken, useFrameLayer } from './layers'
 interface FrameProps {
   label: string // the accessible name, as shown
   className?: string // beside "modal": "modal-wide" or a class of the dialog's own
-  /** Escape or a press on the backdrop. The owner stops drawing the frame. Without it only its buttons end it. */
+  /**
+   * Escape or a press on the backdrop, unless that would lose what was entered in a form. The owner stops drawing the frame.
+   * Without it only its buttons end it.
+   */
   onClose?: () => void
-  /** For a dialog that holds much typing: a stray press beside it loses nothing. */
+  /** For a dialog that holds much work and is no form: a stray press beside it loses nothing. */
   ignoresBackdrop?: boolean
   /** When given, the box is a form: Enter in a field submits. */
   onSubmit?: () => void
@@ -55,9 +58,14 @@ export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, ab
 
   // What happens in a dialog is no business of the ribbon or pane that opened it.
   const stay = (event: { stopPropagation: () => void }) => event.stopPropagation()
+  const holdsEntries = useRef(false)
+  const onInput = (event: FormEvent) => {
+    if (event.currentTarget.contains(event.target as Node)) holdsEntries.current = true
+  }
   const onBackdrop = (event: MouseEvent) => {
     event.stopPropagation()
-    if (!ignoresBackdrop && event.target === event.currentTarget && !pressWasTaken(event)) onClose?.()
+    const isKept = ignoresBackdrop || (onSubmit && holdsEntries.current)
+    if (!isKept && event.target === event.currentTarget && !pressWasTaken(event)) onClose?.()
   }
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -87,6 +95,7 @@ export function Frame({ label, className, onClose, ignoresBackdrop, onSubmit, ab
         aria-label={label}
         tabIndex={-1}
         onKeyDown={onKeyDown}
+        onInput={onInput}
         onSubmit={onSubmit && submit}
       >
         {children}

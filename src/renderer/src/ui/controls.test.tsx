@@ -170,6 +170,23 @@ test('Enter accepts a dialog once, from its list and from the box itself, and no
   expect(accepted).toEqual(['inner', 'inner'])
 })
 
+test('a press beside a form closes it until something is entered there', async () => {
+  const closed: string[] = []
+  const pressBeside = () =>
+    act(() => find('.modal-backdrop')!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true })))
+  await draw(
+    <Modal title="form" onClose={() => closed.push('form')} onSubmit={() => undefined}>
+      <input aria-label="field" />
+    </Modal>,
+  )
+  await pressBeside()
+  await act(() => named('field')!.dispatchEvent(new InputEvent('input', { bubbles: true })))
+  await pressBeside()
+  expect(closed).toEqual(['form'])
+  await pressEscape(named('field')!)
+  expect(closed).toEqual(['form', 'form'])
+})
+
 const broken = { now: true }
 function Screen() {
   if (broken.now) throw new Error('cells of nothing')
