@@ -17,6 +17,7 @@ import { type Attributes, Numbered, onceForAlike, tag } from '../markup'
 import { fileSheetNames, renaming } from '../sheetNames'
 import { type BookSnapshot, CellRows, type SheetSnapshot, type WrittenCell } from '../snapshot'
 import { intersectionsOf } from '../xlsx/names'
+import { DEFAULT_FONT, DEFAULT_SIZE } from '../xlsx/styles'
 import { formatXml } from './formats'
 import { toOdsFormula } from './formulas'
 import { settingsXml } from './settings'
@@ -43,11 +44,26 @@ const MANIFEST = tag(
     'manifest:version': '1.2',
     'manifest:media-type': MEDIA_TYPE,
   }) +
-    ['content.xml', 'settings.xml']
+    ['content.xml', 'styles.xml', 'settings.xml']
       .map(name =>
         tag('manifest:file-entry', { 'manifest:full-path': name, 'manifest:media-type': 'text/xml' }),
       )
       .join(''),
+)
+
+/** Cells without a font of their own would stand in that of the reading program, and may not fit their columns. */
+const USUAL_LOOK = tag(
+  'office:document-styles',
+  NS_ODS,
+  tag(
+    'office:styles',
+    {},
+    tag(
+      'style:default-style',
+      { 'style:family': 'table-cell' },
+      cellStyleXml({ font: DEFAULT_FONT, size: DEFAULT_SIZE }),
+    ),
+  ),
 )
 
 /** Formulas compare texts as here, where "*" and "?" stand for other letters: without this they are no such signs. */
@@ -123,6 +139,7 @@ export function writeOds({ sheets }: BookSnapshot): WrittenFile {
     { name: 'mimetype', content: MEDIA_TYPE, stored: true },
     { name: 'META-INF/manifest.xml', content: XML_HEAD + MANIFEST },
     { name: 'content.xml', content: XML_HEAD + content },
+    { name: 'styles.xml', content: XML_HEAD + USUAL_LOOK },
     { name: 'settings.xml', content: XML_HEAD + settingsXml(OASIS, views, active.name) },
   ])
   return { bytes, lost: formulasLost(valuesOnly) }
