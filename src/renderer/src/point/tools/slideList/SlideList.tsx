@@ -1,6 +1,6 @@
 // The deck beside the canvas: thumbnails in their sections. The slide sorter lays out the same slides as tiles.
 
-import { Fragment, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type DragEvent, Fragment, memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { tr } from '../../../i18n'
 import { Icon } from '../../../ui'
 import { type Controller, type PointProps, runKeys } from '../../commands'
@@ -15,6 +15,7 @@ import './slideList.css'
 /** Of the pane's width: the number column and the margins. */
 const BESIDE_THUMB = 68
 const TILE_WIDTH = 260
+const ITEM = 'slide-item-'
 const DRAGGED_SLIDE = 'application/x-slidmere-slide'
 
 export function SlideList({ controller }: PointProps) {
@@ -86,6 +87,22 @@ export function MasterList({ controller }: PointProps) {
   )
 }
 
+/** That of the slide under the pointer; in a gap, between the slides on both sides of it. */
+function dropPlace(event: DragEvent<HTMLElement>, dragged: string, ids: readonly string[]): number {
+  const { target, currentTarget: list, clientX, clientY } = event
+  const items = [...list.querySelectorAll('.slide-item')]
+  const placeOf = ({ id }: Element) => ids.indexOf(id.slice(ITEM.length))
+  const under = items.find(item => item.contains(target as Node))
+  if (under) return placeOf(under)
+  const isRtl = getComputedStyle(list).direction === 'rtl'
+  const before = items.findLast(item => {
+    const { top, bottom, left, right } = item.getBoundingClientRect()
+    return bottom < clientY || (top <= clientY && (isRtl ? left > clientX : right < clientX))
+  })
+  const next = before ? placeOf(before) + 1 : 0
+  return ids.indexOf(dragged) < next ? next - 1 : next
+}
+
 interface ListProps {
   controller: Controller
   className: string
@@ -112,12 +129,21 @@ function List({ controller, className, width, children }: ListProps) {
       data-region="pane"
       role="listbox"
       aria-label={tr('الشرائح')}
-      aria-activedescendant={`slide-item-${currentId}`}
+      aria-activedescendant={ITEM + currentId}
       tabIndex={0}
       style={{ width }}
       onKeyDown={event => {
         if (event.target === list.current)
           runKeys(controller.lists.slideListKeys, controller, event.nativeEvent)
+      }}
+      onDragOver={event => {
+        if (event.dataTransfer.types.includes(DRAGGED_SLIDE)) event.preventDefault()
+      }}
+      onDrop={event => {
+        const id = event.dataTransfer.getData(DRAGGED_SLIDE)
+        if (!id) return
+        event.preventDefault()
+        moveSlide(controller.deck, id, dropPlace(event, id, controller.deck.ids()))
       }}
     >
       {children}
@@ -179,7 +205,7 @@ const SlideItem = memo(({ controller, index, current, changed, tile, ...drawn }:
   const [dragged, setDragged] = useState(false)
   return (
     <div
-      id={`slide-item-${slide.id}`}
+      id={ITEM + slide.id}
       className={current ? 'slide-item current' : 'slide-item'}
       role="option"
       aria-selected={current}
@@ -194,15 +220,6 @@ const SlideItem = memo(({ controller, index, current, changed, tile, ...drawn }:
         setDragged(true)
       }}
       onDragEnd={() => setDragged(false)}
-      onDragOver={event => {
-        if (event.dataTransfer.types.includes(DRAGGED_SLIDE)) event.preventDefault()
-      }}
-      onDrop={event => {
-        const id = event.dataTransfer.getData(DRAGGED_SLIDE)
-        if (!id) return
-        event.preventDefault()
-        moveSlide(controller.deck, id, index)
-      }}
     >
       {tile ? (
         <span className="slide-marks">{index + 1}</span>
