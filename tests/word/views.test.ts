@@ -492,7 +492,8 @@ test('when the pages are turned, the line with the caret stays where it was', as
 })
 
 test('Page Down and Page Up pass over no line that was not in view', async () => {
-  await open('Read by keyboard', LONG)
+  const high = { type: 'image', attrs: { src: DOT, width: 600, height: 800 } }
+  await open('Read by keyboard', [paragraph('One'), { type: 'paragraph', content: [high] }, ...LONG])
   await page.keyboard.press('Control+Home')
   const place = () =>
     page.locator('.workspace').evaluate(({ scrollTop, clientHeight }) => [scrollTop, clientHeight])

@@ -78,8 +78,12 @@ export const PageKeys = Extension.create({
       const found = isAtEnd ? end.head : textAt(view, seen, place, isOn)
       const $to = doc.resolve(found ?? notPassed(view, seen, way))
       const now = isSelecting ? TextSelection.between(selection.$anchor, $to) : Selection.near($to)
+      const reached = scroller.scrollTop
       tr.setSelection(now)
       view.dispatch(found === null ? tr : tr.scrollIntoView())
+      // To show all of a high picture, it would go back at every press, or pass over lines that nobody has seen.
+      const further = (scroller.scrollTop - reached) * way
+      if (further > OVERLAP || further < -seen.height / 2) scroller.scrollTop = reached
       last = { ...place, head: now.head, scrollTop: scroller.scrollTop }
     }
 
