@@ -1,7 +1,7 @@
 // What the dialogs of the Insert tab share: an address, and ways to choose slides.
 
 import { useRef } from 'react'
-import { trWith } from '../../../i18n'
+import { isolate, trWith } from '../../../i18n'
 import { FieldRow, useNearSight } from '../../../ui'
 import { type DeckTheme, plainText, type SlideData } from '../../model'
 import { SlideView } from '../../stage/render'
@@ -45,7 +45,7 @@ export function SlideField({ slides, value, onChange }: ValueProps & { slides: r
       <select value={value} onChange={event => onChange(event.target.value)}>
         {slides.map((slide, i) => (
           <option key={slide.id} value={slide.id} translate="no">
-            {slideLabel(slide, i + 1)}
+            {`${i + 1}. ${isolate(titleOf(slide, i + 1))}`}
           </option>
         ))}
       </select>
