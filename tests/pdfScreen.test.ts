@@ -67,6 +67,22 @@ test('pages and words change, the saved file has them, and undo goes all the way
   expect(await page.getByText('غير محفوظ').count()).toBe(1)
 })
 
+test('in an opened line, the pointer selects the words that it is drawn over', async () => {
+  const page = await program.window('pdf')
+  await openReport(page)
+  const line = page.getByLabel('تعديل: First page')
+  const { x, y, width, height } = (await line.boundingBox())!
+  await line.click()
+  await page.getByLabel('نص الصفحة').waitFor()
+  await page.mouse.move(x + 1, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.move(x + 0.45 * width, y + height / 2, { steps: 5 })
+  await page.mouse.up()
+  await page.keyboard.type('Last')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('تعديل: Last page').waitFor()
+})
+
 test('an open file comes to the front, and a save over what another program has written to it asks', async () => {
   const page = await program.window('pdf')
   await openReport(page)

@@ -113,13 +113,17 @@ export function TextEditor(props: TextEditorProps) {
     }
   }
 
-  /** The first press of a double click opened the line and selected all of it, which a browser would leave so. */
-  const selectWord = (event: MouseEvent<HTMLInputElement & HTMLTextAreaElement>) => {
+  /**
+   * An opened line is selected as a whole: a drag would carry all of it about, and the second press of the double click
+   * that opened it would leave it so.
+   */
+  const selectAnew = (event: MouseEvent<HTMLInputElement & HTMLTextAreaElement>) => {
     const { detail, clientX, currentTarget: field } = event
-    if (detail !== 2 || field.selectionEnd! - field.selectionStart! < text.length) return
+    if (event.button || event.shiftKey || detail > 2) return
+    if (field.selectionEnd! - field.selectionStart! < text.length) return
     const { left, width } = field.getBoundingClientRect()
-    const word = line && wordAt(line, place.x + ((clientX - left) * place.w) / width)
-    field.setSelectionRange(...(word ?? [0, 0]))
+    const word = detail === 2 && line && wordAt(line, place.x + ((clientX - left) * place.w) / width)
+    field.setSelectionRange(...(word || [0, 0]))
     if (word) event.preventDefault()
   }
 
@@ -164,7 +168,7 @@ export function TextEditor(props: TextEditorProps) {
         onBlur={() => commit()}
         onClick={stay}
         onPointerDown={stay}
-        onMouseDown={selectWord}
+        onMouseDown={selectAnew}
       />
     </>
   )

@@ -81,9 +81,10 @@ export function PdfScreen(props: PdfScreenProps) {
   const [contents, setContents] = useState<ReadonlyMap<number, PageContent>>(new Map()) // of pages seen so far
   const workspace = useRef<HTMLDivElement>(null)
   const { selected, select, show, following } = useChosenPages(workspace, count, version)
+  // After a change to its pages, what is known holds until each is read anew, else the notices would come and go.
   useEffect(() => {
-    if (version !== undefined) setContents(new Map())
-  }, [version])
+    if (version !== undefined) setContents(before => new Map([...before].filter(([index]) => index < count)))
+  }, [version, count])
   useEffect(() => {
     document.title = `${isolate(name)} - ${APP_NAMES[currentApp === 'pdf' ? 'pdf' : 'word']}`
   }, [name])
