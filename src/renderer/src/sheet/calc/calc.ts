@@ -13,7 +13,7 @@ import { FormulaCell } from './cells'
 import { Engine } from './engine'
 import { expressionOf, type FormulaNode, fixedExpression, nodeExpression } from './formula'
 import { atOwnPlace, definedName, dereference, evaluate, type Place } from './interpreter'
-import { missedKind } from './missedKind'
+import { type MissedKind, missedKind } from './missedKind'
 import { missingNames } from './missingNames'
 import { writtenReferences } from './precedents'
 import { columnFormatOf } from './resultFormat'
@@ -212,8 +212,8 @@ export class Calc implements Evaluator {
   }
 
   /** As what the value stands there that a lookup in the cell's formula misses; null when the lookup is not at fault. */
-  missedKind(sheet: Sheet, r: number, c: number): 'text' | 'number' | null {
-    let missed: 'text' | 'number' | null = null
+  missedKind(sheet: Sheet, r: number, c: number): MissedKind | null {
+    let missed: MissedKind | null = null
     this.ask(() => {
       const place = this.placeOf({ sheet, row: r, col: c })
       const entry = place.cells.get(r, c)

@@ -12,11 +12,12 @@ test.each([
   ['=XMATCH(50,A1:A3)', null],
   ['=MATCH("0050",A1:A3,0)+NA()', null],
   ['=MATCH(7,A1:A3,0)', null],
+  ['=MATCH(D3,A1:A3,0)', 'code'],
 ])('%s misses a value that stands there as a %s', (formula, kind) => {
   const { book, sheet } = bookOf([
     ['1001', 5.5, null, 1001],
     [1002, 6.5, null, formula],
-    ['0050', 7.5],
+    ['0050', 7.5, null, { v: 50, s: { fmt: '0000' } }],
   ])
   const calc = new Calc(book)
   expect(CALC.value(sheet, 1, 3)).toHaveProperty('message', '#N/A')

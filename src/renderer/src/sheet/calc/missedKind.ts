@@ -1,11 +1,15 @@
 // Missed kinds: why a lookup gives #N/A though the value stands there, as a text where a number is looked for or the reverse.
 
 import type { CellValue } from '../model/records'
+import { formattedText } from '../model/text/formats'
 import type { Engine } from './engine'
 import type { Expr } from './formula'
 import { dereference, evaluate, type Place } from './interpreter'
 import { partsWithin } from './precedents'
-import { ERR, isError, scalar, toText } from './values'
+import { ERR, isError, Ref, scalar, toText, type Value } from './values'
+
+/** A code is a text with zeros in front, which the number looked for has only by its format. */
+export type MissedKind = 'text' | 'number' | 'code'
 
 type Args = readonly (Expr | null)[]
 
@@ -27,17 +31,27 @@ function inOtherKind(value: CellValue): string | number | null {
   return toText(Number(text)) === text ? Number(text) : null
 }
 
+/** What a cell with a number shows by a format such as 000000; null for all others. */
+function asCode(wanted: Value): string | null {
+  if (!(wanted instanceof Ref)) return null
+  const { v, s } = wanted.sheet.cell(wanted.range.top, wanted.range.left) ?? {}
+  return typeof v === 'number' && /^00+$/.test(s?.fmt ?? '') ? formattedText(v, s!.fmt!) : null
+}
+
 /** As what the value stands there that a lookup in the expression misses; null when it misses none for its kind. */
-export function missedKind(engine: Engine, root: Expr, place: Place): 'text' | 'number' | null {
+export function missedKind(engine: Engine, root: Expr, place: Place): MissedKind | null {
   const resultOf = (expr: Expr) => scalar(dereference(engine, evaluate(engine, expr, place)))
   for (const { expr } of partsWithin(root)) {
     const search = expr.type === 'call' && !expr.callee && SEARCHES[expr.name]
     if (!search || !expr.args[0] || !expr.args[1] || resultOf(expr) !== ERR.na) continue
+    const isThere = (value: string | number | null) => {
+      if (value === null) return false
+      const [name, ...args] = search({ type: 'value', value }, expr.args)
+      return !isError(resultOf({ type: 'call', name, callee: null, args }))
+    }
     const other = inOtherKind(resultOf(expr.args[0]))
-    if (other === null) continue
-    const [name, ...args] = search({ type: 'value', value: other }, expr.args)
-    if (!isError(resultOf({ type: 'call', name, callee: null, args })))
-      return typeof other === 'string' ? 'text' : 'number'
+    if (isThere(other)) return typeof other === 'string' ? 'text' : 'number'
+    if (isThere(asCode(evaluate(engine, expr.args[0], place)))) return 'code'
   }
   return null
 }

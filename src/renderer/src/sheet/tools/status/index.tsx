@@ -23,10 +23,11 @@ const ERROR_HELP: Readonly<Record<string, string>> = {
   '#CALC!': 'لا توجد نتائج',
 }
 
-/** The digits are there, but not as what is looked for: the way out is a format that makes numbers of texts. */
+/** The digits are there, but not as what is looked for. A number format makes numbers of texts, but not of codes. */
 const MISSED = {
   text: 'القيمة المطلوبة موجودة هناك كنص. اختر لخلاياها تنسيق «رقم»',
   number: 'القيمة المطلوبة نص هنا ورقم هناك. اختر لها تنسيق «رقم»',
+  code: 'القيمة المطلوبة موجودة هناك كنص يبدأ بأصفار. ابحث عنها بالدالة TEXT',
 }
 
 /** What the error value of a cell means, in Arabic. */
