@@ -27,6 +27,12 @@ function enter(ctl: SheetController, text: string): boolean {
   return true
 }
 
+/** What is typed then differs from the default. */
+function show(box: HTMLInputElement, name: string): void {
+  box.defaultValue = name
+  box.value = name
+}
+
 export function NameBox() {
   const ctl = useController()
   const name = useWatch(selectionName)
@@ -34,19 +40,27 @@ export function NameBox() {
   const field = useRef<HTMLInputElement>(null)
   const list = useId()
   useLayoutEffect(() => {
-    field.current!.value = name
+    const box = field.current!
+    const isIn = box === document.activeElement
+    // Rows that others insert or delete rename the cell while the user types where he wants to go.
+    if (isIn && box.value !== box.defaultValue) return
+    show(box, name)
+    if (isIn) box.select()
   }, [name])
 
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
-    const { key, currentTarget } = event
+    const { key, currentTarget: box } = event
     if (event.nativeEvent.isComposing || (key !== 'Enter' && key !== 'Escape')) return
     event.preventDefault()
-    if (key === 'Enter' && !enter(ctl, currentTarget.value.trim())) {
-      void ctl.dialogs.info('مرجع غير صالح', 'اكتب عنوان خلية مثل B3 أو نطاقًا مثل A1:C10.')
+    const typed = box.value
+    if (key === 'Escape' || enter(ctl, typed.trim())) {
+      ctl.focusGrid()
       return
     }
-    currentTarget.value = selectionName(ctl)
-    ctl.focusGrid()
+    // The question takes the keyboard, but he goes on with what he typed.
+    void ctl.dialogs.info('مرجع غير صالح', 'اكتب عنوان خلية مثل B3 أو نطاقًا مثل A1:C10.').then(() => {
+      box.value = typed
+    })
   }
   return (
     <>
@@ -58,6 +72,7 @@ export function NameBox() {
         spellCheck={false}
         aria-label={tr('مربع الاسم')}
         onFocus={event => event.currentTarget.select()}
+        onBlur={event => show(event.currentTarget, selectionName(ctl))}
         onKeyDown={onKeyDown}
       />
       <datalist id={list}>
