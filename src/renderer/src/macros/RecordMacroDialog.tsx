@@ -3,7 +3,7 @@
 import { type KeyboardEvent, useState } from 'react'
 import type * as Y from 'yjs'
 import { tr, trWith } from '../i18n'
-import { ChoiceBox, FieldRow, Modal } from '../ui'
+import { ChoiceBox, FieldRow, Modal, selectOnce } from '../ui'
 import { shortcutOf } from './keys'
 import { type MacroDraft, validMacroName } from './records'
 import { scopeWords } from './scopes'
@@ -50,7 +50,13 @@ export function RecordMacroDialog({ ydoc, storageKey, onStart, onClose }: Record
       onSubmit={() => onStart({ id: crypto.randomUUID(), name, description, scope, shortcut })}
     >
       <FieldRow label="اسم الماكرو">
-        <input dir="auto" value={name} onChange={({ target }) => setName(target.value.trim())} />
+        <input
+          dir="auto"
+          autoFocus
+          ref={selectOnce}
+          value={name}
+          onChange={({ target }) => setName(target.value.trim())}
+        />
       </FieldRow>
       {!isValid && (
         <p className="form-error" role="alert">
