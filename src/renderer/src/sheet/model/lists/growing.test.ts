@@ -1089,6 +1089,32 @@ test('a record right under the title of its group is in the sum of the group, an
   expect([5, 6, 7].map(r => sheet.rows.get(String(r))?.lvl)).toEqual([undefined, 1, 1])
 })
 
+test('a record right under the numbered title of its group is in the sum of the group, and an unfinished one is no title', () => {
+  const item = (r: number, no: number, name: string): Typed[] => [no, name, 'm', 2, 5, `=D${r}*E${r}`]
+  const { book, sheet } = bookOf([
+    ['no', 'item', 'unit', 'count', 'price', 'amount'],
+    [1, 'Earthworks'],
+    ...[3, 4, 5].map(r => item(r, 1 + (r - 2) / 100, 'dig')),
+    [null, 'all earthworks', null, null, null, '=SUM(F3:F5)'],
+    [2, 'Pipes'],
+    ...[8, 9, 10].map(r => item(r, 2 + (r - 7) / 100, 'lay')),
+    [null, 'all pipes', null, null, null, '=SUM(F8:F10)'],
+    [null, 'Total', null, null, null, '=SUM(F6,F11)'],
+  ])
+  const sums = () => typedIn(sheet).flatMap(row => String(row[5]).match(/=SUM.*/) ?? [])
+  for (const r of [7, 2]) {
+    shiftCells(book, sheet, 'rows', r, 1)
+    typeRow(book, sheet, r, [0.5, 'clear', 'm', 3, 4])
+    expect(sheet.cell(r, 5)?.f).toBe(`=D${r + 1}*E${r + 1}`)
+  }
+  expect(sums()).toEqual(['=SUM(F3:F6)', '=SUM(F9:F12)', '=SUM(F7,F13)'])
+  // One that has no amount yet stands above the next.
+  shiftCells(book, sheet, 'rows', 6, 2)
+  typeRow(book, sheet, 6, [1.04, 'later'])
+  typeRow(book, sheet, 7, [1.05, 'fill', 'm', 3, 4])
+  expect(sums()).toEqual(['=SUM(F3:F8)', '=SUM(F11:F14)', '=SUM(F9,F15)'])
+})
+
 test('links that follow no pattern do not go on in the next record', () => {
   const tasks = [11, 23, 29, 40].map((r, i): Typed[] => [`t${i}`, i, `=Bill!J${r}`, `=B${i + 2}+1`])
   const { book, sheet } = bookOf([['task', 'days', 'done', 'end'], ...tasks])

@@ -22,6 +22,7 @@ import { lookForNumber, plainNumber } from '../text/entry'
 import type { Sheet, Workbook } from '../workbook'
 import { pastBegun, regionWithBegun } from './begunRows'
 import type { WasFilled } from './filledBefore'
+import { isGroupTitle } from './groupTitles'
 import { followFirst, setRecords } from './growth'
 import { headingsIn } from './headings'
 import { type List, listAt, listHolding, listIn, listOfTable } from './lists'
@@ -160,8 +161,7 @@ function joinPlain(
   const isUnderHeadings =
     sheet.field('freezeRows') === before + 1 ||
     (!!above && !!below && headingsIn(sheet, calc, union(above, below))?.last === before)
-  const { isGroupTitle } = recordTest(book, sheet, below ?? written)
-  const isUnderTitle = !!below && isGroupTitle(before)
+  const isUnderTitle = !!below && isGroupTitle(book, sheet, calc, below, before, below.top)
   if (above && !isUnderTotals && !isUnderHeadings && !isUnderTitle && isNew(above)) {
     const { isRecord } = recordTest(book, sheet, above)
     const endsAt = (r: number) => isSumRow(book, sheet, calc, above, r) || !!sheet.tableAt(r, above.left)
@@ -174,7 +174,8 @@ function joinPlain(
     // Under headings, and under the title or the totals of a group, only the records below tell what one is.
     const last = written.bottom
     if (rowsFrom(top, last).some(r => wasFilled(r, written))) return
-    const isNext = !!below && (!!above || isUnderTitle) && !isGroupTitle(below.top) && isNew(below)
+    const isBetween = !!below && isGroupTitle(book, sheet, calc, below, below.top)
+    const isNext = !!below && (!!above || isUnderTitle) && !isBetween && isNew(below)
     if (isNext && !(above && isSumRow(book, sheet, calc, above, below.top))) {
       const { records } = listAt(book, sheet, calc, below.top, below.left)
       followFirst(book, sheet, { ...records, top: below.top }, top)

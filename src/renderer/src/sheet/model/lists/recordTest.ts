@@ -66,7 +66,7 @@ export function recordTest(book: Workbook, sheet: Sheet, records: CellRange) {
   return {
     isRecord,
     /** A text alone, where records have more, names those below it. */
-    isGroupTitle(r: number): boolean {
+    isLoneTitle(r: number): boolean {
       const [first, ...others] = filledIn(sheet, { ...records, top: r, bottom: r })
       return !!first && !others.length && typeof first[2].v === 'string' && areWide(r)
     },

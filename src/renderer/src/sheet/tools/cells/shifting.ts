@@ -10,6 +10,7 @@ import {
 } from '../../commands'
 import { holds, inRange, key, overlaps } from '../../model/address'
 import { closingUp, continueLines } from '../../model/continuing'
+import { isGroupTitle } from '../../model/lists/groupTitles'
 import { listAt } from '../../model/lists/lists'
 import { cutsTables, shiftLists } from '../../model/lists/movedLists'
 import { recordTest } from '../../model/lists/recordTest'
@@ -71,8 +72,7 @@ export function insertAt(
 function isTitled({ book, sheet, calc, sel }: SheetController, r: number): boolean {
   const { records, headings } = listAt(book, sheet, calc, r, sel.active.c)
   if (records.top >= r) return headings > 0 && records.top === r
-  const { isGroupTitle, isRecord } = recordTest(book, sheet, records)
-  return isRecord(r) && isGroupTitle(r - 1)
+  return recordTest(book, sheet, records).isRecord(r) && isGroupTitle(book, sheet, calc, records, r - 1)
 }
 
 /** Rows that a filter hides stay. False when it was refused; the user is told why. */
