@@ -27,7 +27,9 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
   const names = columnNames(doc)
   for (const table of tablesChanged(change)) {
     if (local && isEven(table)) continue // what one person does alone is whole
-    const surplus = surplusIn(table, names)
+    const grid = columnsIn(table, names)
+    if (grid.isWhole) continue
+    const surplus = surplusIn(grid, names)
     const drop = () => {
       for (const cell of surplus) {
         const row = cell.parent as Y.XmlElement
@@ -41,7 +43,7 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
     for (const item of own) item.keep = true
     if (own.length && undo instanceof UndoManager) undo.wait(rangesOf(own))
     if (surplus.length) doc.transact(drop, local ? null : FILLING)
-    doc.transact(() => fillUp(table, names), FILLING)
+    doc.transact(() => fillUp(surplus.length ? columnsIn(table, names) : grid, names), FILLING)
   }
 }
 
@@ -56,29 +58,45 @@ function isEven(table: Y.XmlElement): boolean {
  * named, as in a table that was cut and pasted, are in those that their row lacks.
  */
 function columnsIn(table: Y.XmlElement, names: ColumnNames) {
-  const present = (cell: Cell) => names.of(cell._item!.id).filter(name => !names.isGone(name))
-  const rows = rowsOf(table).map(row => cellsOf(row).flatMap(present))
-  const all = new Set(rows.flat())
-  const columns = names.inOrder(rows).filter(name => all.has(name))
-  const unnamed = new Map<Cell, string[]>()
-  for (const [i, row] of rowsOf(table).entries()) {
-    const left = columns.filter(name => !rows[i].includes(name))
-    for (const cell of left.length ? cellsOf(row) : [])
-      if (!names.of(cell._item!.id).length) unnamed.set(cell, left.splice(0, spanOf(cell, 'colspan')))
+  const present = (cell: Cell) => {
+    const own = names.of(cell._item!.id)
+    return own.some(name => names.isGone(name)) ? own.filter(name => !names.isGone(name)) : own
   }
-  const of = (cell: Cell): string[] => {
-    const own = unnamed.get(cell) ?? present(cell)
-    if (own.length < 2) return own
-    const places = own.map(name => columns.indexOf(name))
-    return columns.slice(lowest(places), highest(places) + 1)
+  const rows = rowsOf(table).map(row => {
+    const cells = cellsOf(row)
+    const own = cells.map(present)
+    return { row, cells, own, names: own.flat() }
+  })
+  const all = new Set(rows.flatMap(row => row.names))
+  const columns = names.inOrder(rows.map(row => row.names)).filter(name => all.has(name))
+  const taken = new Map<Cell, readonly string[]>()
+  for (const { cells, own, names: standing } of rows) {
+    const left = columns.filter(name => !standing.includes(name))
+    for (const [i, cell] of cells.entries())
+      if (left.length && !names.of(cell._item!.id).length)
+        taken.set(cell, left.splice(0, spanOf(cell, 'colspan')))
+      else if (own[i].length > 1) {
+        const places = own[i].map(name => columns.indexOf(name))
+        taken.set(cell, columns.slice(lowest(places), highest(places) + 1))
+      }
   }
-  return { columns, of }
+  const of = (cell: Cell) => taken.get(cell) ?? present(cell)
+  // Nearly all rows of a long table have one cell in each column.
+  const isPlain = ({ cells, own }: (typeof rows)[number]) =>
+    cells.length === columns.length &&
+    own.every((names, i) => names.length === 1 && names[0] === columns[i]) &&
+    cells.every(cell => spanOf(cell, 'colspan') === 1 && spanOf(cell, 'rowspan') === 1)
+  const others = new Set(rows.filter(row => !isPlain(row)).map(({ row }) => row))
+  return { columns, of, rows: rows.map(({ row }) => row), others, isWhole: !others.size }
 }
 
-/** Each row with the columns that cells take in it from above. */
-function* rowByRow(table: Y.XmlElement, of: (cell: Cell) => string[]) {
+type Grid = ReturnType<typeof columnsIn>
+
+/** Each row that may need something, with the columns that cells take in it from above. */
+function* rowByRow({ rows, of, others }: Grid) {
   const reaching = new Map<string, number>()
-  for (const row of rowsOf(table)) {
+  for (const row of rows) {
+    if (!reaching.size && !others.has(row)) continue
     const taken = [...reaching.keys()]
     for (const [name, left] of reaching)
       if (left > 1) reaching.set(name, left - 1)
@@ -92,10 +110,10 @@ function* rowByRow(table: Y.XmlElement, of: (cell: Cell) => string[]) {
 }
 
 /** Cells of columns that are gone, and those that stand twice. */
-function surplusIn(table: Y.XmlElement, names: ColumnNames): Cell[] {
-  const { of } = columnsIn(table, names)
+function surplusIn(grid: Grid, names: ColumnNames): Cell[] {
+  const { of } = grid
   const surplus = new Set<Cell>()
-  for (const { row, taken } of rowByRow(table, of)) {
+  for (const { row, taken } of rowByRow(grid)) {
     const standing = new Map<string, Cell | null>(taken.map(name => [name, null]))
     // Merged ones first: what others have put into their midst is surplus.
     for (const cell of cellsOf(row).sort((a, b) => of(b).length - of(a).length)) {
@@ -112,9 +130,9 @@ function surplusIn(table: Y.XmlElement, names: ColumnNames): Cell[] {
   return [...surplus]
 }
 
-function fillUp(table: Y.XmlElement, names: ColumnNames): void {
-  const { columns, of } = columnsIn(table, names)
-  for (const { row, taken } of rowByRow(table, of)) {
+function fillUp(grid: Grid, names: ColumnNames): void {
+  const { columns, of } = grid
+  for (const { row, taken } of rowByRow(grid)) {
     if (!row.length) continue // it goes, or is filled as any other element
     const standing = new Set(taken)
     for (const cell of cellsOf(row)) {

@@ -93,7 +93,8 @@ export function nameColumns(undo: UndoManager): () => void {
       let own = known(cell)
       if (own.length !== cols && isEven)
         own = Array.from({ length: cols }, (_, i) => (columns[at + i] ??= `${keyOf(cell.id)}/${i}`))
-      if (own.join() !== (told.get(cell) ?? names.of(cell.id)).join()) told.set(cell, [...own])
+      const current = told.get(cell) ?? names.of(cell.id)
+      if (own !== current && own.join() !== current.join()) told.set(cell, [...own])
       for (const columns of after.slice(row, row + span.rows)) for (const name of own) columns.add(name)
     }
     const had = [...new Set(before.flat().flatMap(known))]

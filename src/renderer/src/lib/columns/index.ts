@@ -16,6 +16,8 @@ interface Entry {
   order?: string[]
 }
 
+const NONE: readonly string[] = []
+
 export const keyOf = ({ client, clock }: Y.ID): string => `${client}.${clock}`
 
 const textsIn = (list: unknown): string[] =>
@@ -24,7 +26,8 @@ const textsIn = (list: unknown): string[] =>
 export class ColumnNames {
   readonly #log: Y.Array<Entry>
   #read = 0
-  #names = new Map<string, string[]>()
+  /** By client and clock. */
+  #names = new Map<number, Map<number, string[]>>()
   #gone = new Set<string>()
   /** By each of its columns, those of a table. */
   #orders = new Map<string, readonly string[]>()
@@ -53,7 +56,8 @@ export class ColumnNames {
         const own = names.split(' ')
         for (const list of Array.isArray(lists) ? lists : []) {
           const [client, ...clocks] = Array.isArray(list) ? list : []
-          for (const clock of clocks) this.#names.set(`${client}.${clock}`, own)
+          if (!this.#names.has(client)) this.#names.set(client, new Map())
+          for (const clock of clocks) this.#names.get(client)!.set(clock, own)
         }
       }
       for (const name of textsIn(gone)) this.#gone.add(name)
@@ -67,7 +71,7 @@ export class ColumnNames {
   /** Of the columns in which a cell stands; none where nobody has named them. */
   of(id: Y.ID): readonly string[] {
     this.#catchUp()
-    return this.#names.get(keyOf(id)) ?? []
+    return this.#names.get(id.client)?.get(id.clock) ?? NONE
   }
 
   isGone(name: string): boolean {
