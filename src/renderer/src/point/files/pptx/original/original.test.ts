@@ -850,8 +850,22 @@ test.each([
     const series = `<c:ser><c:val>${cached('num', 850, 920)}</c:val><c:dLbls>${words}<c:dLblPos val="ctr"/></c:dLbls></c:ser>`
     const axis = `<c:catAx><c:majorGridlines>${line}</c:majorGridlines>${words}</c:catAx>`
     const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:barChart>${series}</c:barChart>${axis}</c:plotArea></c:chart>${ground}</c:chartSpace>`
-    const { archive } = await changed(withChart(chart), deck => deck.setTheme(theme))
+    const own = '<a:themeOverride xmlns:a="a"><a:clrScheme><a:dk1/><a:lt1/></a:clrScheme></a:themeOverride>'
+    const plain = openArchive(withChart(chart))
+    const file = writeArchive([
+      ...plain.names.map(name => ({ name, content: plain.bytes(name)! })),
+      {
+        name: 'ppt/_rels/chart.xml.rels',
+        content: `<Relationships>${relation('t', 'themeOverride', 'own.xml')}</Relationships>`,
+      },
+      { name: 'ppt/own.xml', content: own },
+    ])
+    const { archive, data } = await changed(file, deck => deck.setTheme(theme))
     const written = archive.text('ppt/chart.xml')!
+    const ink = resolveTheme(data.theme, data.look).text.slice(1).toUpperCase()
+    expect(archive.text('ppt/own.xml')).toBe(
+      follows ? own.replace('<a:dk1/>', `<a:dk1><a:srgbClr val="${ink}"/></a:dk1>`) : own,
+    )
     expect(written.includes(series)).toBe(true)
     expect(written.includes(axis)).toBe(!follows)
     expect(

@@ -23,7 +23,7 @@ import { effectsXml } from '../write/objects'
 import { fontName, geometry, hex, schemeFill, transform } from '../write/paint'
 import { withLook } from './changedLooks'
 import { MAIN } from './presentation'
-import { LETTERS, onTurnedGround } from './turnedCharts'
+import { LETTERS, onTurnedGround, showsSlide, withInk } from './turnedCharts'
 
 export interface ThemeChange {
   before: DeckTheme
@@ -300,8 +300,14 @@ export function withTheme(archive: Archive, change: ThemeChange): ThemedParts {
       apply(part, xml => following(xml, scheme, change, filled))
     const isTurned = isDark(change.before.bg) !== isDark(change.now.bg)
     const showing = own.filter(slide => isTurned && !child(parseXml(archive.text(slide)!), 'cSld', 'bg'))
-    for (const chart of showing.flatMap(slide => related(slide, /^chart$/)))
-      apply(chart, xml => onTurnedGround(xml, scheme.names[change.now.text]))
+    const ink = scheme.names[change.now.text]
+    for (const chart of showing
+      .flatMap(slide => related(slide, /^chart$/))
+      .filter(one => showsSlide(textOf(one)!))) {
+      apply(chart, xml => onTurnedGround(xml, ink))
+      for (const own of related(chart, /^themeOverride$/))
+        apply(own, xml => withInk(xml, [ENTRIES.tx1, entryOf(ink, undefined)], change.now.text))
+    }
     if (!change.holdsDesign) {
       apply(master, xml => bare(xml, change, backgroundXml(themeGround(change.now))))
       for (const layout of layouts) apply(layout, xml => bare(xml, change))

@@ -1,6 +1,7 @@
 // Charts whose slide turns from light to dark, or back: words and axes that kept their colours could not be told from it.
 import { type Edit, edited, parseXml, spansOf, tag } from '../../../../office'
 import { all, attr, child, children, type Node } from '../read/nodes'
+import { hex } from '../write/paint'
 
 /** Elements that say the look of words. */
 export const LETTERS = ['rPr', 'defRPr', 'endParaRPr']
@@ -14,10 +15,11 @@ const BESIDE = ['outEnd', 't', 'b', 'l', 'r']
 const isFilled = (owner: Node) =>
   children(child(owner, 'spPr')).some(({ local }) => /Fill$/.test(local) && local !== 'noFill')
 
+export const showsSlide = (chart: string): boolean => !isFilled(parseXml(chart))
+
 /** What stands on the slide itself takes the colour of the theme's words, which `ink` names, as it does on the screen. */
 export function onTurnedGround(source: string, ink: string): string {
   const root = parseXml(source)
-  if (isFilled(root)) return source
   const spans = spansOf(source, root)
   const axes = AXES.flatMap(name => all(root, name))
   const values = all(root, 'dLbls').filter(one => BESIDE.includes(attr(child(one, 'dLblPos'), 'val') ?? ''))
@@ -32,4 +34,16 @@ export function onTurnedGround(source: string, ink: string): string {
       return own ? [{ ...spans.get(own)!, xml: tag('a:schemeClr', { val: ink }, strength) }] : []
     })
   return edited(source, [...painted(letters), ...painted(lines, tag('a:alpha', { val: FAINT }))])
+}
+
+/** The colours that a chart brought from another file, with those of its words as they are now. */
+export function withInk(source: string, entries: readonly string[], color: string): string {
+  const root = parseXml(source)
+  const spans = spansOf(source, root)
+  const words = children(child(root, 'clrScheme')).filter(({ local }) => entries.includes(local))
+  const xml = tag('a:srgbClr', { val: hex(color) })
+  return edited(
+    source,
+    words.map(entry => ({ ...spans.get(entry)!, xml: tag(entry.name, {}, xml) })),
+  )
 }
