@@ -1,5 +1,5 @@
 // Column widths: whatever a step writes or changes the look of, the columns that nobody has given a width are wide enough
-// for it. Columns that came with a file and had the usual width there grow only for numbers that would show as "###".
+// for it. Words may be cut when they are written, but not by larger letters alone. Columns that came with a file and had the usual width there grow only for numbers that would show as "###".
 
 import { dateFromSerial } from 'numfmt'
 import type * as Y from 'yjs'
@@ -7,7 +7,7 @@ import { fontPixels, measure } from '../cellLook'
 import { FILTER_BUTTON_ROOM, fontOf } from '../grid'
 import { key, unkey } from '../model/address'
 import { layoutOf } from '../model/layout'
-import type { CellKey, CellPosition, CellRange, CellValue } from '../model/records'
+import type { CellKey, CellPosition, CellRange, CellRecord, CellValue } from '../model/records'
 import { isFilled } from '../model/regions'
 import { ownFormat, shownText } from '../model/text/cellText'
 import { round15 } from '../model/text/entry'
@@ -43,6 +43,22 @@ function wholeText({ calc }: SheetController, sheet: Sheet, { r, c }: CellPositi
   if (Math.abs(value) >= 1e11) return ''
   const cents = Math.round(value * 100) / 100
   return formattedText(round15(value) === cents ? cents : Math.round(value))
+}
+
+/** Words that had room in their column, and that a step has only given another look, have room in it still. */
+function keepWords(
+  { book, calc }: SheetController,
+  sheet: Sheet,
+  { r, c }: CellPosition,
+  before: CellRecord,
+) {
+  const { s: style = {}, v, f } = sheet.cell(r, c) ?? {}
+  const text = calc.value(sheet, r, c)
+  if (typeof text !== 'string' || before.v !== v || before.f !== f) return
+  if (style.wrap || style.shrink || style.rot || sheet.mergeAt(r, c) || sheet.field('fromFile')) return
+  const [had, need] = [before.s, style].map(look => measure(text, fontOf(look ?? {}, 1)) + LEAST_MARGIN)
+  const width = sheet.colWidth(c)
+  if (had <= width && need > width) book.growCol(sheet, c, Math.ceil(need - LEAST_MARGIN) + MARGIN)
 }
 
 function widenFor(ctl: SheetController, sheet: Sheet, cell: CellPosition): void {
@@ -81,12 +97,13 @@ function isWideDay(number: number): boolean {
   return month > 9 && day > 9
 }
 
-/** The largest and the smallest number, the longest row of digits, and a day that is as wide as days are. */
+/** The largest and the smallest number, the longest text and row of digits, and a day that is as wide as days are. */
 class Column {
   readonly first: CellPosition[] = []
   readonly most = new Largest()
   readonly least = new Largest()
   readonly longest = new Largest()
+  readonly words = new Largest()
   private day: CellPosition | undefined
   private formulas: CellPosition[] = []
   private every = 1
@@ -103,7 +120,7 @@ class Column {
   see({ v, f }: { v?: CellValue; f?: string }, r: number, c: number): void {
     if (this.first.length < SAMPLE) this.first.push({ r, c })
     else if (f) this.seeFormula(r, c)
-    else if (typeof v === 'string' && DIGITS.test(v)) this.longest.see(v.length, r, c)
+    else if (typeof v === 'string') this[DIGITS.test(v) ? 'longest' : 'words'].see(v.length, r, c)
     else if (typeof v === 'number') {
       this.most.see(v, r, c)
       this.least.see(-v, r, c)
@@ -112,8 +129,9 @@ class Column {
   }
 
   widest(): CellPosition[] {
-    const { first, formulas, most, least, longest, day } = this
-    return [...first, ...formulas, ...[most.cell, least.cell, longest.cell, day].flatMap(cell => cell ?? [])]
+    const { first, formulas, most, least, longest, words, day } = this
+    const others = [most.cell, least.cell, longest.cell, words.cell, day]
+    return [...first, ...formulas, ...others.flatMap(cell => cell ?? [])]
   }
 }
 
@@ -169,11 +187,12 @@ function formulasInView({ sheet, grid, filtered, state: { zoom } }: SheetControl
 export function followWidths(ctl: SheetController): { grow(): void; stop(): void } {
   const { book } = ctl
   const written = new Map<Sheet, Set<CellKey>>()
+  const earlier = new Map<Sheet, EarlierCells>()
   const { sheet: shown } = ctl
   const results = new Map(formulasInView(ctl).map(({ r, c }) => [key(r, c), ctl.calc.value(shown, r, c)]))
   const isNew = ({ r, c }: CellPosition) =>
     ctl.sheet !== shown || results.get(key(r, c)) !== ctl.calc.value(shown, r, c)
-  const note = (transaction: Y.Transaction) => noteCells(book, transaction, written)
+  const note = (transaction: Y.Transaction) => noteCells(book, transaction, written, earlier)
   book.ydoc.on('afterTransaction', note)
   const stop = () => book.ydoc.off('afterTransaction', note)
   return {
@@ -186,7 +205,11 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
       }
       const widen = () => {
         for (const [sheet, keys] of written) {
-          for (const cell of widestOf(ctl, sheet, keys)) widenWith(sheet, cell)
+          for (const cell of widestOf(ctl, sheet, keys)) {
+            widenWith(sheet, cell)
+            const before = earlier.get(sheet)?.get(key(cell.r, cell.c))?.oldValue
+            if (before) keepWords(ctl, sheet, cell, before)
+          }
         }
         const formulas = formulasInView(ctl)
         const columns = new Set(formulas.filter(isNew).map(({ c }) => c))
@@ -203,11 +226,21 @@ export function followWidths(ctl: SheetController): { grow(): void; stop(): void
 /** A step that moves more cells than this, as a sort or a new row does, writes few of its own. */
 const MOST_MOVED = 1000
 
-function noteCells(book: Workbook, { changed }: Y.Transaction, written: Map<Sheet, Set<CellKey>>): void {
+/** What the cells were before a step first wrote them. */
+type EarlierCells = ReadonlyMap<CellKey, { oldValue?: CellRecord }>
+
+function noteCells(
+  book: Workbook,
+  { changed, changedParentTypes }: Y.Transaction,
+  written: Map<Sheet, Set<CellKey>>,
+  earlier: Map<Sheet, EarlierCells>,
+): void {
   const isMove = changed.has(moveLog(book.ydoc) as Y.AbstractType<any>)
   for (const sheet of book.sheets()) {
     const keys = changed.get(sheet.cells as Y.AbstractType<any>) as Set<CellKey> | undefined
     if (!keys || (isMove && keys.size > MOST_MOVED)) continue
+    const events = changedParentTypes.get(sheet.cells as Y.AbstractType<any>)
+    if (events && !earlier.has(sheet)) earlier.set(sheet, events[0].changes.keys as EarlierCells)
     const known = written.get(sheet)
     if (known) for (const k of keys) known.add(k)
     else written.set(sheet, new Set(keys))

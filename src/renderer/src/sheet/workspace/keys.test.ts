@@ -619,6 +619,19 @@ test('a column that nobody has given a width grows for what a step writes or for
   expect(widths()[0]).toBe(first)
 })
 
+test('larger letters cut no words that had room, and a title goes on beside its column', () => {
+  const { sheet, cmd, select } = desk([['a title over all of the columns'], [null, 'Hana 10'], [null, 'Rim']])
+  const widths = () => [0, 1].map(c => sheet.colWidth(c))
+  const [first, second] = widths()
+  select('A1:B3')
+  cmd.setStyle({ color: '#ff0000' })
+  expect(widths()).toEqual([first, second])
+  cmd.setStyle({ size: 24 })
+  expect(widths()).toEqual([first, expect.toSatisfy(width => width > second)])
+  cmd.undo()
+  expect(widths()).toEqual([first, second])
+})
+
 test('a row that nobody has given a height shows all lines of what a step writes in it', () => {
   const { book, sheet, cmd, select, keys } = desk([['x'], ['a title that goes on for some lines']])
   const usual = sheet.usualHeight
