@@ -14,6 +14,8 @@ export interface Orphan {
   caret?: number
   /** They are those of a cell, and what is typed on may be meant for the next ones: Tab parts them, as Enter does. */
   isEntry?: true
+  /** That cell had been opened: arrows lead through its letters, not to the next one. */
+  isOpen?: boolean
   /** Told of what is typed on. */
   onType?: (text: string) => void
   /** Puts back what was deleted, with these words, and the caret where it is in them. Without it they can be copied. */

@@ -1,6 +1,7 @@
 // What the user was writing in was deleted on another device: his words, and the keys that follow, go on in a card.
 
 import {
+  type ClipboardEvent,
   type KeyboardEvent,
   useCallback,
   useEffect,
@@ -11,6 +12,7 @@ import {
 import type * as Y from 'yjs'
 import { tr } from '../../i18n'
 import { chordsOf } from '../../lib/chords'
+import { lettersFor, withoutKeys } from '../../lib/entryKeys'
 import { type Listed, orphansOf } from '../../lib/orphans'
 import { useDialogs } from '../../ui'
 import { letGo as mayGo } from './lettingGo'
@@ -33,8 +35,14 @@ export function OrphanCards({ ydoc }: { ydoc: Y.Doc }) {
 /** Who has not paused for so many milliseconds since the card came is still writing, and has not seen it. */
 const PAUSE = 1000
 
-/** What is typed on presses no button of the card: Tab, which ends a cell, leads to none before a pause, and letters lead back. */
-function useTypingOn(goOn: () => void): (event: KeyboardEvent) => void {
+/**
+ * What is typed on presses no button of the card: `lettersOf` stand for a key that was meant for the document, such as Tab, which
+ * ends a cell, for most until there is a pause. Letters lead back.
+ */
+function useTypingOn(
+  goOn: (letters?: string) => void,
+  lettersOf: (event: KeyboardEvent, isWriting: boolean) => string | undefined,
+): (event: KeyboardEvent) => void {
   const last = useRef(performance.now())
   return event => {
     const { key, timeStamp, target } = event
@@ -43,10 +51,10 @@ function useTypingOn(goOn: () => void): (event: KeyboardEvent) => void {
     const isWriting = timeStamp - last.current < PAUSE
     last.current = isWriting ? timeStamp : Number.NEGATIVE_INFINITY
     if (event.ctrlKey || event.altKey || event.metaKey) return
-    const isTab = key === 'Tab' && isWriting
+    const letters = lettersOf(event, isWriting)
     const isWord = key.length === 1 && key !== ' ' && target instanceof HTMLButtonElement
-    if (isTab) event.preventDefault()
-    if (isTab || isWord) goOn()
+    if (letters !== undefined) event.preventDefault()
+    if (letters !== undefined || isWord) goOn(letters)
   }
 }
 
@@ -70,7 +78,7 @@ function useDocumentsUndo(isUntouched: boolean): (event: KeyboardEvent) => boole
 
 function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
   const { id, message, words, settled, caret, onType, putBack, isQuiet, whenBack, isKept, letGo } = orphan
-  const { isEntry } = orphan
+  const { isEntry, isOpen } = orphan
   const orphans = orphansOf(ydoc)
   const onEnd = () => orphans.remove(id)
   const dialogs = useDialogs()
@@ -83,15 +91,33 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
     field.current?.setSelectionRange(caret, caret)
   }, [caret, takeKeys])
 
-  const onKeyDown = useTypingOn(() => {
-    takeKeys()
-    if (isEntry) document.execCommand('insertText', false, '\t')
-    else if (field.current?.value) document.execCommand('insertText', false, ' ')
-  })
+  const between = isEntry ? '\t' : ' '
+  const onKeyDown = useTypingOn(
+    (letters = between) => {
+      takeKeys()
+      if (isEntry || field.current?.value) document.execCommand('insertText', false, letters)
+    },
+    (event, isWriting) => {
+      const { key, target } = event
+      if (!isEntry) return isWriting && key === 'Tab' ? between : undefined
+      const { value = '', selectionEnd } = field.current ?? {}
+      // In the text, these two do nothing.
+      const isFree = key === 'F2' || (key === 'ArrowDown' && selectionEnd === value.length)
+      if (!isWriting && !(isFree && target === field.current)) return undefined
+      return lettersFor(event, value.slice(0, selectionEnd ?? undefined), isOpen)
+    },
+  )
   const undoThere = useDocumentsUndo(words === (orphan.text ?? ''))
   const type = (next: string) => {
     orphans.change(id, { words: next })
     onType?.(next)
+  }
+  const copyWords = (event: ClipboardEvent<HTMLTextAreaElement>) => {
+    const { value, selectionStart, selectionEnd } = event.currentTarget
+    const selected = value.slice(selectionStart, selectionEnd)
+    if (withoutKeys(selected) === selected) return
+    event.preventDefault()
+    event.clipboardData.setData('text/plain', withoutKeys(selected))
   }
   const copy = () => {
     field.current?.select()
@@ -141,6 +167,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
           aria-label={tr('كلماتك')}
           value={words}
           onChange={({ target }) => type(target.value)}
+          onCopy={copyWords}
         />
       )}
       <div className="orphan-actions">

@@ -68,8 +68,6 @@ export class EntryRun {
   #movedAt = 0
   /** Until he has, the cell that is selected first is none that he means. */
   hasChosen = false
-  /** Where Enter and Tab lead him, with Shift or without. */
-  readonly keys: { enter: KeyMove; tab: KeyMove } = { enter: 'enter', tab: 'tab' }
   /** Called where the next entry is meant for a record or a column that others have deleted. */
   onGone: (lost: LostLine) => void = () => undefined
 
@@ -130,8 +128,6 @@ export class EntryRun {
    */
   next(move: KeyMove, way: CellPosition, seen: CellPosition): { to: CellPosition; isPastTable?: boolean } {
     const known = this.#known
-    if (move === 'tab' || move === 'backtab') this.keys.tab = move
-    else if (move === 'enter' || move === 'up') this.keys.enter = move
     if (known?.sheet !== this.ctl.sheet) return { to: seen }
     const { rows, cols, home, end } = known
     const [before, last] = [cols.here, end ? cols.all.indexOf(end) : -1]

@@ -2,6 +2,7 @@
 
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import * as Y from 'yjs'
+import { lettersFor } from '../../lib/entryKeys'
 import { orphansOf } from '../../lib/orphans'
 import { Line } from '../../lib/testing/line'
 import { moveActive } from '../commands'
@@ -131,7 +132,12 @@ describe('whoever types from paper while another changes the columns', () => {
     onTestFinished(orphans.subscribe(() => undefined))
     const { ctl } = writer
     const MOVES = { '>': 'tab', '<': 'backtab', '/': 'enter', '^': 'up' } as const
-    const inCard = { '>': '\t', '<': '\t', '/': '\n', '^': '\n' }
+    const inCard = {
+      '>': { key: 'Tab' },
+      '<': { key: 'Tab', shiftKey: true },
+      '/': { key: 'Enter' },
+      '^': { key: 'Enter', shiftKey: true },
+    }
     writer.select(start)
     let typed = ''
     for (const press of keys.match(/\d+|./g)!) {
@@ -142,7 +148,7 @@ describe('whoever types from paper while another changes the columns', () => {
       } else if (press === '!') {
         vi.setSystemTime(Date.now() + 1000)
         ctl.run.see()
-      } else if (card) typed += inCard[press as '>'] ?? press
+      } else if (card) typed += press in inCard ? lettersFor(inCard[press as '>'], typed) : press
       else if (!(press in MOVES)) ctl.editing.start(press, 'enter')
       else if (ctl.editing.edit) ctl.editing.commit(MOVES[press as '>'])
       else moveActive(ctl, MOVES[press as '>'])

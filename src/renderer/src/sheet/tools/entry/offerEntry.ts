@@ -1,10 +1,11 @@
 // Offers the words of one cell that others have deleted or written over.
 
 import type * as Y from 'yjs'
+import { withoutKeys } from '../../../lib/entryKeys'
 import { type Orphan, offerOrphan } from '../../../lib/orphans'
 
 /** Without the keys that ended the last entry. */
-export const withoutEnd = (words: string): string => words.replace(/[\t\n]+$/, '')
+export const withoutEnd = (words: string): string => withoutKeys(words).replace(/[\t\n]+$/, '')
 
 /** Enter ends an entry, and whoever types on in the card presses it there too: it adds no line to the cell. */
 export const offerEntry = (ydoc: Y.Doc, { putBack, ...orphan }: Orphan): boolean =>

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test } from 'vitest'
+import { lettersFor } from '../../../lib/entryKeys'
 import { orphansOf } from '../../../lib/orphans'
 import { shiftCells } from '../../model/positions'
 import { typedIn } from '../../testing/books'
@@ -50,4 +51,23 @@ test('who has pressed Enter in the card goes on in the next cell when his row st
   ctl.editing.start('9', 'enter')
   ctl.editing.commit('none')
   expect(typedIn(there.sheet).map(([, price]) => price)).toEqual([5, 8, 9])
+})
+
+test.each<[string, string[], (string | number | null)[]]>([
+  ['arrows', ['ArrowDown', '9', 'ArrowUp', 'ArrowUp', '4', 'Enter', '6', 'Enter'], [4, 6, 9]],
+  ['F2, which opens the next cell', ['Enter', 'F2', '1', 'Enter'], [5, 8, 21]],
+  ['an arrow in a cell that is open', ['Enter', 'F2', '1', 'ArrowDown', '0', 'Enter'], [5, 8, 210]],
+])('the card also knows %s', (_name, keys, prices) => {
+  const { here, there } = twoWindows(GOODS)
+  const orphans = orphansOf(here.book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  const { ctl, select } = screenOf(here.book, { onOpen: [followMoves] })
+  select('B2')
+  ctl.editing.start('8', 'enter')
+  shiftCells(there.book, there.sheet, 'rows', 1, -1)
+  const [card] = orphans.get()
+  let words = card.words
+  for (const key of keys) words += key.length > 1 ? (lettersFor({ key }, words, card.isOpen) ?? '') : key
+  card.putBack!(words)
+  expect(typedIn(there.sheet).map(([, price]) => price)).toEqual(prices)
 })

@@ -1,8 +1,17 @@
 // The row or column in which this user is typing, when another device deletes it: he is told, and has it back with his words.
 
+import { type EntryKey, firstEntry, withoutKeys } from '../../../lib/entryKeys'
 import { onFirstKey } from '../../../lib/firstKey'
 import { offerOrphan } from '../../../lib/orphans'
-import { type LostLine, moveActive, type SheetController, typeInto } from '../../commands'
+import {
+  arrowDirection,
+  type CellEdit,
+  type KeyMove,
+  type LostLine,
+  moveActive,
+  type SheetController,
+  typeInto,
+} from '../../commands'
 import { unkey } from '../../model/address'
 import type { CellKey, CellPosition } from '../../model/records'
 import { cellToEntry } from '../../model/text/entry'
@@ -24,6 +33,13 @@ const offered = new WeakMap<Workbook, Set<string>>()
 /** What is yet to be typed of the words of a card. The next card takes it, if its row or column is gone too. */
 const typedAhead = new WeakMap<Workbook, string>()
 
+const MOVES: Partial<Record<EntryKey, KeyMove>> = {
+  Enter: 'enter',
+  'Shift+Enter': 'up',
+  Tab: 'tab',
+  'Shift+Tab': 'backtab',
+}
+
 /** How many of a card's words belong to the entry that was open, `text`: it may have lines of its own. */
 export function ownLetters(text: string, words: string): number {
   if (words.startsWith(text)) return text.length
@@ -35,25 +51,26 @@ export function ownLetters(text: string, words: string): number {
  * would have then. So does one at the end; without it the last entry stays open.
  */
 export function typeOn(ctl: SheetController, message: string, words: string, own = 0): void {
-  const { book, editing, run } = ctl
-  const end = own + words.slice(own).search(/[\t\n]|$/)
-  const [entry, key, rest] = [words.slice(0, end), words[end], words.slice(end + 1)]
-  if (entry && !editing.start(entry, key ? 'enter' : 'edit')) {
-    offerEntry(book.ydoc, { message, text: words })
+  const { book, editing, sheet } = ctl
+  const { entry, isAdded, key, rest } = firstEntry(words, own)
+  const hasWords = !!entry || isAdded
+  if (hasWords && !editing.start(isAdded ? null : entry, key ? 'enter' : 'edit')) {
+    offerEntry(book.ydoc, { message, text: withoutKeys(words) })
     return
   }
+  if (isAdded) editing.insertText(entry)
   if (!key) {
-    if (!entry) ctl.focusGrid()
+    if (!hasWords) ctl.focusGrid()
     return
   }
   typedAhead.set(book, rest)
-  const move = key === '\t' ? run.keys.tab : run.keys.enter
-  const isWritten = editing.commit(entry ? move : 'none')
-  if (!entry) moveActive(ctl, move)
+  const move = MOVES[key] ?? arrowDirection(sheet, key)
+  const isWritten = editing.commit(hasWords ? move : 'none')
+  if (!hasWords) moveActive(ctl, move)
   if (!typedAhead.delete(book)) return
   if (isWritten) typeOn(ctl, message, rest)
   // He is asked about this entry first.
-  else if (rest) offerEntry(book.ydoc, { message, text: rest })
+  else if (rest) offerEntry(book.ydoc, { message, text: withoutKeys(rest) })
 }
 
 /**
@@ -64,7 +81,10 @@ export function offerLine(
   ctl: SheetController,
   sheetId: string,
   line: DeletedLine,
-  { text, caret } = { text: '', caret: 0 },
+  { text, caret, mode }: Pick<CellEdit, 'text' | 'caret'> & Partial<Pick<CellEdit, 'mode'>> = {
+    text: '',
+    caret: 0,
+  },
   meant?: () => CellPosition | null,
 ): void {
   if (!text && !meant && offered.get(ctl.book)?.has(line.name)) {
@@ -89,7 +109,7 @@ export function offerLine(
     typeOn(ctl, message, words, meant ? 0 : ownLetters(text, words))
   }
   const offer = {
-    ...{ message, text, caret, putBack, letGo, isKept: !text },
+    ...{ message, text, caret, putBack, letGo, isKept: !text, isOpen: mode === 'edit' },
     whenBack: (onBack: () => unknown) => line.whenBack(onBack),
   }
   if (!offerOrphan(ctl.book.ydoc, { ...offer, isEntry: true })) letGo()
