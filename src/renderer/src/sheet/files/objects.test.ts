@@ -508,19 +508,27 @@ test.each<[string, unknown, SheetObject | undefined]>([
   expect(cleanBook({ sheets: [{ objects: { a: object } }] })!.sheets[0].objects?.a).toEqual(wanted)
 })
 
-test('an object of a right-to-left sheet keeps its place when LibreOffice has saved the file', async () => {
-  const corner = (name: string, c: number, px: number, r: number) =>
-    `<xdr:${name}><xdr:col>${c}</xdr:col><xdr:colOff>${px * 9525}</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>${7 * 9525}</xdr:rowOff></xdr:${name}>`
-  // From 5 px in column C to 35 px in column F.
-  const anchor = `<xdr:twoCellAnchor editAs="oneCell">${corner('from', 2, -35, 8)}${corner('to', 5, -5, 18)}`
-  const file = edited(await written([chart()], { rtl: true, colW: 90, rowH: 20 }), {
-    [DRAWING]: xml =>
-      xml
-        .replace(/<xdr:oneCellAnchor>.*?<xdr:ext [^>]*>/, anchor)
-        .replace('</xdr:oneCellAnchor>', '</xdr:twoCellAnchor>'),
-  })
-  expect((await read(file)).objects).toMatchObject([BOX])
-})
+test.each([
+  ['', 5, '<a:ext cx="0" cy="0"/>'],
+  // Its columns are wider there.
+  [', and its size, which it says itself', 4, `<a:ext cx="${300 * 9525}" cy="${200 * 9525}"/>`],
+])(
+  'an object of a right-to-left sheet keeps its place when LibreOffice has saved the file%s',
+  async (_what, last, size) => {
+    const corner = (name: string, c: number, px: number, r: number) =>
+      `<xdr:${name}><xdr:col>${c}</xdr:col><xdr:colOff>${px * 9525}</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>${7 * 9525}</xdr:rowOff></xdr:${name}>`
+    // From 5 px in column C to 35 px in column F.
+    const anchor = `<xdr:twoCellAnchor editAs="oneCell">${corner('from', 2, -35, 8)}${corner('to', last, -5, 18)}`
+    const file = edited(await written([chart()], { rtl: true, colW: 90, rowH: 20 }), {
+      [DRAWING]: xml =>
+        xml
+          .replace(/<xdr:oneCellAnchor>.*?<xdr:ext [^>]*>/, anchor)
+          .replace('<a:ext cx="0" cy="0"/>', size)
+          .replace('</xdr:oneCellAnchor>', '</xdr:twoCellAnchor>'),
+    })
+    expect((await read(file)).objects).toMatchObject([BOX])
+  },
+)
 
 test('a shape that is not drawn here goes back to its cells, with what it leads to, and stays so', async () => {
   const corner = (name: string, r: number, c: number) =>

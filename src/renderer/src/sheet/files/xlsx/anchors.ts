@@ -1,6 +1,6 @@
 // File anchors: where an object of a drawing stands on its sheet, and how large it is.
 
-import { textIn, type XmlElement } from '../../../office'
+import { attribute, textIn, type XmlElement } from '../../../office'
 import { Axis } from '../../model/layout'
 import {
   type BookSheetData,
@@ -13,7 +13,7 @@ import {
 } from '../../model/records'
 import { cleanAnchor } from '../../objects'
 import { type Axes, type Box, boxAt, EMU_PER_PX } from '../boxes'
-import { first, numberOf } from './parts'
+import { descendants, first, numberOf } from './parts'
 
 /** Rows that a filter hides take no room either. */
 export function axesOf(
@@ -84,6 +84,16 @@ export function anchoredCells(element: XmlElement): CellRange | undefined {
   return { top: start.r, left: start.c, bottom: Math.max(start.r, end.r), right: Math.max(start.c, end.c) }
 }
 
+/**
+ * The size that an object says of itself and keeps, whatever its cells do. LibreOffice writes it, and has other widths of
+ * columns than there are here. That of a turned one lies on its side, or not.
+ */
+export function ownSize(anchor: XmlElement): XmlElement | undefined {
+  const frame = attribute(anchor, 'editAs') === 'oneCell' ? descendants(anchor, 'xfrm')[0] : undefined
+  const size = frame && !numberOf(frame, 'rot') ? first(frame, 'ext') : undefined
+  return numberOf(size, 'cx') && numberOf(size, 'cy') ? size : undefined
+}
+
 /** A side that the file does not give is 0. */
 export function readBox(element: XmlElement, axes: Axes): Box {
   const [from, to, ext, pos] = ['from', 'to', 'ext', 'pos'].map(local => first(element, local))
@@ -91,5 +101,7 @@ export function readBox(element: XmlElement, axes: Axes): Box {
   if (!from) return boxAt(px(numberOf(pos, 'x')), px(numberOf(pos, 'y')), w, h, axes)
   if (!to || ext) return { anchor: pointOf(from), w, h }
   const [anchor, end] = cornersOf(from, to)
+  const own = ownSize(element)
+  if (own) return { anchor, w: px(numberOf(own, 'cx')), h: px(numberOf(own, 'cy')) }
   return { anchor, ...sizeBetween(anchor, end, axes) }
 }

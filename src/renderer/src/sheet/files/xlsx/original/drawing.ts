@@ -18,7 +18,7 @@ import {
 import type { ChartDef, SheetObject } from '../../../model/records'
 import { type Axes, EMU_PER_PX } from '../../boxes'
 import type { PlacedObject } from '../../snapshot'
-import { axesOf } from '../anchors'
+import { axesOf, ownSize } from '../anchors'
 import { readChart } from '../charts'
 import { descendants } from '../parts'
 import { chartWarning } from '../warnings'
@@ -218,7 +218,10 @@ function movedAnchor(element: XmlElement, { anchor, w, h }: PlacedObject, { cols
       children: elementsIn(child).map(one => ({ ...one, children: [numbers[one.local] ?? textIn(one)] })),
     }
   })
-  return { ...element, children }
+  const moved = { ...element, children }
+  const own = ownSize(moved)
+  if (!own) return moved
+  return replaced(moved, own, { ...own, attributes: { ...own.attributes, cx: emu(w), cy: emu(h) } })
 }
 
 /** Of what is written into a part that may call them otherwise. */

@@ -653,13 +653,13 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
     `<c:chartSpace ${namespaces}><c:chart><c:title><c:tx><c:rich><a:p><a:r><a:rPr sz="900"/><a:t>${title}</a:t></a:r></a:p></c:rich></c:tx></c:title><c:plotArea><c:lineChart>${series}</c:lineChart></c:plotArea></c:chart></c:chartSpace>`
   const corner = (name: string, c: number, r: number) =>
     `<xdr:${name}><xdr:col>${c}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${r}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`
-  const fileWith = (part: string, rows = '', filter = '') =>
+  const fileWith = (part: string, rows = '', filter = '', frame = '') =>
     fileOf({
       rows: `<row r="1"><c r="A1"><v>1</v></c></row><row r="2"><c r="A2"><v>2</v></c></row>${rows}`,
       after: `${filter}<drawing r:id="d"/>`,
       sheetRels: rel('d', 'drawing', '../drawings/drawing1.xml'),
       more: {
-        'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ${namespaces}><xdr:twoCellAnchor editAs="oneCell">${corner('from', 2, 1)}${corner('to', 6, 9)}<xdr:graphicFrame><xdr:cNvPr id="2" name="Mine"/><c:chart r:id="c"/></xdr:graphicFrame></xdr:twoCellAnchor></xdr:wsDr>`,
+        'xl/drawings/drawing1.xml': `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" ${namespaces}><xdr:twoCellAnchor editAs="oneCell">${corner('from', 2, 1)}${corner('to', 6, 9)}<xdr:graphicFrame>${frame}<xdr:cNvPr id="2" name="Mine"/><c:chart r:id="c"/></xdr:graphicFrame></xdr:twoCellAnchor></xdr:wsDr>`,
         'xl/drawings/_rels/drawing1.xml.rels': `<Relationships>${rel('c', 'chart', '../charts/chart1.xml')}</Relationships>`,
         'xl/charts/chart1.xml': part,
       },
@@ -682,6 +682,15 @@ test('a chart gets what was changed in it, and keeps its own looks', async () =>
   expect(after.text('xl/drawings/drawing1.xml')).toContain(
     `editAs="oneCell">${corner('from', 2, 4)}${corner('to', 6, 12)}`,
   )
+  const frame = '<xdr:xfrm><a:ext cx="2857500" cy="1905000"/></xdr:xfrm>'
+  const sized = fileWith(chart('Old'), '', '', frame)
+  const larger = await savedAfter(sized, (_book, sheet) => {
+    for (const [id, object] of sheet.objects.entries()) {
+      expect(object).toMatchObject({ w: 300, h: 200 })
+      sheet.objects.set(id, { ...object, w: 400 })
+    }
+  })
+  expect(larger.after.text('xl/drawings/drawing1.xml')).toContain('<a:ext cx="3810000" cy="1905000"/>')
   const back = await savedAfter(file, (book, sheet) => {
     for (const count of [1, -1]) shiftCells(book, sheet, 'rows', 1, count)
   })
