@@ -17,7 +17,7 @@ import type { Arrival } from './arrival'
 import { type Birth, Births, beforeCuts } from './births'
 import { allMoves, isMoving, type Move, movesOf, touches } from './moves'
 import { isTyped } from './otherSheets'
-import { isOwnContent, noteJoined, othersContents, replacedBy } from './replaced'
+import { isOwnContent, noteJoined, replacedBy } from './replaced'
 import { type Writes, writeCells } from './settling'
 
 /** What this window had written in a cell in which another device's value stands now. */
@@ -35,11 +35,8 @@ export interface Contested {
   before: CellRecord | null
   mine: CellRecord | null
   theirs: CellRecord | null
-  /**
-   * Whether its user loses nothing with the contents of this device: its formula has only gone along with cells that it names, or
-   * somebody else has written them, and he has given them a look.
-   */
-  isNotHis: boolean
+  /** Whether the formula of this device has only gone along with cells that it names: that is nobody's loss. */
+  isAlong: boolean
   /** The last write of this device, and where the other's cell was born. */
   own: Y.ID
   born: Birth
@@ -107,7 +104,7 @@ export function contestedCells(sheet: Sheet, arrival: Arrival): Map<CellKey, Con
     const replaced = replacedBy(doc, written, mine, isKnown)
     contested.set(k, {
       before: arrival.named(replaced?.before ?? null),
-      isNotHis: !!replaced?.isAlong || !!othersContents(doc, written),
+      isAlong: !!replaced?.isAlong,
       mine,
       theirs: isLate && isDropped(other) ? null : arrival.named(arrival.content(newest)),
       own,
@@ -135,13 +132,14 @@ export function settleContested(
 ): void {
   const writes: Writes = new Map()
   const lost: Overruled[] = []
-  for (const [k, { before, mine, theirs, isNotHis, born, isToSettle }] of contested) {
+  for (const [k, { before, mine, theirs, isAlong, born, isToSettle }] of contested) {
     if (!isToSettle) continue
     let both = mine ?? theirs
     if (mine && theirs) {
       const settled = settleCell(before, mine, theirs)
       both = settled.both
-      if (settled.isLost && !isNotHis) lost.push({ sheetId: sheet.id, k, record: mine })
+      // Also of a word that this device has only coloured: its writer may have gone, and would not hear of it.
+      if (settled.isLost && !isAlong) lost.push({ sheetId: sheet.id, k, record: mine })
     }
     // What only the other has written is still his.
     const birth = sameValue(both, theirs) ? born : null

@@ -29,8 +29,6 @@ test.each<[string, Acts, Conditions, number[]?]>([
       ...[96, 107, 153, 225, 230, 246, 248, 265, 1002, 31000308, 301000715],
       // Three begin the same free row, and one moves it before he hears that another has parted his record from it.
       601000992,
-      // One has coloured a free cell in which two others then write at once.
-      730061301,
     ],
   ],
   [
