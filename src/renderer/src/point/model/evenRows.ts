@@ -36,6 +36,16 @@ interface Row {
   isGone: boolean
 }
 
+const isFiller = ({ end, letters }: Cell) => letters.length === 1 && isCommon(end.client)
+
+/** Of two cells that came back at one place, one may stand between the words of the other and what ends that. */
+function withoutNext(cell: Cell, next?: Cell): Cell {
+  const { end, letters, start } = cell
+  if (next?.letters.length !== 1 || next.end.client === end.client) return cell
+  const count = letters.findIndex(({ id }) => id.client !== next.end.client)
+  return { ...cell, letters: letters.slice(count), start: start + count }
+}
+
 /** The names of its row and its column. */
 type Place = readonly [row: string, column: string]
 
@@ -192,6 +202,27 @@ class Tables {
     })
   }
 
+  /** The columns that rows have, as those stand in which nothing was filled in. */
+  #columnsIn(rows: readonly Row[]): string[] {
+    const all = rows.map(this.#columnsOf)
+    const written = rows.map(row => ({ ...row, cells: row.cells.filter(cell => !isFiller(cell)) }))
+    const known = this.#names.inOrder(written.map(this.#columnsOf))
+    return this.#names.inOrder([known, ...all]).filter(name => all.some(row => row.includes(name)))
+  }
+
+  /** What was filled in before others have brought back a column beside it may be on the wrong side of that. */
+  #misplacedIn(rows: readonly Row[]): Cell[] {
+    const columns = this.#columnsIn(rows)
+    const isInOrder = (cells: readonly Cell[]) => {
+      const places = cells.map(({ end }) => columns.indexOf(this.#names.of(end)[1]))
+      return places.every((place, i) => !i || place > places[i - 1])
+    }
+    return rows.flatMap(({ cells }) => {
+      const written = cells.filter(cell => !isFiller(cell))
+      return isInOrder(written) && !isInOrder(cells) ? cells.filter(isFiller) : []
+    })
+  }
+
   /** What a letter of a cell comes back before, where its row stands by now. */
   placeOf(letter: Y.Item): Y.ID | undefined {
     const isOf = ({ letters }: { letters: Letter[] }) =>
@@ -256,7 +287,6 @@ class Tables {
   /** Rows and cells of what is gone, and those that stand twice. */
   #surplusIn(text: Y.Text): Pick<Cell, 'end' | 'letters' | 'start'>[] {
     const names = this.#names
-    const isFiller = ({ end, letters }: Cell) => letters.length === 1 && isCommon(end.client)
     const surplus = new Set<Pick<Cell, 'end' | 'letters' | 'start'>>()
     const rows = new Set<string>()
     const cells = new Map<string, Cell>()
@@ -267,27 +297,27 @@ class Tables {
       const isSurplus = !!name && (rows.has(name) || names.isGone(name))
       if (name) rows.add(name)
       if (isSurplus) surplus.add({ end: row.end, letters: [{ id: row.end, length: 1 }], start: row.at })
-      for (const cell of row.cells) {
+      for (const [i, cell] of row.cells.entries()) {
         const place = names.of(cell.end) as Place
         if (!place.length) continue
         const other = cells.get(place.join())
         if (place.some(each => names.isGone(each)) || place[0] !== name || isSurplus) surplus.add(cell)
-        else if (other && (!isFiller(other) || isFiller(cell))) surplus.add(cell)
+        else if (other && (!isFiller(other) || isFiller(cell)))
+          surplus.add(withoutNext(cell, row.cells[i + 1]))
         else {
           if (other) surplus.add(other)
           cells.set(place.join(), cell)
         }
       }
     }
-    return [...surplus]
+    return surplus.size ? [...surplus] : this.#misplacedIn(all)
   }
 
   #fillUp(text: Y.Text): void {
     const names = this.#names
     const rows = standing(text)
     const columnOf = ({ end }: Cell) => names.of(end)[1]
-    const all = rows.map(this.#columnsOf)
-    const columns = names.inOrder(all).filter(column => all.some(row => row.includes(column)))
+    const columns = this.#columnsIn(rows)
     for (const { end, at, cells } of rows.toReversed()) {
       const [row] = names.of(end)
       for (const [i, column] of [...columns.entries()].reverse()) {

@@ -37,21 +37,54 @@ const filled = (rows: Rows, now: Rows) =>
     row.map((text, c) => (isNew(rows[0][c]) || isNew(rows[r][0]) ? text || rows[r][c] : text)),
   )
 
+/** Typed cell by cell, or written at once. */
+function tableOfThree(isTyped: boolean): Deck[] {
+  const rows = isTyped ? START.map(row => row.map(() => '')) : START
+  const first = deckWith([slideOf('a', [el('t', { kind: 'table', table: { rows } })])])
+  for (const [r, row] of isTyped ? START.entries() : [])
+    for (const [c, text] of row.entries())
+      change(first, now => now.map((each, i) => (i === r ? each.with(c, text) : each)))
+  first.undo.clear()
+  const decks = [first, secondDevice(first), secondDevice(first)]
+  for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = 1000 + i
+  return decks
+}
+
+test('a row and a column that two people bring back at once keep the cell in which they cross', () => {
+  const decks = tableOfThree(true)
+  const line = new Line(decks, () => 1)
+  change(decks[1], now => now.map(each => each.toSpliced(1, 1)))
+  change(decks[0], now => now.toSpliced(2, 1))
+  for (const { undo } of [decks[1], decks[0]]) undo.undo()
+  line.settle()
+  for (const each of decks) expect(rowsOf(each)).toEqual(START)
+})
+
+test('a new row has its cells in the order of the columns that two people bring back at once', () => {
+  const decks = tableOfThree(false)
+  const line = new Line(decks, () => 1)
+  change(decks[0], now => now.map(each => each.toSpliced(2, 1)))
+  line.settle()
+  change(decks[2], now => now.toSpliced(4, 0, ['k', 'Ak', 'Ck', 'Dk']))
+  line.settle()
+  change(decks[2], now => now.map(each => each.toSpliced(1, 1)))
+  for (const { undo } of [decks[2], decks[0]]) undo.undo()
+  line.settle()
+  for (const each of decks) {
+    const [heads, ...rows] = rowsOf(each)
+    const wanted = rows.map(([name]) => heads.map(head => (head + name === 'Bk' ? '' : head + name)))
+    expect(rows).toEqual(wanted)
+  }
+})
+
 test.each([
   ['one after the other', false],
   ['at once', true],
 ])('rows and columns that come and go %s keep their figures', (_name, isAtOnce) => {
   for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
     const below = random(seed)
-    const isTyped = seed % 2 === 0
-    const rows = isTyped ? START.map(row => row.map(() => '')) : START
-    const first = deckWith([slideOf('a', [el('t', { kind: 'table', table: { rows } })])])
-    for (const [r, row] of isTyped ? START.entries() : [])
-      for (const [c, text] of row.entries())
-        change(first, now => now.map((each, i) => (i === r ? each.with(c, text) : each)))
-    first.undo.clear()
-    const decks = [first, secondDevice(first), secondDevice(first)]
-    for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = 1000 + i
+    const decks = tableOfThree(seed % 2 === 0)
+    const [first] = decks
     const line = new Line(decks, () => 1 + below(isAtOnce ? 3 : 1))
     const steps = decks.map(() => ({ done: 0, undone: 0 }))
     const acts: string[] = []
