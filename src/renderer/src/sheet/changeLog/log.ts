@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { MAX_COLS, MAX_ROWS } from '../model/records'
-import { LOGGING } from '../model/undo/history'
+import { NOTING } from '../model/undo/history'
 import type { Workbook } from '../model/workbook'
 
 export const CHANGE_LIMIT = 3000
@@ -44,5 +44,5 @@ export function appendChanges(book: Workbook, entries: ChangeEntry[]): void {
   book.ydoc.transact(() => {
     log.push(entries)
     if (log.length > CHANGE_LIMIT) log.delete(0, log.length - CHANGE_LIMIT)
-  }, LOGGING)
+  }, NOTING)
 }

@@ -47,6 +47,7 @@ import {
   type FileLines,
   type FileShape,
   type FileSheet,
+  type FilterHiding,
   type LinkedRecord,
   MAX_COLS,
   MAX_ROWS,
@@ -217,6 +218,12 @@ const sparkline = inOrder<SparklineDef>(
   { type: 'column', range: NEEDED },
 )
 
+/** In their order, so that no file can name the same million rows again and again. */
+const rowRuns: Cleaner<number[]> = value => {
+  const rows = wholeList(row)(value)
+  return rows?.every((r, i) => !i || r >= rows[i - 1]) ? rows : undefined
+}
+
 const FIELDS: Cleaners<SheetFields> = {
   name: text,
   color,
@@ -233,6 +240,10 @@ const FIELDS: Cleaners<SheetFields> = {
   validations: notEmpty(listOf(validation)),
   cond: notEmpty(listOf(condRule)),
   advFilter: cleanAdvancedFilter,
+  hiding: recordWith<FilterHiding>(
+    { by: text, top: row, rows: rowRuns },
+    { by: NEEDED, top: NEEDED, rows: NEEDED },
+  ),
   dataTables: notEmpty(listOf(dataTable)),
   scenarios: value => (Array.isArray(value) ? cleanScenarios(value) : undefined),
   protect: value => (isRecord(value) ? cleanProtection(value) : undefined),

@@ -10,6 +10,7 @@ import { fileSheetAfter } from './fileLines'
 import { newId } from './ids'
 import { moveLists, shiftFilter, shiftTable } from './lists/movedLists'
 import { followOrder, orderedMerge } from './lists/recordOrder'
+import { shiftHiding } from './lists/storedHiding'
 import { refreshTotals } from './lists/tables'
 import { moveOutputs, placeAfterMove } from './movedOutputs'
 import { liftRanges } from './movedRanges'
@@ -368,6 +369,10 @@ const FIELDS: { [F in keyof SheetFields]?: (value: NonNullable<SheetFields[F]>, 
     validations: (rules, change) => moveRules(rules, change, validationOn),
     cond: (rules, change) => moveRules(rules, change, condRuleOn),
     advFilter: moveAdvanced,
+    hiding: (hiding, change) => {
+      const shift = change.shiftOf(null)
+      return shift?.axis === 'rows' ? shiftHiding(hiding, shift) : hiding
+    },
     dataTables: (tables, change) =>
       moveEach(tables, change, ({ rowInput, colInput }) => {
         const inputs = {

@@ -327,6 +327,16 @@ export interface SheetFilter {
   rules?: Record<string, FilterRule>
 }
 
+/** What the filters of a sheet hide. */
+export interface FilterHiding {
+  /** The conditions that decided so. With others it does not count. */
+  by: string
+  /** The row of the titles, from which the others are found where the list was moved. */
+  top: number
+  /** The first and the last row of each run, one after the other. */
+  rows: number[]
+}
+
 export interface AdvancedFilter {
   range: CellRange
   /** The criteria range as reference text; empty for none. */
@@ -540,6 +550,7 @@ export interface SheetFields {
   validations?: ValidationRule[]
   cond?: CondRule[]
   advFilter?: AdvancedFilter
+  hiding?: FilterHiding
   dataTables?: DataTableDef[]
   scenarios?: SheetScenario[]
   protect?: SheetProtection
@@ -576,6 +587,7 @@ export const SHEET_FIELDS = [
   'validations',
   'cond',
   'advFilter',
+  'hiding',
   'dataTables',
   'scenarios',
   'protect',

@@ -83,6 +83,7 @@ import {
   FILTERS,
   filterButtons,
   filterByValueEntry,
+  keepHidden,
 } from '../tools/filter'
 import { FIND, FIND_DIALOG, FIND_KEYS } from '../tools/find'
 import { FORMAT_CELLS, FORMAT_CELLS_KEY, FORMAT_DIALOG, formatCellsEntry } from '../tools/formatCells'
@@ -497,6 +498,7 @@ export const LISTS: SheetLists = {
     logChanges,
     refreshOnOpen,
     followBase,
+    keepHidden,
     watchWindows,
   ],
   onStep: [addStep],

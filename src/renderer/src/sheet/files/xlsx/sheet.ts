@@ -6,6 +6,7 @@ import { mayBreak } from '../../cellLook'
 import { inRange, key, normalize, parseRange, unkey } from '../../model/address'
 import { isCellLink } from '../../model/checks'
 import { newId } from '../../model/ids'
+import { hidingOf } from '../../model/lists/storedHiding'
 import {
   type BookSheetData,
   type CellRange,
@@ -451,4 +452,6 @@ function readTables(sheet: BookSheetData, around: Around, part: string, context:
     delete props.hidden
     if (isEmpty(props as CellRecord)) delete sheet.rows![r]
   }
+  const hiding = hidingOf({ filter, advanced: undefined, criteria: '' }, filtered)
+  if (hiding) sheet.hiding = hiding
 }

@@ -9,9 +9,14 @@ import { type Conditions, decideAlike, moveConditions, moveRows } from './filter
 const MOST = 20
 const MOST_MOVES = 100
 
-interface Earlier {
-  conditions: Conditions
+interface Hidden {
   rows: ReadonlySet<number>
+  /** Those among them that fit all the same. */
+  fitting: ReadonlySet<number>
+}
+
+interface Earlier extends Hidden {
+  conditions: Conditions
   /** Since then, without those that were taken back. */
   moves: Move[]
 }
@@ -19,9 +24,9 @@ interface Earlier {
 export class EarlierFilters {
   private list: Earlier[] = []
 
-  keep(conditions: Conditions, rows: ReadonlySet<number>): void {
+  keep(conditions: Conditions, hidden: Hidden): void {
     this.list = this.list.filter(each => !isSame(each.conditions, conditions)).slice(1 - MOST)
-    this.list.push({ conditions, rows, moves: [] })
+    this.list.push({ conditions, ...hidden, moves: [] })
   }
 
   follow(move: Move): void {
@@ -34,17 +39,18 @@ export class EarlierFilters {
   }
 
   /** What a filter that is back hides; rows that are new since then count as hidden. Null for one that was not there. */
-  rowsOf(conditions: Conditions): ReadonlySet<number> | null {
+  hiddenBy(conditions: Conditions): Hidden | null {
     const found =
       this.list.find(each => isSame(each.conditions, conditions)) ??
       this.list.findLast(each => decideAlike(each.moves.reduce(moveConditions, each.conditions), conditions))
     if (!found) return null
-    let { conditions: then, rows } = found
+    let { conditions: then, rows, fitting } = found
     for (const move of found.moves) {
       rows = new Set([...moveRows(rows, then, move), ...newRows(move)])
+      fitting = moveRows(fitting, then, move)
       then = moveConditions(then, move)
     }
-    return rows
+    return { rows, fitting }
   }
 }
 

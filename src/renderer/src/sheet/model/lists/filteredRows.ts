@@ -4,10 +4,12 @@ import { cellCount, overlaps } from '../address'
 import { hasCondFormats } from '../cellLook'
 import { ChangeReader } from '../changeLog'
 import type { Evaluator } from '../evaluator'
-import type { CellRange, SheetFilter } from '../records'
+import { sameValue } from '../plain'
+import type { CellRange, SheetFields, SheetFilter } from '../records'
 import { finish, inSlices, runSlice, type Steps } from '../slices'
 import { type LoggedMove, type Move, movesOf, ownClock, seenHere } from '../together/moves'
-import type { Sheet } from '../workbook'
+import { NOTING } from '../undo/history'
+import type { Sheet, Workbook } from '../workbook'
 import { EarlierFilters } from './earlierFilters'
 import {
   type Conditions,
@@ -21,6 +23,7 @@ import {
 } from './filterConditions'
 import { filterSteps, keepsRow, lastRow } from './filtering'
 import { withTotals } from './groupTotals'
+import { hidingOf, storedRows } from './storedHiding'
 
 const NONE: ReadonlySet<number> = new Set()
 
@@ -30,6 +33,8 @@ const MOST_CHANGES = 2000
 class FilteredRows {
   /** What the filters hide. */
   rows = NONE
+  /** Of these, the ones that fit: a file may hide them, and they stay so until they are written or the filters decide. */
+  private fitting = NONE
   /** The row in which the user stands; of a filter that others set he sees it until he leaves it. */
   private standing: number | null = null
   private isSpared = false
@@ -60,6 +65,8 @@ class FilteredRows {
   /** The test of one row; making it takes long where many values are ticked. */
   private keeps: ((r: number) => boolean) | null = null
   private reading: { steps: Steps<void>; dropping: AbortController | null } | null = null
+  /** What `store` saw last. */
+  private storedAs: { rows: ReadonlySet<number>; conditions: Conditions; hiding: unknown } | null = null
   /** How far the moves of this window were followed. */
   private clock: number
 
@@ -129,7 +136,7 @@ class FilteredRows {
     const { conditions: before } = this
     if (before && decideAlike(before, now)) return false
     this.isOthers = !!before && isSetElsewhere(this.sheet, before, now)
-    if (before && this.isDecided) this.earlier.keep(before, this.rows)
+    if (before && this.isDecided) this.earlier.keep(before, { rows: this.rows, fitting: this.fitting })
     this.conditions = now
     this.isDecided = false
     this.isDeciding = true
@@ -144,10 +151,10 @@ class FilteredRows {
   private bringBack(now: Conditions): void {
     if (!this.isDeciding || this.isAsked || this.isLookedUp) return
     this.isLookedUp = true
-    const rows = this.earlier.rowsOf(now)
-    if (!rows || (this.isOthers && this.hasChanged(now))) return
+    const hidden = this.earlier.hiddenBy(now)
+    if (!hidden || (this.isOthers && this.hasChanged(now))) return
     this.spare()
-    this.rows = rows
+    Object.assign(this, hidden)
     this.isDeciding = false
     this.isDecided = true
     this.isBack = true
@@ -179,6 +186,7 @@ class FilteredRows {
     const { conditions } = this
     if (!conditions) return
     this.rows = moveRows(this.rows, conditions, move)
+    this.fitting = moveRows(this.fitting, conditions, move)
     this.conditions = moveConditions(conditions, move)
     if (this.reading) this.readAnew()
   }
@@ -199,7 +207,37 @@ class FilteredRows {
       this.bringBack(now)
     }
     const isSame = !!this.conditions && decideAlike(this.conditions, now)
-    return !this.isDeciding && isSame ? common(this.rows, found) : found
+    if (!this.isDeciding && isSame) return this.stillUnfit(found)
+    return (!this.isAsked && storedRows(sheet, now)) || found
+  }
+
+  /** The hidden rows without those that fit by now: the same set where there are none. */
+  private stillUnfit(found: ReadonlySet<number>): ReadonlySet<number> {
+    const { rows, fitting } = this
+    const left = [...rows].filter(r => found.has(r) || fitting.has(r))
+    return left.length < rows.size ? new Set(left) : rows
+  }
+
+  /**
+   * Keeps what the filters hide in the workbook. What others have written there stays, unless something has changed here since.
+   * False while a long list is being read.
+   */
+  store(book: Workbook, isUrgent: boolean): boolean {
+    const { sheet } = this
+    this.follow()
+    if (isUrgent) this.finishNow()
+    if (this.reading) {
+      this.goOnInSlices()
+      if (this.reading) return false
+    }
+    const { rows, conditions, storedAs } = this
+    const now = sheet.field('hiding')
+    const isSame = rows === storedAs?.rows && decideAlike(conditions!, storedAs.conditions)
+    if (isSame && (now === storedAs.hiding || isWrittenElsewhere(sheet, 'hiding'))) return true
+    const hiding = hidingOf(conditions!, rows)
+    if (!sameValue(hiding, now ?? null)) book.ydoc.transact(() => book.setSheet(sheet.id, { hiding }), NOTING)
+    this.storedAs = { rows, conditions: conditions!, hiding: sheet.field('hiding') }
+    return true
   }
 
   private followList(filter: SheetFilter, changed: readonly CellRange[]): void {
@@ -259,13 +297,18 @@ class FilteredRows {
   /** What was read holds from its last step on, whoever takes that. */
   private *readRows(): Steps<void> {
     const found = yield* filterSteps(this.sheet, this.calc)
-    const rows = this.isDeciding ? found : common(this.rows, found)
+    const stored = this.isDeciding && !this.isAsked ? storedRows(this.sheet, this.conditions!) : null
+    if (stored) this.fitting = new Set([...stored].filter(r => !found.has(r)))
+    else if (this.isDeciding) this.fitting = NONE
+    const rows = stored ?? (this.isDeciding ? found : this.stillUnfit(found))
     if (this.isDeciding) this.spare()
     this.isDeciding = false
     this.isAsked = false
     this.isDecided = true
     this.isBack = false
     this.settle(rows)
+    if (stored)
+      this.storedAs = { rows: this.rows, conditions: this.conditions!, hiding: this.sheet.field('hiding') }
   }
 
   /** Before others hide it, the row in which the user stands. */
@@ -283,17 +326,13 @@ class FilteredRows {
   }
 }
 
-/** `rows` itself where the others have them all. */
-function common(rows: ReadonlySet<number>, others: ReadonlySet<number>): ReadonlySet<number> {
-  const both = [...rows].filter(r => others.has(r))
-  return both.length < rows.size ? new Set(both) : rows
-}
-
 /** Whether another device wrote what is new in the filters. */
-const isSetElsewhere = ({ map }: Sheet, before: Conditions, now: Conditions): boolean =>
-  [now.filter !== before.filter && 'filter', now.advanced !== before.advanced && 'advFilter'].some(
-    name => name && map._map.get(name)?.id.client !== map.doc!.clientID,
-  )
+const isSetElsewhere = (sheet: Sheet, before: Conditions, now: Conditions): boolean =>
+  (now.filter !== before.filter && isWrittenElsewhere(sheet, 'filter')) ||
+  (now.advanced !== before.advanced && isWrittenElsewhere(sheet, 'advFilter'))
+
+const isWrittenElsewhere = ({ map }: Sheet, field: keyof SheetFields): boolean =>
+  map._map.get(field)?.id.client !== map.doc!.clientID
 
 function sameRows(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
   if (a.size !== b.size) return false
@@ -320,8 +359,8 @@ function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
 
 /**
  * Rows under a filter's titles that the advanced filter or the AutoFilter hides: the same set until they change. The filters
- * decide when they are set, changed or applied again, and when the workbook is opened. What they leave in sight stays there
- * until then, whatever becomes of it and wherever it is moved; hidden rows appear once they fit.
+ * decide when they are set, changed or applied again. What they leave in sight stays there until then, whatever becomes of it
+ * and wherever it is moved, also when the workbook is opened anew; hidden rows appear once they fit.
  */
 export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number> {
   const known = followed(sheet, calc)
@@ -339,13 +378,21 @@ export function filteredRowsSoon(sheet: Sheet, calc: Evaluator, onReady: () => v
 
 /** The same for formulas, which read the list by themselves: `found` are the rows that do not fit. */
 export const stillHidden = (sheet: Sheet, calc: Evaluator, found: ReadonlySet<number>) =>
-  withTotals(sheet, knownOf(sheet, calc)?.stillHidden(found) ?? found)
+  withTotals(sheet, filteredRowsOf(sheet, calc).stillHidden(found))
 
 /** Tells in which row the user stands, null when he has left the sheet; `isMoved`: the row itself has moved. */
 export const standIn = (sheet: Sheet, calc: Evaluator, r: number | null, isMoved = false): void =>
   filteredRowsOf(sheet, calc).stand(r, isMoved)
 
-export const reapplyFilters = (sheet: Sheet, calc: Evaluator): void => knownOf(sheet, calc)?.decideAnew()
+export const reapplyFilters = (sheet: Sheet, calc: Evaluator): void =>
+  filteredRowsOf(sheet, calc).decideAnew()
+
+/**
+ * Keeps in the workbook what its filters hide, for whoever opens it next. False when that has to be asked again, as a long
+ * list is still being read; with `isUrgent` it is read to its end.
+ */
+export const storeFilteredRows = (book: Workbook, calc: Evaluator, isUrgent = false): boolean =>
+  book.sheets().every(sheet => knownOf(sheet, calc)?.store(book, isUrgent) ?? true)
 
 /** Called for every move, before anybody asks again. */
 export const moveFilteredRows = (sheet: Sheet, calc: Evaluator, move: Move): void =>

@@ -9,6 +9,7 @@ import { orderFormula } from '../references'
 import { moveEntries } from '../shift'
 import { forward, type Move } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
+import { orderHiding } from './storedHiding'
 
 export type OrderMove = Extract<Move, { kind: 'order' }>
 
@@ -49,6 +50,7 @@ export function followCells(sheet: Sheet, move: OrderMove): void {
 /** The same, and the rules of single records. */
 export function followOrder(book: Workbook, sheet: Sheet, move: OrderMove): void {
   followCells(sheet, move)
+  orderHiding(book, sheet, move)
   const validations = moveRules(sheet.field('validations'), move, validationOn)
   const cond = moveRules(sheet.field('cond'), move, (rule, range, isFirst) =>
     condRuleOn(isFirst ? rule : { ...rule, id: newId() }, range),

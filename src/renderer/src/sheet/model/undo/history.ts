@@ -30,8 +30,8 @@ export interface ReplayPlan {
 
 type EditReader = (edit: Edit, change: Y.Transaction) => void
 
-/** The origin of what is added to the log of edits, which changes no sheet. */
-export const LOGGING = 'changelog'
+/** The origin of what follows from steps and is none: the log of edits, and which rows filters hide. */
+export const NOTING = 'changelog'
 
 /** How many writes the steps may hold together; the latest step stays whatever its size. */
 const MOST_WRITES = 5_000_000
@@ -129,7 +129,7 @@ export class History {
 
   private note = (change: Y.Transaction): void => {
     const { local, origin } = change
-    if (origin === LOGGING) return
+    if (origin === NOTING) return
     if (!local || !this.isOwn(origin)) {
       if (change.changedParentTypes.has(this.book.sheetsMap as never)) this.heard++
       return

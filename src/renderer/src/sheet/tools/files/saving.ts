@@ -6,6 +6,7 @@ import { extensionOf } from '../../../lib/fileNames'
 import { GivenUp } from '../../../lib/warmWorker'
 import { type FileWriting, refuseKind, type SaveEnd, type WrittenFile } from '../../../ui/documentFile'
 import type { SheetController } from '../../commands'
+import { storeFilteredRows } from '../../model/lists/filteredRows'
 
 const NOT_KEPT = 'هذا النوع من الملفات لا يحفظ: {0}. تبقى كلها في مصنفك نفسه.'
 
@@ -26,6 +27,7 @@ async function write(ctl: SheetController, path: string, held?: string): Promise
   }
   if (writer.accepts && !(await writer.accepts(ctl))) return null
   ctl.keepZooms()
+  storeFilteredRows(ctl.book, ctl.calc, true)
   const lost = new Set<string>()
   const size = ctl.book.sheets().reduce((sum, sheet) => sum + sheet.cells._map.size, 0)
   try {

@@ -19,6 +19,7 @@ import { shownText } from '../../model/text/cellText'
 import { typedCount } from '../parts'
 import { type Condition, withCondition } from './conditions'
 import { FILTER_MENU } from './FilterMenu'
+import { keepHiddenSoon } from './keeping'
 
 interface FilterCommands {
   toggleFilter(): void
@@ -150,6 +151,7 @@ export const CLEAR_ALL_FILTERS = commandGroup<DataFilterCommands>(
         reapplyFilters(ctl.sheet, ctl.calc)
         ctl.calc.clear()
         ctl.refresh()
+        keepHiddenSoon(ctl)
         ctl.toast('أُعيد تطبيق التصفية')
       },
     },

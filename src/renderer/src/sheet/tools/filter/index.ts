@@ -12,3 +12,4 @@ export {
 } from './commands'
 export { withCondition } from './conditions'
 export { FILTER_MENU } from './FilterMenu'
+export { keepHidden } from './keeping'

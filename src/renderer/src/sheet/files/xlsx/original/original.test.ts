@@ -1397,3 +1397,30 @@ describe('rows without a height of their own', () => {
     ])
   })
 })
+
+test('rows that a filter hides or shows against its conditions stay so in the file, with the total over them', async () => {
+  const row = (r: number, state: string, isHidden: boolean) =>
+    `<row r="${r}"${isHidden ? ' hidden="1"' : ''}><c r="A${r}" t="str"><v>${state}</v></c><c r="B${r}"><v>${2 ** r}</v></c></row>`
+  const file = fileOf({
+    rows: [
+      '<row r="1"><c r="A1" t="str"><v>State</v></c><c r="D1"><f>SUBTOTAL(109,B2:B5)</f><v>12</v></c></row>',
+      ...[row(2, 'open', false), row(3, 'done', false), row(4, 'open', true), row(5, 'done', true)],
+    ].join(''),
+    after:
+      '<autoFilter ref="A1:B5"><filterColumn colId="0"><filters><filter val="open"/></filters></filterColumn></autoFilter>',
+  })
+  const hiddenIn = (text: string) => [...text.matchAll(/<row r="(\d+)"[^>]*hidden="1"/g)].map(([, r]) => r)
+  const totalIn = (text: string) => /<\/f><v>([^<]*)/.exec(text)?.[1]
+  const saved = async (change: (book: Workbook, sheet: Sheet) => void) => {
+    const text = (await savedAfter(file, change)).after.text(SHEET)!
+    return [hiddenIn(text), totalIn(text)]
+  }
+  expect(await saved(set('B2', { v: 5 }))).toEqual([['4', '5'], '13'])
+  expect(await saved(set('A2', { v: 'done' }))).toEqual([['4', '5'], '12'])
+  expect(await saved((book, sheet) => shiftCells(book, sheet, 'rows', 1, 1))).toEqual([['5', '6'], '12'])
+  const chosen = { range: parseRange('A1:B5')!, criteria: { 0: ['done'] } }
+  expect(await saved((book, sheet) => book.setSheet(sheet.id, { filter: chosen }))).toEqual([
+    ['2', '4'],
+    '40',
+  ])
+})

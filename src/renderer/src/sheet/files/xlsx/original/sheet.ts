@@ -106,6 +106,7 @@ const FIELDS: Readonly<Record<ComparedField, FieldRule>> = {
   comments: { in: 'part' },
   objects: { in: 'part' },
   advFilter: { in: 'nowhere' },
+  hiding: { in: 'nowhere' }, // the rows themselves say that they are hidden
   dataTables: { in: 'nowhere' }, // their results stand in the cells
   scenarios: { in: 'nowhere' },
   inkHidden: { in: 'nowhere' },
