@@ -8,6 +8,8 @@ import type * as Y from 'yjs'
 export interface Orphan {
   /** What was deleted, in Arabic or the interface language. */
   message: string
+  /** Takes the function that changes the message, as when it names a cell that moves. */
+  onOffer?: (rename: (message: string) => void) => void
   /** The words of the place that had the keyboard, as plain text. Missing where nothing was being typed. */
   text?: string
   /** Missing when the keyboard was elsewhere, and stays there. */
@@ -27,7 +29,7 @@ export interface Orphan {
    * Answers the function that ends it. `onBack` answers the caret in the words, if they had the keyboard.
    */
   whenBack?: (onBack: () => number | undefined) => () => void
-  /** It was only put aside, with all its words: once it stands again, there is nothing to put back. */
+  /** It was only put aside, with all its words: once it stands again, there is nothing to put back but what was typed on. */
   isKept?: boolean
   /** The user leaves it deleted. */
   letGo?: () => void
@@ -60,12 +62,14 @@ class Orphanage {
 
   add(orphan: Orphan): void {
     const { text: words = '', putBack } = orphan
-    this.#set([...this.#orphans, { ...orphan, id: ++this.#lastId, words, settled: putBack && words }])
+    const id = ++this.#lastId
+    this.#set([...this.#orphans, { ...orphan, id, words, settled: putBack && words }])
+    orphan.onOffer?.(message => this.change(id, { message }))
   }
 
   find = (id: number): Listed | undefined => this.#orphans.find(each => each.id === id)
 
-  change(id: number, change: Partial<Pick<Listed, 'words' | 'settled' | 'putBack'>>): void {
+  change(id: number, change: Partial<Pick<Listed, 'message' | 'words' | 'settled' | 'putBack'>>): void {
     this.#set(this.#orphans.map(each => (each.id === id ? { ...each, ...change } : each)))
   }
 

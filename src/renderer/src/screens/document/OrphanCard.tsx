@@ -87,7 +87,8 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
   const takeKeys = useCallback(() => (field.current ?? card.current)?.focus(), [])
   useLayoutEffect(() => {
     if (caret === undefined) return
-    takeKeys()
+    // Whoever is typing in another card goes on there.
+    if (!document.activeElement?.closest('.orphan-card')) takeKeys()
     field.current?.setSelectionRange(caret, caret)
   }, [caret, takeKeys])
 
@@ -108,6 +109,8 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
     },
   )
   const undoThere = useDocumentsUndo(words === (orphan.text ?? ''))
+  /** They stand nowhere else. */
+  const hasOwnWords = !!words.trim() && words !== settled
   const type = (next: string) => {
     orphans.change(id, { words: next })
     onType?.(next)
@@ -124,7 +127,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
     if (document.execCommand('copy')) orphans.change(id, { settled: words })
   }
   const leave = async () => {
-    if (words.trim() && words !== settled && !(await mayGo(ydoc, orphan, dialogs))) {
+    if (hasOwnWords && !(await mayGo(ydoc, orphan, dialogs))) {
       takeKeys()
       return
     }
@@ -141,7 +144,7 @@ function OrphanCard({ orphan, ydoc }: { orphan: Listed; ydoc: Y.Doc }) {
   const stand = () => {
     const hasKeyboard = card.current?.contains(document.activeElement)
     const { selectionEnd } = field.current ?? {}
-    if (isKept && !hasKeyboard) onEnd()
+    if (isKept && !hasKeyboard && !hasOwnWords) onEnd()
     else if (!putBack || hasKeyboard || isQuiet) bringBack(!hasKeyboard)
     return hasKeyboard ? (selectionEnd ?? undefined) : undefined
   }

@@ -22,7 +22,7 @@ import { offerEntry, withoutEnd } from './offerEntry'
 import { pinActiveCell, pinCell } from './pinnedCell'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
-const DELETED = {
+export const DELETED = {
   rows: ROW_GONE,
   cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
 }

@@ -3,15 +3,37 @@
 import { isolate, trWith } from '../../../i18n'
 import type { OpenListener } from '../../commands'
 import { typeInto } from '../../commands'
-import { cellName, unkey } from '../../model/address'
+import { cellName, key, unkey } from '../../model/address'
+import type { Axis } from '../../model/shift'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
-import { forward, onMove } from '../../model/together/moves'
+import { lineGone, lineNamed, partOf } from '../../model/together/lines'
+import { forward, type Move, onMove } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
-import { offerWritten } from './orphanedLine'
+import { DELETED, offerWritten } from './orphanedLine'
 
 const MOST_NAMED = 3
+
+interface Lost extends Overruled {
+  /** What has taken its row or column since: that may be undone. */
+  away?: Move
+}
+
+function followLost(cell: Lost, move: Move): Lost {
+  const { k, away } = cell
+  if (!away) {
+    const to = forward(move, k)
+    if (to !== null) return { ...cell, k: to }
+    return { ...cell, away: move.kind === 'shift' ? partOf(move, line => line === lineGone(move, k)) : move }
+  }
+  const line = away.kind === 'shift' && move.kind === 'shift' ? lineNamed(away, move) : undefined
+  if (line === undefined) return cell
+  const [r, c] = unkey(k)
+  return { ...cell, k: axisOf(away) === 'rows' ? key(line, c) : key(r, line), away: undefined }
+}
+
+const axisOf = (away?: Move): Axis => (away?.kind === 'shift' ? away.axis : 'rows')
 
 export const tellOverruled: OpenListener = ctl => {
   const { book } = ctl
@@ -21,30 +43,36 @@ export const tellOverruled: OpenListener = ctl => {
     offerWritten(ctl, all)
     const cells = all.filter(({ gone }) => !gone)
     if (!cells.length) return
-    let lost = [...cells]
+    let lost: readonly Lost[] = cells
+    const messageNow = () => {
+      const names = lost.slice(0, MOST_NAMED).map(({ k }) => cellName(...unkey(k)))
+      return trWith(
+        cells.length === 1
+          ? 'كتب جهاز آخر في الخلية {0} في الوقت نفسه، فحلّ ما كتبه محل هذا:'
+          : 'كتب جهاز آخر في هذه الخلايا في الوقت نفسه، فحلّ ما كتبه محل ما كتبته: {0}',
+        isolate(names.join(' · ') + (lost.length > MOST_NAMED ? ' …' : '')),
+      )
+    }
+    let message = messageNow()
+    let rename: (message: string) => void = () => undefined
     const stop = onMove(book.ydoc, (sheetId, move) => {
-      lost = lost.flatMap(cell => {
-        const k = cell.sheetId === sheetId ? forward(move, cell.k) : cell.k
-        return k === null ? [] : [{ ...cell, k }]
-      })
+      lost = lost.map(cell => (cell.sheetId === sheetId ? followLost(cell, move) : cell))
+      const next = messageNow()
+      if (next !== message) rename(next)
+      message = next
     })
     stops.add(stop)
     const letGo = () => {
       stop()
       stops.delete(stop)
     }
-    const names = cells.slice(0, MOST_NAMED).map(({ k }) => cellName(...unkey(k)))
-    const message = trWith(
-      cells.length === 1
-        ? 'كتب جهاز آخر في الخلية {0} في الوقت نفسه، فحلّ ما كتبه محل هذا:'
-        : 'كتب جهاز آخر في هذه الخلايا في الوقت نفسه، فحلّ ما كتبه محل ما كتبته: {0}',
-      isolate(names.join(' · ') + (cells.length > MOST_NAMED ? ' …' : '')),
-    )
     const putBack = (text: string) => {
       ctl.apply('cells', () => {
-        for (const { sheetId, k, record } of lost) {
+        for (const { sheetId, k, record, away } of lost) {
           const sheet = book.sheet(sheetId)
-          if (sheet) typeInto(ctl, sheet, ...unkey(k), cells.length === 1 ? text : cellToEntry(record))
+          const words = cells.length === 1 ? text : cellToEntry(record)
+          if (sheet && !away) typeInto(ctl, sheet, ...unkey(k), words)
+          else offerEntry(book.ydoc, { message: DELETED[axisOf(away)], text: words })
         }
       })
       letGo()
@@ -52,13 +80,17 @@ export const tellOverruled: OpenListener = ctl => {
     const text = cells.length === 1 ? cellToEntry(cells[0].record) : undefined
     /** Settled is a cell in which he has written since, or in which his entry stands again. */
     const whenBack = (onBack: () => unknown) => {
+      let isDone = false
       const settle = (isSettled: (cell: Overruled, sheet: Sheet) => boolean) => {
-        if (!lost.length) return
-        lost = lost.filter(cell => {
+        if (isDone) return
+        const left = lost.filter(cell => {
           const sheet = book.sheet(cell.sheetId)
-          return sheet && !isSettled(cell, sheet)
+          return sheet && (cell.away || !isSettled(cell, sheet))
         })
-        if (!lost.length) queueMicrotask(onBack)
+        isDone = !left.length
+        // The card may hold other words by now: these still have their cell.
+        if (isDone) queueMicrotask(onBack)
+        else lost = left
       }
       const stopWrites = book.undo.onEdit(({ maps }) =>
         settle(({ sheetId, k }) =>
@@ -76,7 +108,10 @@ export const tellOverruled: OpenListener = ctl => {
         book.ydoc.off('afterTransaction', read)
       }
     }
-    offerEntry(book.ydoc, { message, text, putBack, letGo, whenBack, isKept: true })
+    const onOffer = (change: typeof rename) => {
+      rename = change
+    }
+    offerEntry(book.ydoc, { message, onOffer, text, putBack, letGo, whenBack, isKept: true })
   }
 
   book.onOverruled = tell

@@ -217,6 +217,30 @@ test.each<[string, (people: People) => unknown, [cell: string, left: unknown][],
   expect([people.him.cards().map(({ text }) => text), people.her.cards()]).toEqual([cards, []])
 })
 
+test('the card about a cell names it where it stands, also when its row was away for a moment', () => {
+  const { her, him, line, cell } = twoPeople()
+  him.select('B3')
+  him.ctl.editing.start('88', 'enter')
+  her.type('B3', '77')
+  line.settle()
+  him.ctl.editing.commit('none')
+  const [{ id, putBack }] = him.cards()
+  const change = (act: (her: Person) => unknown) => {
+    act(her)
+    her.ctl.book.undo.stopCapturing()
+    line.settle()
+    return /[A-Z]+\d+/.exec(him.cards().find(card => card.id === id)!.message)?.[0]
+  }
+  expect(change(({ select, cmd }) => [select('A1'), cmd.insert('rows')])).toBe('B4')
+  change(({ select, cmd }) => [select('A4'), cmd.remove('rows')])
+  change(({ ctl }) => ctl.book.undo.undo())
+  expect(change(({ select, cmd }) => [select('A1'), cmd.insert('rows')])).toBe('B5')
+  change(({ select, cmd }) => [select('A5'), cmd.remove('rows')])
+  putBack!('88')
+  // Its row is gone: the words are kept, and written in no other.
+  expect([cell('B5'), him.cards().at(-1)!.text]).toEqual([2, '88'])
+})
+
 test('an entry for a whole range leaves what others have written there since it was begun', () => {
   const { her, him, line, cell } = twoPeople()
   him.select('B2:B4')

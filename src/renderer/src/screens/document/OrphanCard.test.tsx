@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
+import { offerOrphan, orphansOf } from '../../lib/orphans'
+import { DialogProvider } from '../../ui'
+import { OrphanCards } from './OrphanCard'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+function showCards() {
+  const ydoc = new Y.Doc()
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  onTestFinished(() => act(() => root.unmount()))
+  act(() =>
+    root.render(
+      <DialogProvider>
+        <OrphanCards ydoc={ydoc} />
+      </DialogProvider>,
+    ),
+  )
+  const fields = () => [...document.querySelectorAll<HTMLTextAreaElement>('.orphan-card textarea')]
+  /** Answers what tells that it stands again. */
+  const offer = (message: string) => {
+    let onBack: () => unknown = () => undefined
+    const whenBack = (tell: () => unknown) => {
+      onBack = tell
+      return () => undefined
+    }
+    const putBack = () => undefined
+    act(() => void offerOrphan(ydoc, { message, text: '', caret: 0, putBack, whenBack, isKept: true }))
+    return () => act(() => void onBack())
+  }
+  const type = (words: string) => act(() => orphansOf(ydoc).change(orphansOf(ydoc).get()[0].id, { words }))
+  return { fields, offer, type }
+}
+
+test('a second card leaves the keyboard to the one in which its user types', () => {
+  const { fields, offer } = showCards()
+  offer('first')
+  offer('second')
+  expect(fields().indexOf(document.activeElement as HTMLTextAreaElement)).toBe(0)
+})
+
+test.each([
+  ['words that were typed there', 'tea\n', ['tea\n']],
+  ['none', '', []],
+])(
+  'a card without the keyboard goes when its row is back, unless it holds words: %s',
+  (_name, words, left) => {
+    const { fields, offer, type } = showCards()
+    const tellBack = offer('row')
+    if (words) type(words)
+    act(() => fields()[0].blur())
+    tellBack()
+    expect(fields().map(({ value }) => value)).toEqual(left)
+  },
+)
