@@ -35,6 +35,8 @@ export interface CellEdit {
   /** Where the apostrophe stands that the entry began with, as it would not have stayed a text: nobody typed it. */
   mark?: number
   caret: number
+  /** Where the rest begins that another entry of the column offers: it is selected, and the next letter takes its place. */
+  offeredFrom?: number
   /** Where it began: the active cell of that selection takes the entry. */
   sheetId: string
   sel: SheetSelection
@@ -47,6 +49,10 @@ export interface CellEdit {
   /** The user has accepted it in spite of a check. */
   checked?: boolean
 }
+
+/** Without the rest that is only offered. */
+export const asTyped = (edit: CellEdit): CellEdit =>
+  edit.offeredFrom === edit.caret ? { ...edit, text: edit.text.slice(0, edit.caret) } : edit
 
 const BEFORE_REFERENCE = /[=(,+\-*/^&<>:;،؛\s]$/
 /** A formula, or a "+" that may begin one. */

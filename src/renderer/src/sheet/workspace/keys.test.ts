@@ -1,7 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import * as Y from 'yjs'
+import { orphansOf } from '../../lib/orphans'
 import { parseRange, rangeName } from '../model/address'
+import { shiftCells } from '../model/positions'
 import type { CellRecord } from '../model/records'
 import { setPropStep } from '../model/undo/propSteps'
+import { Workbook } from '../model/workbook'
 import { bookOf, type Typed, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
 import { onKey, onTyped } from '../tools/entry/keyboard'
@@ -342,6 +346,20 @@ test.each<[string, string, string, string]>([
   onTyped(ctl, field, { inputType: 'deleteContentBackward' } as InputEvent)
   keys('[Enter]')
   expect(sheet.cell(0, 0)?.f ?? sheet.cell(0, 0)?.v).toBe(stored)
+})
+
+test('of an entry whose row another deletes, its card holds what was typed, not the rest that the column offers', () => {
+  const { ctl, book, select, keys } = desk([['Goods'], ['coffee green'], ['tea'], [null, 5]])
+  const orphans = orphansOf(book.ydoc)
+  onTestFinished(orphans.subscribe(() => undefined))
+  select('A4')
+  keys('cof')
+  expect(ctl.editing.edit?.text).toBe('coffee green')
+  const there = new Workbook(new Y.Doc())
+  Y.applyUpdate(there.ydoc, Y.encodeStateAsUpdate(book.ydoc))
+  shiftCells(there, there.sheets()[0], 'rows', 3, -1)
+  Y.applyUpdate(book.ydoc, Y.encodeStateAsUpdate(there.ydoc), 'line')
+  expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([['cof', 3]])
 })
 
 test('rows and columns are hidden and shown by keys', () => {

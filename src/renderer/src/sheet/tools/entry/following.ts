@@ -3,6 +3,7 @@
 import type * as Y from 'yjs'
 import { BEFORE_DELIVERY } from '../../../../../common/sync/delivery'
 import {
+  asTyped,
   type CellEdit,
   cellSelection,
   followSeen,
@@ -112,7 +113,8 @@ function loseLine(ctl: SheetController, sheet: Sheet, move: Move, at: CellPositi
     return
   }
   if (edit) editing.cancel()
-  if (edit && !isOwn) offerEntry(book.ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+  if (edit && !isOwn)
+    offerEntry(book.ydoc, { message: ROW_GONE, text: asTyped(edit).text, caret: edit.caret })
 }
 
 /** All is moved: the user goes on where his line or its record, `marked`, stands again, or has it from a card. */
@@ -127,7 +129,7 @@ function settleLine(
   const back = line.back ?? (line.axis === 'rows' ? findRecord(book, sheet, marked, c) : null)
   if (!back) {
     if (edit) editing.cancel()
-    offerLine(ctl, sheet.id, line, edit ?? undefined)
+    offerLine(ctl, sheet.id, line, edit ? asTyped(edit) : undefined)
     return
   }
   line.stop()
@@ -343,7 +345,7 @@ export const followCutBlocks: OpenListener = ctl => {
     const place = follow(from, active)
     if (place === 'gone' && edit) {
       editing.cancel()
-      offerEntry(ydoc, { message: ROW_GONE, text: edit.text, caret: edit.caret })
+      offerEntry(ydoc, { message: ROW_GONE, text: asTyped(edit).text, caret: edit.caret })
     }
     if (!place || place === 'gone') return
     const { sheet, at } = place

@@ -46,7 +46,8 @@ export function onTyped(ctl: SheetController, field: HTMLTextAreaElement, event:
   }
   const completes = source === 'cell' && event.inputType === 'insertText' && !event.isComposing
   const whole = completes ? completeEntry(ctl, text, caret) : null
-  editing.change({ text: whole ?? text, caret, source, point: null }, whole?.length)
+  const offeredFrom = whole === null ? undefined : caret
+  editing.change({ text: whole ?? text, caret, source, point: null, offeredFrom }, whole?.length)
 }
 
 /** The caret has moved; away from a reference that was just pointed at, that ends the pointing. */

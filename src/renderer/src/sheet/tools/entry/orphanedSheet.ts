@@ -7,7 +7,7 @@ import { tr } from '../../../i18n'
 import { draftIn } from '../../../lib/drafts'
 import { offerOrphan } from '../../../lib/orphans'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import type { OpenListener, SheetController } from '../../commands'
+import { asTyped, type OpenListener, type SheetController } from '../../commands'
 import { unkey } from '../../model/address'
 import type { CellRecord } from '../../model/records'
 import { draftsOfSheet } from '../../model/threads'
@@ -38,7 +38,8 @@ function wordsOn(ctl: SheetController, id: string): Words | null {
   const { edit } = editing
   const isHere = id === state.sheetId
   // Between two entries, those that follow are meant for this sheet too.
-  const entry = edit?.sheetId === id ? edit : isHere && run.isOn({ id }) ? { text: '', caret: 0 } : null
+  const entry =
+    edit?.sheetId === id ? asTyped(edit) : isHere && run.isOn({ id }) ? { text: '', caret: 0 } : null
   if (entry) {
     const { text, caret } = entry
     const resume = (words: string, message: string) => typeOn(ctl, message, words, ownLetters(text, words))

@@ -5,7 +5,7 @@ import { tr } from '../../../i18n'
 import { watchLeaving } from '../../../lib/leaving'
 import { announceRestore, tellInterrupted, type VersionName, watchRestores } from '../../../lib/restoring'
 import { BEFORE_RESTORING, nameOf } from '../../../lib/versionNames'
-import type { OpenListener, SheetController } from '../../commands'
+import { asTyped, type OpenListener, type SheetController } from '../../commands'
 import { bookToData } from '../../model/bookData'
 import type { BookData } from '../../model/records'
 import { isEmpty } from '../../model/undo/edits'
@@ -52,7 +52,7 @@ export const tellRestores: OpenListener = ctl =>
     // The next keys would land in the first cell.
     const interrupted = {
       ...{ message, isInDocument: isInWorkbook, goBack, isEntry: true as const },
-      ...(edit && { text: edit.text, caret: edit.caret }),
+      ...(edit && { text: asTyped(edit).text, caret: edit.caret }),
     }
     tellInterrupted(book.ydoc, interrupted, ctl.toast)
   })
