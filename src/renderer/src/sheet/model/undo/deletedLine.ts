@@ -8,7 +8,7 @@ import { movedEntry } from '../positions'
 import type { CellKey, CellPosition, CellRecord } from '../records'
 import type { Axis } from '../shift'
 import type { Overruled } from '../together/contested'
-import { lineIn, lineNamed, partOf } from '../together/lines'
+import { lineGone, lineIn, lineNamed, partOf } from '../together/lines'
 import { followAll, type Move, onMove, type ShiftMove, traceAll } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import {
@@ -38,6 +38,8 @@ export class DeletedLine {
   readonly #edit: Edit
   readonly #since: SheetMove[] = []
   #back: CellPosition | null = null
+  /** What has deleted the line once more since it was back. */
+  #again: ShiftMove | null = null
   #tellBack: (() => void) | null = null
   readonly stop: () => void
 
@@ -76,8 +78,7 @@ export class DeletedLine {
   follow(sheetId: string, move: Move): void {
     if (sheetId === this.sheetId) {
       if (this.#back) {
-        const k = followAll([move], key(this.#back.r, this.#back.c))
-        this.#back = k === null ? this.#back : positionOf(k)
+        this.#followBack(this.#back, move)
       } else {
         this.#back = this.#returned(move)
         // All that others changed with it comes first.
@@ -85,6 +86,20 @@ export class DeletedLine {
       }
     }
     this.#since.push({ sheetId, move })
+  }
+
+  /** It may be deleted again, and brought back again. */
+  #followBack({ r, c }: CellPosition, move: Move): void {
+    const k = this.#again ? null : followAll([move], key(r, c))
+    if (k !== null) this.#back = positionOf(k)
+    else if (move.kind !== 'shift') return
+    else if (!this.#again) this.#again = partOf(move, line => line === lineGone(move, key(r, c)))
+    else {
+      const line = lineNamed(this.#again, move)
+      if (line === undefined) return
+      this.#back = this.axis === 'rows' ? { r: line, c } : { r, c: line }
+      this.#again = null
+    }
   }
 
   /** Tells when others have brought the line back. Answers how to stop. */

@@ -68,6 +68,22 @@ test.each([
   },
 )
 
+test('a row that is deleted and brought back twice, and sorted between, has the entry that was typed in it', () => {
+  const { ctl, select, here, there, orphans } = openList()
+  select('B3')
+  ctl.editing.start('from Yemen', 'enter')
+  shiftCells(there.book, there.sheet, 'rows', 2, -1)
+  there.book.undo.undo()
+  shiftCells(there.book, there.sheet, 'rows', 2, -1)
+  const list = { top: 1, left: 0, bottom: 2, right: 2 }
+  sortRange(here.book, here.sheet, TYPED_VALUES, list, [{ col: 0, desc: true }], false)
+  there.book.undo.undo()
+  orphans.get()[0].putBack!('from Yemen')
+  ctl.editing.commit('none')
+  const names = new Map(typedIn(there.sheet).map(([no, name]) => [no, name]))
+  expect([1, 2, 3].map(no => names.get(no))).toEqual(['tea', 'from Yemen', 'sugar'])
+})
+
 test('a formula names a sheet that somebody renames while it is typed', () => {
   const { ctl, select, here, there } = openList()
   const [{ name }] = here.book.sheets()
