@@ -45,6 +45,31 @@ test.each<[string, [string, string], boolean]>([
   )
 })
 
+const OF_TWO_LINES = ['Town of Oliveton\nMarket Square, Oliveton', '', 'Waterworks\nPhone 555 014']
+test.each<[string, string[], string[] | null]>([
+  [
+    'all are translated',
+    ['Commune de Zitouna\nPlace du Souk', '', 'Service des eaux\nTél. 555 014'],
+    ['Commune de Zitouna\tService des eaux', 'Place du Souk\tTél. 555 014'],
+  ],
+  [
+    'a word that another has as well is changed in one',
+    [OF_TWO_LINES[0].replace('Oliveton', 'Wadi'), '', OF_TWO_LINES[2]],
+    ['Town of Wadi\tWaterworks', 'Market Square, Oliveton\tPhone 555 014'],
+  ],
+  [
+    'one is taken out',
+    [OF_TWO_LINES[0], '', 'Waterworks\n'],
+    ['Town of Oliveton\tWaterworks', 'Market Square, Oliveton\t'],
+  ],
+  ['all are taken out', ['', '', ''], null],
+  ['another is written in the middle', [OF_TWO_LINES[0], 'Draft', OF_TWO_LINES[2]], null],
+])('of the texts of two lines %s', (_name, texts, wanted) => {
+  const lines = ['Town of Oliveton\tWaterworks', 'Market Square, Oliveton\tPhone 555 014']
+  const changes = changedBandWords(JSON.stringify(OF_TWO_LINES), JSON.stringify(texts), () => lines)
+  expect(changes && lines.map(line => withChangedWords([line], changes).join(''))).toEqual(wanted)
+})
+
 test('a header with another line under it is another one', () => {
   expect(changedBandWords(settings(WAS), settings(WAS, true), () => LINES)).toBeNull()
 })

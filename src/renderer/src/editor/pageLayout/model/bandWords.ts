@@ -22,10 +22,8 @@ function commonWords(was: readonly string[], now: readonly string[]): number[][]
 
 const hasCommonWords = (was: readonly string[], now: readonly string[]) => commonWords(was, now)[0][0] > 0
 
-/** Null where words were written into an empty place, or all of them taken out. */
-function changesIn(was: readonly string[], now: readonly string[]): ChangedWords[] | null {
+function changesIn(was: readonly string[], now: readonly string[]): ChangedWords[] {
   if (was.join(' ') === now.join(' ')) return []
-  if (!was.length || !now.length) return null
   const common = commonWords(was, now)
   const changes: ChangedWords[] = []
   const add = (start: number, end: number, first: number, last: number) => {
@@ -70,6 +68,13 @@ export function sameBands(
 
 const TEXTS = 3
 
+/** The words before and now, line by line: a text has as many lines as it had, or is another one. */
+function linesOfTexts(was: unknown, now: unknown): string[][][] {
+  const [before, after] = [was, now].map(text => String(text ?? '').split('\n'))
+  const isSame = before.length === after.length || !now
+  return isSame ? before.map((line, i) => [wordsIn(line), wordsIn(after[i])]) : [[wordsIn(was), wordsIn(now)]]
+}
+
 /**
  * What was written into a header or footer between two states of its settings, as `settingsNow` tells them; null where it has
  * become another one, as a text without any of the former words. Where it has several, they are translated. `lines` are
@@ -84,18 +89,24 @@ export function changedBandWords(
   if (was === undefined) return null
   const [before, after]: unknown[][] = [JSON.parse(was), JSON.parse(now)]
   if (JSON.stringify(before.slice(TEXTS)) !== JSON.stringify(after.slice(TEXTS))) return null
-  const texts = before.slice(0, TEXTS).map((text, i) => [wordsIn(text), wordsIn(after[i])])
+  const sides = before.slice(0, TEXTS).map((text, i) => linesOfTexts(text, after[i]))
+  const texts = sides.flat()
   const own = texts.filter(([was]) => was.length)
   if (own.length < 2 && !own.some(([was, now]) => hasCommonWords(was, now))) return null
-  const changes: ChangedWords[] = []
-  for (const [was, now] of texts) {
-    const found = changesIn(was, now)
-    if (!found?.every(({ from }) => lines().some(line => patternOf(from).test(line)))) return null
-    changes.push(...found)
-  }
-  // Not so where both sides had the same words, or have changed places.
+  // Words cannot be written into an empty place. One of several lines may lose its own.
+  const hasLines = sides.some(side => side.length > 1) && own.some(([, now]) => now.length)
+  if (texts.some(([was, now]) => (now.length ? !was.length : was.length && !hasLines))) return null
   const [whole, wanted] = [0, 1].map(state => texts.map(text => text[state].join(' ')).join('\t'))
-  return withChangedWords([whole], changes).join('') === wanted ? changes : null
+  const fits = (changes: readonly ChangedWords[]) =>
+    changes.every(({ from }) => lines().some(line => patternOf(from).test(line))) &&
+    withChangedWords([whole], changes).join('') === wanted
+  // Words that other texts have as well are told by all of their own.
+  const byWords = texts.flatMap(([was, now]) => changesIn(was, now))
+  if (fits(byWords)) return byWords
+  const byTexts = texts
+    .map(([was, now]) => ({ from: was.join(' '), to: now.join(' ') }))
+    .filter(({ from, to }) => from !== to)
+  return fits(byTexts) ? byTexts : null
 }
 
 /** The pieces of a line with the other words in them, which look like the first letter whose place they take. */

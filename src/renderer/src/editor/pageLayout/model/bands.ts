@@ -42,11 +42,19 @@ export function pageNumberText(layout: NumberSettings, page: number, pages: numb
   }
 }
 
+/** The texts of an opened file's header may have several lines: one of the document's own settings has one. */
+const inOneLine = (text: unknown) =>
+  String(text ?? '')
+    .split('\n')
+    .filter(Boolean)
+    .join(' ')
+
 /** Of a layout, as they were typed. */
-export const bandTexts = (layout: DocLayout, kind: BandKind): BandSlots =>
-  kind === 'header'
-    ? { left: layout.headerLeft, center: layout.header, right: layout.headerRight }
-    : { left: layout.footerLeft, center: layout.footer, right: layout.footerRight }
+export const bandTexts = (layout: DocLayout, kind: BandKind): BandSlots => ({
+  left: inOneLine(layout[`${kind}Left`]),
+  center: inOneLine(layout[kind]),
+  right: inOneLine(layout[`${kind}Right`]),
+})
 
 /** Among words it runs as they do, and keeps its place beside those of the other side. */
 function dateAmong(words: string, date: string): string {

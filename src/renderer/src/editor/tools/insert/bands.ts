@@ -32,9 +32,9 @@ const PRESETS: (Band & { label: string })[] = [
 ]
 
 const bandSettings = (kind: BandKind, { right = '', center = '', left = '', line = false }: Band) => ({
-  [`${kind}Right`]: right.trim(),
-  [kind]: center.trim(),
-  [`${kind}Left`]: left.trim(),
+  [`${kind}Right`]: right,
+  [kind]: center,
+  [`${kind}Left`]: left,
   [`${kind}Line`]: line,
 })
 
@@ -60,21 +60,38 @@ function firstPageField(layout: DocLayout): DialogField {
   }
 }
 
+const PLACES = [
+  ['right', 'يمين'],
+  ['center', 'وسط'],
+  ['left', 'يسار'],
+] as const
+
+/** A text of an opened file's header may have several lines there: each is a field of its own. */
+function textFields(place: string, label: string, text: string): DialogField[] {
+  const lines = text.split('\n')
+  if (lines.length === 1) return [{ name: `${place}0`, label, value: text }]
+  return lines.map((value, i) => ({ name: `${place}${i}`, label: `${tr(label)} ${i + 1}`, own: true, value }))
+}
+
 async function headerFooterDialog(context: EditorContext, kind: BandKind): Promise<void> {
   const { layout, dialogs } = context.actions
+  const texts = { right: layout[`${kind}Right`], center: layout[kind], left: layout[`${kind}Left`] }
+  const fields = PLACES.map(([place, label]) => textFields(place, label, texts[place]))
   const answer = await dialogs.form(
     WORDS[kind].title,
     [
-      { name: 'right', label: 'يمين', value: layout[`${kind}Right`] },
-      { name: 'center', label: 'وسط', value: layout[kind] },
-      { name: 'left', label: 'يسار', value: layout[`${kind}Left`] },
+      ...fields.flat(),
       { name: 'line', label: WORDS[kind].line, ...yesOrNo(layout[`${kind}Line`], 'بلا خط', 'مع خط') },
       firstPageField(layout),
     ],
     'حفظ',
   )
   if (!answer) return
-  const band = bandSettings(kind, { ...answer, line: answer.line === 'yes' })
+  const [right, center, left] = fields.map(own => {
+    const lines = own.map(({ name }) => answer[name].trim())
+    return lines.some(Boolean) ? lines.join('\n') : ''
+  })
+  const band = bandSettings(kind, { right, center, left, line: answer.line === 'yes' })
   write(context, { ...band, firstPageDifferent: answer.first === 'yes' })
 }
 

@@ -173,17 +173,30 @@ test('pictures are told apart by what they show', async () => {
 
 const GUIDE = p(words('Harbour Guide'))
 const GUIDE_IN_CELLS = `<w:tbl><w:tr>${['Harbour', 'Guide'].map(text => `<w:tc>${p(words(text))}</w:tc>`).join('')}</w:tr></w:tbl>`
-/** Readers took every header of one line, or in a table, for one in the centre. */
-test.each([
+const stopped = (...texts: string[]) =>
+  p(
+    texts.map(text => words(text)).join('<w:r><w:tab/></w:r>'),
+    '<w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs>',
+  )
+const GUIDE_IN_LINES = stopped('Harbour', 'Guide') + stopped('Quay', 'Phone')
+const IN_CENTRE = { header: 'Harbour Guide', headerLeft: '', headerRight: '' }
+const ACROSS_LINES = { header: 'Guide Quay', headerLeft: 'Harbour', headerRight: 'Phone' }
+/**
+ * Readers took every header of one line, or in a table, for one in the centre, and the end of one line and the start of the
+ * next for one text.
+ */
+test.each<[string, string, object, typeof IN_CENTRE?]>([
   ['Harbour Guide', GUIDE, { headerLeft: 'Harbour Guide' }],
   ['Harbour Plan', GUIDE, { headerLeft: 'Harbour Plan' }],
   ['Ours', GUIDE, { header: 'Ours' }],
   ['Harbour Guide', GUIDE_IN_CELLS, { headerLeft: 'Harbour', headerRight: 'Guide' }],
   ['Harbour Plan', GUIDE_IN_CELLS, { headerLeft: 'Harbour', headerRight: 'Plan' }],
   ['Ours', GUIDE_IN_CELLS, { header: 'Ours' }],
+  ['Guide Quay', GUIDE_IN_LINES, { headerLeft: 'Harbour\nQuay', headerRight: 'Guide\nPhone' }, ACROSS_LINES],
+  ['Plan Quay', GUIDE_IN_LINES, { headerLeft: 'Harbour\nQuay', headerRight: 'Plan\nPhone' }, ACROSS_LINES],
 ])(
-  'a header that was read as one in the centre, and says %s now, stands there once',
-  async (header, band, expected) => {
+  'a header that was read otherwise, and says %s in the centre now, stands there once',
+  async (header, band, expected, read = IN_CENTRE) => {
     const section = '<w:sectPr><w:headerReference w:type="default" r:id="rIdBand"/></w:sectPr>'
     const given = wordFile(p(words('Text')))
     const archive = openArchive(given)
@@ -206,12 +219,15 @@ test.each([
     ])
     for (const isReadingKept of [true, false]) {
       const { content: doc, layout, carried, ...parsed } = await readDocx(file)
-      const old = (own: object) => ({ ...own, headerLeft: '', headerRight: '', header: 'Harbour Guide' })
+      const old = (own: object) => ({ ...own, ...read })
       expect(layout.header ?? '').toBe('')
       const reading = openAsRead(carried!.asRead!) as { layout: object }
       const anchors = carried!.anchors as { was: Record<string, string> }
       const [, , , ...rest] = JSON.parse(anchors.was.header)
-      const was = { ...anchors.was, header: JSON.stringify(['Harbour Guide', '', '', ...rest]) }
+      const was = {
+        ...anchors.was,
+        header: JSON.stringify([read.header, read.headerLeft, read.headerRight, ...rest]),
+      }
       const { bytes, isOriginal } = await savedDocx({
         ...{ ...parsed, doc, title: '', toc: [] },
         layout: { ...DEFAULT_LAYOUT, ...old(layout), header },

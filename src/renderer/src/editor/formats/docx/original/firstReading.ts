@@ -123,16 +123,9 @@ const BANDS = [
  */
 function withBands(layout: DocLayout, [now, was, file]: readonly DocLayout[]): DocLayout {
   const texts = BANDS.flatMap((names): [string, string][] => {
-    const [changed, ...others] = names.filter(name => now[name] !== was[name])
-    if (!changed) return []
-    const isAlone = !others.length && names.every(name => name === changed || !now[name])
-    const reworded =
-      isAlone &&
-      rewordedTexts(
-        was[changed],
-        now[changed],
-        names.map(name => file[name]),
-      )
+    if (names.every(name => now[name] === was[name])) return []
+    const [before, after, there] = [was, now, file].map(layout => names.map(name => layout[name]))
+    const reworded = isSameRecord(before, there) ? after : rewordedTexts(before, after, there)
     return names.map((name, i) => [name, reworded ? reworded[i] : now[name]])
   })
   return { ...layout, ...Object.fromEntries(texts) }
@@ -144,11 +137,17 @@ const sameWords = (...sides: (readonly string[])[]) => {
 }
 
 /** `texts` are the same words as `was` in their places, and get what was written into that; null where it is another text. */
-function rewordedTexts(was: string, now: string, texts: readonly string[]): string[] | null {
-  const [before, after] = [was, now].map(text => JSON.stringify([text, '', '']))
-  const changes = sameWords([was], texts) ? changedBandWords(before, after, () => texts) : null
-  const reworded = changes && texts.map(text => withChangedWords([text], changes).join(''))
-  return reworded && sameWords([now], reworded) ? reworded : null
+function rewordedTexts(
+  was: readonly string[],
+  now: readonly string[],
+  texts: readonly string[],
+): string[] | null {
+  const lines = texts.map(text => text.split('\n'))
+  const [before, after] = [was, now].map(own => JSON.stringify(own))
+  const changes = sameWords(was, texts) ? changedBandWords(before, after, () => lines.flat()) : null
+  const reworded =
+    changes && lines.map(own => own.map(line => withChangedWords([line], changes).join('')).join('\n'))
+  return reworded && sameWords(now, reworded) ? reworded : null
 }
 
 /** Readers that kept no reading learned to read these one after another, or otherwise. */

@@ -56,6 +56,8 @@ export function readHeaderFooter(root: Element, styles: StyleTable, keepsFields 
   if (table) band.places = table.places
   const lines = allNamed(root, 'p').filter(line => SHOWN.some(name => allNamed(line, name).length))
   if (lines.length === 1 && root.children.includes(lines[0])) Object.assign(band, placesIn(lines[0], styles))
+  else if (!table && areApart(lines) && band.slots.length > 1)
+    Object.assign(band, textsOfLines(lines, styles, keepsFields))
   band.slots = band.slots.map(text => text.replace(keepsFields ? SIDE_MARKS : OUTER_MARKS, ''))
   const words = band.slots.join(' ')
   const isForeign = !keepsFields && !band.rtl && /\p{L}/u.test(words) && !hasRtlLetters(words)
@@ -80,6 +82,34 @@ function columnsOf(root: XmlElement): { columns: XmlElement[][]; places: readonl
   const isRtl = isOn(child(child(table, 'tblPr'), 'bidiVisual'))
   const columns = places.map((_place, i) => rows.map(cells => cells[i]))
   return { columns, places: isRtl ? [...places].reverse() : places }
+}
+
+/** None is in a text box of another one. */
+const areApart = (lines: readonly XmlElement[]) =>
+  !lines.some(line => elementsIn(line).some(inner => allNamed(inner, 'p').length))
+
+/** The texts of several lines, in the place where each stands; one below the other where a line does not tell. */
+function textsOfLines(
+  lines: readonly XmlElement[],
+  styles: StyleTable,
+  keepsFields: boolean,
+): Pick<HeaderFooterBand, 'slots' | 'places' | 'pageSlot'> {
+  const read = lines.map(line => {
+    const reader = new BandReader(keepsFields)
+    reader.readAll(line)
+    return { ...reader.band, places: placesIn(line, styles).places }
+  })
+  const places = read.every(line => line.places) ? SLOTS : (['center'] as const)
+  const slotOf = (line: (typeof read)[number], i: number) =>
+    places.length > 1 ? SLOTS.indexOf(line.places![i]) : 0
+  const numbered = read.findLast(({ pageSlot }) => pageSlot !== undefined)
+  return {
+    places,
+    slots: places.map((_place, slot) =>
+      read.flatMap(line => line.slots.filter((_text, i) => slotOf(line, i) === slot)).join('\n'),
+    ),
+    pageSlot: numbered && slotOf(numbered, numbered.pageSlot!),
+  }
 }
 
 /** The first text stands where the line does, and those behind tabs at its stops. */
@@ -136,6 +166,9 @@ class BandReader {
       case 'ptab':
         if (parent === 'r') band.slots.push('')
         break
+      case 'br':
+        this.write('\n')
+        break
       case 'instrText':
         this.code += textOf(element)
         break
@@ -175,11 +208,11 @@ class BandReader {
     slots[slots.length - 1] += text
   }
 
-  /** The lines of a band become one. */
+  /** Its lines stay apart in the text, which shows as one. */
   private readParagraph(paragraph: XmlElement): void {
     const { band } = this
     const words = () => band.slots.join('').trim()
-    if (/\S$/.test(band.slots.at(-1)!)) this.write(' ')
+    if (/\S$/.test(band.slots.at(-1)!)) this.write('\n')
     const [before, linesBefore] = [words(), this.lines]
     this.readAll(paragraph)
     const isInnermost = this.lines === linesBefore // a text box holds paragraphs of its own
@@ -249,7 +282,8 @@ function placesOf({ slots, rtl, places }: HeaderFooterBand): readonly Place[] | 
 function slotSettings(name: BandName, band: HeaderFooterBand): Partial<DocLayout> {
   const texts = band.slots.map((text, i) => {
     const words = band.pageOfPages ? text.replace(PAGE_OF, '') : text
-    return (i === band.pageSlot ? words.replace(JOINT, '') : words).trim()
+    const lines = (i === band.pageSlot ? words.replace(JOINT, '') : words).split('\n')
+    return lines.flatMap(line => line.trim() || []).join('\n')
   })
   const places = placesOf(band)
   if (places) return Object.fromEntries(places.map((place, i) => [KEYS[name][place], texts[i]]))

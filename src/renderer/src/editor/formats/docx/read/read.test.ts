@@ -279,6 +279,7 @@ test('the last section takes header and footer from the nearest before it, the f
 })
 
 const TAB = '<w:r><w:tab/></w:r>'
+const RIGHT_STOP = '<w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs>'
 const headerTable = (settings: string, ...rows: string[][]) => {
   const cells = (row: string[]) => row.map(text => `<w:tc>${p(text && r(text))}</w:tc>`).join('')
   const body = rows.map(row => `<w:tr>${cells(row)}</w:tr>`).join('')
@@ -289,11 +290,7 @@ test.each([
   ['in the middle', p(r('a'), '<w:jc w:val="center"/>'), { header: 'a' }],
   ['at the start from the right', p(r('a'), '<w:bidi/>'), { headerRight: 'a' }],
   ['at the end from the right', p(r('a'), '<w:bidi/><w:jc w:val="right"/>'), { headerLeft: 'a' }],
-  [
-    'at a stop',
-    p(r('a') + TAB + r('b'), '<w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs>'),
-    { headerLeft: 'a', headerRight: 'b' },
-  ],
+  ['at a stop', p(r('a') + TAB + r('b'), RIGHT_STOP), { headerLeft: 'a', headerRight: 'b' }],
   [
     'at a stop without a place of its own',
     p(r('a') + TAB + r('b'), '<w:tabs><w:tab w:val="left" w:pos="900"/></w:tabs>'),
@@ -303,9 +300,19 @@ test.each([
   [
     'in columns from the right',
     headerTable('<w:bidiVisual/>', ['a', '', 'c'], ['d', 'e', '']),
-    { headerLeft: 'c', header: 'e', headerRight: 'a d' },
+    { headerLeft: 'c', header: 'e', headerRight: 'a\nd' },
   ],
-  ['in a table beside other words', headerTable('', ['a', 'b']) + p(r('c')), { header: 'a b c' }],
+  ['in a table beside other words', headerTable('', ['a', 'b']) + p(r('c')), { header: 'a\nb\nc' }],
+  [
+    'at the stops of two lines',
+    p(r('a') + TAB + r('b'), RIGHT_STOP) + p(r('c') + TAB + r('d'), RIGHT_STOP),
+    { headerLeft: 'a\nc', headerRight: 'b\nd' },
+  ],
+  [
+    'in two lines, one of which does not tell',
+    p(r('a') + TAB + r('b'), RIGHT_STOP) + p(r('c') + TAB + TAB + r('d')),
+    { header: 'a\nb\nc\nd' },
+  ],
 ])('the words of a header are told where they stand: %s', async (_place, content, expected) => {
   const { layout } = await read(`${p(r('a'))}<w:sectPr><w:headerReference r:id="h"/></w:sectPr>`, {
     '_rels/document.xml.rels': '<R><r Id="h" Type="x/header" Target="h.xml"/></R>',
