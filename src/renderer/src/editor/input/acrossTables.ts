@@ -27,6 +27,7 @@ const borders = ({ $from, $to }: Selection) => {
 
 /** Lines that are selected with their ends, up to the start of the next one: that stays as it is, wherever it stands. */
 export function deleteLines(tr: Transaction): boolean {
+  if (deleteTables(tr)) return true
   const { selection } = tr
   const { $from, $to } = selection
   const isWhole = $from.parent.isTextblock && !$from.parentOffset && highlighted(selection).to < $to.pos
@@ -38,6 +39,17 @@ export function deleteLines(tr: Transaction): boolean {
   if (Selection.near(left.doc.resolve(ends[0])).$from.parent.eq($to.parent)) tr.delete(...ends)
   else tr.delete($from.pos, $to.pos)
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($from.pos, -1))))
+  return true
+}
+
+/** Selected from the end of one line to the start of another, with nothing of them: they stay two lines. */
+function deleteTables(tr: Transaction): boolean {
+  const { $from, $to } = tr.selection
+  const shown = highlighted(tr.selection)
+  const [first, last] = [tableDepth(shown.$from, $from.pos), tableDepth(shown.$to, $to.pos)]
+  if (first === null || last === null) return false
+  tr.delete(shown.$from.before(first), shown.$to.after(last))
+  tr.setSelection(TextSelection.create(tr.doc, $from.pos))
   return true
 }
 

@@ -123,22 +123,40 @@ test('Ctrl with the arrows goes from the start of one paragraph to that of the n
   expect(at('ArrowUp', true)).toEqual([16, 11])
 })
 
-test('Ctrl and Shift with the arrows take a table whole', () => {
+test('Ctrl and Shift with the arrows stop at a table, then take it whole, and stay in a cell', () => {
   const view = open()
-  editor.commands.setContent('<p>one</p><table><tr><td>a</td><td>b</td></tr></table><p>two</p><p>three</p>')
-  const selected = (from: number, ...keys: string[]) => {
-    editor.commands.setTextSelection(from)
-    for (const key of keys) {
-      const event = new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey: true })
+  const table = '<table><tr><td><p>a</p><p>b</p></td><td>c</td></tr></table>'
+  editor.commands.setContent(
+    `<p>one</p>${table}<p>two</p><p>three</p><div data-page-break="true"></div><p>four</p>`,
+  )
+  const selected = (from: string, ...keys: ('Down' | 'Up')[]) => {
+    editor.commands.setTextSelection(placeOf(editor, from))
+    return keys.map(key => {
+      const event = new KeyboardEvent('keydown', { key: `Arrow${key}`, ctrlKey: true, shiftKey: true })
       view.someProp('handleKeyDown', handle => handle(view, event))
-    }
-    const { from: start, to } = view.state.selection
-    return view.state.doc.textBetween(start, to, '|')
+      const { from: start, to } = view.state.selection
+      return view.state.doc.textBetween(start, to, '|')
+    })
   }
-  const end = view.state.doc.content.size - 1
-  expect(selected(1, 'ArrowDown')).toBe('one|a|b|')
-  expect(selected(1, 'ArrowDown', 'ArrowDown')).toBe('one|a|b|two|')
-  expect(selected(end, 'ArrowUp', 'ArrowUp', 'ArrowUp')).toBe('one|a|b|two|three')
+  expect(selected('one', 'Down', 'Down', 'Down', 'Up', 'Up')).toEqual([
+    'one',
+    'one|a|b|c|',
+    'one|a|b|c|two|',
+    'one|a|b|c|',
+    'one',
+  ])
+  expect(selected('three', 'Up', 'Up', 'Up', 'Down')).toEqual([
+    'two|',
+    '|a|b|c|two|',
+    'one|a|b|c|two|',
+    '|a|b|c|two|',
+  ])
+  expect(selected('three', 'Down', 'Down')).toEqual(['three', 'three|'])
+  expect(selected('a', 'Down', 'Down', 'Down')).toEqual(['a|', 'a|b', 'a|b'])
+  expect(selected('c', 'Up')).toEqual([''])
+  expect(selected('two', 'Up')).toEqual(['|a|b|c|'])
+  editor.commands.deleteSelection()
+  expect(lines()).toEqual(['one', 'two', 'three', '', 'four'])
 })
 
 test('words typed over selected cells look like those that stood there', () => {
