@@ -24,9 +24,13 @@ export function marksFor(
   const { fontFamily = null, fontSize = null } = style?.attrs ?? {}
   const look = { fontFamily: others.fontFamily ?? null, fontSize: others.fontSize ?? null }
   const isOther = side === others.side
-  const isLike = fontFamily === look.fontFamily && fontSize === look.fontSize
-  if (isOther ? fontFamily || fontSize : !isLike) return marks
-  const attrs = { ...style?.attrs, ...(isOther ? look : { fontFamily: null, fontSize: null }) }
+  // Titles and cells have sizes of their own, which letters of both sides share. Their font is still that of their side.
+  if (fontFamily !== (isOther ? null : look.fontFamily)) return marks
+  const own = isOther
+    ? { fontFamily: look.fontFamily, fontSize: fontSize ?? look.fontSize }
+    : { fontFamily: null, fontSize: fontSize === look.fontSize ? null : fontSize }
+  if (own.fontFamily === fontFamily && own.fontSize === fontSize) return marks
+  const attrs = { ...style?.attrs, ...own }
   const rest = style ? style.removeFromSet(marks) : marks
   return Object.values(attrs).some(Boolean) ? textStyle.create(attrs).addToSet(rest) : rest
 }

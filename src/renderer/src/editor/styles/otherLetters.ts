@@ -30,6 +30,12 @@ function sideOfModel({ nodeBefore, nodeAfter }: ResolvedPos, isTypedOver: boolea
   return sideOf(before ? ([...(before.text ?? '')].findLast(sideOf) ?? '') : (nodeAfter?.text ?? ''))
 }
 
+/** At the start of a line a figure has the look of the side on which the line runs, as in `turnedFigures.ts`. */
+function sideOfFigure({ parent, parentOffset }: ResolvedPos, $to: ResolvedPos, text: string): Side | null {
+  if (!/\p{N}/u.test(text) || sideOf(parent.textBetween(0, parentOffset))) return null
+  return ownSide(parent.attrs.dir, parent.textBetween($to.parentOffset, parent.content.size))
+}
+
 /** Words of one side with what stands between them. */
 const SAME_SIDE = {
   ltr: /\p{Script=Latin}(?:[^\p{Script=Arabic}]*\p{Script=Latin})?/gu,
@@ -194,7 +200,8 @@ export const OtherLetters = Extension.create({
             const marks = state.storedMarks ?? (from === to ? $from.marks() : $from.marksAcross($to)) ?? []
             const letter = sideOf(text)
             if (letter && !state.storedMarks && letter === sideOfModel($from, from !== to)) return false
-            const own = marksFor(editor, kindOf($from.parent), marks, letter ?? sideOfOpening($from, text))
+            const side = letter ?? sideOfOpening($from, text) ?? sideOfFigure($from, $to, text)
+            const own = marksFor(editor, kindOf($from.parent), marks, side)
             if (letter && from === to) dressStart(editor, $from, letter)
             if (own === marks) return false
             const tr = view.state.tr.setStoredMarks(own)

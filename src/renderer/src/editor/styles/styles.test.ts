@@ -298,6 +298,40 @@ test('words typed over those of the other letters have none of their font, from 
   expect(editor.state.doc.firstChild!.toJSON().content).toEqual([{ type: 'text', text: 'See' }])
 })
 
+test('words and figures typed over cells and titles of another size have the font of their own letters', () => {
+  const sized = (text: string, fontFamily: string | null = null) => ({
+    type: 'paragraph',
+    attrs: { dir: fontFamily ? 'rtl' : 'ltr' },
+    content: [
+      { type: 'text', text, marks: [{ type: 'textStyle', attrs: { fontFamily, fontSize: '10pt' } }] },
+    ],
+  })
+  const editor = openEditor(
+    { type: 'doc', content: [sized('نص'), sized('٨:٠٠'), sized('Date', 'Calibri'), sized('نص', 'Amiri')] },
+    [...paragraphExtensions, ...stylesExtensions],
+  )
+  setReferenceContext(editor, {
+    ydoc: new Y.Doc(),
+    layout: () => ({ fileLooks: [{ kind: 'text', others: { side: 'ltr', fontFamily: 'Calibri' } }] }),
+  })
+  ;['Date', '8:00', 'نص', 'Date'].forEach((text, line) => {
+    let from = 1
+    for (let i = 0; i < line; i++) from += editor.state.doc.child(i).nodeSize
+    editor.commands.setTextSelection({ from, to: from + editor.state.doc.child(line).content.size })
+    for (const letter of text) typeLetters(editor, letter)
+  })
+  const looks = editor.state.doc.children.map(({ textContent, firstChild }) => {
+    const { fontFamily, fontSize } = firstChild!.marks[0].attrs
+    return [textContent, fontFamily, fontSize]
+  })
+  expect(looks).toEqual([
+    ['Date', 'Calibri', '10pt'],
+    ['8:00', 'Calibri', '10pt'],
+    ['نص', null, '10pt'],
+    ['Date', 'Amiri', '10pt'], // which somebody chose
+  ])
+})
+
 test('figures that stay where a line is translated or turned look as its other letters do', () => {
   const others = { side: 'rtl', fontFamily: 'Amiri' }
   const editor = openEditor(

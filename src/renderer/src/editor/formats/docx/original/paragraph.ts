@@ -45,6 +45,8 @@ interface WrittenText {
   unit: Unit
   /** The paragraph says that it runs from the right. */
   runsRtl: boolean
+  /** So does the line of today. */
+  isRtlNow: boolean
   /** Of the paragraph, where that is the one that it was. */
   style?: string
   isInner?: boolean
@@ -95,6 +97,7 @@ export class TextPatch {
       was,
       unit,
       runsRtl: isStatedRtl(nodes),
+      isRtlNow: after.some(node => isLine(node) && isRtl(node)),
       style,
       isInner: source.isInner,
       mark: markOf(source),
@@ -120,7 +123,7 @@ export class TextPatch {
         const isOther = isAnswered(step.was, step.is)
         if (isOther && element.local === 'fldChar') answers.set(leaf.field, step.is)
         out.add(
-          isSame ? chain : this.withLook(chain, before, after, unit),
+          isSame ? chain : this.withLook(step.isTurned ? unmarked(chain) : chain, before, after, unit),
           isOther ? this.answered(element, step.is) : element,
         )
       } else {
@@ -201,7 +204,7 @@ export class TextPatch {
     out: Output,
     { node: piece, rtl }: TypedPiece,
     model: Model | null,
-    { unit: { base }, runsRtl, style, isInner, mark }: Omit<WrittenText, 'leaves' | 'was'>,
+    { unit: { base }, runsRtl, isRtlNow, style, isInner, mark }: Omit<WrittenText, 'leaves' | 'was'>,
   ): void {
     const marks = marksOf(piece)
     const wrapping = (all: readonly MarkJson[]) =>
@@ -218,7 +221,7 @@ export class TextPatch {
       const isMarked = isOn(child(run && propertiesOf(run), 'rtl'))
       const isNumber = isFigure(text) && isFigure(beside)
       const isBesideRtl = isMarked || hasRtlLetters(beside)
-      const side = isNumber ? isMarked : (rtl ?? hasRtlLetters(text))
+      const side = isNumber ? isMarked && (isRtlNow || rtl === true) : (rtl ?? hasRtlLetters(text))
       const isLike = model && run && side === isBesideRtl
       // Digits of an Arabic line have the look of Arabic letters, which Latin ones get here from them.
       const isBesideDigits = runsRtl && !HAS_LETTER.test(beside) && HAS_LETTER.test(text)
@@ -300,7 +303,10 @@ export class TextPatch {
     const { nodes, words } = withPromptApart(after)
     const letters = lettersOf([{ ...after, content: nodes }])
     const style = stayingStyle(source, [after])
-    const text = { unit, runsRtl: isStatedRtl(before), style, isInner: source.isInner, mark: markOf(source) }
+    const text = {
+      ...{ unit, style, isInner: source.isInner, mark: markOf(source) },
+      ...{ runsRtl: isStatedRtl(before), isRtlNow: isRtl(after) },
+    }
     const prompt = new Output()
     nodes.forEach((node, i) => {
       const isPrompt = words.includes(node)
@@ -537,6 +543,15 @@ const withProperties = (run: XmlElement, properties: XmlElement | undefined): Xm
   ...run,
   children: [...(properties ? [properties] : []), ...elementsIn(run).filter(({ local }) => local !== 'rPr')],
 })
+
+/** Without the mark of Arabic letters, whose font Word would take. */
+function unmarked(chain: readonly XmlElement[]): readonly XmlElement[] {
+  const run = chain.at(-1)
+  if (run?.local !== 'r') return chain
+  const properties = propertiesOf(run)
+  const plain = withSide(properties, false, child(properties, 'rPrChange'))
+  return [...chain.slice(0, -1), withProperties(run, plain)]
+}
 
 const styleOf = (paragraph: XmlElement) => valueIn(child(paragraph, 'pPr'), 'pStyle')
 

@@ -189,6 +189,21 @@ test.each([
   expect(xml.replaceAll('<w:rPr></w:rPr>', '')).toContain(line('2027').replaceAll('<w:rPr></w:rPr>', ''))
 })
 
+test.each([
+  ['stays', '8:00'],
+  ['is typed anew', '9:30'],
+])('a number that %s where its line is turned has the font of Latin letters', async (_name, time) => {
+  const file = wordFile(p(words('8:00', '<w:rtl/>'), '<w:bidi/>'), p(words('نص', '<w:rtl/>'), '<w:bidi/>'))
+  const { xml } = await changed(file, ({ content: [line] }) => {
+    line.attrs = { ...line.attrs, dir: 'ltr' }
+    const marks = [{ type: 'textStyle', attrs: { fontFamily: 'Calibri' } }]
+    line.content = [{ type: 'text', text: time, marks }]
+  })
+  const [, look] = new RegExp(`<w:rPr>((?:(?!<w:rPr>).)*)</w:rPr><w:t[^>]*>${time}`).exec(xml)!
+  expect(look).toContain('w:ascii="Calibri"')
+  expect(look).not.toContain('<w:rtl/>')
+})
+
 test('signs and blanks of a translated line run like its new words', async () => {
   const runs = (xml: string) =>
     [...xml.matchAll(/<w:r>(.*?)<\/w:r>/g)].map(

@@ -42,6 +42,8 @@ export type Step =
       to: number
       was: NodeJson
       is: NodeJson
+      /** Its letters, such as figures, ran from the right and now all run from the left. */
+      isTurned: boolean
     }
   /** New letters, written in the place of the old ones between two that stayed. */
   | { kind: 'type'; letters: readonly Letter[]; from: number; to: number }
@@ -138,7 +140,8 @@ export function planOf({ leaves, was, is, from, commentsOf, edge }: TextChange):
       was[to].node === was[place].node
     while (i + to - place < is.length && goesOn()) to++
     const [before, now] = [was[place].node, is[i].node]
-    steps.push({ kind: 'keep', leaf, chain: chainOf(leaf), from: place, to, was: before, is: now })
+    const isTurned = was[place].rtl === true && is.slice(i, i + to - place).every(({ rtl }) => rtl === false)
+    steps.push({ kind: 'keep', leaf, chain: chainOf(leaf), from: place, to, was: before, is: now, isTurned })
     last = to
     i += to - place
     if (to >= leaf.start + leaf.length) next = Math.max(next, index + 1)
