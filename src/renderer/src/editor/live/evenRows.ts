@@ -58,9 +58,14 @@ function isEven(table: Y.XmlElement): boolean {
  * named, as in a table that was cut and pasted, are in those that their row lacks.
  */
 function columnsIn(table: Y.XmlElement, names: ColumnNames) {
+  const namesOf = (cell: Cell) => names.of(cell._item!.id)
+  // Several people may each have deleted one, and all are gone: what still stands there then stays.
+  const isLeft = rowsOf(table).some(row =>
+    cellsOf(row).some(cell => namesOf(cell).some(name => !names.isGone(name))),
+  )
   const present = (cell: Cell) => {
-    const own = names.of(cell._item!.id)
-    return own.some(name => names.isGone(name)) ? own.filter(name => !names.isGone(name)) : own
+    const own = namesOf(cell)
+    return isLeft && own.some(name => names.isGone(name)) ? own.filter(name => !names.isGone(name)) : own
   }
   const rows = rowsOf(table).map(row => {
     const cells = cellsOf(row)
