@@ -37,12 +37,16 @@ function lineOfSettings(layout: DocLayout, kind: BandKind, title: string): BandL
   const texts = bandTexts(layout, kind)
   const numbered = numberSlot(layout, kind)
   const wordsOf = (text: string) => text.replaceAll('{title}', title).replaceAll('{date}', '')
-  const saysPage =
-    numbered !== null && layout.pageNumberFormat === 'pageOfPages' && layout.pageNumberWords === 'ar'
+  const pageWords =
+    numbered && layout.pageNumberFormat === 'pageOfPages'
+      ? PAGE_OF_PAGES[layout.pageNumberWords].join(' ')
+      : ''
+  const saysPage = pageWords !== '' && layout.pageNumberWords === 'ar'
   const rtl = saysPage || ownSide(null, wordsOf(texts.center || texts.right || texts.left)) === 'rtl'
   const slots = (['left', 'center', 'right'] as const).map((name): BandSlot => {
     const text = name === numbered ? [texts[name], PAGE].filter(Boolean).join(BETWEEN) : texts[name]
-    return slotOf(text, wordsOf(texts[name]), rtl, LATIN.test(wordsOf(text)))
+    const words = wordsOf(texts[name]) || (name === numbered ? pageWords : '')
+    return slotOf(text, words, rtl, LATIN.test(wordsOf(text)))
   })
   if (!slots.some(({ text }) => text)) return null
   return { rtl, slots: rtl ? slots.reverse() : slots }

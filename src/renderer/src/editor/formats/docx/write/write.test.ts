@@ -512,6 +512,20 @@ test('the right of a header is where the text ends beside a binding margin', () 
   expect(header({ gutterPos: 'top' })).toContain('<w:tab w:val="right" w:pos="9030"/>')
 })
 
+test('an English page number keeps its order in a footer from the right', () => {
+  const numbers = {
+    pageNumbers: true,
+    pageNumberAlign: 'right',
+    pageNumberFormat: 'pageOfPages',
+    pageNumberWords: 'en',
+  } as const
+  const footer = (footerLeft: string) =>
+    archiveOf([p('a')], { footerLeft, ...numbers }).text('word/footer1.xml')
+  // Arabic data: the words of the footer
+  expect(footer('سري')).toMatch(/NUMPAGES(?:(?!<w:tab\/>).)*\u200e/) // or its end would stand in front of it
+  expect(footer('Draft')).not.toContain('\u200e')
+})
+
 test('fields: nested codes, Arabic dates, deleted codes', () => {
   // biome-ignore lint/suspicious/noThenProperty: the attribute's name in stored documents
   const merge = node('mergeIf', { field: 'City', op: 'equals', value: 'x', then: 'y', otherwise: '' })
