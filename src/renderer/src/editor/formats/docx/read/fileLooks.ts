@@ -19,7 +19,8 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
     ...headings.styleIds.map((id, i): [LineKind, string] => [`h${i + 1}` as LineKind, id]),
   ]
   return kinds.flatMap(([kind, id]) => {
-    const { attrs = {}, content } = (id && sampleOf(id, reading, mostlyRtl)) || {}
+    const [own, other] = [mostlyRtl, !mostlyRtl].map(rtl => (id ? sampleOf(id, reading, rtl) : undefined))
+    const { attrs = {}, content } = (!own?.isItem && own?.line) || {}
     const { indent, textIndent, ...rest } = attrs
     const line = cleanLineLook({
       ...rest,
@@ -28,9 +29,8 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
     const marks = (kind === 'caption' && content?.[0].marks) || []
     const has = (name: string) => marks.some(({ type }) => type === name) || undefined
     const letters = cleanLetterLook({ ...styleIn(marks), bold: has('bold'), italic: has('italic') })
-    const { fontFamily, fontSize } = styleIn(
-      (id && sampleOf(id, reading, !mostlyRtl)?.content?.[0].marks) || [],
-    )
+    // Numbered clauses may be most of a text: their letters are those of all of it.
+    const { fontFamily, fontSize } = styleIn(other?.line?.content?.[0].marks ?? [])
     const others = withoutGaps({ side: mostlyRtl ? 'ltr' : 'rtl', fontFamily, fontSize } as const)
     const look = {
       kind,

@@ -30,12 +30,16 @@ export function headingLists(reading: Reading): Map<string, string> {
   )
 }
 
-/** As the reader would take a paragraph of that style with Arabic or Latin letters; none for an item of a list. */
-export function sampleOf(style: string, reading: Reading, rtl: boolean): NodeJson | undefined {
+/** As the reader would take a paragraph of that style with Arabic or Latin letters, which may be an item of a list. */
+export function sampleOf(
+  style: string,
+  reading: Reading,
+  rtl: boolean,
+): { line?: NodeJson; isItem: boolean } {
   const { nodes, list } = inside(reading, { lists: new ListCounter(reading.numbering) }, () =>
     paragraphNodes(sample(style, rtl), [], reading),
   )
-  return list ? undefined : nodes[0]
+  return { line: nodes[0], isItem: Boolean(list) }
 }
 
 function sample(style: string, rtl: boolean): XmlElement {

@@ -1039,6 +1039,17 @@ test.each([
   expect(layout.fileLooks?.find(({ kind }) => kind === 'text')?.others?.fontSize).toBe(fontSize)
 })
 
+test('new Arabic letters of a text that is mostly numbered clauses have the font of its style', async () => {
+  const styles =
+    '<w:style w:type="paragraph" w:styleId="C"><w:name w:val="Clause"/><w:pPr><w:numPr><w:numId w:val="7"/></w:numPr></w:pPr><w:rPr><w:rFonts w:ascii="Georgia" w:cs="Amiri"/></w:rPr></w:style>'
+  const { layout } = await read(p(r('The tenant pays.'), '<w:pStyle w:val="C"/>') + p(r('Rent')), {
+    'styles.xml': `<w:styles>${styles}</w:styles>`,
+    'numbering.xml':
+      '<w:numbering><w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="0"><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num></w:numbering>',
+  })
+  expect(layout.fileLooks).toEqual([{ kind: 'text', others: { side: 'rtl', fontFamily: 'Amiri' } }])
+})
+
 test('a moved paragraph stands at one place once the move is accepted or rejected', async () => {
   const moved = (name: string) =>
     p(`<w:${name} w:author="A">${r('b')}</w:${name}>`, `<w:rPr><w:${name} w:author="A"/></w:rPr>`)
