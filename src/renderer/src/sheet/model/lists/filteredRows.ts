@@ -7,7 +7,7 @@ import type { Evaluator } from '../evaluator'
 import { sameValue } from '../plain'
 import type { CellRange, SheetFields, SheetFilter } from '../records'
 import { finish, inSlices, runSlice, type Steps } from '../slices'
-import { type LoggedMove, type Move, movesOf, ownClock, seenHere } from '../together/moves'
+import { type LoggedMove, type Move, movesInWork, nameOfMove, seenHere } from '../together/moves'
 import { NOTING } from '../undo/history'
 import type { Sheet, Workbook } from '../workbook'
 import { EarlierFilters } from './earlierFilters'
@@ -53,6 +53,8 @@ class FilteredRows {
   /** The user of this window has set the filters or applied them again: they decide anew, whatever they decided before. */
   private isAsked = false
   private readonly earlier = new EarlierFilters()
+  /** Whether the filters stood when this window first asked: what they hide is stored. Of later ones it may not be yet. */
+  private isOpening = true
   /** Whether that has been asked for these conditions. */
   private isLookedUp = false
   /** Whether the rows are those that the conditions have decided about. */
@@ -67,13 +69,12 @@ class FilteredRows {
   private reading: { steps: Steps<void>; dropping: AbortController | null } | null = null
   /** What `store` saw last. */
   private storedAs: { rows: ReadonlySet<number>; conditions: Conditions; hiding: unknown } | null = null
-  /** How far the moves of this window were followed. */
-  private clock: number
+  /** Moves that were followed before their change was complete. */
+  private readonly ahead = new Set<string>()
 
   constructor(sheet: Sheet, calc: Evaluator) {
     this.sheet = sheet
     this.calc = calc
-    this.clock = ownClock(sheet.map.doc!)
   }
 
   /** What the user does not see of the list. */
@@ -135,6 +136,7 @@ class FilteredRows {
   private notice(now: Conditions): boolean {
     const { conditions: before } = this
     if (before && decideAlike(before, now)) return false
+    this.isOpening = !before
     this.isOthers = !!before && isSetElsewhere(this.sheet, before, now)
     if (before && this.isDecided) this.earlier.keep(before, { rows: this.rows, fitting: this.fitting })
     this.conditions = now
@@ -178,10 +180,11 @@ class FilteredRows {
 
   /** The hidden rows stand elsewhere. */
   followMove(move: Move): void {
-    const { by, from = 0, to = 0 } = move as Partial<LoggedMove>
-    const doc = this.sheet.map.doc!
-    if (by === doc.clientID && from < this.clock) return
-    if (by === undefined || by === doc.clientID) this.clock = by === undefined ? ownClock(doc) : to
+    if ('by' in move && this.ahead.delete(nameOfMove(move as LoggedMove))) return
+    this.moveAlong(move)
+  }
+
+  private moveAlong(move: Move): void {
     this.earlier.follow(move)
     const { conditions } = this
     if (!conditions) return
@@ -194,8 +197,12 @@ class FilteredRows {
   /** Those of a change that is not complete: others hear of them at its end. */
   private followMovesSoFar(): void {
     const doc = this.sheet.map.doc!
-    for (const move of movesOf(doc, this.sheet.id))
-      if (move.by === doc.clientID && move.from >= this.clock) this.followMove({ ...move, ...seenHere(doc) })
+    for (const logged of movesInWork(doc, this.sheet.id)) {
+      const move = { ...logged, ...seenHere(doc) }
+      if (this.ahead.has(nameOfMove(move))) continue
+      this.ahead.add(nameOfMove(move))
+      this.moveAlong(move)
+    }
   }
 
   /** Of the rows that a reading has found, those that the filters hid before. */
@@ -208,7 +215,11 @@ class FilteredRows {
     }
     const isSame = !!this.conditions && decideAlike(this.conditions, now)
     if (!this.isDeciding && isSame) return this.stillUnfit(found)
-    return (!this.isAsked && storedRows(sheet, now)) || found
+    return this.storedRows(now) ?? found
+  }
+
+  private storedRows(conditions: Conditions): ReadonlySet<number> | null {
+    return this.isOpening && !this.isAsked ? storedRows(this.sheet, conditions) : null
   }
 
   /** The hidden rows without those that fit by now: the same set where there are none. */
@@ -233,7 +244,7 @@ class FilteredRows {
     const { rows, conditions, storedAs } = this
     const now = sheet.field('hiding')
     const isSame = rows === storedAs?.rows && decideAlike(conditions!, storedAs.conditions)
-    if (isSame && (now === storedAs.hiding || isWrittenElsewhere(sheet, 'hiding'))) return true
+    if (isSame && (now === storedAs.hiding || (now && isWrittenElsewhere(sheet, 'hiding')))) return true
     const hiding = hidingOf(conditions!, rows)
     if (!sameValue(hiding, now ?? null)) book.ydoc.transact(() => book.setSheet(sheet.id, { hiding }), NOTING)
     this.storedAs = { rows, conditions: conditions!, hiding: sheet.field('hiding') }
@@ -297,7 +308,7 @@ class FilteredRows {
   /** What was read holds from its last step on, whoever takes that. */
   private *readRows(): Steps<void> {
     const found = yield* filterSteps(this.sheet, this.calc)
-    const stored = this.isDeciding && !this.isAsked ? storedRows(this.sheet, this.conditions!) : null
+    const stored = this.isDeciding ? this.storedRows(this.conditions!) : null
     if (stored) this.fitting = new Set([...stored].filter(r => !found.has(r)))
     else if (this.isDeciding) this.fitting = NONE
     const rows = stored ?? (this.isDeciding ? found : this.stillUnfit(found))

@@ -72,6 +72,11 @@ export function keepChanges(
         if (at.id.client !== book.ydoc.clientID || !arrival.isNew(at.id)) entries.push(at)
       const moved = entries.filter(isMoving)
       const changed = entries.find(isChanging)
+      // Its rows are those before the other side's moves. This window stores anew what it sees.
+      if (on === sheet && k === 'hiding' && part === undefined) {
+        if (changed) map.delete(k)
+        continue
+      }
       // Whoever moved cells wrote nothing of what was made meanwhile, such as a new filter.
       if (!(moved.length || changed) || !moved.every(item => belongsTo(moves, item))) continue
       const known = entries.find(item => !isOwn(item) && !isTheirs(item))

@@ -181,6 +181,15 @@ export function movesOf(doc: Y.Doc, sheetId: string): readonly LoggedMove[] {
 }
 
 /**
+ * Those that the running transaction has written down. A merge writes moves of this device down anew, by later clocks: they
+ * are told by `tellMoves`.
+ */
+export function movesInWork(doc: Y.Doc, sheetId: string): LoggedMove[] {
+  const start = doc._transaction?.beforeState.get(doc.clientID) ?? 0
+  return movesOf(doc, sheetId).filter(({ by, to }) => by === doc.clientID && to >= start)
+}
+
+/**
  * All moves that either side has logged, on any sheet. To be asked in `afterTransaction`: later the document has forgotten what
  * a change replaced.
  */
