@@ -55,6 +55,18 @@ async function type(page: Page, app: DocKind, text: string): Promise<void> {
   else await page.keyboard.type(app === 'sheet' ? `${text}\n` : text)
 }
 
+/** A new document with some words, and the file that was made of it. */
+async function openSaved(app: DocKind, text: string, name: string): Promise<{ page: Page; path: string }> {
+  const page = await openApp(app)
+  await button(page, APPS[app].blank).click()
+  await type(page, app, text)
+  const path = join(program.folder, name)
+  program.answer({ kind: 'save', answer: path })
+  await page.keyboard.press('Control+s')
+  await until(() => existsSync(path), 'the file')
+  return { page, path }
+}
+
 /** By the window manager, as a user does. It learns of a new title a moment later. */
 async function closeWindow(page: Page): Promise<void> {
   const title = await page.title()
@@ -171,13 +183,7 @@ test.each(['word', 'sheet', 'point'] as const)(
 )
 
 test('a copy in a kind of file that keeps less leaves open what the document’s own file lacks', async () => {
-  const page = await openApp('sheet')
-  await button(page, APPS.sheet.blank).click()
-  await type(page, 'sheet', 'ten')
-  const path = join(program.folder, 'own.xlsx')
-  program.answer({ kind: 'save', answer: path })
-  await page.keyboard.press('Control+s')
-  await until(() => existsSync(path), 'the file')
+  const { page } = await openSaved('sheet', 'ten', 'own.xlsx')
   const copy = join(program.folder, 'copy.csv')
   program.answer({ kind: 'save', answer: copy })
   await page.keyboard.type('twenty')
@@ -198,13 +204,7 @@ test('a copy in a kind of file that keeps less leaves open what the document’s
 })
 
 test('of two windows of one document only the last one asks, and for both', async () => {
-  const page = await openApp('word')
-  await button(page, APPS.word.blank).click()
-  await type(page, 'word', 'هنا')
-  const path = join(program.folder, 'في نافذتين.docx')
-  program.answer({ kind: 'save', answer: path })
-  await page.keyboard.press('Control+s')
-  await until(() => existsSync(path), 'the file')
+  const { page, path } = await openSaved('word', 'هنا', 'في نافذتين.docx')
   await page.getByRole('tab', { name: 'عرض', exact: true }).click()
   const opened = page.context().waitForEvent('page')
   await button(page, 'نافذة جديدة').click()
@@ -242,13 +242,7 @@ test('a workbook that was closed leaves the memory of its window', async () => {
 })
 
 test('what nobody could be asked about is asked about later, once', async () => {
-  const page = await openApp('word')
-  await button(page, APPS.word.blank).click()
-  await type(page, 'word', 'أولًا')
-  const path = join(program.folder, 'بلا سؤال.docx')
-  program.answer({ kind: 'save', answer: path })
-  await page.keyboard.press('Control+s')
-  await until(() => existsSync(path), 'the file')
+  const { page, path } = await openSaved('word', 'أولًا', 'بلا سؤال.docx')
   const state = page.locator('.save-state')
   const typeMore = async (text: string) => {
     await type(page, 'word', text)
