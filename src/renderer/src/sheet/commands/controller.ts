@@ -30,6 +30,7 @@ import type { Hosted, SheetLists, SheetMenuItem } from './entries'
 import { EntryRun } from './entryRun'
 import { Focus } from './focus'
 import { buildCommands, type Need } from './gate'
+import { InSight } from './inSight'
 import { PendingSteps } from './pendingSteps'
 import { Protection } from './protection'
 import { RecordInWork } from './recordInWork'
@@ -92,6 +93,7 @@ export class SheetController {
   readonly focus = new Focus(this)
   readonly record = new RecordInWork(this)
   readonly run = new EntryRun(this)
+  readonly inSight = new InSight(this)
   readonly pendingSteps = new PendingSteps(this)
   /** The main pane, and the element that holds all panes, while they are on screen. */
   grid: GridHandle | null = null
@@ -220,6 +222,7 @@ export class SheetController {
     transaction?: { local: boolean },
   ): void => {
     if (transaction?.local) this.changedAt = Date.now()
+    this.inSight.look(!!transaction?.local)
     const sheet = this.book.sheet(this.state.sheetId)
     const successor = sheet ? null : this.book.sheetByName(this.#name)
     if (sheet && !sheet.field('hidden')) this.#sheet = sheet
@@ -236,6 +239,7 @@ export class SheetController {
     const before = this.sel.active
     this.set({ sel })
     this.run.enter(before)
+    this.inSight.enter()
     this.record.enter()
     if (reveal) this.reveal(sel.active.r, sel.active.c)
     for (const listener of this.lists.onSelect) listener(this)

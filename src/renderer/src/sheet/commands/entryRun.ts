@@ -112,6 +112,18 @@ export class EntryRun {
     this.#stand()
   }
 
+  /** Keys lead him from cell to cell as he knew them before others changed something, and he may not have looked since. */
+  get isLedUnseeing(): boolean {
+    return this.#isLed && this.#known?.sheet === this.ctl.sheet
+  }
+
+  /** Whether he knew a cell before others changed something: it may be out of sight by now. */
+  knows({ r, c }: CellPosition): boolean {
+    const { sheet, rows, cols } = this.#known ?? {}
+    const isIn = (lines: Lines | undefined, i: number) => !!lines?.all.some(({ at }) => at === i)
+    return sheet === this.ctl.sheet && isIn(rows, r) && isIn(cols, c)
+  }
+
   /** The column to which Enter returns: that where the latest run of Tabs began. */
   get home(): number | undefined {
     return (this.#known ? this.#known.home?.at : this.#home) ?? undefined

@@ -1,7 +1,6 @@
 // The record that the user is in, and the free rows below it in which he goes on. Others begin records there too: Enter leads
 // past those that have come since, and where they left no free row, the next record gets one of its own.
 
-import { standIn } from '../model/lists/filteredRows'
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { filledIn } from '../model/regions'
 import { placeAfter, shiftIn } from '../model/shift'
@@ -56,8 +55,6 @@ export class RecordInWork {
     const { sheet, sel, editing } = this.ctl
     if (editing.edit) return
     const { r } = sel.active
-    if (this.#at && this.#at.sheet !== sheet) standIn(this.#at.sheet, this.ctl.calc, null)
-    standIn(sheet, this.ctl.calc, r)
     const at = this.#at?.sheet === sheet ? this.#at : null
     if (at?.r === r && !isNew && !isCrowdedOut(at)) return
     const isFree = isNew || !isTaken(sheet, r)
@@ -97,7 +94,7 @@ export class RecordInWork {
     const { editing, sel } = this.ctl
     if (editing.edit?.sheetId === sheet.id) at.r = editing.edit.sel.active.r
     else if (this.ctl.sheet === sheet) at.r = sel.active.r
-    standIn(sheet, this.ctl.calc, at.r, true)
+    this.ctl.inSight.follow()
     at.isShared ||= isOthers
     const { c } = sel.active
     if (move.kind === 'shift' && move.axis === 'rows')
@@ -108,7 +105,7 @@ export class RecordInWork {
   stay(sheet: Sheet, r: number): void {
     if (this.#at?.sheet !== sheet) return
     this.#at.r = r
-    standIn(sheet, this.ctl.calc, r, true)
+    this.ctl.inSight.follow()
   }
 
   /** Others have written in these rows. */

@@ -3,6 +3,7 @@
 import type * as Y from 'yjs'
 import { cellIndex } from './cellIndex'
 import { indexed } from './indexes'
+import { keptInSight } from './keptInSight'
 import { MAX_COLS, MAX_ROWS } from './records'
 import type { Sheet } from './workbook'
 
@@ -90,14 +91,15 @@ export class Layout {
   readonly rows: Axis
 
   constructor(sheet: Sheet, filtered: ReadonlySet<number> = NONE) {
+    const kept = keptInSight(sheet)
     const widths = new Map<number, number>()
     sheet.cols.forEach(({ w, hidden }, c) => {
-      if (hidden) widths.set(Number(c), 0)
+      if (hidden && Number(c) !== kept.cols) widths.set(Number(c), 0)
       else if (w !== undefined) widths.set(Number(c), w)
     })
     const heights = new Map<number, number>()
     sheet.rows.forEach(({ h, hidden }, r) => {
-      if (hidden) heights.set(Number(r), 0)
+      if (hidden && Number(r) !== kept.rows) heights.set(Number(r), 0)
       else if (h !== undefined) heights.set(Number(r), h)
     })
     growRows(sheet, heights)
@@ -146,9 +148,11 @@ const layouts = new WeakMap<Sheet, { inputs: unknown[]; layout: Layout }>()
 export function layoutOf(sheet: Sheet, filtered = NONE): Layout {
   const [rows, cols, cells] = [changesOf(sheet.rows), changesOf(sheet.cols), cellIndex(sheet.cells)]
   const usual = [sheet.usualWidth, sheet.usualHeight]
+  const kept = keptInSight(sheet)
   const inputs = [
     ...[rows, rows.count, cols, cols.count, ...usual],
     ...[cells, cells.tallVersion, filtered.size && filtered],
+    ...[kept.rows, kept.cols],
   ]
   const known = layouts.get(sheet)
   if (known?.inputs.every((input, i) => input === inputs[i])) return known.layout

@@ -5,6 +5,7 @@ import { cellCount, inRange, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
 import { newId } from './ids'
 import { isChanging } from './indexes'
+import { keptInSight } from './keptInSight'
 import { formatLines, setEntry } from './lineFormats'
 import { mergeIndex, mergeRange } from './mergeIndex'
 import { copyValue, sameValue } from './plain'
@@ -212,12 +213,12 @@ export class Sheet {
 
   colWidth(c: number): number {
     const props = this.cols.get(String(c))
-    return props?.hidden ? 0 : (props?.w ?? this.usualWidth)
+    return props?.hidden && keptInSight(this).cols !== c ? 0 : (props?.w ?? this.usualWidth)
   }
 
   rowHeight(r: number): number {
     const props = this.rows.get(String(r))
-    return props?.hidden ? 0 : (props?.h ?? this.usualHeight)
+    return props?.hidden && keptInSight(this).rows !== r ? 0 : (props?.h ?? this.usualHeight)
   }
 
   /** The last row and the last column that hold a stored cell; -1 when there is none. */

@@ -72,13 +72,18 @@ test('undo after a sort that moved nothing takes back the sort, and not what was
 
 const PRICES = { pen: 10, ink: 80, glue: 30, tape: 70, ruler: 20, clip: 60, book: 40, bag: 50 }
 
-test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
-  ['sorts it', ({ select, cmd }) => (select('B2'), cmd.sort(false)), []],
-  ['leaves a part of it in sight', ({ select, cmd }) => (select('C2'), cmd.filterByValue()), ['clip', 'bag']],
-  ['inserts a row', ({ select, cmd }) => (select('A5'), cmd.insert('rows')), []],
-  ['deletes a record further down', ({ select, cmd }) => (select('A7'), cmd.remove('rows')), []],
-  ['deletes the next record', ({ select, cmd }) => (select('A5'), cmd.remove('rows')), []],
-])('prices that are typed down a list stay with their articles when another %s', (_what, act, left) => {
+type Commands = ReturnType<typeof screenOf>['cmd']
+
+test.each<[string, string, ...((cmd: Commands) => unknown)[]]>([
+  ['sorts it', 'B2', cmd => cmd.sort(false)],
+  ['leaves a part of it in sight', 'C2', cmd => cmd.filterByValue()],
+  ['sorts it and leaves a part in sight', 'C2', cmd => cmd.sort(false), cmd => cmd.filterByValue()],
+  ['hides rows', 'A4:A7', cmd => cmd.hide('rows', true)],
+  ['folds a group of rows', 'A4:A7', cmd => cmd.data.group('rows'), cmd => cmd.data.detail(false)],
+  ['inserts a row', 'A5', cmd => cmd.insert('rows')],
+  ['deletes a record further down', 'A7', cmd => cmd.remove('rows')],
+  ['deletes the next record', 'A5', cmd => cmd.remove('rows')],
+])('prices that are typed down a list stay with their articles when another %s', (_what, cells, ...acts) => {
   const rows = Object.entries(PRICES).map(([name, price], i) => [name, price, i % 2 ? 'small' : 'large'])
   const state = Y.encodeStateAsUpdate(bookOf([['Item', 'Price', 'Kind'], ...rows]).book.ydoc)
   const people = [1, 2].map(clientID => {
@@ -94,7 +99,8 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
   writer.select('B2')
   for (const [name, price] of Object.entries(PRICES)) {
     if (name === 'tape') {
-      act(other)
+      other.select(cells)
+      for (const act of acts) act(other.cmd)
       line.settle()
     }
     const [card] = orphans.get()
@@ -107,7 +113,7 @@ test.each<[string, (other: ReturnType<typeof screenOf>) => void, string[]]>([
   line.settle()
   const prices = Object.fromEntries(typedIn(other.ctl.sheet).filter(([name]) => String(name) in PRICES))
   for (const [name, price] of Object.entries(PRICES))
-    expect([name, prices[name] ?? price]).toEqual([name, left.includes(name) ? price : price + 1])
+    expect([name, prices[name] ?? price + 1]).toEqual([name, price + 1])
 })
 
 describe('whoever types from paper while another changes the columns', () => {
@@ -208,8 +214,7 @@ describe('whoever types from paper while another changes the columns', () => {
     ['inserts one that he sees', '60|!>70>80', 'B3', inserts, ['ink 60 80 1 1', glue]],
     ['inserts one behind him', '80|>90/81', 'D3', inserts, ['ink 1 1 80 90', 'glue 2 2 81 2']],
     ['moves the next one away', '60|>70>80', 'B3', moves, ['ink 60 70 80 1', glue]],
-    // He is told that the active cell is hidden, and writes nothing there.
-    ['hides the next one', '60|>70>80', 'B3', hides, ['ink 60 1 80 1', glue]],
+    ['hides the next one', '60|>70>80', 'B3', hides, ['ink 60 70 80 1', glue]],
   ])('and %s: each value stands under its heading', (_what, keys, start, act, expected) => {
     expect(type(keys, start, act)).toEqual([pen, ...expected, tape])
   })

@@ -40,7 +40,6 @@ class FilteredRows {
   private isSpared = false
   /** Somebody else has set the filter. */
   private isOthers = false
-  private withoutSpared = { of: NONE, row: -1, rows: NONE }
   /** Told when a reading in slices has ended. */
   readonly waiting = new Set<() => void>()
   private readonly sheet: Sheet
@@ -79,16 +78,14 @@ class FilteredRows {
 
   /** What the user does not see of the list. */
   get unseen(): ReadonlySet<number> {
-    const { rows, standing } = this
-    if (!this.isSpared || standing === null || !rows.has(standing)) return rows
-    const { of, row } = this.withoutSpared
-    if (of !== rows || row !== standing)
-      this.withoutSpared = { of: rows, row: standing, rows: new Set([...rows].filter(r => r !== standing)) }
-    return this.withoutSpared.rows
+    const { sheet, rows, standing } = this
+    if (!this.isSpared || standing === null) return withTotals(sheet, rows)
+    // A total that is hidden with its group may be what he stands in.
+    return without(withTotals(sheet, without(rows, standing)), standing)
   }
 
-  stand(r: number | null, isMoved: boolean): void {
-    this.isSpared &&= isMoved || r === this.standing
+  stand(r: number | null, goesOn: boolean): void {
+    this.isSpared &&= goesOn || r === this.standing
     this.standing = r
   }
 
@@ -345,6 +342,19 @@ const isSetElsewhere = (sheet: Sheet, before: Conditions, now: Conditions): bool
 const isWrittenElsewhere = ({ map }: Sheet, field: keyof SheetFields): boolean =>
   map._map.get(field)?.id.client !== map.doc!.clientID
 
+const shorter = new WeakMap<ReadonlySet<number>, { row: number; rows: ReadonlySet<number> }>()
+
+/** The same set each time. */
+function without(rows: ReadonlySet<number>, row: number): ReadonlySet<number> {
+  if (!rows.has(row)) return rows
+  const known = shorter.get(rows)
+  if (known?.row === row) return known.rows
+  const rest = new Set(rows)
+  rest.delete(row)
+  shorter.set(rows, { row, rows: rest })
+  return rest
+}
+
 function sameRows(a: ReadonlySet<number>, b: ReadonlySet<number>): boolean {
   if (a.size !== b.size) return false
   for (const r of a) if (!b.has(r)) return false
@@ -376,7 +386,7 @@ function followed(sheet: Sheet, calc: Evaluator): FilteredRows {
 export function filteredRows(sheet: Sheet, calc: Evaluator): ReadonlySet<number> {
   const known = followed(sheet, calc)
   known.finishNow()
-  return withTotals(sheet, known.unseen)
+  return known.unseen
 }
 
 /** The same for drawing. While a long list is being read it gives the former rows, and calls `onReady` afterwards. */
@@ -384,16 +394,19 @@ export function filteredRowsSoon(sheet: Sheet, calc: Evaluator, onReady: () => v
   const known = followed(sheet, calc)
   known.waiting.add(onReady)
   known.goOnInSlices()
-  return withTotals(sheet, known.unseen)
+  return known.unseen
 }
 
 /** The same for formulas, which read the list by themselves: `found` are the rows that do not fit. */
 export const stillHidden = (sheet: Sheet, calc: Evaluator, found: ReadonlySet<number>) =>
   withTotals(sheet, filteredRowsOf(sheet, calc).stillHidden(found))
 
-/** Tells in which row the user stands, null when he has left the sheet; `isMoved`: the row itself has moved. */
-export const standIn = (sheet: Sheet, calc: Evaluator, r: number | null, isMoved = false): void =>
-  filteredRowsOf(sheet, calc).stand(r, isMoved)
+/**
+ * Tells in which row the user stands, null when he has left the sheet. `goesOn`: the row itself has moved, or his keys lead him
+ * on as he knew the list.
+ */
+export const standIn = (sheet: Sheet, calc: Evaluator, r: number | null, goesOn = false): void =>
+  filteredRowsOf(sheet, calc).stand(r, goesOn)
 
 export const reapplyFilters = (sheet: Sheet, calc: Evaluator): void =>
   filteredRowsOf(sheet, calc).decideAnew()

@@ -91,6 +91,7 @@ function hide(ctl: SheetController, what: Axis, hidden: boolean): void {
   )
   const meant = hidden ? shownLines(ctl, what, lines) : together(lines)
   ctl.book.setHidden(ctl.sheet, what, meant, hidden)
+  if (hidden) ctl.inSight.letGo(what)
 }
 
 export const SIZES = commandGroup<SizeCommands>({

@@ -4,7 +4,7 @@ import { describe, expect, onTestFinished, test } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
 import { Line } from '../../../lib/testing/line'
-import { clippedRange } from '../../commands'
+import { clippedRange, type KeyMove } from '../../commands'
 import { parseRange } from '../../model/address'
 import { copyRange } from '../../model/clipboard'
 import { renameSheet, shiftCells } from '../../model/positions'
@@ -574,6 +574,31 @@ test('a record in which somebody stands stays in sight when another filters, unt
   select('C5')
   ctl.cmd.setFilterValues(1, ['tea'])
   expect(hidden()).toEqual([3, 4])
+})
+
+test('whoever types down a column goes on in the records that he knew when another filters the list', () => {
+  const { ctl, cmd, select, active, here, there } = openList()
+  const hidden = () => [...ctl.filteredOf()]
+  const type = (text: string, move: KeyMove) => {
+    expect(ctl.editing.start(text, 'enter')).toBe(true)
+    ctl.editing.commit(move)
+  }
+  select('C2')
+  ctl.editing.start('6', 'enter')
+  ctl.run.look()
+  there.book.setSheet(there.sheet.id, { filter: { range: parseRange('A1:C4')!, criteria: { 1: ['tea'] } } })
+  ctl.editing.commit('enter')
+  expect([active(), hidden()]).toEqual(['C3', [3]])
+  type('8', 'enter')
+  expect([active(), hidden()]).toEqual(['C4', [2]])
+  type('9', 'up')
+  cmd.undo()
+  expect(active()).toBe('C4')
+  type('10', 'up')
+  type('7', 'enter')
+  expect([active(), columnOf(here.sheet, 2).slice(1, 4)]).toEqual(['C4', [6, 7, 10]])
+  select('C2')
+  expect(hidden()).toEqual([2, 3])
 })
 
 test.each([

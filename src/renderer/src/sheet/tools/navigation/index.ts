@@ -3,6 +3,7 @@
 import {
   areaAt,
   arrowDirection,
+  isOneCell,
   jump,
   type KeyBinding,
   moveActive,
@@ -28,6 +29,11 @@ function onArrow(ctl: SheetController, event: KeyboardEvent): void {
   const onFrom = (at: CellPosition) =>
     event.ctrlKey || event.metaKey ? jump(ctl, at, direction) : step(ctl, at, direction)
   const { sel } = ctl
+  const isRunOn = ctl.run.isOn(ctl.sheet) && isOneCell(ctl.sheet, sel.range)
+  if (!event.shiftKey && !event.ctrlKey && !event.metaKey && isRunOn) {
+    moveActive(ctl, direction)
+    return
+  }
   if (!event.shiftKey) {
     const { r, c } = onFrom(sel.active)
     ctl.selectCell(r, c)

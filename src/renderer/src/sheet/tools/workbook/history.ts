@@ -96,6 +96,9 @@ function show(ctl: SheetController, { sheet, range }: Changed, place?: Place): v
   const isOfPlace = place?.sheet === sheet && rangesOf(place.sel).some(part => overlaps(part, range))
   const isInSight = ({ r, c }: CellPosition) => sameValue(nearestInSight(ctl, { r, c }), { r, c })
   if (isSelected) ctl.reveal(first.r, first.c)
+  // Whoever corrects an entry goes on from there.
+  else if (cellCount(range) === 1 && ctl.run.knows(first))
+    ctl.run.lead(() => ctl.selectCell(first.r, first.c))
   else if (isOfPlace && isInSight(place.sel.active)) {
     ctl.select(place.sel)
     ctl.reveal(seen.r, seen.c)
