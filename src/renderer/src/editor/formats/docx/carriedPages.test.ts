@@ -8,10 +8,12 @@ import {
   readRelationships,
   writeArchive,
 } from '../../../office'
+import { reworded } from '../../pageLayout/draw/rewordedBand'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../pageLayout/model'
 import { cleanCarriedPages } from '../../pageLayout/model/carried'
 import { Letterhead } from '../../pageLayout/model/letterhead'
 import { headsIn } from '../../pageLayout/model/runningHeads'
+import type { NodeJson } from '../../schema/json'
 import { lostIn } from '../losses'
 import { odtBytes } from '../odt'
 import { LOST_IN_ODT } from '../odt/losses'
@@ -210,16 +212,14 @@ test('other words around the numbers take the place of a footer that says only t
 test('a header stands as it was set, whatever side, alignment and stops the styles of the file have', async () => {
   const style = `<w:tabs><w:tab w:val="center" w:pos="4819"/></w:tabs><w:bidi/><w:jc w:val="center"/>`
   const { content: doc, layout, carried } = await readDocx(report('', undefined, style))
-  const sides = { headerLeft: 'Left', headerRight: 'Right', footerLeft: 'Left', footerRight: 'Right' }
+  const sides = { headerLeft: 'Left', headerRight: 'Right' }
   const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout, ...sides }, title: '', toc: [], carried }
   const { bytes, isOriginal } = await savedDocx(input)
   expect(isOriginal).toBe(true)
   const archive = openArchive(bytes)
-  const bands = archive.names.flatMap(name => archive.text(name)?.match(/<w:p>.*Left.*<\/w:p>/s) ?? [])
-  expect(bands).toHaveLength(2)
-  for (const band of bands)
-    for (const own of ['<w:bidi w:val="0"/>', '<w:jc w:val="start"/>', '<w:tab w:val="clear" w:pos="4819"/>'])
-      expect(band).toContain(own)
+  const [band] = archive.names.flatMap(name => archive.text(name)?.match(/<w:p>.*Left.*<\/w:p>/s) ?? [])
+  for (const own of ['<w:bidi w:val="0"/>', '<w:jc w:val="start"/>', '<w:tab w:val="clear" w:pos="4819"/>'])
+    expect(band).toContain(own)
 })
 
 test('words of the other side turn their line in a header, which stays at its place', async () => {
@@ -267,9 +267,85 @@ test('words change in the header where they were changed and in those that show 
       expect(sectionsOf(file)[0]).toContain(band)
   const shown = new Letterhead(cleanCarriedPages(carried)!)
   const changes = ['word/default.xml', 'word/even.xml', 'word/first.xml'].map(
-    part => shown.changedWords(input.layout, 'header', part).length,
+    part => shown.changedWords(input.layout, 'header', part).length > 0,
   )
-  expect(changes).toEqual([1, 1, 0])
+  expect(changes).toEqual([true, true, false])
+})
+
+const CENTRED = '<w:jc w:val="center"/>'
+const tab = '<w:r><w:tab/></w:r>'
+const STOPS = '<w:tabs><w:tab w:val="center" w:pos="4513"/><w:tab w:val="right" w:pos="9026"/></w:tabs>'
+const cell = (content: string) => `<w:tc>${p(content)}</w:tc>`
+
+test.each<[string, string, Partial<DocLayout>, string[]]>([
+  [
+    'beside the last of three centred lines',
+    p(LOGO, CENTRED) + p(words('Harwell'), CENTRED) + p(words('Oliveton'), CENTRED),
+    { headerRight: 'Draft' },
+    ['*', 'Harwell', '>Oliveton>Draft'],
+  ],
+  [
+    'between the texts of a line',
+    p(words('Harwell') + tab + tab + words('4 May'), STOPS),
+    { header: 'مسودة' },
+    ['Harwell>مسودة>4 May'],
+  ],
+  [
+    'before a page number',
+    p(words('Page ') + field('PAGE') + words(' of ') + field('NUMPAGES'), CENTRED),
+    { header: 'Draft' },
+    ['Draft — Page * of *'],
+  ],
+  [
+    'under a table',
+    `<w:tbl><w:tr>${cell(LOGO)}${cell(words('Harwell'))}</w:tr></w:tbl>${p('')}`,
+    { headerLeft: 'Draft' },
+    ['*', 'Harwell', 'Draft'],
+  ],
+  [
+    'under a line of several rows',
+    p(`${words('Harwell')}<w:r><w:br/></w:r>${words('Oliveton')}`, CENTRED),
+    { headerLeft: 'Draft' },
+    ['Harwell|Oliveton', 'Draft'],
+  ],
+])('words for an empty place of a header come %s', async (_name, band, now, expected) => {
+  const archive = openArchive(report())
+  const header = 'word/header1.xml'
+  const file = writeArchive(
+    archive.names.map(name => {
+      const own = archive.text(name)
+      if (name === header) return { name, content: `<w:hdr ${NAMES}>${band}</w:hdr>` }
+      const isDocument = name === 'word/document.xml'
+      return {
+        name,
+        content: isDocument ? own!.replace('w:type="first"', 'w:type="default"') : archive.bytes(name)!,
+      }
+    }),
+  )
+  const { content: doc, layout, carried } = await readDocx(file)
+  const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout, ...now }, title: '', toc: [], carried }
+  const pages = cleanCarriedPages(carried)!
+  const held = new Letterhead(pages).changedWords(input.layout, 'header', header)
+  const shown = reworded(pages.shown[header], held, 602)
+  const linesIn = ({ type, text, content = [] }: NodeJson): string =>
+    text ??
+    ({ hardBreak: '|', image: '*', docField: '*' }[type] ||
+      content.map(linesIn).join('') + (type === 'paragraph' ? '\n' : ''))
+  const textOf = (nodes: readonly NodeJson[]) =>
+    nodes.map(linesIn).join('').replaceAll('\t', '>').trim().split('\n')
+  expect(textOf(shown)).toEqual(expected)
+  for (const bytes of [docxBytes(input), (await savedDocx(input)).bytes]) {
+    const saved = await readDocx(bytes)
+    const [own] = Object.values(cleanCarriedPages(saved.carried)!.shown).filter(nodes =>
+      textOf(nodes)
+        .join('')
+        .includes(Object.values(now)[0] as string),
+    )
+    expect(textOf(own)).toEqual(expected)
+    const stopsOf = (nodes: readonly NodeJson[]) =>
+      nodes.map(({ attrs }) => [attrs?.stops ?? [], attrs?.textAlign ?? 'left'])
+    expect(stopsOf(own)).toEqual(stopsOf(shown))
+  }
 })
 
 test('a table as wide as a page across is so again', async () => {

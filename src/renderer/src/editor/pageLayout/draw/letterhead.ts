@@ -10,11 +10,12 @@ import type { TabStop } from '../../schema/tabStops'
 import { headingsOf } from '../../view/model/outline'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
-import { type ChangedWords, turnedSide, withChangedWords } from '../model/bandWords'
-import { type CarriedPages, cleanCarriedPages, piecesOf } from '../model/carried'
+import type { BandWords } from '../model/bandWords'
+import { type CarriedPages, cleanCarriedPages } from '../model/carried'
 import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
 import { headIn, type RunningHead } from '../model/runningHeads'
 import { type BandText, keepDistance } from './bands'
+import { marksFor, reworded } from './rewordedBand'
 
 /** What a header may show; all else in such a record comes from no file. */
 const SHOWN = new Set(
@@ -89,58 +90,18 @@ interface Numbers {
   headOn: (head: RunningHead) => string
 }
 
-/** Of other words in the place of a text. Arabic and Latin letters have fonts of their own in a file: it shows that of the former. */
-const marksFor = ({ text = '', marks }: NodeJson, now: string): NodeJson['marks'] =>
-  turnedSide(text, now)
-    ? marks?.map(mark =>
-        mark.type === 'textStyle' ? { ...mark, attrs: { ...mark.attrs, fontFamily: null } } : mark,
-      )
-    : marks
-
-/** What stands behind a tab is a text of its own. */
-function retold(node: NodeJson, now: string): NodeJson[] {
-  const was = node.text!.split('\t')
-  return now.split('\t').map((text, i) => {
-    const marks = marksFor({ ...node, text: was[i] }, text)
-    return { ...node, text: i ? `\t${text}` : text, ...(marks && { marks }) }
-  })
-}
-
-/** A band's content with the words that were changed here. */
-function reworded(node: NodeJson, changes: readonly ChangedWords[]): NodeJson {
-  const { type, content } = node
-  if (!changes.length || !content) return node
-  if (type !== 'paragraph' && type !== 'heading')
-    return { ...node, content: content.map(child => reworded(child, changes)) }
-  const pieces = piecesOf(node)
-  const texts = withChangedWords(pieces, changes)
-  const isLeft = ({ text }: NodeJson) => text !== ''
-  const now = content.flatMap((child, i) => (child.text === undefined ? [child] : retold(child, texts[i])))
-  return { ...node, attrs: turned(node, pieces.join(''), texts.join('')), content: now.filter(isLeft) }
-}
-
-/** As in the file: words of the other side take their line along, which stays where it stands. */
-function turned({ attrs = {}, content = [] }: NodeJson, was: string, now: string): NodeJson['attrs'] {
-  const side = turnedSide(was, now)
-  if (!side) return attrs
-  const before = attrs.dir === 'rtl' ? 'rtl' : 'ltr'
-  if (side === before || content.some(({ text }) => text?.includes('\t'))) return { ...attrs, dir: before }
-  const isPlaced = ['left', 'center', 'right'].includes(attrs.textAlign)
-  return { ...attrs, dir: side, textAlign: isPlaced ? attrs.textAlign : before === 'rtl' ? 'right' : 'left' }
-}
-
 function drawn(
   schema: Schema,
   part: string,
   numbers: Numbers,
-  { left }: PageBox,
-  changes: readonly ChangedWords[],
+  { left, textW }: PageBox,
+  texts: readonly BandWords[],
 ): HTMLElement {
   const root = document.createElement('div')
   root.className = 'pw-letterhead'
   const found: (Stretches | null)[] = []
-  const content = (pages?.shown[part] ?? []).flatMap(node =>
-    prepared(reworded(node, changes), numbers, found),
+  const content = reworded(pages?.shown[part] ?? [], texts, textW).flatMap(node =>
+    prepared(node, numbers, found),
   )
   const serializer = DOMSerializer.fromSchema(schema)
   const append = (to: HTMLElement, nodes: readonly NodeJson[]) => {

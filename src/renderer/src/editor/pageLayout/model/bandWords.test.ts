@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { changedBandWords, withChangedWords } from './bandWords'
+import { type BandWords, changedBandWords, withChangedWords } from './bandWords'
+
+/** Whole lines with other words in them. */
+const reworded = (lines: readonly string[], changes: readonly BandWords[] | null) =>
+  changes &&
+  withChangedWords(
+    lines.map(line => [line]),
+    changes,
+  ).flat()
 
 const LINES = ['Town of Oliveton', 'Office of the Mayor, Yousef Khatib', 'Page\t of \t']
 const settings = (text: string, line = false) => JSON.stringify([text, '', '', line])
@@ -23,26 +31,28 @@ test.each<[string, string, string[] | null]>([
   ],
   ['added words', `${WAS} (acting)`, ['Town of Oliveton', 'Office of the Mayor, Yousef Khatib (acting)']],
   ['a word taken out', WAS.replace(' Yousef', ''), ['Town of Oliveton', 'Office of the Mayor, Khatib']],
-  ['another header', 'Budget 2027', null],
-  ['words across lines', WAS.replace('Oliveton Office', 'Wadi'), null],
-  ['nothing', '', null],
+  ['another text', 'Budget 2027', ['Budget 2027', '']],
+  [
+    'words across lines',
+    WAS.replace('Oliveton Office', 'Wadi'),
+    ['Town of Wadi', 'of the Mayor, Yousef Khatib'],
+  ],
+  ['nothing', '', ['', '']],
 ])('%s written into a header of the file', (_name, now, wanted) => {
   const changes = changedBandWords(settings(WAS), settings(now), () => LINES)
-  expect(changes && LINES.slice(0, 2).map(line => withChangedWords([line], changes).join(''))).toEqual(wanted)
+  expect(reworded(LINES, changes)?.slice(0, 2) ?? null).toEqual(wanted)
 })
 
-test.each<[string, [string, string], boolean]>([
-  ['one is another altogether', ['Harwell', 'Reisen'], true],
-  ['both are translated', ['Firma', 'Reisen'], true],
-  ['one is taken out', ['Harwell', ''], false],
-  ['they change places', ['Travel Policy', 'Harwell'], false],
-])('of two texts in a line of the file %s', (_name, [left, right], isReworded) => {
+test.each<[string, [string, string]]>([
+  ['one is another altogether', ['Harwell', 'Reisen']],
+  ['both are translated', ['Firma', 'Reisen']],
+  ['one is taken out', ['Harwell', '']],
+  ['they change places', ['Travel Policy', 'Harwell']],
+])('of two texts in a line of the file %s', (_name, [left, right]) => {
   const line = 'Harwell\t\tTravel Policy'
-  const settings = (...texts: string[]) => JSON.stringify([...texts, ''])
+  const settings = (...texts: string[]) => JSON.stringify(['', ...texts])
   const changes = changedBandWords(settings('Harwell', 'Travel Policy'), settings(left, right), () => [line])
-  expect(changes && withChangedWords([line], changes).join('')).toBe(
-    isReworded ? `${left}\t\t${right}` : null,
-  )
+  expect(reworded([line], changes)).toEqual([`${left}\t\t${right}`])
 })
 
 const OF_TWO_LINES = ['Town of Oliveton\nMarket Square, Oliveton', '', 'Waterworks\nPhone 555 014']
@@ -63,11 +73,15 @@ test.each<[string, string[], string[] | null]>([
     ['Town of Oliveton\tWaterworks', 'Market Square, Oliveton\t'],
   ],
   ['all are taken out', ['', '', ''], null],
-  ['another is written in the middle', [OF_TWO_LINES[0], 'Draft', OF_TWO_LINES[2]], null],
+  [
+    'all stay where another is written in the middle',
+    [OF_TWO_LINES[0], 'Draft', OF_TWO_LINES[2]],
+    ['Town of Oliveton\tWaterworks', 'Market Square, Oliveton\tPhone 555 014'],
+  ],
 ])('of the texts of two lines %s', (_name, texts, wanted) => {
   const lines = ['Town of Oliveton\tWaterworks', 'Market Square, Oliveton\tPhone 555 014']
   const changes = changedBandWords(JSON.stringify(OF_TWO_LINES), JSON.stringify(texts), () => lines)
-  expect(changes && lines.map(line => withChangedWords([line], changes).join(''))).toEqual(wanted)
+  expect(reworded(lines, changes)).toEqual(wanted)
 })
 
 test('a header with another line under it is another one', () => {
@@ -76,6 +90,6 @@ test('a header with another line under it is another one', () => {
 
 test('new words look like the first letter that they take the place of', () => {
   const pieces = ['the Mayor, ', 'You', 'sef Kha', 'tib', ' ']
-  const changes = [{ from: 'Yousef Khatib', to: 'Salma' }]
-  expect(withChangedWords(pieces, changes)).toEqual(['the Mayor, ', 'Salma', '', '', ' '])
+  const changes = [{ place: 'left', was: 'Mayor, Yousef Khatib', now: 'Mayor, Salma' }] as const
+  expect(withChangedWords([pieces], changes)).toEqual([['the Mayor, ', 'Salma', '', '', ' ']])
 })

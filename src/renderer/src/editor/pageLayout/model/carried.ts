@@ -5,7 +5,7 @@ import { isRecord } from '../../../../../common/cleaning'
 import type { Carried, XmlElement } from '../../../office'
 import type { NodeJson } from '../../schema/json'
 import type { BandKind } from './bands'
-import { type ChangedWords, changedBandWords, sameBands } from './bandWords'
+import { type BandWords, changedBandWords, OBJECT, sameBands } from './bandWords'
 import type { DocLayout } from './settings'
 
 export const PAGE_KINDS = ['default', 'first', 'even'] as const
@@ -64,11 +64,13 @@ function settingsFor(layout: DocLayout, name: string, words?: string): string {
   const hasNumber = layout.pageNumbers && layout.pageNumberPos === (name === 'header' ? 'top' : 'bottom')
   const fields = isBand ? [...BAND_FIELDS[name], ...(hasNumber ? NUMBER_FIELDS : [])] : SETUP_FIELDS[name]
   const isRemoved = layout.removedBands?.some(kind => kind === name)
+  const isNew = layout.newBands?.some(kind => kind === name)
   const hasWords = isBand && hasNumber && layout.pageNumberFormat === 'pageOfPages'
   const isReworded = hasWords && words !== undefined && layout.pageNumberWords !== words
   return JSON.stringify([
     ...fields.map(field => layout[field] ?? null),
     ...(isRemoved ? ['removed'] : []),
+    ...(isNew ? ['new'] : []),
     ...(isReworded ? [layout.pageNumberWords] : []),
   ])
 }
@@ -99,33 +101,33 @@ export const settingsNow = (
 export const isUntouched = ({ was }: CarriedPages, layout: DocLayout, name: string): boolean =>
   was[name] === settingsFor(layout, name, was.numberWords)
 
-/** Of a line as the document shows it, with a tab for what is no text. */
-export const piecesOf = ({ content = [] }: NodeJson): string[] => content.map(({ text = '\t' }) => text)
+/** Of a line as the document shows it. */
+export const piecesOf = ({ content = [] }: NodeJson): string[] =>
+  content.map(({ type, text }) => text ?? (type === 'hardBreak' ? '\n' : OBJECT))
 
-const linesIn = (node: NodeJson): string[] =>
-  node.type === 'paragraph' || node.type === 'heading'
-    ? [piecesOf(node).join('')]
-    : (node.content ?? []).flatMap(linesIn)
+export const linesIn = (node: NodeJson): NodeJson[] =>
+  node.type === 'paragraph' || node.type === 'heading' ? [node] : (node.content ?? []).flatMap(linesIn)
 
 /** What is left of the file's own headers or footers. */
 export interface HeldBands {
   /** The pages that have them still. */
   pages: readonly PageKind[]
   /** Words that were changed in the one that is edited, and in those that show the same. */
-  words: readonly ChangedWords[]
+  words: readonly BandWords[]
   reworded: readonly string[]
 }
 
 /** Null where the document has others on all pages. */
 export function heldBands(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
   const { sections, last, shown, was } = pages
-  const linesOf = (part: string) => (shown[part] ?? []).flatMap(linesIn)
+  const linesOf = (part: string) => (shown[part] ?? []).flatMap(linesIn).map(line => piecesOf(line).join(''))
+  const edited = sections[last]?.[kind].default
   const same = () => {
     const parts = new Set(Object.values(sections).flatMap(section => Object.values(section[kind])))
-    return sameBands(sections[last]?.[kind].default, [...parts], linesOf)
+    return sameBands(edited, [...parts], linesOf)
   }
   const words = changedBandWords(was[kind], settingsFor(layout, kind, was.numberWords), () =>
-    same().flatMap(linesOf),
+    edited ? linesOf(edited) : [],
   )
   if (words) return { pages: PAGE_KINDS, words, reworded: words.length ? same() : [] }
   return keepsFirstPages(was[kind], layout, kind) ? { pages: ['first'], words: [], reworded: [] } : null

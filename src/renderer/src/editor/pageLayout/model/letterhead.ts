@@ -3,7 +3,7 @@
 import type { XmlElement } from '../../../office'
 import { numberText } from '../../schema/numberText'
 import { type BandKind, pageNumberText } from './bands'
-import type { ChangedWords } from './bandWords'
+import type { BandWords } from './bandWords'
 import {
   type CarriedPages,
   type CarriedSection,
@@ -69,7 +69,7 @@ export class Letterhead {
   }
 
   /** Words that were changed in one of the file's own. */
-  changedWords(layout: DocLayout, kind: BandKind, part: string | null): readonly ChangedWords[] {
+  changedWords(layout: DocLayout, kind: BandKind, part: string | null): readonly BandWords[] {
     const held = heldBands(this.pages, layout, kind)
     return held?.reworded.some(one => one === part) ? held.words : []
   }

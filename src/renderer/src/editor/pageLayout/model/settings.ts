@@ -81,6 +81,8 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   firstPageDifferent: boolean
   /** Of an opened file, whose header or footer may say nothing that stands in these settings. */
   removedBands?: ('header' | 'footer')[]
+  /** Chosen anew in place of those of an opened file, whose words may be changed otherwise. */
+  newBands?: ('header' | 'footer')[]
   pageNumbers: boolean
   pageNumberPos: 'top' | 'bottom'
   pageNumberAlign: 'left' | 'center' | 'right'
@@ -226,6 +228,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   footerLine: flag,
   firstPageDifferent: flag,
   removedBands: listOf(among('header', 'footer')),
+  newBands: listOf(among('header', 'footer')),
   pageNumbers: flag,
   pageNumberPos: among('top', 'bottom'),
   pageNumberAlign: among('left', 'center', 'right'),

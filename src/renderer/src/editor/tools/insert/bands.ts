@@ -109,10 +109,15 @@ function removeBand(context: EditorContext, kind: BandKind): void {
   write(context, { ...bandSettings(kind, {}), removedBands: [...new Set([...removedBands, kind])] })
 }
 
+function chooseBand(context: EditorContext, kind: BandKind, preset: Band): void {
+  const { newBands = [] } = context.actions.layout
+  write(context, { ...bandSettings(kind, preset), newBands: [...new Set([...newBands, kind])] })
+}
+
 export const bandMenu = (context: EditorContext, kind: BandKind): MenuRow[] => [
   { label: WORDS[kind].edit, run: () => headerFooterDialog(context, kind) },
   'line',
-  ...PRESETS.map(preset => ({ label: preset.label, run: () => write(context, bandSettings(kind, preset)) })),
+  ...PRESETS.map(preset => ({ label: preset.label, run: () => chooseBand(context, kind, preset) })),
   'line',
   { label: WORDS[kind].remove, run: () => removeBand(context, kind) },
 ]

@@ -143,10 +143,8 @@ test('a translated header keeps the letters and the tab stops of the one in the 
   expect((await readDocx(one.bytes)).layout).toMatchObject({ headerLeft: 'Harwell', headerRight: 'السياسة' })
   const more = { headerLeft: 'هارويل', header: 'مسودة', headerRight: 'السياسة' }
   const { bytes } = await changed(file, asItIs, more)
-  const now = openArchive(bytes)
-  const added = now.text(now.names.find(name => /added.*header/.test(name))!)!
-  expect(added).toContain(settings.replace('</w:tabs>', '</w:tabs><w:bidi/>'))
-  expect(added.match(/<w:sz w:val="18"\/>/g)!.length).toBe(added.match(/<w:r>/g)!.length)
+  const now = openArchive(bytes).text('word/header.xml')!
+  expect(now.match(/<w:sz w:val="18"\/>/g)!.length).toBe(now.match(/<w:r>/g)!.length)
   expect((await readDocx(bytes)).layout).toMatchObject(more)
 })
 

@@ -188,10 +188,10 @@ const ACROSS_LINES = { header: 'Guide Quay', headerLeft: 'Harbour', headerRight:
 test.each<[string, string, object, typeof IN_CENTRE?]>([
   ['Harbour Guide', GUIDE, { headerLeft: 'Harbour Guide' }],
   ['Harbour Plan', GUIDE, { headerLeft: 'Harbour Plan' }],
-  ['Ours', GUIDE, { header: 'Ours' }],
+  ['Ours', GUIDE, { headerLeft: 'Ours' }],
   ['Harbour Guide', GUIDE_IN_CELLS, { headerLeft: 'Harbour', headerRight: 'Guide' }],
   ['Harbour Plan', GUIDE_IN_CELLS, { headerLeft: 'Harbour', headerRight: 'Plan' }],
-  ['Ours', GUIDE_IN_CELLS, { header: 'Ours' }],
+  ['Ours', GUIDE_IN_CELLS, { headerLeft: 'Ours' }],
   ['Guide Quay', GUIDE_IN_LINES, { headerLeft: 'Harbour\nQuay', headerRight: 'Guide\nPhone' }, ACROSS_LINES],
   ['Plan Quay', GUIDE_IN_LINES, { headerLeft: 'Harbour\nQuay', headerRight: 'Plan\nPhone' }, ACROSS_LINES],
 ])(

@@ -145,8 +145,13 @@ function rewordedTexts(
   const lines = texts.map(text => text.split('\n'))
   const [before, after] = [was, now].map(own => JSON.stringify(own))
   const changes = sameWords(was, texts) ? changedBandWords(before, after, () => lines.flat()) : null
-  const reworded =
-    changes && lines.map(own => own.map(line => withChangedWords([line], changes).join('')).join('\n'))
+  const changed =
+    changes &&
+    withChangedWords(
+      lines.flat().map(line => [line]),
+      changes,
+    ).flat()
+  const reworded = changed && lines.map(own => changed.splice(0, own.length).join('\n'))
   return reworded && sameWords(now, reworded) ? reworded : null
 }
 

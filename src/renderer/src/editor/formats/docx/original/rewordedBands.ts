@@ -28,26 +28,30 @@ function editedBand({ document, relationships }: WordFile, kind: BandKind): stri
   return relationships.get(attribute(usual, 'id'))?.target
 }
 
-/** `was` and `now` are their settings; null where the document has another header or footer than the file. */
+/** `was` and `now` are their settings, `width` is that of their lines in px; null where the document has another header or footer than the file. */
 export function rewordedBands(
   file: FileWithSources,
   kind: BandKind,
   was: string,
   now: string,
+  width: number,
 ): Band[] | null {
   const bands = bandsOfFile(file, kind)
   const linesOf = (part: string) => linesOfBand(file.parsed(part)!)
+  const edited = editedBand(file, kind)
   const same = sameBands(
-    editedBand(file, kind),
+    edited,
     bands.map(({ target }) => target),
     linesOf,
   )
-  const changes = changedBandWords(was, now, () => same.flatMap(linesOf))
+  const changes = changedBandWords(was, now, () => (edited && same.includes(edited) ? linesOf(edited) : []))
   return (
     changes &&
     bands.map(({ target, root }) => ({
       target,
-      root: same.includes(target) ? withOtherWords(root, changes, file.reading.styles) : root,
+      root: same.includes(target)
+        ? withOtherWords(root, changes, { styles: file.reading.styles, width })
+        : root,
     }))
   )
 }

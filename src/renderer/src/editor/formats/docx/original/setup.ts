@@ -13,7 +13,7 @@ import { type BandKind, cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../
 import { keepsFirstPages, PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../cssTerms'
-import { type Section, sectionsOf } from '../../sections'
+import { type Section, sectionsOf, textWidth } from '../../sections'
 import { elementsFrom, withElements } from '../elementOrder'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
@@ -60,7 +60,7 @@ const KNOWN = new Set<string>([
   ...BAND_FIELDS,
   ...Object.values(SETUP_FIELDS).flat(),
   ...Object.values(SETTINGS).flat(),
-  ...['columns', 'notes', 'properties', 'removedBands', 'watermark'],
+  ...['columns', 'notes', 'properties', 'removedBands', 'newBands', 'watermark'],
 ])
 /** They travel in parts of their own, or not at all. */
 const ELSEWHERE: readonly string[] = [
@@ -228,7 +228,8 @@ export class SetupPatch {
   /** The file's headers or footers with the words that were changed in them; null where others take their place. */
   private reworded(kind: BandKind): Band[] | null {
     const [before, after] = this.settingsByName()
-    return rewordedBands(this.file, kind, before[kind], after[kind])
+    const width = textWidth(this.context.input.layout)
+    return rewordedBands(this.file, kind, before[kind], after[kind], width)
   }
 
   /** What this section of the file does not say as the document does. */

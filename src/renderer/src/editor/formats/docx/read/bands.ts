@@ -2,6 +2,7 @@
 import type { XmlElement } from '../../../../office'
 import { attribute, childrenNamed, elementsIn } from '../../../../office'
 import type { DocLayout } from '../../../pageLayout/model'
+import { type LineSetup, placesOfTexts } from '../../../pageLayout/model/bandPlaces'
 import { hasRtlLetters } from '../../cssTerms'
 import { SLOTS } from '../names'
 import { allNamed, child, type Element, isOn, valueIn } from './elements'
@@ -112,8 +113,8 @@ function textsOfLines(
   }
 }
 
-/** The first text stands where the line does, and those behind tabs at its stops. */
-function placesIn(line: XmlElement, styles: StyleTable): Pick<HeaderFooterBand, 'rtl' | 'places'> {
+/** How a line stands, and its tabs. */
+export function setupOfLine(line: XmlElement, styles: StyleTable): LineSetup {
   const settings = child(line, 'pPr')
   const { para } = styles.resolve(valueIn(settings, 'pStyle') || styles.defaultPara)
   const {
@@ -121,18 +122,18 @@ function placesIn(line: XmlElement, styles: StyleTable): Pick<HeaderFooterBand, 
     bidi = false,
     stops = [],
   } = layOver(layOver({ ...styles.docPara }, para), readParaProps(settings))
+  const align = jc === 'center' ? 'center' : jc === 'right' || jc === 'end' ? 'end' : 'start'
+  return { rtl: bidi, align, stops }
+}
+
+/** The first text stands where the line does, and those behind tabs at its stops. */
+function placesIn(line: XmlElement, styles: StyleTable): Pick<HeaderFooterBand, 'rtl' | 'places'> {
+  const setup = setupOfLine(line, styles)
   const tabs = allNamed(line, 'r').flatMap(run =>
     elementsIn(run).filter(({ local }) => /^p?tab$/.test(local)),
   )
-  const own = jc === 'center' ? 'center' : jc === 'right' || jc === 'end' ? 'right' : 'left'
-  const behind = stops.filter(({ at }) => at > 0)
-  const places = [own, ...tabs.map((_tab, i) => behind[i]?.align)]
-  const isClear = places.every(
-    (place, i) => SLOTS.some(name => name === place) && places.indexOf(place) === i,
-  )
-  if (!isClear) return { rtl: bidi }
-  const mirrored = { left: 'right', center: 'center', right: 'left' } as const
-  return { rtl: bidi, places: (places as Place[]).map(place => (bidi ? mirrored[place] : place)) }
+  const places = placesOfTexts(setup, tabs.length + 1)
+  return { rtl: setup.rtl, ...(places && { places }) }
 }
 
 class BandReader {

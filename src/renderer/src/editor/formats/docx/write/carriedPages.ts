@@ -151,7 +151,7 @@ export function addCarriedBands(
     for (const part of kind === 'header' ? headers : footers) {
       if (!held.reworded.includes(part)) continue
       const root = parseXml(carried.parts.text(part) ?? '')
-      const now = withOtherWords(root, held.words, styles)
+      const now = withOtherWords(root, held.words, { styles, width: textWidth(context.input.layout) })
       if (now !== root) changed.set(part, XML_HEAD + elementXml(now))
     }
   }

@@ -1,59 +1,100 @@
 // The words that were changed in a header or footer of an opened file stand in the place of the former ones.
-import { elementsIn, type XmlElement } from '../../../../office'
-import { type ChangedWords, turnedSide, withChangedWords } from '../../../pageLayout/model/bandWords'
+import { attribute, elementsIn, type XmlElement } from '../../../../office'
+import {
+  addedWords,
+  type BandWords,
+  OBJECT,
+  turnedSide,
+  withChangedWords,
+} from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
 import { SIDE_MARKS } from '../../bandLines'
 import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readParaProps } from '../read/properties'
 import type { StyleTable } from '../read/styles'
+import { type BandPage, isNumberCode, withAddedText } from './addedBandText'
 
-/** In their order, but for those of the lines in a text box, which are lines of their own. */
+/** What a line shows, in its order, but for the lines in a text box, which are lines of their own. */
 const piecesOf = (line: XmlElement): XmlElement[] =>
   line.children.flatMap(one => {
     if (typeof one === 'string' || one.local === 'p' || one.local === 'pPr') return []
-    return ['t', 'tab', 'ptab', 'br', 'fldChar', 'drawing'].includes(one.local) ? [one] : piecesOf(one)
+    return PIECES.includes(one.local) || isNumber(one) ? [one] : piecesOf(one)
   })
 
-const textOf = ({ local, children }: XmlElement) => (local === 't' ? children.join('') : '\t')
+const PIECES = ['t', 'tab', 'ptab', 'br', 'fldChar', 'instrText', 'drawing', 'pict', 'object']
+const SIGNS: Record<string, string> = { tab: '\t', ptab: '\t', br: '\n' }
+
+const isNumber = (one: XmlElement) => one.local === 'fldSimple' && isNumberCode(attribute(one, 'instr'))
+
+const textOf = ({ local, children }: XmlElement) =>
+  local === 't' ? children.join('') : (SIGNS[local] ?? OBJECT)
+
+/** As `piecesOf` has them. The number that a page had when the file was saved is no text. */
+function textsOfPieces(pieces: readonly XmlElement[]): string[] {
+  let code = ''
+  let isResult = false
+  return pieces.map(piece => {
+    const type = attribute(piece, 'fldCharType')
+    if (piece.local === 'instrText') code += piece.children.join('')
+    if (type) isResult = type === 'separate' && isNumberCode(code)
+    if (type && type !== 'begin') code = ''
+    return isResult ? OBJECT : textOf(piece)
+  })
+}
+
+const NOT_SHOWN = ['Fallback', 'del', 'moveFrom']
+
+const linesIn = (root: XmlElement): XmlElement[] =>
+  elementsIn(root).flatMap(one => {
+    if (NOT_SHOWN.includes(one.local)) return []
+    return one.local === 'p' ? [one, ...linesIn(one)] : linesIn(one)
+  })
 
 export const linesOfBand = (root: XmlElement): string[] =>
-  allNamed(root, 'p').map(line => piecesOf(line).map(textOf).join(''))
+  linesIn(root).map(line => textsOfPieces(piecesOf(line)).join(''))
 
 /** `root` with other words in it. Those of the other side take their line along, which stays where it stands. */
-export function withOtherWords(
-  root: XmlElement,
-  changes: readonly ChangedWords[],
-  styles: StyleTable,
-): XmlElement {
-  const reworded = (element: XmlElement, texts: ReadonlyMap<XmlElement, XmlElement>): XmlElement => {
-    const lines = element.local === 'p' ? new Map([...texts, ...changedTexts(element, changes)]) : texts
+export function withOtherWords(root: XmlElement, words: readonly BandWords[], page: BandPage): XmlElement {
+  const lines = linesIn(root).map(piecesOf)
+  const was = lines.map(textsOfPieces)
+  const changed = new Map<XmlElement, XmlElement>()
+  const change = (piece: XmlElement, text: string) => {
+    const attributes = { ...piece.attributes, 'xml:space': 'preserve' }
+    changed.set(piece, { ...piece, attributes, children: [text] })
+  }
+  const now = withChangedWords(was, words)
+  now.forEach((texts, line) => {
+    texts.forEach((text, i) => {
+      if (text !== was[line][i]) change(lines[line][i], text)
+    })
+  })
+  // Older programs show the copy of a text box.
+  const texts = was.map(pieces => pieces.join(''))
+  for (const copy of allNamed(root, 'Fallback').flatMap(linesIn)) {
+    const pieces = piecesOf(copy)
+    const line = texts.indexOf(textsOfPieces(pieces).join(''))
+    if (line >= 0 && now[line].join('') !== texts[line])
+      pieces
+        .filter(({ local }) => local === 't')
+        .forEach((piece, i) => {
+          change(piece, i ? '' : now[line].join('').replaceAll(OBJECT, ''))
+        })
+  }
+  const reworded = (element: XmlElement): XmlElement => {
     let isChanged = false
     const children = element.children.map(one => {
       if (typeof one === 'string') return one
-      const now = lines.get(one) ?? reworded(one, lines)
-      isChanged ||= now !== one
-      return now
+      const own = changed.get(one) ?? reworded(one)
+      isChanged ||= own !== one
+      return own
     })
     if (!isChanged) return element
     return element.local === 'p'
-      ? turned({ ...element, children }, element, styles)
+      ? turned({ ...element, children }, element, page.styles)
       : { ...element, children }
   }
-  return reworded(root, new Map())
-}
-
-/** The texts of a line with other words in them, by those whose place they take. */
-function changedTexts(line: XmlElement, changes: readonly ChangedWords[]): Map<XmlElement, XmlElement> {
-  const changed = new Map<XmlElement, XmlElement>()
-  const pieces = piecesOf(line)
-  const was = pieces.map(textOf)
-  withChangedWords(was, changes).forEach((text, i) => {
-    const piece = pieces[i]
-    const attributes = { ...piece.attributes, 'xml:space': 'preserve' }
-    if (text !== was[i]) changed.set(piece, { ...piece, attributes, children: [text] })
-  })
-  return changed
+  return addedWords(words).reduce((band, one) => withAddedText(band, one, page), reworded(root))
 }
 
 const settingsOf = (holder: XmlElement, name: string): XmlElement =>

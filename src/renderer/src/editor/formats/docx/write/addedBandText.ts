@@ -1,0 +1,123 @@
+// A text for a place of an opened file's header or footer that had none: it comes into a line of the file.
+import { attribute, elementsIn, type XmlElement } from '../../../../office'
+import { type BandLine, freePlace, type Shown, withText } from '../../../pageLayout/model/bandPlaces'
+import { BETWEEN } from '../../../pageLayout/model/bands'
+import type { BandWords } from '../../../pageLayout/model/bandWords'
+import type { TabStop } from '../../../schema/tabStops'
+import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
+import { setupOfLine } from '../read/bands'
+import { allNamed, child } from '../read/elements'
+import type { StyleTable } from '../read/styles'
+import { textRun } from './fields'
+import { UNALIGNED } from './props'
+
+/** The page in whose header or footer the words stand. */
+export interface BandPage {
+  styles: StyleTable
+  /** Between its margins, in px. */
+  width: number
+}
+
+const TWIPS = 15 // per px
+
+/** Whether a field shows the number of a page, or how many there are. */
+export const isNumberCode = (code: string): boolean => /\b(NUM|SECTION)?PAGES?\b/i.test(code)
+
+const isTab = ({ local }: XmlElement) => local === 'tab' || local === 'ptab'
+
+/** The elements of a line between its tabs; null where some of these stand in a link or a field, or the line has several rows. */
+function textsOf(line: XmlElement): XmlElement[][] | null {
+  const texts: XmlElement[][] = [[]]
+  for (const one of elementsIn(line)) {
+    if (one.local === 'pPr') continue
+    if (one.local !== 'r') {
+      if (allNamed(one, 'r').some(run => elementsIn(run).some(inner => isTab(inner) || inner.local === 'br')))
+        return null
+      texts.at(-1)!.push(one)
+      continue
+    }
+    const look = elementsIn(one).filter(({ local }) => local === 'rPr')
+    let content: XmlElement[] = []
+    const close = () => {
+      if (content.length) texts.at(-1)!.push({ ...one, children: [...look, ...content] })
+      content = []
+    }
+    for (const inner of elementsIn(one)) {
+      if (inner.local === 'br') return null
+      if (isTab(inner)) {
+        close()
+        texts.push([])
+      } else if (inner.local !== 'rPr') content.push(inner)
+    }
+    close()
+  }
+  return texts
+}
+
+function shownIn(text: readonly XmlElement[]): Shown {
+  const all = (name: string) => text.flatMap(one => (one.local === name ? [one] : allNamed(one, name)))
+  const codes = [
+    ...all('instrText').map(one => one.children.join('')),
+    ...all('fldSimple').map(one => attribute(one, 'instr')),
+  ]
+  if (codes.some(isNumberCode)) return 'number'
+  if (all('t').some(one => one.children.join('').trim())) return 'text'
+  return all('inline').length ? 'picture' : null
+}
+
+function bandLineOf(line: XmlElement, { styles }: BandPage): BandLine {
+  const isPlaced = line.local !== 'p' || child(child(line, 'pPr'), 'framePr')
+  const texts = isPlaced ? null : textsOf(line)
+  return { setup: setupOfLine(line, styles), shown: texts?.map(shownIn) ?? null }
+}
+
+/** The last words there, whose look the new ones have. */
+const lookIn = (root: XmlElement): XmlElement | undefined =>
+  child(
+    allNamed(root, 'r').findLast(run => elementsIn(run).some(({ local }) => local === 't')),
+    'rPr',
+  )
+
+/** Whatever the styles of the file say of its tabs. */
+function settingsWith(settings: XmlElement, { setup }: BandLine, stops: readonly TabStop[]): XmlElement {
+  const twips = ({ at }: TabStop) => Math.round(at * TWIPS)
+  const places = stops.map(twips)
+  const cleared = setup.stops.map(twips).filter(at => !places.includes(at))
+  const tabs = [
+    ...cleared.map(at => `<w:tab w:val="clear" w:pos="${at}"/>`),
+    ...stops.map(({ align }, i) => `<w:tab w:val="${align}" w:pos="${places[i]}"/>`),
+  ]
+  const elements = {
+    tabs: tabs.length ? `<w:tabs>${tabs.join('')}</w:tabs>` : '',
+    jc: `<w:jc ${UNALIGNED}/>`,
+  }
+  return withElements(settings, elements, PARAGRAPH_ORDER)
+}
+
+export function withAddedText(root: XmlElement, { place, now }: BandWords, page: BandPage): XmlElement {
+  const lines = elementsIn(root)
+  const free = freePlace(
+    lines.map(line => bandLineOf(line, page)),
+    place,
+  )
+  const last = child(
+    lines.findLast(({ local }) => local === 'p'),
+    'pPr',
+  )
+  const line = lines[free.line] ?? { ...elementsFrom('<w:p/>')[0], children: last ? [last] : [] }
+  const look = lookIn(line) ?? lookIn(root) ?? elementsFrom('<w:rPr/>')[0]
+  const dressed = (run: XmlElement): XmlElement => {
+    const rtl = child(child(run, 'rPr'), 'rtl') ? '<w:rtl/>' : ''
+    const content = elementsIn(run).filter(({ local }) => local !== 'rPr')
+    return { ...run, children: [withElements(look, { rtl }, RUN_ORDER), ...content] }
+  }
+  const words = elementsFrom(textRun(free.hasNumber ? now + BETWEEN : now)).map(dressed)
+  const tab = elementsFrom('<w:r><w:tab/></w:r>').map(dressed)
+  const band = bandLineOf(line, page)
+  const { texts, stops } = withText(band, textsOf(line) ?? [[]], free.place, words, page.width)
+  const settings = child(line, 'pPr') ?? elementsFrom('<w:pPr/>')[0]
+  const content = texts.flatMap((text, i) => (i ? [...tab, ...text] : text))
+  const added = { ...line, children: [stops ? settingsWith(settings, band, stops) : settings, ...content] }
+  const children = lines.includes(line) ? lines.map(one => (one === line ? added : one)) : [...lines, added]
+  return { ...root, children }
+}
