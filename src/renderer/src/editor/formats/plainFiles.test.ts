@@ -3,9 +3,11 @@ import { openArchive, parseXml } from '../../office'
 import { COLOR_SCHEMES } from '../../themes'
 import { DEFAULT_LAYOUT, NO_LINE_NUMBERS } from '../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../schema/json'
+import { textOf } from '../schema/sides'
 import { readDocx } from './docx/read'
 import { docxBytes } from './docx/write'
 import { withPlacedFormulas } from './formulas'
+import { lineNumbersAsText } from './lineNumbers'
 import { odtBytes } from './odt'
 import type { SaveInput } from './records'
 import { escapeRtf, rtfBytes } from './rtf'
@@ -30,6 +32,27 @@ const odt = (...content: NodeJson[]) => openArchive(odtBytes(input(...content)))
 const item = (...content: NodeJson[]) => node('listItem', {}, ...content)
 const row = (...cells: NodeJson[]) => node('tableRow', {}, ...cells)
 const cell = (words: string, attrs = {}) => node('tableCell', attrs, p(words))
+
+test('headings and clauses have their numbers as text in files that do not count them', () => {
+  const line = (words: string, numbered: string, more = {}) =>
+    node('paragraph', { numbered, ...more }, text(words))
+  const doc = node(
+    'doc',
+    {},
+    line('One', '0|decimal|%1.', { textIndent: -48 }),
+    p('plain'),
+    line('a', '1|decimal,lowerLetter|%1.%2'),
+    line('Schedule', '0|decimal|%1.', { numberList: 'list_2' }),
+    line('b', '1|decimal,lowerLetter|%1.%2'),
+  )
+  expect(lineNumbersAsText(doc).content!.map(textOf)).toEqual([
+    '1.\tOne',
+    'plain',
+    '1.a a',
+    '1. Schedule',
+    '1.b b',
+  ])
+})
 
 test('text files: a paragraph a line, lists with marks, tables with tabs', () => {
   const data = writeTxt(

@@ -11,6 +11,7 @@ import { withDirections } from '../schema/sides'
 import { flattenNamedStyles, withStyleAlignment } from '../styles/model'
 import { LOST_IN_WORD } from './docx/losses'
 import { withPlacedFormulas } from './formulas'
+import { lineNumbersAsText } from './lineNumbers'
 import { withItemSides } from './listSides'
 import { type LossTable, lostIn } from './losses'
 import { withShownMarks } from './numbers'
@@ -44,6 +45,7 @@ const plainly = (kept: readonly string[]): readonly Step[] => [
   withoutHidden,
   // What a field shows is text from here on, and no line runs by it.
   (doc, { home }) => withDirections(doc, home),
+  doc => lineNumbersAsText(doc),
   doc => fieldsAsText(doc, kept),
   controlsAsText,
   doc => bakePictures(doc),

@@ -7,7 +7,7 @@ import { tr } from '../../i18n'
 import { afterTransactions, REDRAWN } from '../insert/liveView'
 import { printedTextAt } from '../references/context'
 import { commentsOn, liveText, revisionAttributes, TableOfContents } from '../schema'
-import { numberText } from '../schema/numberText'
+import { LineNumbers } from '../schema/lineNumbers'
 import { contentsSide, ownSide, type Side } from '../schema/sides'
 
 export interface TocEntry {
@@ -21,25 +21,13 @@ export interface TocEntry {
 /** How far each level stands in from the one above, in px. */
 const LEVEL_INDENT = 18
 
-/** The number that a heading shows by its attribute `numbered`; `counts` holds those of the levels so far. */
-function headingNumber(numbered: unknown, counts: number[]): string {
-  const [at, formats = '', ...text] = String(numbered).split('|')
-  const level = Math.min(8, Math.max(0, Number(at) || 0))
-  counts[level] = (counts[level] ?? 0) + 1
-  counts.length = level + 1
-  const names = formats.split(',')
-  return text
-    .join('|')
-    .replace(/%(\d)/g, (_all, n) => numberText(names[n - 1] ?? 'decimal', counts[n - 1] ?? 0))
-}
-
 /** Every heading with words in it, at any depth, in order. */
 export function collectHeadings(editor: Editor): TocEntry[] {
   const entries: TocEntry[] = []
-  const counts: number[] = []
+  const numbers = new LineNumbers()
   editor.state.doc.descendants((node, pos) => {
     const { level, numbered } = node.attrs
-    const number = numbered ? `${headingNumber(numbered, counts)} ` : ''
+    const number = numbered ? `${numbers.next(node.attrs)} ` : ''
     if (node.type.name === 'heading') {
       const text = liveText(node).trim()
       const side = ownSide(node.attrs.dir, text)

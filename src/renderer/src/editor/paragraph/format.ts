@@ -18,7 +18,15 @@ import { NOT_SPLIT, type NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
 import { holdsLetters, isSide, ownSide, type Side } from '../schema/sides'
-import { kindOfLevel, lookOf, turnedInto, withoutNumber, withoutRoom } from '../styles'
+import {
+  isClause,
+  kindOfLevel,
+  leaveNumbers,
+  lookOf,
+  turnedInto,
+  withoutNumber,
+  withoutRoom,
+} from '../styles'
 import { sideOfLine } from './direction'
 import { breakInside } from './pageBreak'
 import { lettersOf } from './paragraphView'
@@ -225,6 +233,15 @@ function listEach(tr: Transaction, all: readonly SelectionRange[], list: string,
 function areItems({ doc, selection }: Transaction, list: string): boolean {
   const lines = selectedParagraphs(selection).map(({ pos }) => doc.resolve(pos))
   return lines.every($line => isAnyItem($line.parent) && $line.node(-1).type.name === list)
+}
+
+const areClauses = ({ selection }: Transaction) =>
+  selectedParagraphs(selection).every(({ node }) => isClause(node))
+
+/** The number of a list comes in the place of a clause's own. */
+function dropClauses({ tr }: Pick<CommandProps, 'tr'>): true {
+  for (const line of selectedParagraphs(tr.selection)) if (isClause(line.node)) leaveNumbers(tr, line)
+  return true
 }
 
 /** Out of all lists, with those at once that stand under a selected one and are selected too. */
@@ -489,6 +506,9 @@ export const ParagraphFormat = Extension.create({
       toggleList: (list, ...rest) =>
         onHighlighted(props => {
           const name = typeof list === 'string' ? list : list.name
+          const isNumbered = name === 'orderedList' && areClauses(props.tr)
+          if (props.dispatch) dropClauses(props)
+          if (isNumbered) return true
           if (areItems(props.tr, name)) return leaveLists(props)
           const ranges = listRanges(props.tr.selection)
           if (!ranges) {
@@ -512,7 +532,8 @@ export const ParagraphFormat = Extension.create({
         (delta, styleIndent = () => 0) =>
         ({ tr }) => {
           for (const { pos, node } of selectedParagraphs(tr.selection)) {
-            if (isAnyItem(tr.doc.resolve(pos).parent)) continue // it would leave its number behind
+            // It would leave its number behind.
+            if (isAnyItem(tr.doc.resolve(pos).parent) || isClause(node)) continue
             const fromStyle = styleIndent(node)
             const moved = Math.min(MAX_INDENT, Math.max(0, Number(node.attrs.indent ?? fromStyle) + delta))
             const indent = moved === fromStyle ? null : moved
@@ -522,7 +543,7 @@ export const ParagraphFormat = Extension.create({
         },
       setListStyle: (list, listStyle, allLevels = false) =>
         onHighlighted(({ tr: { doc, selection }, tr, state, chain }) => {
-          const steps = chain()
+          const steps = chain().command(dropClauses)
           const isThere = listRanges(selection)?.every(isList(list)) ?? isActive(state, list)
           const wereItems = listsOfItems(tr).size > 0
           if (!isThere) steps.toggleList(list, 'listItem')

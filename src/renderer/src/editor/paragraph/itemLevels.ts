@@ -1,15 +1,20 @@
-// The levels of list items: each selected one moves with all that stands under it, and no other.
-import { Extension } from '@tiptap/core'
+// The levels of list items: each selected one moves with all that stands under it, and no other. Numbered lines outside lists
+// move by the same keys.
+import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type NodeType, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
 import { EditorState, type Selection, TextSelection } from '@tiptap/pm/state'
 import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
-import { highlighted } from '../../lib/selectedParagraphs'
+import { highlighted, selectedParagraphs } from '../../lib/selectedParagraphs'
+import { changeNumberLevels, hasNumberLevel, isClause } from '../styles'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     itemLevels: {
-      /** One level deeper or up; from the topmost, items become paragraphs. False outside lists, and where none can move. */
+      /**
+       * One level deeper or up; from the topmost, items and clauses become paragraphs. False outside lists, and where none
+       * can move.
+       */
       changeItemLevel: (by: 1 | -1) => ReturnType
     }
   }
@@ -82,6 +87,24 @@ export function isInItem(selection: Selection): boolean {
   return false
 }
 
+/** In a clause as in an item; in a heading before its first letter alone. The key of cells leads to the next one. */
+function isAtNumber(selection: Selection): boolean {
+  const { $from, $to } = highlighted(selection)
+  const around = Array.from({ length: $from.depth }, (_, depth) => $from.node(depth))
+  if (around.some(({ type }) => type.spec.tableRole) || !hasNumberLevel($from.parent)) return false
+  return isClause($from.parent) || $from.parentOffset === 0 || !$from.sameParent($to)
+}
+
+/** The key belongs to the numbers also where there is no further level. */
+const changeLines = (editor: Editor, by: 1 | -1): true => {
+  editor.commands.command(({ tr }) => {
+    changeNumberLevels(editor, tr, selectedParagraphs(tr.selection), by)
+    tr.scrollIntoView()
+    return true
+  })
+  return true
+}
+
 export const ItemLevels = Extension.create({
   name: 'itemLevels',
   priority: 110, // before the framework's own keys, which move what lies between as well
@@ -89,9 +112,11 @@ export const ItemLevels = Extension.create({
     return {
       changeItemLevel:
         by =>
-        ({ tr, dispatch }) => {
+        ({ tr, dispatch, editor }) => {
+          const clauses = selectedParagraphs(tr.selection).filter(({ node }) => isClause(node))
+          if (clauses.length && !dispatch) return true
           const move = by > 0 ? sinkListItem : liftListItem
-          let isMoved = false
+          let isMoved = changeNumberLevels(editor, tr, clauses, by)
           // From the last to the first, so that the places of those before stay right.
           for (const { type, first, last } of selectedItems(tr.doc, tr.selection).reverse()) {
             const { doc, steps: before } = by > 0 ? new Transform(tr.doc) : takeAlong(tr.doc, last)
@@ -106,8 +131,20 @@ export const ItemLevels = Extension.create({
     }
   },
   addKeyboardShortcuts() {
-    const key = (by: 1 | -1) => () =>
-      isInItem(this.editor.state.selection) && this.editor.commands.changeItemLevel(by)
-    return { Tab: key(1), 'Shift-Tab': key(-1) }
+    const key = (by: 1 | -1) => () => {
+      const { selection } = this.editor.state
+      if (isInItem(selection)) return this.editor.commands.changeItemLevel(by)
+      return isAtNumber(selection) && changeLines(this.editor, by)
+    }
+    return {
+      Tab: key(1),
+      'Shift-Tab': key(-1),
+      // As an empty item does, an empty clause goes up a level, and leaves its list in the end.
+      Enter: () => {
+        const { empty, $from } = this.editor.state.selection
+        const isEmpty = empty && isClause($from.parent) && !$from.parent.content.size
+        return isEmpty && changeLines(this.editor, -1)
+      },
+    }
   },
 })

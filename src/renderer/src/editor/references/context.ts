@@ -18,6 +18,7 @@ export interface ReferenceLayout {
   pageNumberStart?: number
   fullPages?: boolean
   headingNumbers?: unknown
+  numberLevels?: unknown
   fileLooks?: unknown
 }
 

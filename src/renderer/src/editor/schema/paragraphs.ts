@@ -3,6 +3,7 @@ import { Extension } from '@tiptap/core'
 import { emptyLookOf } from './emptyLook'
 import { attributes, choice, flag, number, readNumber, style, text, unwritten, writtenTogether } from './html'
 import { cssLength, lineFactor } from './lengths'
+import { listOfLine, NUMBER_LEVELS, numberParts, numbersFrom } from './lineNumbers'
 import { LOCKABLE } from './locks'
 import { numberForm } from './numberForm'
 import { numberLookStyle } from './numberLook'
@@ -24,6 +25,7 @@ export const NOT_SPLIT: readonly string[] = [
   'dropCap',
   'dropLines',
   'prompt',
+  'numberFrom',
 ]
 
 const BORDER_LINE = /^(\d+(?:\.\d+)?) (#[0-9a-f]{6})$/i
@@ -44,26 +46,34 @@ const COUNTERS: Record<string, string> = {
   arabicAbjad: 'arabic-abjad',
   arabicAlpha: 'arabic-letters',
 }
-const DEEPEST_NUMBER = 9
 
-/** The browser counts the headings of each level. */
-function headingNumberStyle(numbered: unknown): string {
-  const [at, formats = '', ...text] = String(numbered).split('|')
-  const level = Math.min(DEEPEST_NUMBER - 1, Math.max(0, Number(at) || 0))
-  const names = formats.split(',')
+const counterOf = (list: string, level: number) => (list ? `${list}-${level}` : `heading${level}`)
+
+/** For the element around a text, so that lines in cells and boxes count together with all others. */
+export const numberCounters = (lists: readonly string[]): string =>
+  `counter-reset: ${['', ...lists]
+    .flatMap(list => Array.from({ length: NUMBER_LEVELS }, (_, level) => counterOf(list, level)))
+    .join(' ')}`
+
+/** The browser counts the lines of each list and level. */
+function lineNumberStyle(attrs: Record<string, any>): string {
+  const { level, formats, text } = numberParts(attrs.numbered)
+  const list = listOfLine(attrs)
   const content = text
-    .join('|')
     .split(/%(\d)/)
     .map((piece, i) =>
       i % 2
-        ? `counter(heading${Number(piece) - 1}, ${COUNTERS[names[Number(piece) - 1]] ?? 'decimal'})`
+        ? `counter(${counterOf(list, Number(piece) - 1)}, ${COUNTERS[formats[Number(piece) - 1]] ?? 'from-one'})`
         : `"${piece.replace(/["\\\n;]/g, '')}"`,
     )
-  const deeper = Array.from({ length: DEEPEST_NUMBER - 1 - level }, (_, i) => `heading${level + 1 + i}`)
+  const from = numbersFrom(attrs).slice(0, level + 1)
+  const set = Array.from({ length: NUMBER_LEVELS }, (_, at) =>
+    at > level || at < from.length ? `${counterOf(list, at)} ${from[at] || 0}` : '',
+  ).filter(Boolean)
   return [
     `--number: ${content.join(' ')}`,
-    `counter-increment: heading${level}`,
-    `counter-reset: ${deeper.join(' ') || 'none'}`,
+    `counter-increment: ${counterOf(list, level)}`,
+    `counter-set: ${set.join(' ') || 'none'}`,
   ].join('; ')
 }
 
@@ -130,6 +140,10 @@ function paragraphAttributes() {
       border,
       dropCap: text('data-drop-cap'),
       prompt: unwritten(), // `prompts.ts`
+      // The list that a number counts in; none for that of the headings.
+      numberList: text('data-number-list'),
+      // "2.1": the numbers that a list begins with here.
+      numberFrom: text('data-number-from'),
     }),
     shading: {
       default: null,
@@ -148,14 +162,15 @@ function paragraphAttributes() {
           : {}
       },
     },
-    // "1|decimal,decimal|%1.%2": the level of a heading's number, the forms down to it, and what it shows.
+    // "1|decimal,decimal|%1.%2": the level of a line's number, the forms down to it, and what it shows (`lineNumbers.ts`).
     numbered: {
       default: null,
       parseHTML: (element: HTMLElement) => element.getAttribute('data-numbered'),
-      renderHTML: ({ numbered, textIndent }: Record<string, any>) => {
+      renderHTML: (attrs: Record<string, any>) => {
+        const { numbered, textIndent } = attrs
         if (!numbered) return {}
         const room = textIndent < 0 ? `; --number-room: ${-Number(textIndent)}px` : ''
-        return { 'data-numbered': numbered, style: headingNumberStyle(numbered) + room }
+        return { 'data-numbered': numbered, style: lineNumberStyle(attrs) + room }
       },
     },
     numberLook,

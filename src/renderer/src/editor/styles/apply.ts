@@ -11,6 +11,7 @@ import {
 } from '../../lib/selectedParagraphs'
 import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'
+import { isClause, leaveNumbers } from './numberLevels'
 import { headingNumber, withoutNumber } from './numbers'
 import { commonLook, leaveToStyle, picked, sidedLook } from './ownLooks'
 import { leaveStyles } from './quickStyles'
@@ -67,7 +68,10 @@ function takeSize(tr: Transaction, pos: number): void {
 
 /** For what an item cannot be: the selected ones become lines of the text. */
 export function leaveListsFor({ tr }: { tr: Transaction }): true {
-  for (const { pos } of selectedParagraphs(tr.selection).toReversed()) leaveLists(tr, pos)
+  for (const { node, pos } of selectedParagraphs(tr.selection).toReversed()) {
+    if (isClause(node)) leaveNumbers(tr, { node, pos })
+    leaveLists(tr, pos)
+  }
   return true
 }
 

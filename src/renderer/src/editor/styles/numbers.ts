@@ -5,13 +5,8 @@ import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { selectedParagraphs } from '../../lib/selectedParagraphs'
 import { layoutOf } from '../references/context'
+import { countsOn } from '../schema/lineNumbers'
 import { cleanHeadingNumbers } from './model'
-
-/** `numbered` may hold fixed figures, where a file begins anew: no other heading is to repeat them. */
-function counts(numbered: unknown): boolean {
-  const [level, , ...shown] = String(numbered).split('|')
-  return shown.join('|').includes(`%${Number(level) + 1}`)
-}
 
 /** What has text begin where a number in front of it does, or did. */
 export const withoutRoom = ({ indent, textIndent }: Attrs): Attrs =>
@@ -19,7 +14,9 @@ export const withoutRoom = ({ indent, textIndent }: Attrs): Attrs =>
 
 /** What takes the number off a paragraph with these attributes. */
 export const withoutNumber = (attrs: Attrs): Attrs =>
-  attrs.numbered ? { numbered: null, numberLook: null, ...withoutRoom(attrs) } : {}
+  attrs.numbered
+    ? { numbered: null, numberList: null, numberFrom: null, numberLook: null, ...withoutRoom(attrs) }
+    : {}
 
 const numbersOfFile = (editor: Editor): Attrs[] => cleanHeadingNumbers(layoutOf(editor)?.headingNumbers) ?? []
 
@@ -38,10 +35,10 @@ export function headingNumber(editor: Editor, doc: PmNode, place: number, level:
   })
   const all = [found.above, found.below].flatMap(node => node?.attrs ?? [])
   const given = all.length ? all : numbersOfFile(editor).filter(one => one.level === level)
-  const like = given.find(attrs => counts(attrs.numbered))
+  const like = given.find(attrs => countsOn(attrs.numbered))
   if (!like) return {}
-  const { numbered, numberLook = null, indent, textIndent = 0 } = like
-  return { numbered, numberLook, ...(textIndent < 0 && { indent, textIndent }) }
+  const { numbered, numberList = null, numberLook = null, indent, textIndent = 0 } = like
+  return { numbered, numberList, numberLook, ...(textIndent < 0 && { indent, textIndent }) }
 }
 
 /** As a step of a chain: takes the numbers off the selected headings. */

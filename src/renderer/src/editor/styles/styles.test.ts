@@ -6,6 +6,7 @@ import { insertTyped } from '../input/insertTyped'
 import { ListNumbers } from '../input/listNumbers'
 import { paragraphExtensions } from '../paragraph'
 import { setReferenceContext } from '../references/context'
+import { LineNumbers } from '../schema/lineNumbers'
 import { press, type as typeLetters } from '../testing/edits'
 import { openEditor, paragraph, placeOf } from '../testing/plainEditor'
 import {
@@ -252,6 +253,50 @@ test('a number of a Word file belongs to the level of its heading, and goes with
   press(editor, 'Backspace')
   expect([numberOf('One'), editor.state.doc.firstChild!.textContent]).toEqual([null, 'Title'])
   expect(apply('One', 'h1')).toBe(first)
+})
+
+test('clauses of a Word file change their levels by the keys of items, and headings before their first letter', () => {
+  const levels = ['0|decimal|%1.', '1|decimal,decimal|%1.%2', '2|decimal,decimal,lowerLetter|(%3)']
+  const at = (level: number) => ({ numbered: levels[level], indent: 48 * (level + 1), textIndent: -48 })
+  const content = [
+    { ...paragraph('One', { ...at(0), level: 1 }), type: 'heading' },
+    paragraph('a', at(1)),
+    paragraph('plain'),
+    paragraph('b', at(1)),
+    paragraph('c', at(1)),
+  ]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  const numberLevels = [{ ...at(0), heading: 1 }, at(1), at(2)]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ numberLevels }) })
+  const shown = () => {
+    const numbers = new LineNumbers()
+    return editor.state.doc.children.map(({ attrs, textContent }) =>
+      `${attrs.numbered ? numbers.next(attrs) : ''} ${textContent}`.trim(),
+    )
+  }
+  const enter = (text: string, key: string, at = 0, more = {}) => {
+    editor.commands.setTextSelection(placeOf(editor, text) + at)
+    press(editor, key, more)
+    return shown()
+  }
+  expect(enter('b', 'Enter', 1)).toEqual(['1. One', '1.1 a', 'plain', '1.2 b', '1.3', '1.4 c'])
+  press(editor, 'Tab')
+  editor.commands.insertContent('new')
+  expect(shown()).toEqual(['1. One', '1.1 a', 'plain', '1.2 b', '(a) new', '1.3 c'])
+  expect(enter('b', 'Tab', 1)).toEqual(['1. One', '1.1 a', 'plain', '(a) b', '(b) new', '1.2 c'])
+  // An empty clause goes up until it is text; "1." is a heading here.
+  enter('new', 'Enter', 3)
+  press(editor, 'Enter')
+  expect(shown()).toEqual(['1. One', '1.1 a', 'plain', '(a) b', '(b) new', '1.2', '1.3 c'])
+  press(editor, 'Enter')
+  expect(shown()).toEqual(['1. One', '1.1 a', 'plain', '(a) b', '(b) new', '2.', '2.1 c'])
+  expect(editor.state.selection.$from.parent.attrs.level).toBe(1)
+  press(editor, 'Tab')
+  expect(editor.state.selection.$from.parent.type.name).toBe('paragraph')
+  expect(enter('One', 'Tab')).toEqual(['1.1 One', '1.2 a', 'plain', '(a) b', '(b) new', '1.3', '1.4 c'])
+  editor.commands.setTextSelection(placeOf(editor, 'c'))
+  editor.commands.toggleList('orderedList', 'listItem')
+  expect(shown().at(-1)).toBe('c')
 })
 
 test('what becomes a heading or text of a Word file looks as its styles say, but for what was set by hand', () => {

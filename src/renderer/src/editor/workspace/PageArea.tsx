@@ -17,7 +17,8 @@ import { follow } from '../actions/follow'
 import { designCss, designOf, linesCss } from '../design'
 import { type DocLayout, pageDimensions, sheetCss } from '../pageLayout'
 import { readingSide } from '../paragraph'
-import { cleanNamedStyles, namedStylesCss } from '../styles'
+import { numberCounters } from '../schema'
+import { cleanNamedStyles, cleanNumberLevels, namedStylesCss } from '../styles'
 import { Gridlines } from './Gridlines'
 import { IMMERSIVE_WIDTH, READ_WIDTH } from './viewState'
 import { ACROSS_GAP } from './zoom'
@@ -29,7 +30,9 @@ const READER_SCALE = 1.25
 function pageStyles(layout: DocLayout): string {
   const design = designOf(layout)
   const named = namedStylesCss(cleanNamedStyles(layout.namedStyles), layout)
-  return [designCss(design), linesCss(design, layout), named, sheetCss(layout)].join('\n')
+  const lists = cleanNumberLevels(layout.numberLevels)?.flatMap(({ numberList }) => numberList ?? []) ?? []
+  const counters = `.doc-content { ${numberCounters([...new Set(lists)])} }`
+  return [designCss(design), linesCss(design, layout), named, sheetCss(layout), counters].join('\n')
 }
 
 interface PageAreaProps {

@@ -44,6 +44,9 @@ export const TABLE_STYLE = /^QuorvelTable-([a-z]+)$/
 /** Inline code has this character style. */
 export const CODE_STYLE = { id: 'HTMLCode', name: 'HTML Code' }
 
+/** Definitions of headings and of paragraphs that are numbered outside lists begin with it. */
+export const LINE_LISTS = 'headings'
+
 /** The levels' marks, as the page has them. The first tells a list's style. */
 export const BULLETS: Record<string, readonly [string, string, string]> = {
   disc: ['•', '◦', '▪'],

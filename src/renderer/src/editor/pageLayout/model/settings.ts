@@ -25,9 +25,11 @@ import {
   cleanFileLooks,
   cleanHeadingNumbers,
   cleanNamedStyles,
+  cleanNumberLevels,
   type FileLook,
   type HeadingNumber,
   type NamedStyle,
+  type NumberLevel,
 } from '../../styles/model'
 import { type ColumnSettings, cleanColumns, ONE_COLUMN } from './columns'
 import {
@@ -107,6 +109,7 @@ export interface DocLayout extends DesignSettings, PaperSettings, MarginSettings
   spaceAtTops?: boolean
   namedStyles?: NamedStyle[]
   headingNumbers?: HeadingNumber[]
+  numberLevels?: NumberLevel[]
   fileLooks?: FileLook[]
   sensitivity?: SensitivityValue
   /** Only while the document travels in a file; never in the shared map. */
@@ -246,6 +249,7 @@ const CLEANERS: Cleaners<OwnFields> = {
   fullPages: flag,
   spaceAtTops: flag,
   headingNumbers: cleanHeadingNumbers,
+  numberLevels: cleanNumberLevels,
   fileLooks: cleanFileLooks,
   namedStyles: value => (Array.isArray(value) ? cleanNamedStyles(value) : undefined),
   sensitivity: cleanSensitivity,

@@ -1,4 +1,4 @@
-// The numbers that the styles of an opened Word file give its headings, kept for levels that it has no heading of yet.
+// The numbers that an opened Word file gives its headings and clauses, kept for levels that it has no line on yet.
 import { inRange, listOf, matching, NEEDED, recordWith } from '../../../../../common/cleaning'
 
 /** What a heading of that level has in its attributes. */
@@ -10,14 +10,43 @@ export interface HeadingNumber {
   textIndent?: number
 }
 
+/** What a line on one level of a counted list has in its attributes. */
+export interface NumberLevel {
+  /** The level of the headings that stand on it. */
+  heading?: number
+  numbered: string
+  numberList?: string
+  numberLook?: string
+  indent?: number
+  textIndent?: number
+}
+
+const NUMBERED = matching(/^\d\|[a-z,]{0,200}\|.{0,100}$/i)
+const NUMBER_LOOK = matching(/^[\w #.]{1,60}$/)
+const ROOM = inRange(-500, 800)
+
+export const cleanNumberLevels = listOf(
+  recordWith<NumberLevel>(
+    {
+      heading: inRange(1, 6),
+      numbered: NUMBERED,
+      numberList: matching(/^\w{1,60}$/),
+      numberLook: NUMBER_LOOK,
+      indent: ROOM,
+      textIndent: ROOM,
+    },
+    { numbered: NEEDED },
+  ),
+)
+
 export const cleanHeadingNumbers = listOf(
   recordWith<HeadingNumber>(
     {
       level: inRange(1, 6),
-      numbered: matching(/^\d\|[a-z,]{0,200}\|.{0,100}$/i),
-      numberLook: matching(/^[\w #.]{1,60}$/),
-      indent: inRange(-500, 800),
-      textIndent: inRange(-500, 800),
+      numbered: NUMBERED,
+      numberLook: NUMBER_LOOK,
+      indent: ROOM,
+      textIndent: ROOM,
     },
     { level: NEEDED, numbered: NEEDED },
   ),

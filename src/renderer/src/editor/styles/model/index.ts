@@ -8,7 +8,12 @@ export {
   wordParagraphStyles,
   wordStyleId,
 } from './files'
-export { cleanHeadingNumbers, type HeadingNumber } from './headingNumbers'
+export {
+  cleanHeadingNumbers,
+  cleanNumberLevels,
+  type HeadingNumber,
+  type NumberLevel,
+} from './headingNumbers'
 export {
   BUILT_IN,
   cleanNamedStyles,

@@ -6,6 +6,7 @@ import { highlighted } from '../../../lib/selectedParagraphs'
 import { type Design, designOf } from '../../design'
 import type { DocLayout } from '../../pageLayout/model/settings'
 import { hasLetters } from '../../schema/inlineFormat'
+import { isClause } from '../../styles'
 
 type Attrs = Readonly<Record<string, any>>
 
@@ -46,7 +47,9 @@ function readLook(state: EditorState): SelectionLook {
     text,
     block: block?.attrs ?? {},
     level: block?.type.name === 'heading' ? block.attrs.level || 1 : 0,
-    list: (around.find(name => LISTS.includes(name)) as ListName) ?? null,
+    list:
+      (around.find(name => LISTS.includes(name)) as ListName) ??
+      (block && isClause(block) ? 'orderedList' : null),
     item: (around.find(name => ITEMS.includes(name)) as SelectionLook['item']) ?? null,
   }
 }

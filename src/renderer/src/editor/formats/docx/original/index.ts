@@ -33,7 +33,7 @@ import { withNarrowTables } from '../../tableLooks'
 import { withResultFields, withResultTexts } from '../../tableResults'
 import { withoutBoxNotes } from '../boxNotes'
 import { embedFonts } from '../fonts'
-import { type FileWithSources, headingLists, readAgain, readWithSources, sourceParts } from '../read'
+import { type FileWithSources, lineLists, readAgain, readWithSources, sourceParts } from '../read'
 import { addSourcesPart, docxPackage, newContext } from '../write'
 import { MAIN_PART, TextPart, usualRoom, wordType } from '../write/context'
 import { withFigures } from '../write/properties'
@@ -142,7 +142,7 @@ async function patchedOnce(carried: KeptFile, stored: SaveInput, kind: Kind, ane
   const free = { ...freeNames(archive), last: lastNumber(file) }
   const pack = new PackageWriter(free.prefix)
   const context = newContext(input, pack, free)
-  context.numbering.ofFile = headingLists(file.reading)
+  context.numbering.ofFile = lineLists(file.reading)
   const setup = new SetupPatch(file, context)
   const comments = new CommentPatch(file, context, known.opening.ids, free.first, anew.comments)
   const isOther = hasOtherHeadings(file.content, input, designed !== null)

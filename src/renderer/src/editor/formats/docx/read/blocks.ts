@@ -205,28 +205,13 @@ class BlockReader {
   }
 
   /** Breaks in the same paragraph stand before and after the item. */
-  private addItem(
-    { nodes, numberLook, indent, textIndent = 0 }: Paragraph,
-    list: ListInfo,
-    start: number,
-  ): void {
+  private addItem({ nodes, numberLook }: Paragraph, list: ListInfo, start: number): void {
     const end = nodes.findIndex(({ type }, i) => i > start && type !== 'paragraph' && type !== 'textBox')
     const item = nodes.slice(start, end < 0 ? undefined : end)
     if (start) this.addBlocks(nodes.slice(0, start))
-    if (this.isAlone(list)) {
-      item[0].attrs = {
-        ...item[0].attrs,
-        numbered: list.numbered(),
-        ...(numberLook && { numberLook }),
-        ...(indent > 0 && { indent: Math.round(indent) }),
-        ...(textIndent && { textIndent: Math.round(textIndent) }),
-      }
-      this.addBlocks(besideText(item))
-    } else {
-      if (this.reading.dialect.warns) noteLimits(this.reading, list)
-      const attrs = numberLook && { numberLook }
-      this.pushListItem(list, { type: 'listItem', ...(attrs && { attrs }), content: item })
-    }
+    if (this.reading.dialect.warns) noteLimits(this.reading, list)
+    const attrs = numberLook && { numberLook }
+    this.pushListItem(list, { type: 'listItem', ...(attrs && { attrs }), content: item })
     if (end > 0) this.addBlocks(nodes.slice(end))
   }
 
@@ -334,15 +319,9 @@ class BlockReader {
     return true
   }
 
-  /** Its number repeats those of headings, or of a list that ended before other text. */
-  private isAlone({ isMultilevel, level, count }: ListPlace): boolean {
-    const isOpen = level >= this.topLevel && this.lists.some(list => list.count === count)
-    return this.reading.dialect.listsGoOn && isMultilevel && level > 0 && !isOpen
-  }
-
   /** What goes on below a level that stands before other text, or leaves one out, begins a list of its own: nothing is there to hold it. */
   private pushListItem(given: ListPlace, item: NodeJson): void {
-    const beginsAnywhere = this.reading.dialect.listsGoOn && !given.isMultilevel
+    const beginsAnywhere = this.reading.dialect.listsGoOn
     const skipsLevel = given.level > this.topLevel + this.lists.length
     if (given.level < this.topLevel || (skipsLevel && beginsAnywhere)) this.lists = []
     if (!this.lists.length) this.topLevel = beginsAnywhere ? given.level : 0
@@ -414,16 +393,12 @@ class BlockReader {
 }
 
 /** What a list is made of when its first item comes. */
-type ListPlace = Pick<
-  ListInfo,
-  'count' | 'level' | 'kind' | 'number' | 'isMultilevel' | 'para' | 'styleIn' | 'bareFrom'
->
+type ListPlace = Pick<ListInfo, 'count' | 'level' | 'kind' | 'number' | 'para' | 'styleIn' | 'bareFrom'>
 
 const TASKS: Omit<ListPlace, 'level'> = {
   count: 'task',
   kind: 'taskList',
   number: 1,
-  isMultilevel: false,
   para: {},
   styleIn: () => null,
   bareFrom: null,

@@ -47,12 +47,13 @@ import {
 import { readBlocks } from './blocks'
 import { carryPages, nameSections, WORD_NAMESPACE } from './carriedPages'
 import { readComments } from './comments'
+import { markCountedLists } from './countedLists'
 import { designSettings, namedStyles } from './design'
 import { type Dialect, OWN, RESAVED, WORD } from './dialects'
 import { type PartPicture, pictureIn } from './drawings'
 import { allNamed, child, colorOf, type Element, isOn, pixels, valueIn } from './elements'
 import { fileLooks } from './fileLooks'
-import { headingLists, headingNumbers } from './headingNumbers'
+import { headingNumbers, lineLists, numberLevels } from './headingNumbers'
 import { Headings } from './headings'
 import { LIMITS, type Limit, shapesNamed } from './limits'
 import { ListCounter, readNumbering } from './numbering'
@@ -76,7 +77,7 @@ import { baseLook, freeText, isUnhyphenated, readStyles, type StyleTable } from 
 import { bodyOf, openFile, partText, type WordFile } from './wordFile'
 
 export type { WordFile }
-export { headingLists }
+export { lineLists }
 
 const embedded: PictureAddress = ({ type, bytes }) => dataUrl(type, bytes)
 
@@ -210,6 +211,8 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
   const normalBase = baseLook(styles, styles.defaultPara, mostlyRtl)
   const { section, hasOthers } = mainPaper(body)
   const numbering = readNumbering(part('numbering'), styles)
+  const headings = new Headings(body, styles, dialect.stylesNameHeadings, mostlyRtl)
+  if (dialect.listsGoOn) markCountedLists(body, numbering, styles, headings)
   let asksInMerge: boolean | undefined // asked for by few files
   const reading: Reading = {
     ...gathered(numbering, addressOf),
@@ -222,7 +225,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
     section,
     textWidth: textWidth(section),
     normalBase,
-    headings: new Headings(body, styles, dialect.stylesNameHeadings, mostlyRtl),
+    headings,
     comments: byNumber,
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
     isForm: isForm(part('settings'), body),
@@ -296,6 +299,8 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   }
   const numbers = headingNumbers(reading)
   if (numbers.length) layout.headingNumbers = numbers
+  const levels = numberLevels(reading)
+  if (levels.length) layout.numberLevels = levels
   const looks = fileLooks(file.body, reading)
   if (looks.length) layout.fileLooks = looks
   const named = namedStyles(reading)

@@ -2,14 +2,14 @@
 
 import { attribute, childrenNamed } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
-import { numberText } from '../../../schema/numberText'
+import { FIRST } from '../../../schema/lineNumbers'
 import { LAST_BARE, NUMBERS, numberForm, shownStyle } from '../../numbers'
-import { BULLETS, FORMER_BULLETS } from '../names'
+import { BULLETS, FORMER_BULLETS, LINE_LISTS } from '../names'
 import { child, type Element, isOn, lookUp, numberOf, valueIn } from './elements'
 import { type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import type { StyleTable } from './styles'
 
-interface Level {
+export interface NumberLevel {
   format: string
   text: string
   start: number
@@ -24,9 +24,15 @@ interface Level {
 interface Numbered {
   /** Lists of one definition count together. */
   definition: string
-  levels: ReadonlyMap<number, Level>
+  levels: ReadonlyMap<number, NumberLevel>
   /** Where the list's own count begins, by level. */
   restarts: ReadonlyMap<number, number>
+  /** What its numbers are counted by here; '' for the list of the headings (`markCountedLists`). */
+  name: string
+  /** Its clauses stand between other text, and are numbered one by one. */
+  isApart: boolean
+  /** The first list in the text that counts by this name; its levels are those of all others. */
+  isFirst: boolean
 }
 
 /** By `numId`. */
@@ -38,16 +44,24 @@ const FORMS_BEFORE: Record<string, { was: string; is: string }> = {
   'qv-numbers-roman': { was: 'upperRoman', is: 'lowerRoman' },
 }
 
+/** This program's own lists of lines that are numbered one by one, with their names. */
+const LINES = new RegExp(`^qv-${LINE_LISTS}-?(\\w*)$`)
+
 /** Word has nine levels; a file that names more must not make lists in lists without end. */
 const LAST_LEVEL = 8
 
 export function readNumbering(root: Element, styles: StyleTable): NumberingLevels {
-  const definitions = new Map<string, { levels: Map<number, Level>; link: string }>()
+  const definitions = new Map<string, { levels: Map<number, NumberLevel>; link: string; lines?: string }>()
   for (const element of childrenNamed(root, 'abstractNum')) {
     const levels = new Map(childrenNamed(element, 'lvl').map(readLevel))
     const before = lookUp(FORMS_BEFORE, valueIn(element, 'name'))
     for (const level of levels.values()) if (before?.was === level.format) level.format = before.is
-    definitions.set(attribute(element, 'abstractNumId'), { levels, link: valueIn(element, 'numStyleLink') })
+    const [lines] = LINES.exec(valueIn(element, 'name'))?.slice(1) ?? []
+    definitions.set(attribute(element, 'abstractNumId'), {
+      levels,
+      link: valueIn(element, 'numStyleLink'),
+      lines,
+    })
   }
   const numbering = new Map<string, Numbered>()
   const links = new Map<string, string>()
@@ -66,7 +80,9 @@ export function readNumbering(root: Element, styles: StyleTable): NumberingLevel
       const start = numberOf(valueIn(override, 'startOverride'))
       if (start !== undefined) restarts.set(at, start)
     }
-    numbering.set(id, { definition, levels, restarts })
+    const isApart = known.lines !== undefined
+    const isFirst = isApart && ![...numbering.values()].some(one => one.definition === definition)
+    numbering.set(id, { definition, levels, restarts, name: known.lines ?? '', isApart, isFirst })
   }
   // A definition may hold nothing but the name of a list style, whose own numbering then counts.
   for (const [id, link] of links) {
@@ -76,7 +92,7 @@ export function readNumbering(root: Element, styles: StyleTable): NumberingLevel
   return numbering
 }
 
-function readLevel(element: Element): [number, Level] {
+function readLevel(element: Element): [number, NumberLevel] {
   return [
     numberOf(attribute(element, 'ilvl')) ?? 0,
     {
@@ -93,6 +109,13 @@ function readLevel(element: Element): [number, Level] {
 
 export type ListKind = 'bulletList' | 'orderedList' | 'taskList'
 
+/** `numbered` is empty for what is no number. */
+export interface LineNumber {
+  numbered: string
+  numberList?: string
+  numberFrom?: string
+}
+
 export interface ListInfo {
   /** Items that count together have the same one, whichever lists of the file they stand in. */
   count: string
@@ -100,8 +123,10 @@ export interface ListInfo {
   kind: ListKind
   /** What the paragraph shows before its text; '' for nothing. */
   label: string
-  /** Its number outside lists, as `numbered` of a heading or paragraph holds it. To be asked once where it is shown so. */
-  numbered: () => string
+  /** Its number outside lists, in the attributes of a heading or paragraph. To be asked once where it is shown so. */
+  lineNumber: () => LineNumber
+  /** Other text stands between the clauses of its list: they are no items here. */
+  isApart: boolean
   /** What the list sets of the look of its numbers. */
   look: RunProps
   /** Where it puts its paragraphs. */
@@ -110,8 +135,6 @@ export interface ListInfo {
   isShown: boolean
   /** What the paragraph's number is; 1 in bulleted lists. */
   number: number
-  /** It repeats the numbers of the levels above. */
-  isMultilevel: boolean
   /** The list style of the document's own that a list with this mark has in those lists. */
   styleIn: (around: readonly NodeJson[]) => string | null
   /** From which level on, counted from this one, the numbers have no stop behind them. */
@@ -122,10 +145,14 @@ export interface ListInfo {
 export class ListCounter {
   private readonly counts = new Map<string, number[]>() // of the levels, by definition
   private readonly begun = new Set<string>()
-  /** The numbers of headings and paragraphs, as the screen counts them. */
-  private readonly shown: number[] = []
+  /** The numbers of headings and paragraphs, as the screen counts them, by the names of their lists. */
+  private readonly shown = new Map<string, readonly number[]>()
 
-  constructor(private readonly numbering: NumberingLevels) {}
+  /** Texts that stand beside another on the same page have names of their own for their lists. */
+  constructor(
+    private readonly numbering: NumberingLevels,
+    private readonly prefix = '',
+  ) {}
 
   /** The place of a paragraph in its list; every numbered paragraph asks once, also one that becomes no list item. */
   next(numId: string, ilvl: number | undefined, styleId: string): ListInfo {
@@ -141,13 +168,16 @@ export class ListCounter {
       level,
       kind: isBullet ? 'bulletList' : 'orderedList',
       label: at?.text ?? '',
-      numbered: () =>
-        isBullet || !at ? '' : headingForm(formats, level, this.onScreen(at.text, list, level, counts)),
+      lineNumber: () => {
+        if (isBullet || !at || !list) return { numbered: '' }
+        const numbers = formats.map((_, i) => counts[i] ?? list.levels.get(i)?.start ?? 1)
+        return { numbered: [level, formats, at.text].join('|'), ...this.countedBy(list, at.text, numbers) }
+      },
       look: at?.look ?? {},
       para: at?.para ?? {},
       isShown: !at || isBullet || isShown(list, at, level, formats),
       number,
-      isMultilevel: /%1.*%2/.test(at?.text ?? ''),
+      isApart: Boolean(list?.isApart && at && !isBullet),
       styleIn: isBullet
         ? around => bulletStyle(at.text, around)
         : around => numberStyle(list, at?.format ?? 'decimal', level, around),
@@ -155,21 +185,14 @@ export class ListCounter {
     }
   }
 
-  /** What the numbers on screen, which count for themselves, cannot come to by then stands in the text. */
-  private onScreen(
-    text: string,
-    list: Numbered | undefined,
-    level: number,
-    counts: readonly number[],
-  ): string {
-    const { shown } = this
-    shown[level] = (shown[level] ?? 0) + 1
-    shown.length = level + 1
-    return text.replace(/%(\d)/g, (place, digit) => {
-      const at = Number(digit) - 1
-      const number = counts[at] ?? list?.levels.get(at)?.start ?? 1
-      return shown[at] === number ? place : numberText(formatsOf(list, level)[at] ?? 'decimal', number)
-    })
+  /** The list on screen, and where it begins with other numbers than it would come to there. */
+  private countedBy({ name }: Numbered, text: string, numbers: number[]): Partial<LineNumber> {
+    const numberList = this.prefix + name
+    const shown = this.shown.get(numberList) ?? []
+    const next = numbers.map((_, i) => (shown[i] ?? 0) + (i === numbers.length - 1 ? 1 : 0))
+    const isSame = numbers.every((number, i) => number === (next[i] || FIRST) || !text.includes(`%${i + 1}`))
+    this.shown.set(numberList, isSame ? next : numbers)
+    return { ...(numberList && { numberList }), ...(!isSame && { numberFrom: numbers.join('.') }) }
   }
 
   private count(numId: string, list: Numbered | undefined, level: number, start: number): number {
@@ -186,7 +209,7 @@ export class ListCounter {
   }
 }
 
-function levelOfStyle(list: Numbered | undefined, styleId: string): number {
+export function levelOfStyle(list: Numbered | undefined, styleId: string): number {
   for (const [level, { style }] of list?.levels ?? []) if (styleId && style === styleId) return level
   return 0
 }
@@ -263,10 +286,6 @@ function formatsOf(list: Numbered | undefined, level: number): string[] {
   })
 }
 
-/** "1|decimal,lowerLetter|%1.%2)": the level, the formats down to it, and what it shows. */
-const headingForm = (formats: readonly string[], level: number, text: string) =>
-  [level, formats, text].join('|')
-
 /** A single number between words or signs. */
 const LABEL = /^([^%]*)%\d([^%]*?)\s*$/
 
@@ -291,7 +310,7 @@ function bareFrom(list: Numbered | undefined, level: number): number | null {
 /** Whether lists here show their numbers as that level does. */
 function isShown(
   list: Numbered | undefined,
-  { format, text }: Level,
+  { format, text }: NumberLevel,
   level: number,
   formats: readonly string[],
 ): boolean {

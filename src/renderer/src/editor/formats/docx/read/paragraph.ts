@@ -12,7 +12,7 @@ import type { Box } from './drawings'
 import { child, type Element, hundredths, lookUp, numberOf, valueIn } from './elements'
 import { type InlineText, type Part, readInline } from './inline'
 import { marksFor, withAutomaticColor } from './marks'
-import type { ListInfo } from './numbering'
+import type { LineNumber, ListInfo } from './numbering'
 import { layOver, type ParaProps, type RunProps, readParaProps, readRunProps } from './properties'
 import { ownText, type Reading } from './reading'
 import { blockRevision } from './revisions'
@@ -30,7 +30,6 @@ export interface Paragraph {
   numberLook?: string | null
   role?: Role
   indent: number // px
-  textIndent?: number
 }
 
 /** By the names of the paragraph styles that tell what a paragraph belongs to. */
@@ -58,7 +57,7 @@ interface Styled {
 
 export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], reading: Reading): Paragraph {
   const styled = styledBy(p, neighbours, reading)
-  const { pPr, para, styleName, level } = styled
+  const { pPr, para, styleName } = styled
   const text = readInline(p, reading, styled.run, para)
   const section = reading.place.depth ? undefined : child(pPr, 'sectPr')
   if (!section && (isHidden(text, styled, reading) || isLeftHolder(text, styled, neighbours)))
@@ -71,10 +70,10 @@ export function paragraphNodes(p: XmlElement, neighbours: readonly Element[], re
   const role = ROLE_NAMES.get(styleName)
   // Quotes have a line at their side here too.
   if (para.hasOtherLines && reading.dialect.warns && role !== 'quote') reading.limits.add('borderLines')
-  const { list, numberLook } = numbers
-  const { indent = 0, textIndent } = para
-  const place = { list: level ? undefined : list, numberLook, indent, textIndent }
-  if (!section) return { nodes, role: list ? undefined : role, ...place }
+  const { list, line, numberLook } = numbers
+  const { indent = 0 } = para
+  const place = { list, numberLook, indent }
+  if (!section) return { nodes, role: list || line ? undefined : role, ...place }
   const end = sectionEnd(section, blockRevision(child(pPr, 'rPr')), reading)
   if (nodes.at(-1)?.type === 'pageBreak') reading.sections.at(-1)!.pageEnd = nodes.at(-1)
   return { nodes: [...nodes, end], ...place }
@@ -139,9 +138,10 @@ function isLeftHolder({ parts, boxes }: InlineText, { para }: Styled, [, next]: 
 }
 
 interface Numbers {
+  /** Of an item. */
   list?: ListInfo
-  /** Of a heading. */
-  numbered?: string | 0
+  /** Of a heading, or a clause that stands for itself. */
+  line?: LineNumber
   numberLook?: string | null
 }
 
@@ -159,8 +159,7 @@ function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, re
   if (info.kind === 'bulletList' && info.label.trim() === '') return {}
   const hasLook = dialect.numbersHaveLooks || (child(p, 'r') && tellsLook(child(pPr, 'rPr')))
   return {
-    list: info,
-    ...(level && { numbered: info.numbered() }),
+    ...(level || info.isApart ? { line: info.lineNumber() } : { list: info }),
     numberLook: hasLook ? lookOfNumber(pPr, para, run, info, reading) : null,
   }
 }
@@ -169,13 +168,13 @@ function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, re
 function linesOf(
   parts: readonly Part[],
   { pPr, para, run, level, namedStyle, said }: Styled,
-  { list, numbered, numberLook }: Numbers,
+  { list, line, numberLook }: Numbers,
   neighbours: readonly Element[],
   reading: Reading,
 ): NodeJson[] {
   const { dialect, place } = reading
   const type = level ? 'heading' : 'paragraph'
-  const isItem = list !== undefined && !level
+  const isItem = list !== undefined
   const attrs = paragraphAttrs(para, reading, Boolean(level), isItem, largestSize(parts, reading))
   // The text below a list keeps its distance, if the last item does not say that there is none.
   const endsList = isItem && !child(child(neighbours[1], 'pPr'), 'numPr')
@@ -197,7 +196,7 @@ function linesOf(
     const isFirst = !nodes.some(node => node.type === type)
     const all: Attrs = {
       ...(level && { level }),
-      ...(isFirst && numbered && { numbered, ...(numberLook && { numberLook }) }),
+      ...(isFirst && line?.numbered && { ...line, ...(numberLook && { numberLook }) }),
       ...directionOf(para, content, trackBlock),
       ...attrs,
       ...(emptyLook && { emptyLook }),

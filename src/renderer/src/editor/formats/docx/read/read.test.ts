@@ -4,6 +4,7 @@ import { LYING_PHOTO } from '../../../../office/testing'
 import { DEFAULT_LAYOUT } from '../../../pageLayout/model'
 import { resolvedDoc } from '../../../review'
 import { documentSchema, type NodeJson } from '../../../schema'
+import { LineNumbers } from '../../../schema/lineNumbers'
 import { faultOf } from '../../reading'
 import { EVERYTHING, node, PICTURE, text } from '../../testing/everything'
 import { docxBytes } from '../write'
@@ -514,22 +515,46 @@ test('contents that name their styles list no other text', async () => {
   expect(await kinds('\\u \\t ')).toEqual(['tableOfContents', 'heading', 'heading'])
 })
 
-test('a clause under a numbered heading goes on with its number, and one below a list that ended has its own', async () => {
+test('clauses between other text count on by the name of their list, whatever stands above them', async () => {
   const levels = ['%1.', '%1.%2'].map(
     (text, i) =>
       `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`,
   )
   const clauses = `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
-  const numbersOf = async (first: string) => {
-    const { content } = await read(first + p(r('text')) + item('a', 1, 1) + p(r('more')) + item('b', 1, 1), {
-      'numbering.xml': clauses,
-    })
-    return content.content.flatMap(({ attrs }) => attrs?.numbered ?? [])
+  const parts = (more = '') => ({
+    'numbering.xml': clauses.replace('</w:numbering>', `${more}</w:numbering>`),
+  })
+  const numbersOf = async (body: string, more?: string) => {
+    const { content } = await read(body, parts(more))
+    const lines = content.content.flatMap(({ attrs }) => (attrs?.numbered ? [attrs] : []))
+    const numbers = new LineNumbers()
+    return lines.map(attrs => `${attrs.numberList ?? ''} ${numbers.next(attrs)}`.trim())
   }
+  const rest = p(r('text')) + item('a', 1, 1) + p(r('more')) + item('b', 1, 1)
   const heading = item('One').replace('<w:numPr>', '<w:outlineLvl w:val="0"/><w:numPr>')
-  const clause = '1|decimal,decimal|%1.%2'
-  expect(await numbersOf(heading)).toEqual(['0|decimal|%1.', clause, clause])
-  expect(await numbersOf(item('One'))).toEqual(['1|decimal,decimal|1.%2', '1|decimal,decimal|1.%2'])
+  expect(await numbersOf(heading + rest)).toEqual(['1.', '1.1', '1.2'])
+  expect(await numbersOf(item('One') + rest + item('Two') + item('c', 1, 1))).toEqual(
+    ['1.', '1.1', '1.2', '2.', '2.1'], // also those that stand together
+  )
+  expect(await numbersOf(rest)).toEqual(['1.1', '1.2'])
+  // A schedule begins anew, and has no number of its own to lose with its first clause.
+  const anew = `<w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>`
+  const schedule = item('Schedule', 2) + item('d', 2, 1)
+  expect(await numbersOf(item('One') + rest + schedule, anew)).toEqual([
+    '1.',
+    '1.1',
+    '1.2',
+    'list_2 1.',
+    'list_2 1.1',
+  ])
+  // Written anew, as for a template, they come back alike.
+  const { content, layout } = await read(item('One') + rest + schedule, parts(anew))
+  const again = await readDocx(docxBytes({ doc: content, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  const linesOf = (doc: NodeJson) => doc.content!.map(({ attrs }) => [attrs?.numbered, attrs?.numberList])
+  expect(linesOf(again.content)).toEqual(linesOf(content))
+  expect(layout.numberLevels).toHaveLength(4)
+  const whole = await read(item('One') + item('a', 1, 1) + item('b', 1, 1) + p(r('text')), parts())
+  expect(whole.content.content.map(({ type }) => type)).toEqual(['orderedList', 'paragraph'])
 })
 
 test('clauses stand where their list puts them, also behind letters of a deeper level', async () => {
@@ -547,7 +572,7 @@ test('clauses stand where their list puts them, also behind letters of a deeper 
   expect(places).toEqual([
     ['heading', 30, -30],
     ['paragraph', 50, -30],
-    ['orderedList', 38, undefined],
+    ['paragraph', 70, -30],
     ['paragraph', 40, -30],
   ])
 })

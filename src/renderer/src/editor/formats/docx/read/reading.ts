@@ -69,9 +69,12 @@ interface Gathered {
   readonly equations: ReadEquation[]
 }
 
+/** In the names of their numbered lists. */
+const SIDE_LISTS = 'side'
+
 export const gathered = (numbering: NumberingLevels, addressOf: PictureAddress): Gathered => ({
   pictures: { known: new Map(), angles: new Map(), size: 0, addressOf },
-  sideLists: new ListCounter(numbering),
+  sideLists: new ListCounter(numbering, SIDE_LISTS),
   pointComments: new PointComments(),
   activeComments: new Set(),
   exceptions: new Set(),

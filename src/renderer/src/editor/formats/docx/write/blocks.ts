@@ -341,7 +341,7 @@ export function paragraphSettings(node: NodeJson, scope: Scope): Props {
   return {
     ...(style && { pStyle: value(style) }),
     ...(attrs.keepNext != null && { keepNext: attrs.keepNext ? '' : value('0') }),
-    ...(attrs.numbered && { numPr: scope.context.numbering.heading(attrs.numbered, attrs.textIndent < 0) }),
+    ...(attrs.numbered && { numPr: scope.context.numbering.line(attrs) }),
     ...(attrs.keepLines != null && { keepLines: attrs.keepLines ? '' : value('0') }),
     ...(attrs.pageBreakBefore && { pageBreakBefore: '' }),
     ...(attrs.noWidow && { widowControl: value('0') }),

@@ -1,10 +1,10 @@
 // The numbering part: one definition for each list style, and an instance for each list that counts for itself.
 import { escapeXml } from '../../../../office'
+import { listOfLine, numberKey, numberParts, numbersFrom } from '../../../schema/lineNumbers'
 import { isWide, LIST_STEP, MARK_ROOM, NUMBERS, numberForm, styleParts } from '../../numbers'
-import { BULLETS } from '../names'
+import { BULLETS, LINE_LISTS as LINES } from '../names'
 
 const LEVELS = [0, 1, 2, 3, 4, 5, 6, 7, 8]
-const HEADINGS = 'headings'
 
 interface Instance {
   definition: number
@@ -12,6 +12,15 @@ interface Instance {
   start?: number
   /** The list has a style of its own, whose first mark it shows however deep it stands. */
   isOwn?: boolean
+  /** The first numbers of its levels. */
+  starts?: readonly number[]
+}
+
+interface LineList {
+  definition: number
+  /** That of its last line: one that begins anew has another. */
+  instance: number
+  levels: { format: string; text: string; hangs?: boolean }[]
 }
 
 const BULLET_KEYS = Object.keys(BULLETS)
@@ -28,37 +37,30 @@ export class Numbering {
   /** `before` is the highest number of another file's lists that these stand beside. */
   constructor(private readonly before = 0) {}
 
-  /** Of headings that count with those of another file: their number properties, by what `numbered` says. */
+  /** Of lines that count with those of another file: their number properties, by `numberKey`. */
   ofFile: ReadonlyMap<string, string> = new Map()
-  private readonly headings: { format: string; text: string; hangs?: boolean }[] = []
-  private headingList = 0
+  /** Of headings and of paragraphs outside lists, by the name of their definition. */
+  private readonly lines = new Map<string, LineList>()
 
-  /** The number properties of a heading, from what its attribute `numbered` says. Its text may begin where its other lines do. */
-  heading(form: string, hangs: boolean): string {
-    const known = this.ofFile.get(form)
+  /** The number properties of a heading or paragraph that is numbered by itself. Its text may begin where its other lines do. */
+  line(attrs: Record<string, any>): string {
+    const known = this.ofFile.get(numberKey(attrs))
     if (known) return known
-    const [at, formats = '', ...text] = form.split('|')
-    const level = Math.min(8, Math.max(0, Number(at) || 0))
-    formats.split(',').forEach((format, i) => {
-      this.headings[i] ??= { format, text: `%${i + 1}` }
+    const { level, formats, text } = numberParts(attrs.numbered)
+    const name = listOfLine(attrs)
+    const key = name ? `${LINES}-${name}` : LINES
+    const list = this.lines.get(key) ?? { definition: this.keys.push(key) - 1, instance: 0, levels: [] }
+    this.lines.set(key, list)
+    const { levels } = list
+    formats.forEach((format, i) => {
+      levels[i] ??= { format, text: `%${i + 1}` }
     })
-    const format = formats.split(',')[level] ?? 'decimal'
-    this.headings[level] = { format, text: text.join('|'), hangs: hangs || this.headings[level]?.hangs }
-    if (!this.headingList) {
-      const definition = this.keys.push(HEADINGS) - 1
-      this.headingList = this.instances.push({ definition })
-    }
-    return `<w:ilvl w:val="${level}"/><w:numId w:val="${this.before + this.headingList}"/>`
-  }
-
-  private headingLevels(): string {
-    return Array.from(this.headings, (level, i) => {
-      const { format, text, hangs = false } = level ?? { format: 'decimal', text: `%${i + 1}` }
-      return (
-        `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="${escapeXml(format)}"/><w:suff w:val="${hangs ? 'tab' : 'space'}"/>` +
-        `<w:lvlText w:val="${escapeXml(text)}"/><w:lvlJc w:val="start"/><w:pPr><w:ind w:start="0" w:firstLine="0"/></w:pPr></w:lvl>`
-      )
-    }).join('')
+    const hangs = attrs.textIndent < 0 || levels[level]?.hangs
+    levels[level] = { format: formats[level] ?? 'decimal', text, hangs }
+    const starts = numbersFrom(attrs)
+    if (!list.instance || starts.length)
+      list.instance = this.instances.push({ definition: list.definition, starts })
+    return `<w:ilvl w:val="${level}"/><w:numId w:val="${this.before + list.instance}"/>`
   }
 
   bullets(style: unknown, level: number, isOwn: boolean, isApart = false): number {
@@ -116,22 +118,41 @@ export class Numbering {
     return this.before && this.before + 1
   }
 
+  private levelsXml(key: string): string {
+    const lines = this.lines.get(key)
+    return lines ? lineLevels(lines) : LEVELS.map(level => levelXml(key, level)).join('')
+  }
+
   toXml(): string {
     const definitions = this.keys.map(
       (key, i) =>
         `<w:abstractNum w:abstractNumId="${this.first + i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
-        `${this.keys.indexOf(key) === i ? `<w:name w:val="qv-${key}"/>` : ''}${key === HEADINGS ? this.headingLevels() : LEVELS.map(level => levelXml(key, level)).join('')}</w:abstractNum>`,
+        `${this.keys.indexOf(key) === i ? `<w:name w:val="qv-${key}"/>` : ''}${this.levelsXml(key)}</w:abstractNum>`,
     )
-    const instances = this.instances.map(({ definition, level = 0, start, isOwn }, i) => {
+    const instances = this.instances.map(({ definition, level = 0, start, isOwn, starts = [] }, i) => {
       const changes =
         (start === undefined ? '' : `<w:startOverride w:val="${start}"/>`) +
         (isOwn ? levelXml(this.keys[definition], level, 0) : '')
-      const override = changes && `<w:lvlOverride w:ilvl="${level}">${changes}</w:lvlOverride>`
+      const override = starts.length
+        ? starts.map((from, at) => levelOverride(at, `<w:startOverride w:val="${from}"/>`)).join('')
+        : changes && levelOverride(level, changes)
       return `<w:num w:numId="${this.before + i + 1}"><w:abstractNumId w:val="${this.first + definition}"/>${override}</w:num>`
     })
     return definitions.join('') + instances.join('')
   }
 }
+
+const levelOverride = (level: number, changes: string) =>
+  `<w:lvlOverride w:ilvl="${level}">${changes}</w:lvlOverride>`
+
+const lineLevels = ({ levels }: LineList): string =>
+  Array.from(levels, (level, i) => {
+    const { format, text, hangs = false } = level ?? { format: 'decimal', text: `%${i + 1}` }
+    return (
+      `<w:lvl w:ilvl="${i}"><w:start w:val="1"/><w:numFmt w:val="${escapeXml(format)}"/><w:suff w:val="${hangs ? 'tab' : 'space'}"/>` +
+      `<w:lvlText w:val="${escapeXml(text)}"/><w:lvlJc w:val="start"/><w:pPr><w:ind w:start="0" w:firstLine="0"/></w:pPr></w:lvl>`
+    )
+  }).join('')
 
 /** The marks are those of level `as`. */
 function levelXml(key: string, level: number, as = level): string {

@@ -1,0 +1,67 @@
+// The numbers of headings and of paragraphs outside lists. Each line belongs to a counted list by its name and level, wherever
+// it stands: whatever lies between two of them, the second goes on from the first.
+import { numberText } from './numberText'
+
+type Attrs = Record<string, any>
+
+/** How many levels a counted list has. */
+export const NUMBER_LEVELS = 9
+
+/** What a level shows of one above that no line stands on. */
+export const FIRST = 1
+
+/** The attributes that make up the number of a line. */
+export const NUMBER_ATTRIBUTES = ['numbered', 'numberList', 'numberFrom', 'numberLook'] as const
+
+/** What `numbered` says, such as "1|decimal,lowerLetter|%1.%2)": a level, the forms down to it, and what it shows. */
+export function numberParts(numbered: unknown): { level: number; formats: string[]; text: string } {
+  const [at, formats = '', ...text] = String(numbered).split('|')
+  const level = Math.min(NUMBER_LEVELS - 1, Math.max(0, Number(at) || 0))
+  return { level, formats: formats.split(','), text: text.join('|') }
+}
+
+/** Documents from before lists had names hold fixed figures where a file begins anew: nothing else is to repeat them. */
+export function countsOn(numbered: unknown): boolean {
+  const { level, text } = numberParts(numbered)
+  return text.includes(`%${level + 1}`)
+}
+
+/** The list of the document's headings has no name. */
+export const listOfLine = ({ numberList }: Attrs): string => String(numberList ?? '').replace(/\W/g, '')
+
+/** Lines with the same one stand on one level of one list. Of fixed figures only the level is known. */
+export function numberKey(attrs: Attrs): string {
+  if (countsOn(attrs.numbered)) return `${listOfLine(attrs)} ${attrs.numbered}`
+  const { level, formats } = numberParts(attrs.numbered)
+  return `${level}|${formats}`
+}
+
+/** The numbers that a line begins its list with, down to its level; none where it goes on. */
+export const numbersFrom = ({ numberFrom }: Attrs): number[] =>
+  numberFrom ? String(numberFrom).split('.').map(Number) : []
+
+/** Counts lines in the order of the text, as the browser does. */
+export class LineNumbers {
+  private readonly lists = new Map<string, number[]>()
+
+  /** What a line with these attributes shows before its text. */
+  next(attrs: Attrs): string {
+    const { level, formats, text } = numberParts(attrs.numbered)
+    const counts = this.countedTo(attrs, level)
+    return text.replace(/%(\d)/g, (_all, n) =>
+      numberText(formats[n - 1] ?? 'decimal', counts[n - 1] || FIRST),
+    )
+  }
+
+  private countedTo(attrs: Attrs, level: number): readonly number[] {
+    const name = listOfLine(attrs)
+    const before = this.lists.get(name) ?? []
+    const counts = Array.from({ length: level + 1 }, (_, i) => before[i] ?? 0)
+    counts[level]++
+    numbersFrom(attrs).forEach((number, i) => {
+      if (i <= level) counts[i] = number
+    })
+    this.lists.set(name, counts)
+    return counts
+  }
+}

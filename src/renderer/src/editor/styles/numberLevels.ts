@@ -1,0 +1,117 @@
+// Levels of numbered lines outside lists: the clauses and headings of an opened Word file. A line that changes its level looks
+// like the others there, wherever they stand.
+import type { Editor } from '@tiptap/core'
+import type { Attrs, Node as PmNode } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import type { PlacedParagraph } from '../../lib/selectedParagraphs'
+import { layoutOf } from '../references/context'
+import { countsOn, listOfLine, NUMBER_ATTRIBUTES, NUMBER_LEVELS, numberParts } from '../schema/lineNumbers'
+import { NOT_SPLIT } from '../schema/paragraphs'
+import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
+import { cleanNumberLevels } from './model'
+import { withoutNumber } from './numbers'
+
+const isHeading = ({ type }: PmNode) => type.name === 'heading'
+
+/** Whether it has a number that counts on, and may have one of another level. */
+export const hasNumberLevel = ({ attrs }: PmNode): boolean =>
+  Boolean(attrs.numbered && !attrs.gen && countsOn(attrs.numbered))
+
+/** A line that its list numbers as it does items. */
+export const isClause = (node: PmNode): boolean => node.type.name === 'paragraph' && hasNumberLevel(node)
+
+/** What a line on that level is like. */
+interface Model {
+  heading: number // 0 for text
+  number: Attrs
+  line?: PmNode
+}
+
+/** The last such line above a place, or else the first below it. */
+function nearestLine(doc: PmNode, place: number, isLike: (line: PmNode) => boolean): PmNode | undefined {
+  const found: { above?: PmNode; below?: PmNode } = {}
+  doc.descendants((node, pos) => {
+    if (pos !== place && node.isTextblock && isLike(node)) {
+      if (pos < place) found.above = node
+      else found.below ??= node
+    }
+    return !node.isTextblock && !found.below
+  })
+  return found.above ?? found.below
+}
+
+/** From a line that stands on the level already, or from what the file says of it. */
+function modelOf(editor: Editor, doc: PmNode, place: number, list: string, level: number): Model | undefined {
+  const isThere = (attrs: Attrs) =>
+    listOfLine(attrs) === list && numberParts(attrs.numbered).level === level && countsOn(attrs.numbered)
+  const line = nearestLine(doc, place, node => hasNumberLevel(node) && isThere(node.attrs))
+  const given: Attrs | undefined =
+    line?.attrs ?? cleanNumberLevels(layoutOf(editor)?.numberLevels)?.find(isThere)
+  if (!given) return undefined
+  const names = [...NUMBER_ATTRIBUTES, 'indent', 'textIndent']
+  const number = Object.fromEntries(names.map(name => [name, given[name] ?? null]))
+  const heading = line ? (isHeading(line) ? line.attrs.level : 0) : (given.heading ?? 0)
+  return { heading, number: { ...number, numberFrom: null }, line }
+}
+
+const isPlain = ({ type, attrs, content }: PmNode) =>
+  type.name === 'paragraph' && content.size > 0 && !attrs.numbered && attrs.textAlign !== 'center'
+
+/** Takes the number off a clause. A new line is to be like other text. */
+export function leaveNumbers(tr: Transaction, { pos, node }: PlacedParagraph): void {
+  const beside = new Set(node.content.size ? [] : tr.doc.resolve(pos).parent.children)
+  const text = beside.size ? nearestLine(tr.doc, pos, line => isPlain(line) && beside.has(line)) : undefined
+  const look = { ...withoutNumber(node.attrs), ...(text && lookOfLine(text)) }
+  tr.setNodeMarkup(pos, null, { ...node.attrs, ...look }, node.marks)
+  if (text) tr.setStoredMarks(lettersOfLine(text))
+}
+
+/** One level deeper or up; from the topmost, clauses lose their numbers. False where none of the lines can move. */
+export function changeNumberLevels(
+  editor: Editor,
+  tr: Transaction,
+  lines: readonly PlacedParagraph[],
+  by: 1 | -1,
+): boolean {
+  const { doc } = tr
+  let isMoved = false
+  for (const { pos, node } of lines.filter(({ node }) => hasNumberLevel(node))) {
+    const level = numberParts(node.attrs.numbered).level + by
+    if (level < 0 && isClause(node)) {
+      leaveNumbers(tr, { pos, node })
+      isMoved = true
+    }
+    if (level < 0 || level >= NUMBER_LEVELS) continue
+    const model = modelOf(editor, doc, pos, listOfLine(node.attrs), level)
+    if (!model) continue
+    moveTo(editor, tr, { pos, node }, model)
+    isMoved = true
+  }
+  return isMoved
+}
+
+function moveTo(editor: Editor, tr: Transaction, { pos, node }: PlacedParagraph, model: Model): void {
+  const { heading, number, line } = model
+  const { nodes } = editor.schema
+  const isNew = !node.content.size && line && !heading
+  const attrs = {
+    ...node.attrs,
+    ...(isNew && lookOfLine(line)),
+    ...turnedInto(editor, node.attrs, kindOf(node), kindOfLevel(heading)),
+    ...(heading && { level: heading, namedStyle: null }),
+    ...number,
+  }
+  tr.setNodeMarkup(pos, heading ? nodes.heading : nodes.paragraph, attrs, node.marks)
+  if (isNew) tr.setStoredMarks(lettersOfLine(line))
+}
+
+/** Nothing is written in a new line yet: all of it is to be like the others. */
+function lookOfLine({ attrs }: PmNode): Attrs {
+  const own = [...NOT_SPLIT, 'dir', 'trackBlock', 'locked', 'emptyLook']
+  return Object.fromEntries(Object.entries(attrs).filter(([name]) => !own.includes(name)))
+}
+
+const LETTERS = ['bold', 'italic', 'underline', 'textStyle']
+
+const lettersOfLine = ({ children }: PmNode) =>
+  children.find(({ isText }) => isText)?.marks.filter(({ type }) => LETTERS.includes(type.name)) ?? null
