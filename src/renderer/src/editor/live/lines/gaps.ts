@@ -56,3 +56,10 @@ export function placeOfGap({ doc }: EditorState, { holder, place }: Gap): number
   const found = Y.createAbsolutePositionFromRelativePosition(place, holder.doc!)
   return content && found ? placeIn(content.node, content.start, found.index) : null
 }
+
+/** Where a deleted block would stand by now. Null where its holder is gone as well. */
+export function placeOfDeleted({ doc }: EditorState, item: Y.Item): number | null {
+  const holder = item.parent as Y.XmlFragment
+  const content = item.deleted && !holder._item?.deleted ? contentOf(holder, doc) : null
+  return content && placeIn(content.node, content.start, indexOf(item))
+}

@@ -20,6 +20,8 @@
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`).
+// What replaces a block stands where that stood among what is gone (`stood.ts`), so that a deleted line comes back on its own side of
+// a list that was remade since.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, type PluginView } from '@tiptap/pm/state'
@@ -38,6 +40,7 @@ import { writeMovedBlocks } from './moved'
 import { noteCutAndPaste } from './pasted'
 import { acceptedDeletions, noteAccepted } from './rejected'
 import { movesWords, seenIn, tellSeen } from './seen'
+import { replaceWhereItStands } from './stood'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 import { lastEditIn, noteEdits, writeTyped } from './typed'
 
@@ -63,11 +66,14 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       giveOldLineText(binding.type, before, doc)
       // What others write has the same document compared again: its last edit was written before.
       const edit = doc === written ? null : lastEditIn(view.state)
-      const hasMoved = writeMovedBlocks(binding, before, doc)
-      const note = !hasMoved && edit && writeTyped(binding, edit, doc)
-      written = doc
-      if (!writeChangedBlocks(binding, before, doc)) write(doc)
-      if (note) note(doc)
+      let hasMoved = false
+      replaceWhereItStands(() => {
+        hasMoved = writeMovedBlocks(binding, before, doc)
+        const note = !hasMoved && edit && writeTyped(binding, edit, doc)
+        written = doc
+        if (!writeChangedBlocks(binding, before, doc)) write(doc)
+        if (note) note(doc)
+      })
       giveNewLinesTexts(change, view.state.schema)
       const isMoving = movesWords(change)
       const isCutOrPaste = ['cut', 'paste', 'drop'].includes(edit?.event ?? '')

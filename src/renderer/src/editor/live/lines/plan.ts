@@ -51,6 +51,8 @@ export interface Orphans {
   lines: OrphanedLine[]
   /** In the present document, in the line above them or else at the start of the one below. */
   place: number
+  /** The letter at that place. */
+  beside?: Letter
   isBelow: boolean
   caret: number | null
   /** He stands there, and has written nothing in them lately. */

@@ -141,7 +141,8 @@ export function orphansAt(
   // Where all that changed is gone, the same position is in the block that follows.
   const start = letters.find(({ before }) => before >= 0)!.before
   const $next = doc.resolve(Math.min(start, doc.content.size))
-  const place = beside ? successors.get(beside)!.after + 1 : $next.depth ? $next.start(1) : $next.pos
+  const standing = beside && successors.get(beside)!
+  const place = standing ? standing.after + 1 : $next.depth ? $next.start(1) : $next.pos
   const isThere = keyboard !== null && lines.some(({ from, to }) => keyboard >= from && keyboard <= to)
   const isAtStart =
     above?.char === LINE && above === letters.slice(0, at).findLast(({ before }) => before >= 0)
@@ -155,6 +156,7 @@ export function orphansAt(
   return {
     lines,
     place,
+    beside: standing,
     isBelow: !!above && !isAtStart,
     caret,
     isRead: isThere && !isWritten,

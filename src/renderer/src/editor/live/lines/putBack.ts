@@ -12,6 +12,7 @@ import { insertedLike, marksOfInserted, revisionDate, type Stamp } from '../../r
 import { RETURNED, TRACK_SKIP } from '../../schema/trackSkip'
 import { keyOf, type Lineage, logKept, logReturned, onReturn, whereabouts } from '../../undo/copies'
 import { asOneStep } from '../../undo/steps'
+import { placeOfDeleted } from './gaps'
 import { Written } from './history'
 import type { Letter } from './letters'
 import type { OrphanedLine } from './orphaned'
@@ -56,6 +57,7 @@ function blocksWith(blocks: readonly PmNode[], text: string, stamp: Stamp | null
 interface Lost {
   orphan: OrphanedLine
   line: PmNode
+  holder: PmNode
   /** What was deleted of it, counted in its letters. */
   from: number
   to: number
@@ -65,7 +67,7 @@ function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
   const { from, to } = orphan
   const $from = doc.resolve(from)
   const start = $from.start()
-  return { orphan, line: $from.parent, from: from - start, to: to - start }
+  return { orphan, line: $from.parent, holder: $from.node(-1), from: from - start, to: to - start }
 }
 
 /**
@@ -234,13 +236,23 @@ function fillGaps(
   return head
 }
 
-/** Behind the line at a place, or before it; an empty one there gives way. */
-function roomAt(doc: PmNode, place: number, isBelow: boolean): { from: number; size: number } {
+/**
+ * Behind the line at a place, or before it; an empty one there gives way. That line may be in a list or quote of its own: what stood
+ * beside it in a `holder` of another kind comes beside all of that.
+ */
+function roomAt(
+  doc: PmNode,
+  place: number,
+  isBelow: boolean,
+  holder: PmNode,
+): { from: number; size: number } {
   if (!doc.resolve(place).depth) return { from: place, size: 0 }
   const { $from: $place } = TextSelection.near(doc.resolve(place), -1)
-  if (isBelow) return { from: $place.after(), size: 0 }
-  const { isTextblock, content, nodeSize } = $place.parent
-  return { from: $place.before(), size: isTextblock && !content.size ? nodeSize : 0 }
+  let { depth } = $place
+  while (depth > 1 && $place.node(depth - 1).type !== holder.type) depth--
+  if (isBelow) return { from: $place.after(depth), size: 0 }
+  const { isTextblock, content, nodeSize } = $place.node(depth)
+  return { from: $place.before(depth), size: isTextblock && !content.size ? nodeSize : 0 }
 }
 
 /**
@@ -309,10 +321,19 @@ export function keepLines(
   isPlaced: boolean,
 ): () => void {
   const { view } = editor
-  const { lines, caret, isRead, isBelow, isOthers, isUnseen, isNoStep, isOwn } = orphans
+  const { lines, caret, beside, isRead, isBelow, isOthers, isUnseen, isNoStep, isOwn } = orphans
   const lost = lines.map(line => lostLine(before, line))
   const known = letters.filter(({ before }) => before >= 0)
   const place = keepPosition(view.state, orphans.place)
+
+  /** Beside the line that they stood beside, wherever that is by now, or else where they stood. */
+  const roomNow = (state: EditorState) => {
+    const at = beside ? standingLines(state, ydoc).placeOf(beside) : null
+    const first = Y.getItem(ydoc.store, lines[0].start.id)
+    const stood = at === null && first instanceof Y.Item ? placeOfDeleted(state, first) : null
+    if (stood !== null) return { from: stood, size: 0 }
+    return roomAt(state.doc, at ?? findPosition(state, place) ?? 0, isBelow, lost[0].holder)
+  }
 
   /** Where lines stand again and nobody has asked for more, only what this user has of them goes into them. */
   const putBack = (text: string, caret?: number, isAsked = isOthers) => {
@@ -321,7 +342,7 @@ export function keepLines(
     bringWholesBack(lines, ydoc, editor, isAsked && !isOthers, log)
     const { state } = view
     const { tr } = state
-    const room = roomAt(state.doc, findPosition(state, place) ?? 0, isBelow)
+    const room = roomNow(state)
     const { enabled, author } = editor.storage.trackChanges
     const stamp = enabled ? { author, date: revisionDate() } : null
     const isMissing = (letter: Letter | undefined) => isAsked || !letter || (letter.follows && isOwn(letter))
@@ -342,8 +363,10 @@ export function keepLines(
       ydoc,
       lost.flatMap((line, i) => {
         const pairs = returnedOf(paired[i] ?? [], lineage, written)
-        const made = pairs.length ? newLineOf(ydoc, pairs[0][1], start) : null
-        return made ? [[line.orphan.start.id, made], ...pairs] : pairs
+        const { id } = line.orphan.start
+        // Where only its words were deleted, the line itself may stand elsewhere, with other words.
+        const made = pairs.length && !lineage.heirOf(id) ? newLineOf(ydoc, pairs[0][1], start) : null
+        return made ? [[id, made], ...pairs] : pairs
       }),
     )
     if (!isOthers && caret !== undefined) view.focus()

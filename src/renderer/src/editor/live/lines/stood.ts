@@ -22,3 +22,24 @@ export function writeWhereItStood(ydoc: Y.Doc, ids: readonly Y.ID[], write: () =
     for (const holder of items.keys()) delete (holder as Partial<Y.XmlFragment>).insert
   }
 }
+
+/** Has `write` put what replaces a block where that stood: below all that was deleted above it earlier. */
+export function replaceWhereItStands(write: () => void): void {
+  const { prototype } = Y.XmlFragment
+  const { insert, delete: take } = prototype
+  const taken = new Map<Y.XmlFragment, Y.Item | null>()
+  prototype.delete = function (index, length) {
+    taken.set(this, (this.get(index) as Y.XmlElement | undefined)?._item ?? null)
+    take.call(this, index, length)
+  }
+  prototype.insert = function (index, content) {
+    const item = taken.get(this)
+    if (item?.left?.deleted && index === indexOf(item)) this.insertAfter(item.left as never, content as never)
+    else insert.call(this, index, content)
+  }
+  try {
+    write()
+  } finally {
+    Object.assign(prototype, { insert, delete: take })
+  }
+}

@@ -237,3 +237,68 @@ test('a list that joins the next one when it comes back has its words once', () 
     expect(shapeOf(client)).toBe('list(item(one)) first list(item(two!!) item(three)) last')
   close()
 })
+
+function deleteUpTo(client: Client, word: string): void {
+  select(client.editor, placeOf(client, 'intro'), placeOf(client, word))
+  client.editor.commands.deleteSelection()
+}
+
+test.each<[string, (other: Client) => void, (other: Client) => void, string]>([
+  [
+    'with the first item',
+    other => deleteUpTo(other, 'two'),
+    () => undefined,
+    'first intro! list(item(two) item(three))',
+  ],
+  [
+    'when that is numbered since',
+    other => deleteUpTo(other, 'one'),
+    other => {
+      select(other.editor, placeOf(other, 'two'))
+      other.editor.commands.toggleOrderedList()
+    },
+    'first intro! orderedList(item(one) item(two) item(three))',
+  ],
+  [
+    'when the first item, which had taken its line, is one again',
+    other => {
+      const start = placeOf(other, 'intro')
+      select(other.editor, start, start + 'intro'.length)
+      other.editor.commands.deleteSelection()
+      press(other.editor, 'Delete')
+    },
+    other => {
+      select(other.editor, placeOf(other, 'one'), placeOf(other, 'three'))
+      other.editor.commands.toggleBulletList()
+    },
+    'first intro! list(item(one) item(two) item(three))',
+  ],
+])('a line that was deleted above a list comes back above it: %s', (_name, deleteLine, change, back) => {
+  const { clients, line, close } = openAll('AB', [p('first'), p('intro'), LIST, p('last')])
+  const [typist, other] = clients
+  select(typist.editor, placeOf(typist, 'intro') + 'intro'.length)
+  type(typist.editor, '!')
+  deleteLine(other)
+  line.settle()
+  change(other)
+  line.settle()
+  putBack(typist)
+  line.settle()
+  expect(clients.map(shapeOf)).toEqual(clients.map(() => `${back} last`))
+  close()
+})
+
+test('a deletion above a list is undone above it, though somebody has numbered the list since', () => {
+  const { clients, line, close } = openAll('AB', [p('first'), p('intro'), LIST, p('last')])
+  const [numbering, other] = clients
+  deleteUpTo(other, 'one')
+  line.settle()
+  select(numbering.editor, placeOf(numbering, 'two'))
+  numbering.editor.commands.toggleOrderedList()
+  line.settle()
+  other.editor.commands.undo()
+  line.settle()
+  const back = 'first intro orderedList(item(one) item(two) item(three)) last'
+  expect(clients.map(shapeOf)).toEqual([back, back])
+  close()
+})
