@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Attrs, Mark, Node as PmNode } from '@tiptap/pm/model'
 import { layoutOf } from '../references/context'
+import type { Side } from '../schema/sides'
 import { cleanFileLooks } from './model'
 import { type FileLook, LINE_FIELDS, type LineKind, type LineLook } from './model/fileLooks'
 
@@ -18,6 +19,10 @@ export function looksOf(editor: Editor): readonly FileLook[] {
 
 export const lookOf = (editor: Editor, kind: LineKind | undefined): Partial<FileLook> =>
   looksOf(editor).find(one => one.kind === kind) ?? {}
+
+/** The side of the letters that have looks of their own beside most text; undefined where none have. */
+export const otherSide = (editor: Editor): Side | undefined =>
+  looksOf(editor).find(({ others }) => others)?.others?.side
 
 export const kindOfLevel = (level: number): LineKind => (level ? (`h${level}` as LineKind) : 'text')
 

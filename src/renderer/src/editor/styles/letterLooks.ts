@@ -2,12 +2,51 @@
 import type { Editor } from '@tiptap/core'
 import type { Mark } from '@tiptap/pm/model'
 import type { Side } from '../schema/sides'
-import { lookOf } from './fileLooks'
+import { lookOf, looksOf } from './fileLooks'
 import type { LineKind } from './model/fileLooks'
 
 export function sideOf(text: string): Side | null {
   const [letter] = /[\p{Script=Arabic}\p{Script=Latin}]/u.exec(text) ?? []
   return letter ? (/\p{Script=Arabic}/u.test(letter) ? 'rtl' : 'ltr') : null
+}
+
+interface Letters {
+  fontFamily: string | null
+  fontSize: string | null
+}
+
+const lettersOf = (look: Partial<Record<string, any>> = {}): Letters => ({
+  fontFamily: look.fontFamily ?? null,
+  fontSize: look.fontSize ?? null,
+})
+
+/** What the style that gave these letters their look has for those of the other side; null where none did. */
+function otherLettersOf(editor: Editor, { fontFamily, fontSize }: Letters, side: Side): Letters | null {
+  if (!fontFamily && !fontSize) return null
+  const pairs = looksOf(editor).flatMap(({ kind, letters, others }) => {
+    if (kind !== 'style' || !others) return []
+    const looks = [lettersOf(letters), lettersOf(others)] as const
+    return [side === others.side ? looks : [looks[1], looks[0]]]
+  })
+  const same = pairs.find(([was]) => was.fontFamily === fontFamily && was.fontSize === fontSize)
+  if (same) return same[1]
+  // A size of their own is shared by letters of both sides.
+  const alike = fontFamily && pairs.find(([was]) => was.fontFamily === fontFamily)
+  return alike ? { ...alike[1], fontSize } : null
+}
+
+function lettersFor(editor: Editor, kind: LineKind, letters: Letters, side: Side): Letters {
+  const styled = otherLettersOf(editor, letters, side)
+  const { others } = lookOf(editor, kind)
+  if (styled || !others) return styled ?? letters
+  const look = lettersOf(others)
+  const isOther = side === others.side
+  const { fontFamily, fontSize } = letters
+  // Titles and cells have sizes of their own, which letters of both sides share. Their font is still that of their side.
+  if (fontFamily !== (isOther ? null : look.fontFamily)) return letters
+  return isOther
+    ? { fontFamily: look.fontFamily, fontSize: fontSize ?? look.fontSize }
+    : { fontFamily: null, fontSize: fontSize === look.fontSize ? null : fontSize }
 }
 
 /** The same marks where nothing is to change. */
@@ -17,19 +56,12 @@ export function marksFor(
   marks: readonly Mark[],
   side: Side | null,
 ): readonly Mark[] {
-  const { others } = lookOf(editor, kind)
-  if (!others || !side) return marks
+  if (!side) return marks
   const { textStyle } = editor.schema.marks
   const style = marks.find(({ type }) => type === textStyle)
-  const { fontFamily = null, fontSize = null } = style?.attrs ?? {}
-  const look = { fontFamily: others.fontFamily ?? null, fontSize: others.fontSize ?? null }
-  const isOther = side === others.side
-  // Titles and cells have sizes of their own, which letters of both sides share. Their font is still that of their side.
-  if (fontFamily !== (isOther ? null : look.fontFamily)) return marks
-  const own = isOther
-    ? { fontFamily: look.fontFamily, fontSize: fontSize ?? look.fontSize }
-    : { fontFamily: null, fontSize: fontSize === look.fontSize ? null : fontSize }
-  if (own.fontFamily === fontFamily && own.fontSize === fontSize) return marks
+  const was = lettersOf(style?.attrs)
+  const own = lettersFor(editor, kind, was, side)
+  if (own.fontFamily === was.fontFamily && own.fontSize === was.fontSize) return marks
   const attrs = { ...style?.attrs, ...own }
   const rest = style ? style.removeFromSet(marks) : marks
   return Object.values(attrs).some(Boolean) ? textStyle.create(attrs).addToSet(rest) : rest

@@ -10,7 +10,7 @@ import { isFromSync } from '../positions'
 import { citationText } from '../references/context'
 import { ownSide, type Side } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
-import { kindOf, lookOf, looksOf } from './fileLooks'
+import { kindOf, otherSide } from './fileLooks'
 import { marksFor, sideOf } from './letterLooks'
 import type { LineKind } from './model/fileLooks'
 import { dressTurned } from './turnedFigures'
@@ -60,19 +60,19 @@ function sideOfLine(dir: unknown, text: string): Side | null {
 }
 
 function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmNode): Fragment {
-  const { others } = lookOf(editor, kind)
-  if (!others) return line
+  const side = otherSide(editor)
+  if (!side) return line
   let text = ''
   line.descendants(node => {
     text += node.text ?? ''
   })
-  const own = stretches(text, others.side, sideOfLine(around.attrs.dir, around.textContent + text))
+  const own = stretches(text, side, sideOfLine(around.attrs.dir, around.textContent + text))
   let end = 0
   const dress = (part: Fragment): Fragment =>
     Fragment.from(
       part.content.flatMap(node => {
-        if (node.type.name === 'citation' && sideOf(citationText(editor, node.attrs)) === others.side)
-          return [node.mark(marksFor(editor, kind, node.marks, others.side))]
+        if (node.type.name === 'citation' && sideOf(citationText(editor, node.attrs)) === side)
+          return [node.mark(marksFor(editor, kind, node.marks, side))]
         if (!node.isText) return [node.copy(dress(node.content))]
         const start = end
         end += node.text!.length
@@ -80,7 +80,7 @@ function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmN
         return [start, ...cuts].map((from, i) => {
           const piece = node.cut(from - start, (cuts[i] ?? end) - start)
           const isOwn = own.some(([first, last]) => first <= from && from < last)
-          return isOwn ? piece.mark(marksFor(editor, kind, node.marks, others.side)) : piece
+          return isOwn ? piece.mark(marksFor(editor, kind, node.marks, side)) : piece
         })
       }),
     )
@@ -89,7 +89,7 @@ function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmN
 
 /** Plain text comes in the look of the letters at the caret, which may be the other ones: as most text, so far. */
 function asMostText(editor: Editor, content: Fragment, line: PmNode): Fragment {
-  const side = lookOf(editor, kindOf(line)).others?.side === 'rtl' ? 'ltr' : 'rtl'
+  const side = otherSide(editor) === 'rtl' ? 'ltr' : 'rtl'
   return Fragment.from(
     content.content.map(node =>
       node.isText
@@ -178,7 +178,7 @@ export const OtherLetters = Extension.create({
   addProseMirrorPlugins() {
     const { editor } = this
     let isPlain = false
-    const hasOthers = () => looksOf(editor).some(({ others }) => others)
+    const hasOthers = () => otherSide(editor) !== undefined
     return [
       new Plugin({
         appendTransaction: (transactions, before, state) =>
@@ -213,7 +213,7 @@ export const OtherLetters = Extension.create({
           transformPasted: (slice, { state }) => {
             const wasPlain = isPlain
             isPlain = false
-            if (!lookOf(editor, 'text').others) return slice
+            if (!hasOthers()) return slice
             const { $from } = state.selection
             const given = wasPlain ? asMostText(editor, slice.content, $from.parent) : slice.content
             const content = dressed(editor, given, $from, slice.openStart > 0)

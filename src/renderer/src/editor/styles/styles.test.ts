@@ -377,6 +377,43 @@ test('words and figures typed over cells and titles of another size have the fon
   ])
 })
 
+test('words typed into a title have the fonts and sizes that its style has for their side', () => {
+  const [letters, others] = [
+    { fontFamily: 'Cambria', fontSize: '22pt' },
+    { fontFamily: 'Amiri', fontSize: '26pt' },
+  ]
+  const title = (fontSize: string) => ({
+    type: 'paragraph',
+    content: [
+      { type: 'text', text: 'Rent', marks: [{ type: 'textStyle', attrs: { ...letters, fontSize } }] },
+    ],
+  })
+  const editor = openEditor({ type: 'doc', content: [title('22pt'), title('30pt')] }, [
+    ...paragraphExtensions,
+    ...stylesExtensions,
+  ])
+  const fileLooks = [{ kind: 'style', letters, others: { side: 'rtl', ...others } }]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  const looks = (line: number) =>
+    editor.state.doc.child(line).children.map(({ text, marks }) => {
+      const { fontFamily, fontSize } = marks[0].attrs
+      return [text, fontFamily, fontSize]
+    })
+  editor.commands.setTextSelection(5)
+  for (const letter of ' عقد of') typeLetters(editor, letter)
+  expect(looks(0)).toEqual([
+    ['Rent ', 'Cambria', '22pt'],
+    ['عقد ', 'Amiri', '26pt'],
+    ['of', 'Cambria', '22pt'],
+  ])
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  typeLetters(editor, 'عقد')
+  expect(looks(1)).toEqual([
+    ['Rent', 'Cambria', '30pt'],
+    ['عقد', 'Amiri', '30pt'], // which somebody chose
+  ])
+})
+
 test('figures that stay where a line is translated or turned look as its other letters do', () => {
   const others = { side: 'rtl', fontFamily: 'Amiri' }
   const editor = openEditor(

@@ -47,8 +47,9 @@ export interface OtherLetters {
   fontSize?: string
 }
 
+/** `style` is any other style that sets Latin and Arabic letters apart, as that of a title. */
 export interface FileLook {
-  kind: LineKind
+  kind: LineKind | 'style'
   line?: LineLook
   letters?: LetterLook
   others?: OtherLetters
@@ -86,7 +87,7 @@ export const cleanLetterLook = recordWith<LetterLook>({
 export const cleanFileLooks = listOf(
   recordWith<FileLook>(
     {
-      kind: among(...LINE_KINDS),
+      kind: among(...LINE_KINDS, 'style'),
       line: notEmpty(cleanLineLook),
       letters: notEmpty(cleanLetterLook),
       others: recordWith<OtherLetters>({ side: among('ltr', 'rtl'), fontFamily, fontSize }, { side: NEEDED }),

@@ -4,7 +4,7 @@ import type { Editor } from '@tiptap/core'
 import type { EditorActions } from '../../actions'
 import { type DocLayout, readLayout } from '../../pageLayout/model'
 import { kindOf } from '../../styles/fileLooks'
-import type { FileLook, LineKind } from '../../styles/model/fileLooks'
+import type { FileLook } from '../../styles/model/fileLooks'
 import type { StyleLook } from '../../styles/model/named'
 import { leaveToStyle, letterLook, picked } from '../../styles/ownLooks'
 import { styleLook } from './selectionLook'
@@ -15,6 +15,7 @@ function replaced(
   before: DocLayout,
   now: DocLayout,
 ): StyleLook {
+  if (kind === 'style') return {} // which no style here stands for
   const id = kind === 'text' || kind === 'caption' ? 'p' : kind
   const [was, is] = [before, now].map(layout => styleLook(id, layout))
   return picked(letterLook(others), field => was[field] !== is[field])
@@ -35,7 +36,7 @@ export function reachOtherLetters<Result>(
   const before = readLayout(ydoc)
   const result = change()
   const now = readLayout(ydoc)
-  const gone = new Map<LineKind, StyleLook>()
+  const gone = new Map<FileLook['kind'], StyleLook>()
   for (const look of now.fileLooks ?? []) {
     const own = replaced(look, before, now)
     if (Object.keys(own).length) gone.set(look.kind, own)

@@ -14,11 +14,11 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
   if (dialect.stylesNameBlocks) return []
   const hasOwnLooks = mostlyRtl || !leavesArabicUnmarked(body)
   const kinds: [LineKind, string][] = [
-    ['text', textStyle(body, reading)],
+    ['text', usedStyles(body, reading)[0] ?? ''],
     ['caption', styles.findByName(PARAGRAPH_STYLES.caption.name)],
     ...headings.styleIds.map((id, i): [LineKind, string] => [`h${i + 1}` as LineKind, id]),
   ]
-  return kinds.flatMap(([kind, id]) => {
+  const looks = kinds.flatMap(([kind, id]) => {
     const [own, other] = [mostlyRtl, !mostlyRtl].map(rtl => (id ? sampleOf(id, reading, rtl) : undefined))
     const { attrs = {}, content } = (!own?.isItem && own?.line) || {}
     const { indent, textIndent, ...rest } = attrs
@@ -40,6 +40,26 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
     }
     return Object.keys(look).length > 1 ? [look] : []
   })
+  const known = kinds.flatMap(([kind, id]) => (kind === 'caption' ? [] : id))
+  return hasOwnLooks ? [...looks, ...styleLooks(usedStyles(body, reading), known, reading)] : looks
+}
+
+/** Those whose Latin and Arabic letters differ; letters that look like most text have nothing to tell them by. */
+function styleLooks(used: readonly string[], known: readonly string[], reading: Reading): FileLook[] {
+  const { mostlyRtl } = reading
+  const looks = used.flatMap((id): FileLook[] => {
+    if (known.includes(id)) return []
+    const [letters, others] = [mostlyRtl, !mostlyRtl].map(rtl => {
+      const { fontFamily, fontSize } = styleIn(sampleOf(id, reading, rtl).line?.content?.[0].marks ?? [])
+      return withoutGaps({ fontFamily, fontSize })
+    })
+    const isSame = JSON.stringify(letters) === JSON.stringify(others)
+    const side = mostlyRtl ? 'ltr' : 'rtl'
+    return isSame || !Object.keys(letters).length
+      ? []
+      : [{ kind: 'style', letters, others: { side, ...others } }]
+  })
+  return [...new Map(looks.map(look => [JSON.stringify(look), look])).values()]
 }
 
 /** Many programs write Arabic text as if it were Latin: then it has the fonts and sizes of that. */
@@ -60,8 +80,8 @@ function leavesArabicUnmarked(body: XmlElement): boolean {
 const styleIn = (marks: readonly MarkJson[]): Record<string, any> =>
   marks.find(({ type }) => type === 'textStyle')?.attrs ?? {}
 
-/** That of most words which stand under no heading's style. */
-function textStyle(body: XmlElement, { headings, styles }: Reading): string {
+/** Of the text that stands under no heading's style, that of most words first. */
+function usedStyles(body: XmlElement, { headings, styles }: Reading): string[] {
   const letters = new Map<string, number>()
   for (const paragraph of allNamed(body, 'p')) {
     const id = valueIn(child(paragraph, 'pPr'), 'pStyle') || styles.defaultPara
@@ -69,6 +89,5 @@ function textStyle(body: XmlElement, { headings, styles }: Reading): string {
     const length = allNamed(paragraph, 't').reduce((sum, one) => sum + textIn(one).length, 0)
     letters.set(id, (letters.get(id) ?? 0) + length)
   }
-  const [most = ['']] = [...letters].sort(([, a], [, b]) => b - a)
-  return most[0]
+  return [...letters].sort(([, a], [, b]) => b - a).map(([id]) => id)
 }

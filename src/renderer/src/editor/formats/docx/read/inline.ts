@@ -381,7 +381,9 @@ class InlineReader {
   /** LibreOffice puts the edges of ranges into the control, around its words. */
   addControl(control: NodeJson, sdt: XmlElement): void {
     for (const start of allNamed(sdt, 'commentRangeStart', 'permStart')) readRange(start, this.reading)
-    this.add(control)
+    const isPrompt = child(child(sdt, 'sdtPr'), 'showingPlcHdr') !== undefined
+    const [run] = isPrompt ? [] : allNamed(child(sdt, 'sdtContent') ?? sdt, 'r')
+    this.add(control, run && this.runLook(run).marks)
     for (const end of allNamed(sdt, 'commentRangeEnd', 'permEnd')) readRange(end, this.reading)
   }
 

@@ -1075,6 +1075,44 @@ test('new Arabic letters of a text that is mostly numbered clauses have the font
   expect(layout.fileLooks).toEqual([{ kind: 'text', others: { side: 'rtl', fontFamily: 'Amiri' } }])
 })
 
+test('the styles of titles and the like tell what their letters of the other side look like', async () => {
+  const font = (own: string, other: string, size: number) =>
+    `<w:rPr><w:rFonts w:ascii="${own}" w:cs="${other}"/><w:sz w:val="${size}"/><w:szCs w:val="${size + 8}"/></w:rPr>`
+  const style = (id: string, look: string) =>
+    `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${id}"/>${look}</w:style>`
+  const styles = style('Title', font('Cambria', 'Amiri', 44)) + style('Note', font('Georgia', 'Georgia', 24))
+  const lines = ['Title', 'Note'].map(id => p(r('Rent'), `<w:pStyle w:val="${id}"/>`))
+  const { layout } = await read(p(r('The tenant pays in time.')) + lines.join(''), {
+    'styles.xml': `<w:styles>${styles}</w:styles>`,
+  })
+  expect(layout.fileLooks?.filter(({ kind }) => kind === 'style')).toEqual([
+    {
+      kind: 'style',
+      letters: { fontFamily: 'Cambria', fontSize: '22pt' },
+      others: { side: 'rtl', fontFamily: 'Amiri', fontSize: '26pt' },
+    },
+    {
+      kind: 'style',
+      letters: { fontFamily: 'Georgia', fontSize: '12pt' },
+      others: { side: 'rtl', fontFamily: 'Georgia', fontSize: '16pt' },
+    },
+  ])
+})
+
+test('a date control looks as its words do in the file', async () => {
+  const control = (look: string) =>
+    `<w:sdt><w:sdtPr><w:date w:fullDate="2026-05-04T00:00:00Z"/></w:sdtPr><w:sdtContent><w:r>${look}<w:t>4 May 2026</w:t></w:r></w:sdtContent></w:sdt>`
+  const styles =
+    '<w:style w:type="paragraph" w:default="1" w:styleId="N"><w:name w:val="Normal"/><w:rPr><w:rFonts w:ascii="Georgia" w:cs="Amiri"/></w:rPr></w:style>'
+  const text = r('نص طويل من العقد', '<w:rtl/>')
+  const { content } = await read(p(text + control('') + control('<w:rPr><w:b/></w:rPr>'), '<w:bidi/>'), {
+    'styles.xml': `<w:styles>${styles}</w:styles>`,
+  })
+  const [, plain, bold] = content.content[0].content!
+  expect(plain.marks).toMatchObject([{ type: 'textStyle', attrs: { fontFamily: 'Georgia' } }])
+  expect(bold.marks?.map(({ type }) => type)).toEqual(['bold', 'textStyle'])
+})
+
 test('a moved paragraph stands at one place once the move is accepted or rejected', async () => {
   const moved = (name: string) =>
     p(`<w:${name} w:author="A">${r('b')}</w:${name}>`, `<w:rPr><w:${name} w:author="A"/></w:rPr>`)

@@ -243,9 +243,9 @@ class InlineWriter {
   }
 
   /** Its text has no look of its own: the control gives it one. */
-  private controlRuns(attrs: Record<string, any>, { deleted }: RunForm): string {
+  private controlRuns(attrs: Record<string, any>, form: RunForm): string {
     const properties = controlPropsXml(attrs, this.scope.context.ids.next('control', FIRST_CONTROL))
-    return `<w:sdt>${properties}<w:sdtContent>${this.controlContent(attrs, { deleted })}</w:sdtContent></w:sdt>`
+    return `<w:sdt>${properties}<w:sdtContent>${this.controlContent(attrs, form)}</w:sdtContent></w:sdt>`
   }
 
   private controlContent(attrs: Record<string, any>, form: RunForm): string {
@@ -253,10 +253,11 @@ class InlineWriter {
     if (attrs.kind === 'picture' && attrs.value) {
       return imageRun({ src: attrs.value, width: CONTROL_PICTURE_WIDTH }, this.scope, form)
     }
-    if (attrs.kind === 'checkbox') return textRun(shown, { ...form, props: fonts('MS Gothic') })
+    if (attrs.kind === 'checkbox')
+      return textRun(shown, { ...form, props: { ...form.props, ...fonts('MS Gothic') } })
     if (shown) return textRun(shown, form)
     const prompt = attrs.placeholder || CONTROL_PLACEHOLDER[attrs.kind] || CONTROL_PLACEHOLDER.text
-    return textRun(prompt, { ...form, props: { color: GRAY } })
+    return textRun(prompt, { ...form, props: { ...form.props, color: GRAY } })
   }
 }
 
