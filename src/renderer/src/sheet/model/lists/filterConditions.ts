@@ -41,12 +41,14 @@ export function conditionColumns({ criteria, rules }: Partial<SheetFilter> = {})
 export const hasConditions = (filter: SheetFilter | undefined): filter is SheetFilter =>
   conditionColumns(filter).length > 0
 
-/** Whether the row is one of those among which a filter picks. */
-export function isPickedFrom(sheet: Sheet, r: number): boolean {
-  const filter = sheet.field('filter')
-  const ranges = [hasConditions(filter) && filter.range, sheet.field('advFilter')?.range]
+/** Whether the row is one of those among which the filters pick. */
+export function isAmong({ filter, advanced }: Omit<Conditions, 'criteria'>, r: number): boolean {
+  const ranges = [hasConditions(filter) && filter.range, advanced?.range]
   return ranges.some(range => !!range && r > range.top && r <= range.bottom)
 }
+
+export const isPickedFrom = (sheet: Sheet, r: number): boolean =>
+  isAmong({ filter: sheet.field('filter'), advanced: sheet.field('advFilter') }, r)
 
 /** Whether a row's fate depends on the other rows. */
 export const comparesRows = ({ rules }: SheetFilter) =>

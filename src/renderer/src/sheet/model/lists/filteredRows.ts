@@ -18,10 +18,12 @@ import {
   conditionsOf,
   decideAlike,
   hasConditions,
+  isAmong,
   moveConditions,
   moveRows,
 } from './filterConditions'
 import { filterSteps, keepsRow, lastRow } from './filtering'
+import { GoneInSight } from './goneInSight'
 import { withTotals } from './groupTotals'
 import { hidingOf, storedRows } from './storedHiding'
 
@@ -52,6 +54,9 @@ class FilteredRows {
   /** The user of this window has set the filters or applied them again: they decide anew, whatever they decided before. */
   private isAsked = false
   private readonly earlier = new EarlierFilters()
+  private readonly gone = new GoneInSight()
+  /** Rows that were deleted and are back: hidden, unless they fit. */
+  private back = NONE
   /** Whether the filters stood when this window first asked: what they hide is stored. Of later ones it may not be yet. */
   private isOpening = true
   /** Whether that has been asked for these conditions. */
@@ -117,6 +122,7 @@ class FilteredRows {
       return
     }
     this.bringBack(now)
+    this.takeBack(now)
     const changed = this.changes.take(sheet, calc)
     const byColor = Object.values(filter?.rules ?? {}).some(rule => rule.kind === 'color')
     const cond = (byColor || hasCondFormats(sheet)) && sheet.field('cond')
@@ -159,6 +165,14 @@ class FilteredRows {
     this.isBack = true
   }
 
+  private takeBack(now: Conditions): void {
+    const back = [...this.back].filter(r => isAmong(now, r))
+    this.back = NONE
+    if (!back.length || this.isDeciding) return
+    this.rows = new Set([...this.rows, ...back])
+    this.isBack = true
+  }
+
   private hasChanged({ filter, advanced }: Conditions): boolean {
     const changed = this.changes.take(this.sheet, this.calc)
     const columns = conditionColumns(filter).map(c => ({ ...filter!.range, left: c, right: c }))
@@ -185,9 +199,12 @@ class FilteredRows {
     this.earlier.follow(move)
     const { conditions } = this
     if (!conditions) return
+    if (this.isDecided) this.gone.note(move, this.rows)
     this.rows = moveRows(this.rows, conditions, move)
     this.fitting = moveRows(this.fitting, conditions, move)
     this.conditions = moveConditions(conditions, move)
+    const back = this.isDecided ? this.gone.hiddenAgain(move) : []
+    this.back = new Set([...moveRows(this.back, conditions, move), ...back])
     if (this.reading) this.readAnew()
   }
 
@@ -209,6 +226,7 @@ class FilteredRows {
     if (!sheet.map.doc!._transaction) {
       this.notice(now)
       this.bringBack(now)
+      this.takeBack(now)
     }
     const isSame = !!this.conditions && decideAlike(this.conditions, now)
     if (!this.isDeciding && isSame) return this.stillUnfit(found)
@@ -309,7 +327,10 @@ class FilteredRows {
     if (stored) this.fitting = new Set([...stored].filter(r => !found.has(r)))
     else if (this.isDeciding) this.fitting = NONE
     const rows = stored ?? (this.isDeciding ? found : this.stillUnfit(found))
-    if (this.isDeciding) this.spare()
+    if (this.isDeciding) {
+      this.spare()
+      this.gone.forget()
+    }
     this.isDeciding = false
     this.isAsked = false
     this.isDecided = true

@@ -6,6 +6,7 @@ import { Line } from '../../../lib/testing/line'
 import { bookOf } from '../../testing/books'
 import { type Random, randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
+import { MERGE } from '../together/moves'
 import { Workbook } from '../workbook'
 import { filteredRows, storeFilteredRows } from './filteredRows'
 
@@ -66,6 +67,34 @@ test('whoever sorted a list while another did sees the rows of a later filter al
   expect([ann, cem].map(hiddenFrom)).toEqual([hiddenFrom(ben), hiddenFrom(ben)])
 })
 
+test('a record that is brought back is out of sight where the filter hides it, and in sight where it was', () => {
+  const [ann, ben] = open(2)
+  const line = new Line([ann, ben], () => 1)
+  const all = () => [ann, ben].map(hiddenFrom)
+  ben.select('A6')
+  ben.cmd.remove('rows')
+  line.settle()
+  ann.select('B3')
+  ann.cmd.filterByValue()
+  line.settle()
+  ann.select('A1')
+  ben.cmd.undo()
+  line.settle()
+  ben.select('A1')
+  const hidden = [1, 3, 4, 5, 7, 8, 9, 11, 12]
+  expect(all()).toEqual([hidden, hidden])
+  // What is written in a record hides it from nobody, nor does its way there and back.
+  ann.ctl.book.setCell(ann.ctl.sheet, 2, 1, { v: 'Glue' })
+  line.settle()
+  ben.select('A3')
+  ben.cmd.remove('rows')
+  line.settle()
+  ben.cmd.undo()
+  line.settle()
+  ben.select('A1')
+  expect(all()).toEqual([hidden, hidden])
+})
+
 const anyRow = ({ ctl }: Screen, { int }: Random) => int(1, ctl.sheet.usedEnd().row)
 
 const ACTS: Record<string, (screen: Screen, random: Random) => unknown> = {
@@ -90,6 +119,12 @@ function play(seed: number) {
   const random = randomFrom(seed)
   const screens = open(3, seed)
   const line = new Line(screens, () => random.int(0, 4))
+  // Whoever changes something, or puts two copies into one order, soon keeps what he sees.
+  const keeping = new Set<Screen>()
+  for (const screen of screens)
+    screen.ydoc.on('afterTransaction', ({ origin, changed }: Y.Transaction) => {
+      if (screen.ctl.book.undo.isOwn(origin) || (origin === MERGE && changed.size)) keeping.add(screen)
+    })
   for (let step = 0; step < 14; step++) {
     const screen = random.pick(screens)
     screen.ctl.book.undo.stopCapturing()
@@ -99,6 +134,8 @@ function play(seed: number) {
     screens.forEach(hiddenFrom)
     if (!random.int(0, 3)) storeFilteredRows(screen.ctl.book, screen.ctl.calc)
   }
+  line.settle()
+  for (const { ctl } of keeping) storeFilteredRows(ctl.book, ctl.calc)
   line.settle()
   const late = new Workbook(new Y.Doc())
   Y.applyUpdate(late.ydoc, line.state())
@@ -112,11 +149,12 @@ function play(seed: number) {
   return { hidden, fitting: hidden.flat().filter(r => shown.includes(String(groupOf(r)))) }
 }
 
-test.each([32, 37, 43, 56, 62, 80, 82, 92, 102, 103, 115, 130])(
-  'all see the same records of a list that they sort and filter at once: %i',
-  seed => {
-    const { hidden, fitting } = play(seed)
-    expect(fitting).toEqual([])
-    expect(hidden).toEqual(hidden.map(() => hidden[0]))
-  },
-)
+test.each([
+  ...[32, 37, 43, 56, 62, 80, 82, 92, 102, 103, 115, 130],
+  // Deleted records come back.
+  ...[46, 184, 225, 282, 306, 309, 329, 374, 470, 497, 811],
+])('all see the same records of a list that they sort and filter at once: %i', seed => {
+  const { hidden, fitting } = play(seed)
+  expect(fitting).toEqual([])
+  expect(hidden).toEqual(hidden.map(() => hidden[0]))
+})
