@@ -312,7 +312,10 @@ function offer(
     if (typed?.draft) typed.draft.resume()
     else if (isHere && typed && editingId) {
       flushSync(() => controller.edit(editingId))
-      if (controller.typing) goOnAt(controller.typing, text, caret)
+      if (controller.typing) {
+        controller.focus()
+        goOnAt(controller.typing, text, caret)
+      }
     }
   }
   const whenBack = (onBack: () => void) => {

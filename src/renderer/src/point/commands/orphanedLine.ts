@@ -62,8 +62,10 @@ export function offerLineWhenTyping(
     const parts = [{ id: elementId ?? NOTES, words: { known: known + end, written: next + end } }]
     if (slide) deck.transact(() => bringParts(deck, slide, parts))
     controller.reveal(slideId, elementId)
-    if (elementId) flushSync(() => controller.edit(elementId))
-    else if (field instanceof HTMLElement) field.focus()
+    if (elementId) {
+      flushSync(() => controller.edit(elementId))
+      controller.focus() // a box that was open all the time takes no keyboard by itself, and the next key is near
+    } else if (field instanceof HTMLElement) field.focus()
     goTo(start + caret)
   }
   const whenBack = (onBack: () => void) => {

@@ -491,7 +491,12 @@ test.each([
     expect(!!card).toBe(words.includes('sugarx'))
     if (typing && how !== 'stays deleted')
       expect(lettersBefore(typing.state.doc, typing.state.selection.head)).toBe(caret)
-    if (card) card.putBack!(`${card.text}x`, card.caret! + 1)
+    if (card) {
+      const field = document.activeElement as HTMLElement
+      field.blur() // the card had the keyboard
+      card.putBack!(`${card.text}x`, card.caret! + 1)
+      expect(document.activeElement).toBe(field)
+    }
     meet()
     for (const deck of [here.deck, there]) expect(read(deck)).toBe(words)
     stop()
