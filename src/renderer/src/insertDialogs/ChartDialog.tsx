@@ -1,7 +1,7 @@
 // The type, title and data of a chart.
 // biome-ignore-all lint/suspicious/noArrayIndexKey: a cell is its place
 
-import { type MouseEvent, type RefObject, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type RefObject, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { bridge } from '../../../bridge'
 import { CHART_TYPES, type ChartSpec, chartFromTable } from '../drawing'
@@ -119,6 +119,19 @@ function takeCell(event: MouseEvent<HTMLInputElement>): void {
   cell.select()
 }
 
+/** Enter and the arrows go on in the next row, as in any table. In the last one Enter is the dialog's. */
+function changeRow(event: KeyboardEvent<HTMLTableElement>): void {
+  const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[event.key]
+  const cell = (event.target as Element).closest('td')
+  if (!step || !cell) return
+  const { rowIndex } = cell.parentElement as HTMLTableRowElement
+  const next = event.currentTarget.rows[rowIndex + step]?.cells[cell.cellIndex].querySelector('input')
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+  next.select()
+}
+
 interface GridViewProps {
   table: RefObject<HTMLTableElement | null>
   grid: ChartGrid
@@ -130,7 +143,7 @@ interface GridViewProps {
 function GridView({ table, grid, onChange, onPaste }: GridViewProps) {
   return (
     <div className="chart-grid">
-      <table ref={table}>
+      <table ref={table} onKeyDown={changeRow}>
         <tbody>
           {grid.map((cells, row) => (
             <tr key={row}>

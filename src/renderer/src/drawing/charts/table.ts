@@ -24,7 +24,16 @@ export function chartFromTable(type: string, title: string, table: string[][]): 
 // What stands around a number and says nothing of its size: blanks, thousands signs, per cent signs, marks of
 // direction (U+061C is one), currency signs, and the currencies that Arabic writes as initials.
 const NOISE =
-  /[\s,\u060c\u066c%\u066a\p{Sc}\p{Cf}]|(?:ر\.س|د\.إ|ج\.م|د\.ك|ر\.ق|د\.ب|ر\.ع|د\.أ|د\.ع|ل\.س|ل\.ل|د\.ل|د\.ت|د\.ج|د\.م|ر\.ي|ج\.س)\.?/gu
+  /[\s\u066c%\u066a\p{Sc}\p{Cf}]|(?:ر\.س|د\.إ|ج\.م|د\.ك|ر\.ق|د\.ب|ر\.ع|د\.أ|د\.ع|ل\.س|ل\.ل|د\.ل|د\.ت|د\.ج|د\.م|ر\.ي|ج\.س)\.?/gu
+
+const THOUSANDS = /(?<!\d)[1-9]\d{0,2}[,\u060c]\d{3}(?!\d)/
+
+/** A single comma that parts no thousands is a decimal one: 22,5 and 0,125, but not 1,250. */
+function withoutCommas(number: string): string {
+  const parts = number.split(/[,\u060c]/)
+  const isDecimal = parts.length === 2 && !number.includes('.') && !THOUSANDS.test(number)
+  return parts.join(isDecimal ? '.' : '')
+}
 
 const TIME = /^([+-]?)(\d+):([0-5]\d)(?::([0-5]\d))?$/
 
@@ -38,7 +47,7 @@ function timeNumber(text: string): number | null {
 
 /** The number in a cell; null when it holds none. A percentage counts as it is written: 45% is 45. */
 export function cellNumber(text: string): number | null {
-  const plain = latinNumerals(text.replace(NOISE, ''))
+  const plain = withoutCommas(latinNumerals(text.replace(NOISE, '')))
   const time = timeNumber(plain)
   if (time !== null) return time
   const [, bracketed] = /^\((.+)\)$/.exec(plain) ?? []
