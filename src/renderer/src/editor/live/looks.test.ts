@@ -217,6 +217,31 @@ test('words that are typed in or behind others, while somebody strikes these out
     }
 })
 
+test('nobody strikes out words that somebody wrote without connection, also before his program was started again', () => {
+  for (const at of [FROM + 2, TO, 14])
+    for (const isStartedAgain of [false, true]) {
+      const { clients, line, close } = openBoth()
+      const [typist, other] = clients
+      line.disconnect(typist)
+      select(typist.editor, at)
+      type(typist.editor, 'new')
+      if (isStartedAgain) {
+        const copy = Y.encodeStateAsUpdate(typist.ydoc)
+        typist.close()
+        Object.assign(typist, openClient('A', copy, undefined, 1002))
+        line.listen(typist)
+      }
+      select(other.editor, 1, 14)
+      other.editor.commands.setMark('deletion', struck)
+      line.reconnect(typist)
+      for (const { editor } of clients) {
+        const standing = editor.state.doc.firstChild!.children.filter(({ marks }) => !marks.length)
+        expect([at, isStartedAgain, standing.map(({ text }) => text)]).toEqual([at, isStartedAgain, ['new']])
+      }
+      close()
+    }
+})
+
 test('while changes are tracked, what the same person is just writing on another device is struck out, never gone', () => {
   const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), START, 'default'))
   const devices = [1000, 1001].map(id => openClient('Sara', state, undefined, id))

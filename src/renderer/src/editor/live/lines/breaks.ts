@@ -63,8 +63,7 @@ function sizeIn(line: Y.Item, lineage: Lineage): number {
 export function lostBreaks(change: Y.Transaction): LostBreak[] {
   const { doc, beforeState, changed } = change
   const isBegun = ({ id }: Y.Item) =>
-    id.clock >= (beforeState.get(id.client) ?? 0) ||
-    (id.client === doc.clientID && unconfirmedOf(doc).has(id))
+    id.clock >= (beforeState.get(id.client) ?? 0) || unconfirmedOf(doc).has(id)
   return [...changed].flatMap(([type, keys]) => {
     const line = keys.has(MARK) ? type._item : null
     const mark = line && !line.deleted && replacedMark(line, change)

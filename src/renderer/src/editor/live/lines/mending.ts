@@ -6,7 +6,9 @@ import { AllSelection, EditorState } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { rangesOf, UndoManager } from '../../../lib/undo'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { noteGivenWay } from '../../undo/givenWay'
@@ -131,7 +133,11 @@ export class Mending {
 
   private onAfter = (change: Y.Transaction): void => {
     const isUndo = this.isUndo(change)
-    if (!change.local) this.othersDeletions.note(change)
+    if (!change.local) {
+      this.othersDeletions.note(change)
+      const had = deliveryOf(change)?.stateVector
+      if (had) unconfirmedOf(this.ydoc).join(Y.decodeStateVector(had), change.beforeState)
+    }
     if (change.local && !this.isMending) {
       this.deletions.note(change)
       this.written.note(change)

@@ -15,7 +15,7 @@ function looksIn({ doc, beforeState, afterState, deleteSet }: Y.Transaction) {
   const brought = new Set<string>()
   let isTaken = false
   let strikesOwn = false
-  const isOwn = (id: Y.ID | null) => id?.client === doc.clientID && unconfirmedOf(doc).has(id)
+  const isOwn = (id: Y.ID | null) => !!id && unconfirmedOf(doc).has(id)
   Y.iterateDeletedStructs({ doc } as Y.Transaction, deleteSet, item => {
     isTaken ||= item instanceof Y.Item && item.content instanceof Y.ContentFormat
   })
@@ -60,7 +60,7 @@ export function strayLooks(
     if (!letter?.isText) continue
     const shown = isPlaced ? nodeNow(after) : null
     if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
-    const isUnseen = isStriking && id.client === doc.clientID && unconfirmed.has(id)
+    const isUnseen = isStriking && unconfirmed.has(id)
     const mayGain = (mark: Mark) =>
       brought.has(mark.type.name) && !(isUnseen && mark.type.name === 'deletion')
     const change = (marks: readonly Mark[]) => {
