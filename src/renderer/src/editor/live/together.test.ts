@@ -865,6 +865,32 @@ test('two who sort a long table at once agree on one order, and neither draws it
   for (const { close } of people) close()
 })
 
+test.each(['bulletList', 'blockquote'])(
+  'a %s that two move, one of them without connection, stays whole where a third moves it on',
+  type => {
+    const lines = ['one', 'two'].map(p)
+    const content = type === 'blockquote' ? lines : lines.map(line => ({ type: 'listItem', content: [line] }))
+    const people = openAll('ABC', 1, [p('first'), { type, content }, p('last')])
+    const [one, other, third] = people
+    const line = new Line(people, () => 3)
+    const move = (client: Client, isUp: boolean) => {
+      select(client.editor, behind(client, 'one'))
+      moveOutline(client.editor, isUp)
+    }
+    line.disconnect(one)
+    for (const client of [one, other]) move(client, true)
+    line.settle()
+    move(third, false)
+    line.reconnect(one)
+    line.settle()
+    for (const { editor, close } of people) {
+      const blocks = editor.state.doc.children.map(block => `${block.type.name} ${block.textContent}`)
+      expect(blocks).toEqual(['paragraph first', `${type} onetwo`, 'paragraph last'])
+      close()
+    }
+  },
+)
+
 function moveTable(client: Client, isUp: boolean): void {
   select(client.editor, behind(client, 'a2'))
   moveOutline(client.editor, isUp)

@@ -50,7 +50,7 @@ export function findLineMoves(
  * Lines that this user had begun behind letters which somebody else has put into a new line meanwhile, as two do who press Enter in
  * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again. Where
  * somebody has remade the line below them, and it stands above them now, they go before that. So do lines that he has pasted, as
- * `isPasted` tells.
+ * `isPasted` tells. A line that others have moved, as `isMoved` tells, stands where these want it: it takes none along.
  */
 export function linesBehindParted(
   letters: readonly Letter[],
@@ -58,6 +58,7 @@ export function linesBehindParted(
   doc: PmNode,
   isOwn: (id: Y.ID) => boolean,
   isPasted: (line: Letter) => boolean,
+  isMoved: (line: Letter) => boolean,
 ): LineMove[] {
   const lineOf = new Map<Letter, Letter | undefined>()
   let last: Letter | undefined
@@ -70,8 +71,9 @@ export function linesBehindParted(
   let next: Letter | undefined
   for (const letter of letters.toReversed()) {
     if (letter.char !== LINE || letter.before < 0) continue
+    const now = successors.get(letter)
     if (letter.follows || isPasted(letter)) below.set(letter, next)
-    else next = successors.get(letter)
+    else if (!now || now === letter || !isMoved(now)) next = now
   }
   const places = new Map<Letter, Letter>()
   const moves: LineMove[] = []

@@ -67,9 +67,14 @@ function strandedLines(
   const isPlaced = (id: Y.ID) =>
     lineage.isOwnReturn(id) || (id.client === change.doc.clientID && lineage.isCarried(id))
   const isPasted = ({ id, givesWay }: Letter) => !givesWay && isNew(id) && isPlaced(id)
+  /** Of a table, the parts are known. */
+  const isMoved = ({ id }: Letter) => {
+    const table = partsAround(id, change.doc.store).at(-1)
+    return lineage.isCarried(id) || (!!table && !!lineage.sourceOf(table.id))
+  }
   const moves = [
     ...findLineMoves(letters, successors, before.doc, isFor),
-    ...linesBehindParted(letters, successors, doc, isFor, isPasted),
+    ...linesBehindParted(letters, successors, doc, isFor, isPasted, isMoved),
   ]
   if (!givingWay.length) return moves
   const isJoining = !!deliveryOf(change)?.stateVector
