@@ -18,6 +18,11 @@ const caption = (...content: (NodeJson | string)[]): NodeJson => ({
   attrs: { caption: 'شكل' },
 })
 
+const numbered = (form: string, ...content: (NodeJson | string)[]): NodeJson => ({
+  ...paragraph(...content),
+  attrs: { numbered: form },
+})
+
 const DOCUMENT = [
   caption('شكل ', number('شكل'), ': أول'),
   paragraph(crossRef('b', 'position')),
@@ -25,6 +30,9 @@ const DOCUMENT = [
   caption(bookmark('bare'), number('شكل'), ': ثالث'),
   paragraph(bookmark('note'), { type: 'noteRef', attrs: { id: 'n', kind: 'endnote' } }, ' words '),
   paragraph(bookmark('empty')),
+  numbered('1|decimal,decimal|%1.%2.', 'above'),
+  paragraph('between'),
+  numbered('2|decimal,decimal,lowerLetter|(%3)', bookmark('clause'), 'x'),
   caption(bookmark('_RefEmptied')),
 ]
 
@@ -37,6 +45,9 @@ test.each([
   ['note', 'noteNumber', 'i'],
   ['note', 'text', 'words'],
   ['empty', 'text', 'empty'],
+  ['clause', 'number', '(a)'],
+  ['clause', 'fullNumber', '1.1(a)'],
+  ['bare', 'number', 'خطأ! المرجع غير موجود'],
   ['gone', 'text', 'خطأ! المرجع غير موجود'],
   ['_RefEmptied', 'labelNumber', 'خطأ! المرجع غير موجود'],
 ])('a reference to %s shows its %s', (target, show, text) => {

@@ -6,6 +6,7 @@ import { findBookmark, jumpToBookmark } from '../insert/bookmarks'
 import { fieldText } from '../insert/docFields'
 import { liveView } from '../insert/liveView'
 import { CrossRef, type DocumentJson, isDeleted, isHiddenBookmark, liveText, type NodeJson } from '../schema'
+import { type ReferredNumber, ReferredNumbers } from '../schema/lineNumbers'
 import { HOME_SIDE, isParagraph, ownSide, type Side, textOf } from '../schema/sides'
 import { noteLabels, printedTextAt } from './context'
 import { ownWord } from './model/ownWords'
@@ -17,12 +18,28 @@ const MISSING = 'خطأ! المرجع غير موجود'
 const directionWord = (isAbove: boolean, side: Side | null) =>
   ownWord(isAbove ? 'أعلاه' : 'أدناه', side ?? HOME_SIDE)
 
-const ANYWHERE = ['text', 'labelNumber', 'captionText', 'noteNumber', 'page']
+const ANYWHERE = ['text', 'labelNumber', 'captionText', 'noteNumber', 'number', 'fullNumber', 'page']
 
 /** A line whose words were deleted keeps its bookmark for new ones. Until they come, nothing is left to refer to. */
 function findTarget(doc: PmNode, name: string): ReturnType<typeof findBookmark> {
   const place = findBookmark(doc, name)
   return place?.parent.children.every(isHiddenBookmark) ? undefined : place
+}
+
+const lineNumbers = new WeakMap<PmNode, ReadonlyMap<number, ReferredNumber>>()
+
+/** By the places of the lines. A text has many references, and one walk for all of them. */
+function lineNumbersIn(doc: PmNode): ReadonlyMap<number, ReferredNumber> {
+  const known = lineNumbers.get(doc)
+  if (known) return known
+  const found = new Map<number, ReferredNumber>()
+  const numbers = new ReferredNumbers()
+  doc.descendants(({ attrs, isTextblock }, pos) => {
+    if (attrs.numbered) found.set(pos, numbers.next(attrs))
+    return !isTextblock
+  })
+  lineNumbers.set(doc, found)
+  return found
 }
 
 /** What a cross-reference that stands at `ownPos` shows now. */
@@ -48,6 +65,9 @@ export function referenceText(editor: Editor, target: string, show: string, ownP
       const { head, tail } = captionParts(doc, pos)
       return (head + tail).trim() || tr(MISSING)
     }
+    case 'number':
+    case 'fullNumber':
+      return lineNumbersIn(doc).get(doc.resolve(pos).before())?.[show] || tr(MISSING)
     case 'page':
       return printedTextAt(editor, pos)
     default: {

@@ -65,3 +65,26 @@ export class LineNumbers {
     return counts
   }
 }
+
+/** What references show of a line's number: `fullNumber` has those of the lines above which it does not repeat itself. */
+export interface ReferredNumber {
+  number: string
+  fullNumber: string
+}
+
+/** The same for references, such as "2.1(a)" for a line that shows "(a)". */
+export class ReferredNumbers {
+  private readonly numbers = new LineNumbers()
+  private readonly above = new Map<string, string[]>()
+
+  next(attrs: Attrs): ReferredNumber {
+    const { level, text } = numberParts(attrs.numbered)
+    const list = listOfLine(attrs)
+    const number = this.numbers.next(attrs).trim().replace(/\.+$/, '')
+    const above = (this.above.get(list) ?? []).slice(0, level)
+    const fullNumber = text.includes('%1') ? number : (above.findLast(Boolean) ?? '') + number
+    above[level] = fullNumber
+    this.above.set(list, above)
+    return { number, fullNumber }
+  }
+}

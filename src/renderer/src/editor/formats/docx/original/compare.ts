@@ -19,7 +19,7 @@ const OWN: Record<string, readonly string[]> = {
   heading: ['prompt'],
 }
 
-const SHOWN_WORDS = ['text', 'labelNumber', 'captionText', 'noteNumber']
+const SHOWN_WORDS = ['text', 'labelNumber', 'captionText', 'noteNumber', 'number', 'fullNumber']
 
 /** There is no way here to write a change into the file: all of it is written anew. */
 export class Unpatchable extends Error {}

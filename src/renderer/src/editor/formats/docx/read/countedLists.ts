@@ -1,6 +1,6 @@
-// Which lists of a Word file can't stand as lists here, since other text comes between their clauses: their paragraphs are
-// numbered one by one, as headings are, and count by the name of their list.
-import { elementsIn, type XmlElement } from '../../../../office'
+// Which lists of a Word file can't stand as lists here, since other text comes between their clauses, or references show their
+// numbers: their paragraphs are numbered one by one, as headings are, and count by the name of their list.
+import { attribute, elementsIn, textIn, type XmlElement } from '../../../../office'
 import { PARAGRAPH_STYLES } from '../names'
 import { allNamed, child, numberOf, valueIn } from './elements'
 import type { Headings } from './headings'
@@ -22,10 +22,20 @@ export function markCountedLists(
   headings: Headings,
 ): void {
   if (!numbering.size) return
-  const scan = new Scan(numbering, styles, headings)
+  const scan = new Scan(numbering, styles, headings, referredNumbers(body))
   scan.read(body)
   for (const box of allNamed(body, 'txbxContent')) scan.readApart(box)
   scan.mark()
+}
+
+/** The bookmarks of paragraphs whose numbers are shown elsewhere. */
+function referredNumbers(body: XmlElement): ReadonlySet<string> {
+  const codes = [
+    ...allNamed(body, 'instrText').map(textIn),
+    ...allNamed(body, 'fldSimple').map(field => ` ${attribute(field, 'instr')}`),
+  ].join('')
+  const fields = [...codes.matchAll(/\bREF\s+([^\s"\\]+)((?:\s*\\\w)+)/gi)]
+  return new Set(fields.flatMap(([, name, switches]) => (/\\[rnw]/i.test(switches) ? name : [])))
 }
 
 class Scan {
@@ -42,6 +52,7 @@ class Scan {
     private readonly numbering: NumberingLevels,
     private readonly styles: StyleTable,
     private readonly headings: Headings,
+    private readonly referred: ReadonlySet<string>,
   ) {}
 
   read(holder: XmlElement): void {
@@ -90,11 +101,19 @@ class Scan {
       this.around = []
       return
     }
+    if (isNumber && this.isReferred(element)) this.apart.add(definition)
     const key = isNumber ? definition : numId
     if (isNumber && level > 0 && !this.around.includes(key) && repeatsLevels(levels))
       this.apart.add(definition)
     this.around.length = Math.min(this.around.length, level)
     this.around[level] = key
+  }
+
+  private isReferred(element: XmlElement): boolean {
+    return (
+      this.referred.size > 0 &&
+      allNamed(element, 'bookmarkStart').some(mark => this.referred.has(attribute(mark, 'name')))
+    )
   }
 
   mark(): void {
@@ -107,12 +126,12 @@ class Scan {
       if (list.isApart) continue // by the name that this program gave it
       const { definition, restarts } = list
       const lists = this.lists.get(definition) ?? []
-      // A schedule that begins anew counts for itself, also once its first clause is gone.
-      const isOwn = restarts.has(0) && lists.indexOf(numId) > 0
-      const name = definition === main ? '' : `list${definition.replace(/\W/g, '')}`
-      list.name = isOwn ? `${name || 'list'}_${numId.replace(/\W/g, '')}` : name
+      list.name = definition === main ? '' : `list${definition.replace(/\W/g, '')}`
       list.isApart = this.apart.has(definition)
-      list.isFirst = isOwn || (lists.length ? lists[0] === numId : inStyles.includes(numId))
+      // A schedule that begins anew counts for itself, also once its first clause is gone.
+      if (restarts.has(0) && lists.indexOf(numId) > 0)
+        list.section = `${list.name || 'list'}_${numId.replace(/\W/g, '')}`
+      list.isFirst = !!list.section || (lists.length ? lists[0] === numId : inStyles.includes(numId))
     }
   }
 }

@@ -41,14 +41,15 @@ type FieldReader = (instruction: string, argument: string) => NodeJson | null
 const SHOWN: Record<string, string> = { REF: 'text', NOTEREF: 'noteNumber', PAGEREF: 'page' }
 
 const reference: FieldReader = (instruction, target) => {
-  // With these switches it shows the number of a paragraph, which only its words can keep.
-  const isNumber = ['r', 'n', 'w'].some(letter => hasSwitch(instruction, letter))
+  // With these switches it shows the number of a paragraph.
+  const [number] = ['r', 'w', 'n'].filter(letter => hasSwitch(instruction, letter))
   const keyword = instruction.split(/\s/)[0].toUpperCase()
   const isSide = keyword !== 'NOTEREF' && hasSwitch(instruction, 'p') // "above" or "below"
   // Names that users give, as LibreOffice's do, may stand around any words; pages of contents have bookmarks too.
   const isWords = keyword === 'REF' && !isSide && target
-  if (isNumber || !(target.startsWith('_Ref') || isWords)) return null
-  const show = isSide ? 'position' : SHOWN[keyword]
+  if ((number && (keyword !== 'REF' || isSide)) || !(target.startsWith('_Ref') || isWords)) return null
+  const shown = number ? (number === 'n' ? 'number' : 'fullNumber') : SHOWN[keyword]
+  const show = isSide ? 'position' : shown
   return { type: 'crossRef', attrs: { target: target.slice(0, LONGEST_NAME), show } }
 }
 

@@ -29,9 +29,11 @@ interface Numbered {
   restarts: ReadonlyMap<number, number>
   /** What its numbers are counted by here; '' for the list of the headings (`markCountedLists`). */
   name: string
+  /** The name that all of its definition have from here on: it begins anew. */
+  section?: string
   /** Its clauses stand between other text, and are numbered one by one. */
   isApart: boolean
-  /** The first list in the text that counts by this name; its levels are those of all others. */
+  /** The first list in the text that counts by its name; its levels are those of all others. */
   isFirst: boolean
 }
 
@@ -145,6 +147,7 @@ export interface ListInfo {
 export class ListCounter {
   private readonly counts = new Map<string, number[]>() // of the levels, by definition
   private readonly begun = new Set<string>()
+  private readonly sections = new Map<string, string>() // by definition
   /** The numbers of headings and paragraphs, as the screen counts them, by the names of their lists. */
   private readonly shown = new Map<string, readonly number[]>()
 
@@ -170,7 +173,7 @@ export class ListCounter {
       label: at?.text ?? '',
       lineNumber: () => {
         if (isBullet || !at || !list) return { numbered: '' }
-        const numbers = formats.map((_, i) => counts[i] ?? list.levels.get(i)?.start ?? 1)
+        const numbers = formats.map((_, i) => counts[i] || (list.levels.get(i)?.start ?? FIRST))
         return { numbered: [level, formats, at.text].join('|'), ...this.countedBy(list, at.text, numbers) }
       },
       look: at?.look ?? {},
@@ -186,8 +189,8 @@ export class ListCounter {
   }
 
   /** The list on screen, and where it begins with other numbers than it would come to there. */
-  private countedBy({ name }: Numbered, text: string, numbers: number[]): Partial<LineNumber> {
-    const numberList = this.prefix + name
+  private countedBy({ definition, name }: Numbered, text: string, numbers: number[]): Partial<LineNumber> {
+    const numberList = this.prefix + (this.sections.get(definition) ?? name)
     const shown = this.shown.get(numberList) ?? []
     const next = numbers.map((_, i) => (shown[i] ?? 0) + (i === numbers.length - 1 ? 1 : 0))
     const isSame = numbers.every((number, i) => number === (next[i] || FIRST) || !text.includes(`%${i + 1}`))
@@ -201,6 +204,7 @@ export class ListCounter {
     this.counts.set(key, counts)
     if (list && !this.begun.has(numId)) {
       this.begun.add(numId)
+      if (list.section) this.sections.set(list.definition, list.section)
       for (const [restarted, from] of list.restarts) counts[restarted] = from - 1
     }
     counts[level] = (counts[level] ?? start - 1) + 1

@@ -369,6 +369,34 @@ test('references go on showing what they showed, or stay as those words', async 
   ])
 })
 
+test('references to the numbers of clauses follow them, also in a list without other text in it', async () => {
+  const levels = ['%1.', '%1.%2', '(%3)'].map(
+    (text, i) =>
+      `<w:lvl w:ilvl="${i}"><w:numFmt w:val="${i === 2 ? 'lowerLetter' : 'decimal'}"/><w:lvlText w:val="${text}"/></w:lvl>`,
+  )
+  const numbers = `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`
+  const clause = (level: number) =>
+    item('x', 1, level).replace('</w:pPr>', `</w:pPr><w:bookmarkStart w:name="_Ref${level}"/>`)
+  const codes = [
+    ['REF _Ref0 \\r', '1'],
+    ['REF _Ref1 \\r', '1.1'],
+    ['REF _Ref2 \\w', '1.1(a)'],
+    ['REF _Ref2 \\r', '(a)'],
+    ['REF _Ref2 \\n', 'lit. a'],
+  ]
+  const { content } = await read(
+    clause(0) + clause(1) + clause(2) + p(codes.map(([name, shown]) => field(name, r(shown))).join('')),
+    { 'numbering.xml': numbers },
+  )
+  expect(content.content[3].content!.map(({ attrs, text }) => text ?? attrs!.show)).toEqual([
+    'fullNumber',
+    'fullNumber',
+    'fullNumber',
+    'number',
+    'lit. a',
+  ])
+})
+
 test('tab stops and borders of a style go on but for those that a paragraph takes away', async () => {
   const tab = (kind: string, at: number) => `<w:tab w:val="${kind}" w:pos="${at}"/>`
   const styles =
@@ -538,8 +566,8 @@ test('clauses between other text count on by the name of their list, whatever st
   )
   expect(await numbersOf(rest)).toEqual(['1.1', '1.2'])
   // A schedule begins anew, and has no number of its own to lose with its first clause.
-  const anew = `<w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>`
-  const schedule = item('Schedule', 2) + item('d', 2, 1)
+  const anew = `<w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num><w:num w:numId="3"><w:abstractNumId w:val="0"/></w:num>`
+  const schedule = item('Schedule', 2) + item('d', 3, 1)
   expect(await numbersOf(item('One') + rest + schedule, anew)).toEqual([
     '1.',
     '1.1',

@@ -1,5 +1,6 @@
 // Cross-references of Word files, once the whole text is known: each goes on showing what it showed there.
 import type { NodeJson } from '../../../schema/json'
+import { type ReferredNumber, ReferredNumbers } from '../../../schema/lineNumbers'
 
 const shownText = ({ text, attrs, content }: NodeJson): string =>
   text ?? content?.map(shownText).join('') ?? String(attrs?.cached ?? '')
@@ -18,7 +19,10 @@ interface Place {
 export function settleReferences(doc: NodeJson): void {
   const places = new Map<string, Place>()
   const references: NodeJson[] = []
+  const counted = new ReferredNumbers()
+  const numbers = new Map<NodeJson, ReferredNumber>()
   const visit = (node: NodeJson) => {
+    if (node.attrs?.numbered) numbers.set(node, counted.next(node.attrs))
     node.content?.forEach((child, i) => {
       if (child.type === 'bookmark') {
         places.set(child.attrs?.name, { block: node, next: node.content![i + 1] })
@@ -30,7 +34,11 @@ export function settleReferences(doc: NodeJson): void {
   visit(doc)
   for (const reference of references) {
     const { target, show, cached } = reference.attrs!
-    const kept = shownAs(places.get(target), show, squash(cached))
+    const place = places.get(target)
+    const isNumber = show === 'number' || show === 'fullNumber'
+    const kept = isNumber
+      ? numberAs(place && numbers.get(place.block), show, squash(cached))
+      : shownAs(place, show, squash(cached))
     if (kept) reference.attrs!.show = kept
     else if (cached) {
       Object.assign(reference, { type: 'text', text: cached })
@@ -38,6 +46,10 @@ export function settleReferences(doc: NodeJson): void {
     }
   }
 }
+
+/** Relative ones may show either. */
+const numberAs = (number: ReferredNumber | undefined, show: keyof ReferredNumber, words: string) =>
+  number && ([show, 'number', 'fullNumber'] as const).find(name => number[name] === words)
 
 /** What the reference has to show for these words; null when nothing here gives them. */
 function shownAs(place: Place | undefined, show: string, words: string): string | null {

@@ -109,6 +109,8 @@ const REFERENCES: Record<string, (target: string) => string> = {
   text: target => `REF ${target} \\h`,
   labelNumber: target => `REF ${target} \\h`,
   captionText: target => `REF ${target} \\h`,
+  number: target => `REF ${target} \\n \\h`,
+  fullNumber: target => `REF ${target} \\w \\h`,
   page: target => `PAGEREF ${target} \\h`,
   noteNumber: target => `NOTEREF ${target} \\h`,
 }
