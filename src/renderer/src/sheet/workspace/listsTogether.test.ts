@@ -70,6 +70,34 @@ test('undo after a sort that moved nothing takes back the sort, and not what was
   expect(kind()).not.toBe('Ink')
 })
 
+test.each([1, 2])(
+  'a row inserted without a connection while another sorts leaves the formulas beside the list as they were: %i',
+  first => {
+    const { book, sheet } = bookOf(LIST)
+    book.setCell(sheet, 2, 4, { f: '=C4' })
+    book.setCell(sheet, 3, 4, { f: '=SUM(C3:C5)' })
+    const state = Y.encodeStateAsUpdate(book.ydoc)
+    const people = [first, 3 - first].map(clientID => {
+      const ydoc = Object.assign(new Y.Doc(), { clientID })
+      Y.applyUpdate(ydoc, state)
+      return { ydoc, ...screenOf(new Workbook(ydoc)) }
+    })
+    const [sami, rima] = people
+    const line = new Line(people, () => 0)
+    const formulas = () => people.map(({ ctl }) => typedIn(ctl.sheet).flatMap(row => row[4] ?? []))
+    line.disconnect(sami)
+    sami.select('A5')
+    sami.cmd.insert('rows')
+    rima.select('C3')
+    rima.cmd.sort(true)
+    line.reconnect(sami)
+    sami.cmd.undo()
+    line.settle()
+    const before = ['=C4', '=SUM(C3:C5)']
+    expect(formulas()).toEqual([before, before])
+  },
+)
+
 const PRICES = { pen: 10, ink: 80, glue: 30, tape: 70, ruler: 20, clip: 60, book: 40, bag: 50 }
 
 type Commands = ReturnType<typeof screenOf>['cmd']

@@ -17,7 +17,7 @@ import {
   shiftFormula,
   turnFormula,
 } from '../references'
-import { type Axis, besideOf, limitOf, placeAfter, type Shift, shiftIndex } from '../shift'
+import { type Axis, besideOf, limitOf, placeAfter, type Shift, scattered, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
 import { hasGoneRows, rowParts } from './goneRows'
 import { type Columns, linesOf, partOf } from './lines'
@@ -287,6 +287,41 @@ export function placedInOrder(
     const isAll = lo < hi && lo <= first && hi >= last
     return isAll ? [Math.min(lo, top), Math.max(hi, bottom)] : undefined
   })
+}
+
+/**
+ * A record beside a list that others have put in order without `rows`, which are new: what it names by its place in the list is
+ * the same as if these had come in afterwards.
+ */
+export function besideNewRows(
+  record: CellRecord,
+  sheet: Sheet,
+  { range, order }: OrderMove,
+  rows: readonly number[],
+): CellRecord {
+  const places = rows.map(r => range.top + order.indexOf(r - range.top))
+  const path = [
+    scattered('rows', rows, -1),
+    scattered(
+      'rows',
+      [...places].sort((a, b) => a - b),
+      1,
+    ),
+  ]
+  const placeOf = (line: number) => path.reduce(placeAfter, line)
+  return rewritten(record, sheet, sheet, formula =>
+    placeSpans(formula, sheet.name, true, 'rows', (lo, hi, { range: { left, right } }) => {
+      const isBeside = (left ?? 0) > range.right || (right ?? MAX_COLS) < range.left
+      if (isBeside || (lo <= range.top && hi >= range.bottom)) return undefined
+      const own = lo === hi ? rows.indexOf(lo) : -1
+      if (own >= 0) return [places[own], places[own]]
+      const isNew = (line: number) => rows.includes(line)
+      let [first, last] = [lo, hi]
+      while (first < last && isNew(first)) first++
+      while (last > first && isNew(last)) last--
+      return isNew(first) ? undefined : [placeOf(first), placeOf(last)]
+    }),
+  )
 }
 
 /** A record after rows of `sheet` were put in order; it went from one place there to another, or stands elsewhere. */

@@ -9,7 +9,7 @@ import { filledIn, storedIn } from '../regions'
 import { moveEntries } from '../shift'
 import { afterMoves } from '../undo/crossing'
 import type { Sheet, Workbook } from '../workbook'
-import { carried, withNames } from './carried'
+import { besideNewRows, carried, withNames } from './carried'
 import { placeAlong } from './cutRecords'
 import { linesOf, partOf, shiftBehind } from './lines'
 import {
@@ -89,7 +89,7 @@ export function makeAgain(
       )
       for (const order of withColumns(sheet, next, columns)) {
         again.push(order)
-        reorder(book, sheet, order)
+        reorder(book, sheet, order, newRowsIn(order, before))
       }
       continue
     }
@@ -209,13 +209,27 @@ function putOwed(book: Workbook, sheet: Sheet, left: readonly Move[], others: re
   }, MERGE)
 }
 
-function reorder(book: Workbook, sheet: Sheet, move: Extract<Move, { kind: 'order' }>): void {
+/** Rows of the list that came in on the way. */
+function newRowsIn({ range: { top, bottom, left } }: OrderMove, path: readonly Move[]): number[] {
+  const isNew = (move: Move) =>
+    move.kind === 'shift' && move.axis === 'rows' && move.count > 0 && !move.deletion
+  if (!path.some(isNew)) return []
+  const rows: number[] = []
+  for (let r = top; r <= bottom; r++) {
+    const came = traced(path, key(r, left))
+    if ('by' in came && isNew(came.by)) rows.push(r)
+  }
+  return rows
+}
+
+function reorder(book: Workbook, sheet: Sheet, move: OrderMove, newRows: readonly number[]): void {
   const records = new Map<CellKey, CellRecord>()
   const from = new Map<CellKey, CellKey>()
   const moved: CellKey[] = []
   for (const [k, record] of sheet.cells.entries()) {
     const to = forward(move, k)
-    const next = to === null ? null : carried(record, [move], sheet, sheet, k)!
+    const now = to === null ? null : carried(record, [move], sheet, sheet, k)!
+    const next = now && newRows.length && !touches(move, k) ? besideNewRows(now, sheet, move, newRows) : now
     // Formulas elsewhere name places in the list: deleted rows among these count as well.
     if (!touches(move, k) && next === record) continue
     moved.push(k)
