@@ -1,7 +1,9 @@
 // Charts, diagrams, equations and icons on slides: pictures that keep the record they were drawn from.
 
 import { changedSize, type DrawingSpec, type DrawingTheme, drawingOf, renderDrawing } from '../../drawing'
+import { isRound } from '../../drawing/charts'
 import {
+  accentsOf,
   BLACK,
   type DeckTheme,
   type ElementPatch,
@@ -25,8 +27,18 @@ export function drawingEl(spec: DrawingSpec, theme: DeckTheme, stageW: number): 
   return { kind: 'image', src, drawing: JSON.stringify(spec), ...fitBox(stageW, width, height, 760, 470) }
 }
 
+/** New series and sectors of a chart that came with a file have the theme's next colours, as they do there. */
+function withNewColors(spec: DrawingSpec, theme: DeckTheme): DrawingSpec {
+  if (spec.kind !== 'chart' || !spec.look?.colors.length) return spec
+  const { type, categories, series, look } = spec
+  const count = (isRound(type) ? categories : series).length
+  const colors = [...look.colors, ...accentsOf(theme).slice(look.colors.length, count)]
+  return { ...spec, look: { ...look, colors } }
+}
+
 /** The picture keeps its width, and its height too where the drawing has the same proportions as before. */
-export function redrawn(el: SlideElement, spec: DrawingSpec, theme: DeckTheme): ElementPatch {
+export function redrawn(el: SlideElement, changed: DrawingSpec, theme: DeckTheme): ElementPatch {
+  const spec = withNewColors(changed, theme)
   const { src } = renderDrawing(spec, drawingThemeOf(theme))
   const { width, height } = changedSize(drawingOf(el) ?? spec, { width: el.w, height: el.h }, spec)
   return { src, drawing: JSON.stringify(spec), h: Math.max(20, Math.round((el.w * height) / width)) }

@@ -1,6 +1,7 @@
 // The design of the file that a deck came from: the artwork of its master and layouts, behind the slides. It holds until
 // another theme or background is chosen, and comes back when that is undone.
 
+import { sameValue } from '../../../../common/bothChanges'
 import { drawingOf } from '../../drawing'
 import type {
   DeckData,
@@ -15,7 +16,7 @@ import type {
 } from './records'
 import { mapMarks } from './richText'
 import { sizedDesign } from './slideSize'
-import type { DeckTheme } from './themes'
+import { accentsOf, type DeckTheme } from './themes'
 
 export type Backing = Pick<FileBacking, 'bg' | 'backdrop' | 'els'>
 /** By the slides' `fileLayout`. */
@@ -66,8 +67,8 @@ export function withoutFileLook({ ph, ...look }: Partial<SlideElement>, layout?:
 }
 
 /**
- * Letters that were given the theme's own colour have that of the next one, as in their file, and so do the columns of a
- * chart. Letters on a shape keep theirs.
+ * Letters that were given the theme's own colour have that of the next one, as in their file, and so do the series of a
+ * chart with each of its accents. Letters on a shape keep theirs.
  */
 export function themedBy(
   el: NewElement,
@@ -96,8 +97,10 @@ function inkedText(
 }
 
 function paintedChart(el: NewElement, before: DeckTheme, now: DeckTheme): string | undefined {
-  const spec = before.accent === now.accent ? undefined : drawingOf(el)
-  if (spec?.kind !== 'chart' || !spec.look?.colors.includes(before.accent)) return undefined
-  const colors = spec.look.colors.map(color => (color === before.accent ? now.accent : color))
+  const [was, is] = [before, now].map(accentsOf)
+  if (sameValue(was, is)) return undefined
+  const spec = drawingOf(el)
+  if (spec?.kind !== 'chart' || !spec.look?.colors.some(color => was.includes(color))) return undefined
+  const colors = spec.look.colors.map(color => is[was.indexOf(color)] ?? color)
   return JSON.stringify({ ...spec, look: { ...spec.look, colors } })
 }

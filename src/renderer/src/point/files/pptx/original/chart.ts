@@ -191,8 +191,10 @@ export function paintChart(object: XmlElement, parts: PartsOfSlide, look: ShapeL
 
 export function changeChart(object: XmlElement, parts: PartsOfSlide, before: string, now: string): void {
   const [was, is]: ChartSpec[] = [JSON.parse(before), JSON.parse(now)]
-  const shape = ({ series, categories: _categories, title: _title, ...rest }: ChartSpec) => [
+  const shape = ({ series, categories: _categories, title: _title, look, ...rest }: ChartSpec) => [
     rest,
+    // Those of what is new are automatic.
+    look && { ...look, colors: look.colors.slice(0, was.look?.colors.length) },
     Array.from({ length: Math.max(was.series.length, is.series.length) }, (_, s) => {
       const { values: _values, name: _name, ...others } = series[s] ?? {}
       return others

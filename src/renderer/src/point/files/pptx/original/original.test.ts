@@ -14,7 +14,7 @@ import {
   spansOf,
   writeArchive,
 } from '../../../../office'
-import { changeTable } from '../../../insert'
+import { changeTable, redrawn } from '../../../insert'
 import {
   type Deck,
   type DeckData,
@@ -837,6 +837,30 @@ test('the columns of a chart in the colour of the theme have that of the next on
   const expected = [resolveTheme('ocean').accent, '#c00000']
   expect([colorsIn(data), colorsIn(deck)]).toEqual([expected, expected])
   expect(archive.text('ppt/chart.xml')).toContain('<c:gapWidth val="31"/>')
+})
+
+test('all series of a chart, lines too, and a new one take the colours of the next theme in turn, here and in the file', async () => {
+  const line = (accent: number) =>
+    `<c:ser><c:tx><c:strRef><c:f>S!$${'ABC'[accent]}$1</c:f></c:strRef></c:tx><c:spPr><a:ln>${scheme(`accent${accent}`)}</a:ln></c:spPr><c:val><c:numRef><c:f>S!$${'ABC'[accent]}$2:$${'ABC'[accent]}$3</c:f><c:numCache><c:pt idx="0"><c:v>1</c:v></c:pt><c:pt idx="1"><c:v>2</c:v></c:pt></c:numCache></c:numRef></c:val></c:ser>`
+  const chart = `<c:chartSpace xmlns:c="c" xmlns:a="a"><c:chart><c:plotArea><c:lineChart>${line(1)}${line(2)}</c:lineChart></c:plotArea></c:chart></c:chartSpace>`
+  const plain = openArchive(withChart(chart))
+  const accents = [2, 3, 4, 5, 6].map(n => `<a:accent${n}><a:srgbClr val="00000${n}"/></a:accent${n}>`)
+  const content = (name: string) =>
+    name === 'ppt/theme/theme1.xml'
+      ? plain.text(name)!.replace('</a:clrScheme>', `${accents.join('')}$&`)
+      : plain.bytes(name)!
+  const file = writeArchive(plain.names.map(name => ({ name, content: content(name) })))
+  const { bytes, data, isOriginal } = await changed(file, deck => {
+    const { id, els } = deck.all()[1]
+    const spec = JSON.parse(els[0].drawing!)
+    spec.series.push({ name: 'New', values: [3, 4] })
+    deck.updateEl(id, els[0].id, redrawn(els[0], spec, deck.drawnTheme))
+    changeTheme(deck, () => deck.setLook({ colors: 'green' }))
+  })
+  const { deck } = await unpackPptx(bytes, async src => src)
+  const colorsIn = ({ slides }: DeckData) => JSON.parse(slides[1].els[0].drawing!).look.colors
+  const expected = ['#549e39', '#8ab833', '#c0cf3a']
+  expect([isOriginal, colorsIn(data), colorsIn(deck)]).toEqual([true, expected, expected])
 })
 
 test.each([

@@ -145,20 +145,27 @@ function following(
   const { before, now } = change
   const { colors, names } = scheme
   const look = { ...scheme, map: ownColorMap(root) ?? scheme.map }
+  const isChart = root.local === 'chartSpace'
+  const [accents, nextAccents] = [before, now].map(accentsOf)
   const edits: Edit[] = []
   const replace = (node: XmlElement, xml: string) => edits.push({ ...spans.get(node)!, xml })
   const color = (node: XmlElement, [fill, holder]: readonly XmlElement[], words: Words) => {
     const was = colorIn({ ...fill, children: [node] }, look)
     const isLetters =
       fill.local === 'fontRef' || (fill.local === 'solidFill' && LETTERS.includes(holder?.local ?? ''))
-    const isArea = isPlainFill(fill) || (fill.local === 'solidFill' && holder?.local === 'spPr')
+    const isLine = isChart && holder?.local === 'ln'
+    const isArea = isPlainFill(fill) || (fill.local === 'solidFill' && (holder?.local === 'spPr' || isLine))
     const role = isLetters ? words.role : isArea ? 'accent' : undefined
+    // The series of a chart have all accents in turn.
+    const follower = isChart && isArea && was ? names[nextAccents[accents.indexOf(was)]] : undefined
     const name = node.local === 'schemeClr' ? (attr(node, 'val') ?? '') : ''
     const next = colors.get(entryOf(name, look.map))
     if (words.ink && isLetters && was === inkOn(before.accent)) {
       replace(node, tag('a:srgbClr', { val: hex(words.ink) }))
     } else if (role && was === before[role]) {
       if (now[role] !== was || next) replace(node, tag('a:schemeClr', { val: names[now[role]] }))
+    } else if (follower) {
+      replace(node, tag('a:schemeClr', { val: follower }))
     } else if (next) {
       const [plain, { from, to }] = [schemeColor(name, look), spans.get(node)!]
       if (plain) replace(node, tag('a:srgbClr', { val: hex(plain) }, source.slice(from, to)))
