@@ -3,8 +3,8 @@
 // press leads. What stands under a line comes up to it out of any list, and no key reaches beyond the cell of its line.
 import { Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
-import type { Node as PmNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { deleteEmptyItem, isItem, isList, joinLists } from './listSeams'
 
 /** Where the neighbouring table ends or begins, if the caret stands right beside it. */
 function tableBeside({ doc, selection }: EditorState, back: boolean): number | null {
@@ -15,8 +15,6 @@ function tableBeside({ doc, selection }: EditorState, back: boolean): number | n
   const $edge = isBetween ? $head : doc.resolve(back ? $head.before() : $head.after())
   return (back ? $edge.nodeBefore : $edge.nodeAfter)?.type.name === 'table' ? $edge.pos : null
 }
-
-const isList = ({ type }: PmNode) => type.name.endsWith('List')
 
 /**
  * Delete at the end of a line above, in or under a list, where the framework would make another paragraph of the same item,
@@ -36,12 +34,12 @@ function withLineBelow({ doc, selection, tr }: EditorState): Transaction | null 
   }
   let pos = $head.after(depth)
   let below = doc.nodeAt(pos)!
-  const isInList = /Item$/.test($head.node(-1).type.name)
+  const isInList = isItem($head.node(-1))
   if (!isInList && !isList(below)) return null
-  for (; isList(below) || /Item$/.test(below.type.name); below = below.firstChild!) pos++
+  for (; isList(below) || isItem(below); below = below.firstChild!) pos++
   if (!below.isTextblock) return null
   const isAlone = $head.depth > 1 && $head.node(-1).childCount === 1
-  if (parent.content.size || !isInList || !isAlone) return tr.delete($head.pos, pos + 1)
+  if (parent.content.size || !isInList || !isAlone) return joinLists(tr.delete($head.pos, pos + 1), $head.pos)
   // An empty item goes, and what follows stays what it is.
   const list = $head.node(-2)
   const outer = list.childCount > 1 ? -1 : -2
@@ -53,9 +51,15 @@ export const BlockEdges = Extension.create({
   priority: 110, // before the keys of lists
   addKeyboardShortcuts() {
     return {
+      Backspace: () => {
+        const { state, view } = this.editor
+        const left = deleteEmptyItem(state)
+        if (left) view.dispatch(left.scrollIntoView())
+        return left !== null
+      },
       Delete: () => {
         const { state, view } = this.editor
-        const joined = withLineBelow(state)
+        const joined = deleteEmptyItem(state) ?? withLineBelow(state)
         if (joined?.docChanged) view.dispatch(joined.scrollIntoView())
         return joined !== null
       },

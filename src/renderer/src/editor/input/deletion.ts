@@ -6,6 +6,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { deleteAcrossTables, deleteForWords, deleteLines } from './acrossTables'
 import { insertTyped } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
+import { joinLists } from './listSeams'
 import { deletePicked } from './picks'
 import { keptBetween, wordEdge } from './wordKeys'
 
@@ -42,10 +43,10 @@ export function deleteSelected(tr: Transaction): Transaction {
   const { selection } = tr
   const { $from, $to } = selection
   const isOfLines = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
-  if (!(selection instanceof TextSelection) || $from.sameParent($to) || !isOfLines)
-    return tr.deleteSelection()
+  if (!(selection instanceof TextSelection)) return tr.deleteSelection()
+  if ($from.sameParent($to) || !isOfLines) return joinLists(tr.deleteSelection(), tr.selection.from)
   const marks = $from.marksAcross($to)
-  tr.delete($from.pos, $to.pos)
+  joinLists(tr.delete($from.pos, $to.pos), $from.pos)
   return marks ? tr.ensureMarks(marks) : tr
 }
 
