@@ -865,6 +865,29 @@ test('two who sort a long table at once agree on one order, and neither draws it
   for (const { close } of people) close()
 })
 
+test('words in a heading that two made at once stay when one takes back both making it and undoing it', () => {
+  const people = openAll('ABC', 1, [p('first'), p('title'), p('last')])
+  const [one, other, typist] = people
+  one.undoManager.captureTimeout = Number.POSITIVE_INFINITY
+  const line = new Line(people, () => 1)
+  const toggle = (client: Client) => {
+    select(client.editor, behind(client, 'title'))
+    client.editor.commands.toggleHeading({ level: 2 })
+  }
+  for (const client of [one, other]) toggle(client)
+  line.settle()
+  select(typist.editor, behind(typist, 'title'))
+  type(typist.editor, ' of all')
+  line.settle()
+  toggle(one)
+  one.editor.commands.undo()
+  line.settle()
+  for (const client of people) {
+    expect(textOf(client)).toBe('first|title of all|last')
+    client.close()
+  }
+})
+
 test.each(['bulletList', 'blockquote'])(
   'a %s that two move, one of them without connection, stays whole where a third moves it on',
   type => {

@@ -317,10 +317,11 @@ export class TakingBack {
     return noted ?? (this.#isInOwn(item) ? lettersBeside(item, side) : [])
   }
 
-  /** Whether its line was written by the step. */
+  /** Whether its line was written by the step. Of one that others have made of it, only the line and its letters belong to that. */
   #isInOwn(item: Y.Item): boolean {
-    const text = holderOf(item)._item
-    return !!text && Y.isDeleted(this.step.insertions, text.id)
+    const text = holderOf(item)
+    const line = text instanceof Y.XmlText && text._item ? holderOf(text._item)._item : null
+    return [text._item, line].some(each => !!each && Y.isDeleted(this.step.insertions, each.id))
   }
 
   /** Where a letter stands once the step is taken back. */
