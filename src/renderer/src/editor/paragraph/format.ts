@@ -238,9 +238,18 @@ function areItems({ doc, selection }: Transaction, list: string): boolean {
 const areClauses = ({ selection }: Transaction) =>
   selectedParagraphs(selection).every(({ node }) => isClause(node))
 
-/** The number of a list comes in the place of a clause's own. */
-function dropClauses({ tr }: Pick<CommandProps, 'tr'>): true {
-  for (const line of selectedParagraphs(tr.selection)) if (isClause(line.node)) leaveNumbers(tr, line)
+function leaveClauses({ tr }: CommandProps): true {
+  for (const line of selectedParagraphs(tr.selection)) leaveNumbers(tr, line)
+  return true
+}
+
+/** The number or bullet of a list comes in the place of a clause's own, and its indent too. */
+function clausesForList({ tr }: Pick<CommandProps, 'tr'>): true {
+  for (const { pos, node } of selectedParagraphs(tr.selection)) {
+    if (!isClause(node)) continue
+    leaveNumbers(tr, { pos, node })
+    tr.setNodeAttribute(pos, 'indent', null)
+  }
   return true
 }
 
@@ -506,9 +515,8 @@ export const ParagraphFormat = Extension.create({
       toggleList: (list, ...rest) =>
         onHighlighted(props => {
           const name = typeof list === 'string' ? list : list.name
-          const isNumbered = name === 'orderedList' && areClauses(props.tr)
-          if (props.dispatch) dropClauses(props)
-          if (isNumbered) return true
+          if (name === 'orderedList' && areClauses(props.tr)) return !props.dispatch || leaveClauses(props)
+          if (props.dispatch) clausesForList(props)
           if (areItems(props.tr, name)) return leaveLists(props)
           const ranges = listRanges(props.tr.selection)
           if (!ranges) {
@@ -543,7 +551,7 @@ export const ParagraphFormat = Extension.create({
         },
       setListStyle: (list, listStyle, allLevels = false) =>
         onHighlighted(({ tr: { doc, selection }, tr, state, chain }) => {
-          const steps = chain().command(dropClauses)
+          const steps = chain().command(clausesForList)
           const isThere = listRanges(selection)?.every(isList(list)) ?? isActive(state, list)
           const wereItems = listsOfItems(tr).size > 0
           if (!isThere) steps.toggleList(list, 'listItem')

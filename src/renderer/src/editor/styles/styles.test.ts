@@ -297,6 +297,14 @@ test('clauses of a Word file change their levels by the keys of items, and headi
   editor.commands.setTextSelection(placeOf(editor, 'c'))
   editor.commands.toggleList('orderedList', 'listItem')
   expect(shown().at(-1)).toBe('c')
+  editor.commands.setTextSelection(placeOf(editor, 'b'))
+  editor.commands.toggleList('bulletList', 'listItem')
+  const { $from } = editor.state.selection
+  expect([$from.node(1).type.name, $from.parent.attrs.numbered, $from.parent.attrs.indent]).toEqual([
+    'bulletList',
+    null,
+    null,
+  ])
 })
 
 test('what becomes a heading or text of a Word file looks as its styles say, but for what was set by hand', () => {
