@@ -198,12 +198,12 @@ test.each([
   )
 })
 
-test('other words around the numbers take the place of a footer that says only these', async () => {
+test('other words around the numbers take the place of those in the footer', async () => {
   const { content: doc, layout, carried } = await readDocx(report())
   const now: DocLayout = { ...DEFAULT_LAYOUT, ...layout, pageNumberWords: 'ar' }
   const shown = new Letterhead(cleanCarriedPages(carried)!)
   expect(shown.holds({ ...now, pageNumberWords: 'en' }, 'footer', 2)).toBe(true)
-  expect(shown.holds(now, 'footer', 2)).toBe(false)
+  expect(shown.holds(now, 'footer', 2)).toBe(true)
   const input = { doc, layout: now, title: '', toc: [], carried }
   for (const file of [docxBytes(input), (await savedDocx(input)).bytes])
     expect(sectionsOf(file)[0]).toMatch(/default footer: صفحة( PAGE)? 1 من( NUMPAGES)? 1;/)

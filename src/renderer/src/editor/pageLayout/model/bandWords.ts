@@ -37,6 +37,15 @@ interface Change {
   now: string
 }
 
+/** A page number may stand between two of them. What is left over goes with the last. */
+function wordByWord({ from, to }: Pick<Change, 'from' | 'to'>, now: readonly string[]): Change[] {
+  if (from === to || !now.length) return [{ from, to, now: now.join(' ') }]
+  return Array.from({ length: to - from }, (_, i) => {
+    const words = now.slice(i, from + i + 1 === to ? undefined : i + 1)
+    return { from: from + i, to: from + i + 1, now: words.join(' ') }
+  })
+}
+
 function changesIn(was: readonly string[], now: readonly string[]): Change[] {
   const common = commonWords(was, now)
   const changes: Change[] = []
@@ -46,7 +55,7 @@ function changesIn(was: readonly string[], now: readonly string[]): Change[] {
       if (j >= now.length || (i < was.length && common[i + 1][j] >= common[i][j + 1])) i++
       else j++
     }
-    if (i > from || j > first) changes.push({ from, to: i, now: now.slice(first, j).join(' ') })
+    if (i > from || j > first) changes.push(...wordByWord({ from, to: i }, now.slice(first, j)))
   }
   return changes
 }
@@ -197,6 +206,17 @@ function linesOfText(place: BandPlace, was: string, now: string): BandWords[] {
   return before.map((line, i) => ({ place, was: line, now: after[i] ?? '' }))
 }
 
+/** Around "1 of 2", by the language that the settings name behind all else where another one was chosen. */
+const NUMBER_WORDS: Record<string, string> = { en: 'Page of', ar: 'صفحة من' }
+// Arabic data: what headers and footers of other programs say there
+const FOREIGN_WORDS = [...Object.values(NUMBER_WORDS), 'صفحة من أصل', 'الصفحة من', 'الصفحة من أصل']
+
+/** They are no text of the settings; null where the file says it otherwise. */
+function wordsOfNumber(lines: readonly string[], now: string): BandWords | null {
+  const was = FOREIGN_WORDS.findLast(words => spotsOf(words.split(' '), lines, new Set()))
+  return was ? { place: 'center', was, now } : null
+}
+
 /** They stand for what changes by itself, in a header of the document's own. */
 const CODES = /\{(title|date)\}/
 
@@ -212,8 +232,10 @@ export function changedBandWords(
   if (was === now) return []
   if (was === undefined) return null
   const [before, after]: unknown[][] = [JSON.parse(was), JSON.parse(now)]
+  const numberWords = after.length > before.length ? NUMBER_WORDS[String(after.at(-1))] : undefined
   const count = BAND_PLACES.length
-  if (JSON.stringify(before.slice(count)) !== JSON.stringify(after.slice(count))) return null
+  const rest = after.slice(count, numberWords ? -1 : undefined)
+  if (JSON.stringify(before.slice(count)) !== JSON.stringify(rest)) return null
   // The settings name the one in the middle first.
   const places = (['center', 'left', 'right'] as const).map(
     (place, i) => [before[i], after[i], place] as const,
@@ -223,6 +245,9 @@ export function changedBandWords(
   )
   if (texts.some(({ was, now }) => CODES.test(now) && !CODES.test(was))) return null
   const there = lines()
+  const numbered = numberWords && wordsOfNumber(there, numberWords)
+  if (numbered) texts.push(numbered)
+  else if (numberWords) return null
   const isShown = (line: string) => /[^\s\u200e\u200f]/.test(line)
   if (!there.some(isShown) || !editsOf(there, texts)) return null
   const left = withChangedWords(

@@ -4,6 +4,8 @@ import { english, tr } from '../../../i18n'
 import type { DialogField, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import type { BandKind, DocLayout } from '../../pageLayout'
+import { numberSlot } from '../../pageLayout/model/bands'
+import { turnedSide } from '../../pageLayout/model/bandWords'
 import { letterhead } from '../../pageLayout/model/letterhead'
 import { mainSide } from '../../references/model/ownWords'
 import { asOneStep } from '../../undo/steps'
@@ -92,7 +94,14 @@ async function headerFooterDialog(context: EditorContext, kind: BandKind): Promi
     return lines.some(Boolean) ? lines.join('\n') : ''
   })
   const band = bandSettings(kind, { right, center, left, line: answer.line === 'yes' })
-  write(context, { ...band, firstPageDifferent: answer.first === 'yes' })
+  // A translated text takes the words of its page number along.
+  const side = turnedSide(Object.values(texts).join(' '), [right, center, left].join(' '))
+  const isTranslated = side && numberSlot(layout, kind) && Object.values(texts).some(Boolean)
+  write(context, {
+    ...band,
+    firstPageDifferent: answer.first === 'yes',
+    ...(isTranslated && { pageNumberWords: side === 'ltr' ? 'en' : 'ar' }),
+  })
 }
 
 /** A click on a prompt, or two anywhere in a header or footer, open it: its words stand in a form, not on the page. */

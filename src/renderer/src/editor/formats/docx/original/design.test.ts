@@ -138,7 +138,10 @@ test('a translated header keeps the letters and the tab stops of the one in the 
   )
   // Only the changed text is written, and runs as its own letters do.
   const one = await changed(file, asItIs, { headerRight: 'السياسة' })
-  const rtl = small('<w:t xml:space="preserve">السياسة</w:t>').replace('</w:rPr>', '<w:rtl/></w:rPr>')
+  const rtl = small('<w:t xml:space="preserve">السياسة</w:t>').replace(
+    '</w:rPr>',
+    '<w:szCs w:val="18"/><w:rtl/></w:rPr>',
+  )
   expect(openArchive(one.bytes).text('word/header.xml')).toContain(header.replace(texts[2], rtl))
   expect((await readDocx(one.bytes)).layout).toMatchObject({ headerLeft: 'Harwell', headerRight: 'السياسة' })
   const more = { headerLeft: 'هارويل', header: 'مسودة', headerRight: 'السياسة' }

@@ -1,5 +1,5 @@
 // A text for a place of an opened file's header or footer that had none: it comes into a line of the file.
-import { attribute, elementsIn, type XmlElement } from '../../../../office'
+import { attribute, elementsIn, elementXml, type XmlElement } from '../../../../office'
 import { type BandLine, freePlace, type Shown, withText } from '../../../pageLayout/model/bandPlaces'
 import { BETWEEN } from '../../../pageLayout/model/bands'
 import type { BandWords } from '../../../pageLayout/model/bandWords'
@@ -71,6 +71,19 @@ function bandLineOf(line: XmlElement, { styles }: BandPage): BandLine {
   return { setup: setupOfLine(line, styles), shown: texts?.map(shownIn) ?? null }
 }
 
+const OTHER_LETTERS = { b: 'bCs', i: 'iCs', sz: 'szCs' }
+
+/** A run's look for words of that side, which are as large and as bold as those of the other one were. */
+export function lookOn(look: XmlElement, rtl: boolean): XmlElement {
+  const elements: Record<string, string> = { rtl: rtl ? '<w:rtl/>' : '' }
+  for (const names of Object.entries(OTHER_LETTERS)) {
+    const [from, to] = rtl ? names : [...names].reverse()
+    const own = child(look, from)
+    if (own && !child(look, to)) elements[to] = elementXml({ ...own, name: `w:${to}`, local: to })
+  }
+  return withElements(look, elements, RUN_ORDER)
+}
+
 /** The last words there, whose look the new ones have. */
 const lookIn = (root: XmlElement): XmlElement | undefined =>
   child(
@@ -107,9 +120,9 @@ export function withAddedText(root: XmlElement, { place, now }: BandWords, page:
   const line = lines[free.line] ?? { ...elementsFrom('<w:p/>')[0], children: last ? [last] : [] }
   const look = lookIn(line) ?? lookIn(root) ?? elementsFrom('<w:rPr/>')[0]
   const dressed = (run: XmlElement): XmlElement => {
-    const rtl = child(child(run, 'rPr'), 'rtl') ? '<w:rtl/>' : ''
+    const rtl = child(child(run, 'rPr'), 'rtl') !== undefined
     const content = elementsIn(run).filter(({ local }) => local !== 'rPr')
-    return { ...run, children: [withElements(look, { rtl }, RUN_ORDER), ...content] }
+    return { ...run, children: [lookOn(look, rtl), ...content] }
   }
   const words = elementsFrom(textRun(free.hasNumber ? now + BETWEEN : now)).map(dressed)
   const tab = elementsFrom('<w:r><w:tab/></w:r>').map(dressed)

@@ -9,11 +9,11 @@ import {
 } from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
 import { SIDE_MARKS } from '../../bandLines'
-import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
+import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readParaProps } from '../read/properties'
 import type { StyleTable } from '../read/styles'
-import { type BandPage, isNumberCode, withAddedText } from './addedBandText'
+import { type BandPage, isNumberCode, lookOn, withAddedText } from './addedBandText'
 
 /** What a line shows, in its order, but for the lines in a text box, which are lines of their own. */
 const piecesOf = (line: XmlElement): XmlElement[] =>
@@ -110,10 +110,8 @@ const withSettings = (holder: XmlElement, settings: XmlElement): XmlElement => (
 
 const wordsOf = (one: XmlElement) => piecesOf(one).map(textOf).join('')
 
-function turnedRun(run: XmlElement, side: Side): XmlElement {
-  const rtl = side === 'rtl' ? '<w:rtl/>' : ''
-  return withSettings(run, withElements(settingsOf(run, 'rPr'), { rtl }, RUN_ORDER))
-}
+const turnedRun = (run: XmlElement, side: Side): XmlElement =>
+  withSettings(run, lookOn(settingsOf(run, 'rPr'), side === 'rtl'))
 
 /** Those of a page number too: what surrounds it would stand at its other side. */
 const turnedRuns = (elements: readonly XmlElement[], side: Side): XmlElement[] =>
