@@ -2,6 +2,7 @@
 import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { TableMap } from '@tiptap/pm/tables'
 import { ReplaceStep, type Transform } from '@tiptap/pm/transform'
+import { joinLists, removeAbove } from '../input/listSeams'
 import { readBlockRevision } from '../schema'
 
 /** Removes a whole block, and with it the lists and quotations that held nothing else. */
@@ -22,20 +23,6 @@ function removeWithWrappers(tr: Transform, pos: number): boolean {
   tr.delete($pos.pos, $pos.pos + $pos.nodeAfter!.nodeSize)
   return true
 }
-
-/** The line of a list item with other items under it, which stay on their level: under the item before. */
-function removeAbove(tr: Transform, pos: number): boolean {
-  const $pos = tr.doc.resolve(pos)
-  const isAbove = $pos.index() === 0 && isList($pos.parent.maybeChild(1))
-  if (!isAbove || !$pos.index(-1)) return false
-  const end = $pos.before() - 1 // of the item before
-  const last = tr.doc.resolve(end).nodeBefore
-  tr.delete(end, pos + $pos.nodeAfter!.nodeSize)
-  if (last?.type === tr.doc.resolve(end).nodeAfter?.type) tr.join(end)
-  return true
-}
-
-const isList = (node: PmNode | null) => /^(bullet|ordered|task)List$/.test(node?.type.name ?? '')
 
 /** Where the text block begins that follows a position, unless a cell, a box, a table or a rule lies between. */
 function nextTextBlock(doc: PmNode, end: number): number | null {
@@ -75,6 +62,7 @@ export function joinKeepingNextMark(tr: Transform, pos: number): boolean {
   tr.setNodeAttribute(pos, 'trackBlock', follower.attrs.trackBlock ?? null)
   const joined = tr.maybeStep(new ReplaceStep(end - 1, next + 1, Slice.empty))
   if (joined.failed) tr.delete(end - 1, next + 1) // into or out of a list
+  joinLists(tr, pos + 1)
   const index = $block.index()
   const fits = $block.parent.canReplaceWith(index, index + 1, follower.type)
   if (isNew(block) && !isNew(follower) && fits && !follower.type.spec.code) {

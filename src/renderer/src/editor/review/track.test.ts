@@ -218,6 +218,15 @@ test('a new empty line and a new break hold nobody up on the way', () => {
   expect(walked).toEqual([['\n'], ['فاصل صفحات'], ['d']])
 })
 
+test('the points of an accepted deletion count on below those of the item above', () => {
+  const above = [p('a'), list([marked(p('b'), 'del')])]
+  const editor = openTracked(list(above, [p(text('c', del())), list([p('d')])]))
+  resolveAll(editor, true)
+  const [first, ...others] = editor.state.doc.firstChild!.children
+  expect(first.children.map(({ childCount }) => childCount)).toEqual([1, 2])
+  expect(others).toEqual([])
+})
+
 const look = { formatChange: { author: 'A', date: '', before: '[{"type":"italic"}]' }, bold: true as const }
 const doc = (...content: NodeJson[]): DocumentJson => ({ type: 'doc', content })
 
