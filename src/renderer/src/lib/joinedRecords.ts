@@ -57,6 +57,20 @@ function versionsOf(last: Y.Item, isNew: (item: Y.Item) => boolean, steps: reado
   return before && { theirs, own, step, before }
 }
 
+/** What a step has made of a record. What others write after that, and the step takes over, may have replaced an earlier one. */
+interface Made {
+  own: unknown
+  was: unknown
+  before: Y.Item
+}
+
+/** All that was written since: where one version in between stayed, undo would find nothing to bring back. */
+function writtenSince(before: Y.Item, last: Y.Item): Y.Item[] {
+  const items: Y.Item[] = []
+  for (let item: Y.Item | null = last; item && item !== before; item = item.left) items.push(item)
+  return items
+}
+
 /** To its left there may also be what others wrote at the same time. */
 function replacedBy({ origin, left }: Y.Item): Y.Item | null {
   const holds = ({ id, length }: Y.Item) =>
@@ -73,12 +87,12 @@ export function joinRecords(
 ): () => void {
   const { doc } = undo
   /** What steps had made of records, and of what: Yjs forgets the one, and the other is changed here. */
-  const made = new WeakMap<Step, Map<string, { own: unknown; before: unknown }>>()
+  const made = new WeakMap<Step, Map<string, Made>>()
 
   const madeBy = ({ step, own, before }: Versions, name: string) => {
-    const known = made.get(step) ?? new Map<string, { own: unknown; before: unknown }>()
+    const known = made.get(step) ?? new Map<string, Made>()
     made.set(step, known)
-    const pair = known.get(name) ?? { own: contentOf(own), before: contentOf(before) }
+    const pair = known.get(name) ?? { own: contentOf(own), was: contentOf(before), before }
     known.set(name, pair)
     return pair
   }
@@ -87,19 +101,19 @@ export function joinRecords(
   function keepOwnSteps(change: Y.Transaction, last: Y.Item, name: string, kind: RecordKind): void {
     const steps = [...undo.undoStack, ...undo.redoStack]
     const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
-    const all: (Versions & { was: unknown; wrote: unknown })[] = []
+    const all: (Versions & { last: Y.Item; was: unknown; wrote: unknown })[] = []
     for (let item: Y.Item | null = last; item; ) {
       const versions = versionsOf(item, isNew, steps)
-      if (!versions) break
-      const { own, before } = madeBy(versions, name)
-      all.push({ ...versions, was: before, wrote: own })
-      item = versions.before
+      if (!versions || all.some(({ step }) => step === versions.step)) break
+      const { own, was, before } = madeBy(versions, name)
+      all.push({ ...versions, before, last: item, was, wrote: own })
+      item = before
     }
     let now = contentOf(last)
-    for (const { theirs, step, before, was, wrote } of all) {
+    for (const { theirs, step, last, before, was, wrote } of all) {
       if (!was || !wrote || !now || !(before.content instanceof Y.ContentAny)) return
       const left = kind.join(wrote, was, now)
-      if (theirs.length && !kind.isSame(left, now)) claim(step, theirs)
+      if (theirs.length && !kind.isSame(left, now)) claim(step, writtenSince(before, last))
       before.content.arr = [...before.content.arr.slice(0, -1), left]
       now = left
     }

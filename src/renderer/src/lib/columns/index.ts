@@ -62,10 +62,21 @@ export class ColumnNames {
       }
       for (const name of textsIn(gone)) this.#gone.add(name)
       for (const name of textsIn(back)) this.#gone.delete(name)
-      const columns = joined(this.#orderWith(textsIn(order)), textsIn(order))
+      const columns = joinedOrder(this.#orderWith(textsIn(order)), textsIn(order))
       for (const name of columns) this.#orders.set(name, columns)
     }
     this.#read = this.#log.length
+  }
+
+  /** Grows with each name that is told. */
+  get size(): number {
+    return this.#log.length
+  }
+
+  /** Answers the function that ends it. */
+  observe(listener: (event: unknown, change: Y.Transaction) => void): () => void {
+    this.#log.observe(listener)
+    return () => this.#log.unobserve(listener)
   }
 
   /** Of the columns in which a cell stands; none where nobody has named them. */
@@ -87,8 +98,8 @@ export class ColumnNames {
   /** All columns of a table, of which `rows` have some, with those that are gone: alike on every device. */
   inOrder(rows: readonly (readonly string[])[]): string[] {
     this.#catchUp()
-    const present = rows.toSorted((a, b) => b.length - a.length).reduce(joined, [])
-    return joined(present, this.#orderWith(present))
+    const present = rows.toSorted((a, b) => b.length - a.length).reduce(joinedOrder, [])
+    return joinedOrder(present, this.#orderWith(present))
   }
 
   tell(told: {
@@ -114,7 +125,7 @@ export class ColumnNames {
 }
 
 /** Each new one stands behind the one before it. */
-function joined(columns: readonly string[], more: readonly string[]): string[] {
+export function joinedOrder(columns: readonly string[], more: readonly string[]): string[] {
   const all = [...columns]
   for (const [i, name] of more.entries())
     if (!all.includes(name)) all.splice(i ? all.indexOf(more[i - 1]) + 1 : 0, 0, name)

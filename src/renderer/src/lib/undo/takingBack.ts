@@ -527,6 +527,10 @@ export class TakingBack {
     const latest = last?.lastId ?? first
     if (latest && Y.compareIDs(latest, item.id)) return true
     if (last?.deleted && !this.#hasDeleted(last.lastId)) return false // others have deleted it
+    // What others have made of it meanwhile, and the step has taken over, may have replaced an earlier one.
+    let left: Y.Item | null = last ?? null
+    while (left && Y.isDeleted(this.step.insertions, left.lastId)) left = left.left
+    if (left === item) return true
     const known = new Set<string>()
     const open = [latest]
     while (open.length) {

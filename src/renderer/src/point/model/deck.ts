@@ -1,6 +1,7 @@
 // The deck: the one view of a presentation's shared document. Every read and every change goes through it.
 
 import * as Y from 'yjs'
+import { columnNames } from '../../lib/columns'
 import type { SensitivityValue } from '../../lib/sensitivity'
 import { UndoManager } from '../../lib/undo'
 import { writeCommon } from '../../lib/yjs'
@@ -202,7 +203,10 @@ export class Deck {
       if (origin !== NUMBERS) listener()
     }
     for (const root of roots) root.observeDeep(tell)
+    // Widths and looks may stand elsewhere once rows and columns have their names.
+    const end = columnNames(this.ydoc).observe(tell)
     return () => {
+      end()
       for (const root of roots) root.unobserveDeep(tell)
     }
   }

@@ -363,7 +363,8 @@ class Tables {
         there.set(text, new Set(ends.map(({ end }) => names.of(end).join())))
       }
       const [row, column] = place
-      const hasRow = returning.has(row) || !names.isGone(row)
+      // One that others bring back may still be on its way: without it, the cell would come to stand in another row.
+      const hasRow = returning.has(row) || there.get(text)!.has(row)
       const hasColumn = !column || columns.has(column) || !names.isGone(column)
       if (there.get(text)!.has(place.join())) back.push(...letters)
       else if (!hasRow || !hasColumn) waiting.push(...letters)

@@ -5,6 +5,8 @@ import { sameValue, withChanges } from '../../../../common/bothChanges'
 import { isRecord, withoutGaps } from '../../../../common/cleaning'
 import { joinRecords, PLAIN, type RecordKind } from '../../lib/joinedRecords'
 import { placementKey, placementOf } from './placements'
+import type { SlideTable } from './records'
+import { type NamedTable, TableRecords } from './tableGrid'
 import { elementMap } from './whereabouts'
 
 type Stored = Record<string, unknown>
@@ -16,22 +18,39 @@ const bodyOf = ({ text, letters, sum, table }: Stored) => ({
   rows: isRecord(table) ? table.rows : undefined,
 })
 
-/** An element less what follows from its letters. */
-function unwritten(element: Stored): Stored {
-  const { text: _text, letters: _letters, sum: _sum, table, ...others } = element
-  return isRecord(table) ? { ...others, table: { ...table, rows: null } } : others
+const isTable = ({ table }: Stored) => isRecord(table)
+
+/** Elements less what follows from their letters. What a table has for its rows and columns goes by their names. */
+function unwritten(ydoc: Y.Doc, elements: readonly Stored[]) {
+  const tables = new TableRecords(
+    ydoc,
+    elements.filter(isTable).map(({ table }) => table as SlideTable),
+  )
+  const own = elements.filter(isTable)
+  const records = elements.map(element => {
+    const { text: _text, letters: _letters, sum: _sum, table, ...others } = element
+    return table ? { ...others, table: { ...tables.named(own.indexOf(element)), rows: null } } : others
+  })
+  return { records, tables }
 }
 
-const ELEMENT: RecordKind = {
+const elementIn = (ydoc: Y.Doc): RecordKind => ({
   join(before: Stored, changed: Stored, now: Stored) {
-    const joined = withChanges(unwritten(before), unwritten(changed), unwritten(now)) as Stored
+    const { records, tables } = unwritten(ydoc, [before, changed, now])
+    const joined = withChanges(records[0], records[1], records[2]) as Stored
     // What a record says of its letters belongs together.
-    const { rows, ...body } = bodyOf(sameValue(bodyOf(before), bodyOf(now)) ? changed : now)
-    const table = isRecord(joined.table) && { table: { ...joined.table, rows } }
+    const written = sameValue(bodyOf(before), bodyOf(now)) ? changed : now
+    // Or two devices would go on writing what differs in its order alone.
+    if (sameValue(joined, records[2]) && sameValue(bodyOf(written), bodyOf(now))) return now
+    const { rows, ...body } = bodyOf(written)
+    const table = isRecord(joined.table) && { table: tables.stored({ ...joined.table, rows } as NamedTable) }
     return withoutGaps({ ...joined, ...body, ...table })
   },
-  isSame: (one: Stored, other: Stored) => sameValue(unwritten(one), unwritten(other)),
-}
+  isSame(one: Stored, other: Stored) {
+    const { records } = unwritten(ydoc, [one, other])
+    return sameValue(records[0], records[1])
+  },
+})
 const PLACEMENT = placementKey('')
 
 /** The frame of a picture or a film. The first that is written beside it replaces the one inside it. */
@@ -54,5 +73,5 @@ export const joinDeckRecords = (
     if (map === props) return OF_DECK.includes(key) ? PLAIN : null
     if (map.parent === slides && OF_SLIDES.includes(key)) return PLAIN
     if (map.parent === slides) return key.startsWith(PLACEMENT) ? frameOf(map, key) : null
-    return map._item?.parentSub === 'els' && map.parent?.parent === slides ? ELEMENT : null
+    return map._item?.parentSub === 'els' && map.parent?.parent === slides ? elementIn(undo.doc) : null
   })

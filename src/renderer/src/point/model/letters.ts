@@ -7,16 +7,19 @@
 // has changed the text, and new letters begin with it.
 
 import * as Y from 'yjs'
+import { sameValue } from '../../../../common/bothChanges'
 import { isRecord } from '../../../../common/cleaning'
 import { matches } from '../../../../common/matches'
+import { columnNames } from '../../lib/columns'
 import { hashOf, writeCommon } from '../../lib/yjs'
 import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { numberLines, withNumbers } from './lineNumbers'
 import { applyMoving } from './movedLetters'
-import { type RichText, type TextMark, textKind } from './records'
+import { type RichText, type SlideTable, type TextMark, textKind } from './records'
 import { emptyText } from './richText'
 import { APART, type Attributes, CELL_END, cutRuns, type Run } from './runs'
+import { inPlace, noteGrid, withGrid } from './tableGrid'
 
 type Stored = Record<string, unknown>
 type SlideMap = Y.Map<unknown>
@@ -173,7 +176,8 @@ export function textFrom(runs: readonly Run[]): RichText {
 const names = new WeakMap<object, string>()
 const bodies = new WeakMap<Y.Text, unknown>()
 const watched = new WeakSet<Y.Text>()
-const joined = new WeakMap<object, Stored>()
+/** `named`: by so many names of rows and columns. */
+const joined = new WeakMap<object, { whole: Stored; named: number }>()
 
 function formOf(text: unknown): number {
   const written = JSON.stringify(text ?? null)
@@ -236,17 +240,26 @@ export function withLetters(map: SlideMap | null, id: string, stored: unknown): 
   const body = readLetters(letters, stored.kind === 'table')
   // Undo leaves the letters of a box that had no text, as empty as they were begun.
   if (!bodyOf(stored) && letters.length === 1 && isBlank(body)) return stored
+  const isTable = stored.kind === 'table'
+  const named = isTable ? columnNames(letters.doc!).size : 0
   const known = joined.get(stored)
-  if (known && bodyOf(known) === body) return known
-  const whole = withBody(stored, body)
-  joined.set(stored, whole)
+  const isCurrent = known && bodyOf(known.whole) === body
+  if (isCurrent && known.named === named) return known.whole
+  let whole = withBody(stored, body)
+  if (isTable) whole.table = inPlace(whole.table as SlideTable, letters)
+  if (isCurrent && sameValue(known.whole, whole)) whole = known.whole
+  joined.set(stored, { whole, named })
   return whole
 }
 
 /** The record as it is stored: it says to which letters its text belongs. */
 export function sealed(map: SlideMap, id: string, before: unknown, el: Stored): Stored {
-  if (!lettersOf(map, id, before)) return el
-  return { ...el, letters: nameFor(before as Stored), sum: sumOf(bodyOf(el)) }
+  const letters = lettersOf(map, id, before)
+  if (!letters) return el
+  const table = el.kind === 'table' && {
+    table: withGrid(el.table as SlideTable, letters, (before as Stored).table as SlideTable),
+  }
+  return { ...el, ...table, letters: nameFor(before as Stored), sum: sumOf(bodyOf(el)) }
 }
 
 export function dropLetters(map: SlideMap, id: string): void {
@@ -393,6 +406,7 @@ export function writeLetters(
 ): void {
   if (!holdsText(stored)) return
   const letters = lettersOf(map, id, stored) ?? plant(map, id, stored)
+  noteGrid(stored.table, letters)
   const runs = withNumbers(runsFor(body), letters)
   const before = letters.toString()
   const after = runs.map(({ insert }) => insert).join('')

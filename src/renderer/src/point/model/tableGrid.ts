@@ -1,0 +1,279 @@
+// What a table has for its rows, columns and cells beside the words: heights, widths, looks, and which cells are joined. Records list
+// all that by place, as earlier versions of the program read it. Where several people may change rows and columns at once, the record
+// says beside it whose places these are (`grid`), and each thing is found by the names of its row and column.
+
+import * as Y from 'yjs'
+import { isRecord, withoutGaps } from '../../../../common/cleaning'
+import { type ColumnNames, columnNames, joinedOrder, keyOf } from '../../lib/columns'
+import type { CellLook, SlideTable } from './records'
+import { CELL_END } from './runs'
+
+/** Letters that end the rows, and one that ends a cell of each column. */
+interface Ends {
+  rows: readonly string[]
+  cols: readonly string[]
+}
+
+type Placed = Pick<SlideTable, 'widths' | 'heights' | 'looks'>
+/** As a record keeps it. `from`: those of the last record that did not say them, as earlier versions write it. */
+type StoredTable = SlideTable & { grid?: Ends & { from?: Ends } }
+
+const LINES = ['rows', 'cols'] as const
+
+const idOf = (end: string) => {
+  const [client, clock] = end.split('.').map(Number)
+  return Y.createID(client, clock)
+}
+
+/** A letter stands for its row or column before that has a name. */
+const namesOf = (names: ColumnNames, { rows, cols }: Ends): Ends => ({
+  rows: rows.map(end => names.of(idOf(end))[0] ?? end),
+  cols: cols.map(end => names.of(idOf(end))[1] ?? end),
+})
+
+const textsIn = (list: unknown): string[] =>
+  Array.isArray(list) ? list.filter(each => typeof each === 'string') : []
+
+const cleanEnds = (value: unknown): Ends | undefined =>
+  isRecord(value) ? { rows: textsIn(value.rows), cols: textsIn(value.cols) } : undefined
+const endsOf = ({ grid }: StoredTable) => cleanEnds(grid)
+const endsBefore = ({ grid }: StoredTable) => cleanEnds(grid?.from)
+
+function endsIn(letters: Y.Text, names: ColumnNames): Ends {
+  const rows: string[] = []
+  const cols: string[] = []
+  const isNamed: boolean[] = []
+  let col = 0
+  for (let item = letters._start; item; item = item.right) {
+    if (item.deleted || !(item.content instanceof Y.ContentString)) continue
+    const { str } = item.content
+    for (let i = 0; i < str.length; i++) {
+      if (str[i] !== CELL_END && str[i] !== '\n') continue
+      const id = Y.createID(item.id.client, item.id.clock + i)
+      if (str[i] === '\n') {
+        rows.push(keyOf(id))
+        col = 0
+        continue
+      }
+      if (!isNamed[col]) {
+        const hasName = names.of(id).length > 1
+        if (hasName || !cols[col]) cols[col] = keyOf(id)
+        isNamed[col] = hasName
+      }
+      col++
+    }
+  }
+  return { rows, cols }
+}
+
+const isPlaced = ({ widths, heights, looks }: Placed) => !!(widths || heights || looks)
+
+/** The rows and columns that letters have before a change. */
+const earlier = new WeakMap<object, Ends>()
+
+/** To be called before the letters of a stored table change. */
+export function noteGrid(table: unknown, letters: Y.Text): void {
+  if (isRecord(table) && !table.grid && isPlaced(table))
+    earlier.set(table, endsIn(letters, columnNames(letters.doc!)))
+}
+
+/** The table as it is stored in place of `before`: in the places that its letters have now. */
+export function withGrid(table: SlideTable, letters: Y.Text, before: StoredTable): StoredTable {
+  if (!isPlaced(table)) return table
+  const ends = endsIn(letters, columnNames(letters.doc!))
+  const from = before.grid ? endsBefore(before) : isPlaced(before) ? (earlier.get(before) ?? ends) : undefined
+  return { ...table, grid: { ...ends, ...(from && { from }) } }
+}
+
+/** The stored table, with everything in the place that its row and column have now. */
+export function inPlace({ grid: _grid, ...table }: StoredTable, letters: Y.Text): SlideTable {
+  const names = columnNames(letters.doc!)
+  const ends = endsOf({ ...table, grid: _grid })
+  if (!ends || !isPlaced(table)) return table
+  const [was, now] = [ends, endsIn(letters, names)].map(each => namesOf(names, each))
+  if (LINES.every(line => was[line].join() === now[line].join())) return table
+  return { ...table, ...placed(byName(table, was), now) }
+}
+
+// By name
+
+/** A set, so that two people can add to it and take from it. */
+type Names = Record<string, true>
+type Lines = Record<(typeof LINES)[number], Names>
+
+interface NamedLook extends Omit<CellLook, 'cols' | 'rows' | 'text'> {
+  /** As one value. */
+  text?: string
+  /** Of the cells that are one with it, where there are any. */
+  over?: Lines
+}
+
+interface Named {
+  /** Those that the table has. */
+  lines?: Lines
+  widths?: Record<string, number>
+  heights?: Record<string, number>
+  looks?: Record<string, Record<string, NamedLook>>
+}
+
+const named = <T, U>(names: readonly string[], list: readonly T[] = [], of: (item: T, at: number) => U) =>
+  Object.fromEntries(list.slice(0, names.length).map((item, at) => [names[at], of(item, at)]))
+
+const same = <T>(value: T) => value
+
+function byName({ widths, heights, looks }: Placed, { rows, cols }: Ends): Named {
+  const setOf = (names: readonly string[], at: number, count = 1): Names =>
+    named(names.slice(at, at + count), Array<true>(count).fill(true), same)
+  const namedLook = ({ cols: width, rows: height, text, ...look }: CellLook, row: number, col: number) => ({
+    ...look,
+    ...(text && { text: JSON.stringify(text) }),
+    ...((width ?? 1) * (height ?? 1) > 1 && {
+      over: { rows: setOf(rows, row, height), cols: setOf(cols, col, width) },
+    }),
+  })
+  return withoutGaps({
+    lines: { rows: setOf(rows, 0, rows.length), cols: setOf(cols, 0, cols.length) },
+    widths: widths && named(cols, widths, same),
+    heights: heights && named(rows, heights, same),
+    looks:
+      looks && named(rows, looks, (line, row) => named(cols, line, (look, col) => namedLook(look, row, col))),
+  })
+}
+
+export type NamedTable = Omit<SlideTable, keyof Placed> & Named
+
+/** What nobody has measured is like the one beside it. */
+function measures(names: readonly string[], known: Record<string, number>): number[] | undefined {
+  const first = names.map(name => known[name]).find(measure => measure)
+  let last = first
+  return first ? names.map(name => (last = known[name] ?? last)!) : undefined
+}
+
+interface Area {
+  row: number
+  col: number
+  rows: number
+  cols: number
+}
+
+/** What is left of joined cells, with a row or column that has come in between. */
+function areaOf(over: Lines, grid: Ends): Area | null {
+  const [[row, rows], [col, cols]] = LINES.map(line => {
+    const places = Object.keys(over[line]).flatMap(name => {
+      const at = grid[line].indexOf(name)
+      return at < 0 ? [] : [at]
+    })
+    const first = Math.min(...places)
+    return [first, Math.max(...places) - first + 1]
+  })
+  return Number.isFinite(row + col) ? { row, col, rows, cols } : null
+}
+
+function placed({ widths, heights, looks }: Named, grid: Ends): Placed {
+  const { rows, cols } = grid
+  const taken = rows.map(() => new Set<number>())
+  const isFree = (area: Area) => {
+    const lines = taken.slice(area.row, area.row + area.rows)
+    const columns = Array.from({ length: area.cols }, (_, i) => area.col + i)
+    if (lines.some(line => columns.some(col => line.has(col)))) return false
+    for (const line of lines) for (const col of columns) line.add(col)
+    return true
+  }
+  const lines = rows.map(row => {
+    const line = looks?.[row] ?? {}
+    // Where a row and a column cross that came from two people, the cell looks like the one beside it.
+    let beside = cols.map(col => line[col]).find(look => look)
+    return cols.map((col): CellLook => {
+      const { over: _over, text, ...look } = line[col] ?? { ...beside, text: undefined }
+      beside = line[col] ?? beside
+      return { ...look, ...(text && { text: JSON.parse(text) }) }
+    })
+  })
+  // Those whose first cell is there come before those that begin in another one now.
+  const joined = Object.entries(looks ?? {}).flatMap(([row, line]) =>
+    Object.entries(line).flatMap(([col, { over, ...look }]) => {
+      const area = over && areaOf(over, grid)
+      return area ? [{ area, look, isMoved: rows[area.row] !== row || cols[area.col] !== col }] : []
+    }),
+  )
+  joined.sort(
+    (a, b) => Number(a.isMoved) - Number(b.isMoved) || a.area.row - b.area.row || a.area.col - b.area.col,
+  )
+  for (const { area, look, isMoved } of joined) {
+    if (area.rows * area.cols < 2 || !isFree(area)) continue
+    const { text, ...own } = look
+    const first = isMoved ? { ...own, ...(text && { text: JSON.parse(text) }) } : lines[area.row][area.col]
+    lines[area.row][area.col] = {
+      ...first,
+      ...(area.cols > 1 && { cols: area.cols }),
+      ...(area.rows > 1 && { rows: area.rows }),
+    }
+  }
+  return withoutGaps({
+    widths: widths && measures(cols, widths),
+    heights: heights && measures(rows, heights),
+    looks: looks && lines,
+  })
+}
+
+// Several records of one table
+
+const countOf = ({ rows }: SlideTable, line: keyof Ends) =>
+  line === 'rows' ? rows.length : Math.max(0, ...rows.map(row => row.length))
+
+/** Records of one table that were made of each other, or at the same time, as `withChanges` can join them. */
+export class TableRecords {
+  readonly #tables: readonly StoredTable[]
+  readonly #names: readonly Ends[]
+  readonly #all: Ends
+  readonly #ends = new Map<string, string>()
+
+  constructor(ydoc: Y.Doc, tables: readonly SlideTable[]) {
+    this.#tables = tables
+    const names = columnNames(ydoc)
+    const named = (ends: Ends | undefined) => {
+      const own = ends && namesOf(names, ends)
+      for (const line of LINES)
+        for (const [at, name] of own?.[line].entries() ?? []) this.#ends.set(name, ends![line][at])
+      return own
+    }
+    const first = named(tables.map(endsBefore).find(ends => ends))
+    const known = tables.map(table => named(endsOf(table)))
+    const inPlace = (table: SlideTable, line: keyof Ends) =>
+      Array.from({ length: countOf(table, line) }, (_, i) => String(i))
+    this.#names = tables.map(
+      (table, i) => known[i] ?? first ?? { rows: inPlace(table, 'rows'), cols: inPlace(table, 'cols') },
+    )
+    const inOrder = (line: keyof Ends) => {
+      const all = this.#names.map(each => each[line]).reduceRight<readonly string[]>(joinedOrder, [])
+      return this.#ends.size ? all.filter(name => this.#ends.has(name)) : all
+    }
+    this.#all = { rows: inOrder('rows'), cols: inOrder('cols') }
+  }
+
+  /** The one at that place, by names. */
+  named(at: number): NamedTable {
+    const {
+      widths: _widths,
+      heights: _heights,
+      looks: _looks,
+      grid: _grid,
+      ...others
+    } = this.#tables[at] as StoredTable
+    return { ...others, ...(isPlaced(this.#tables[at]) && byName(this.#tables[at], this.#names[at])) }
+  }
+
+  /** One as a record keeps it. */
+  stored({ widths, heights, looks, lines, ...table }: NamedTable): StoredTable {
+    if (!lines) return table
+    const [rows, cols] = LINES.map(line => this.#all[line].filter(name => lines[line][name]))
+    const [rowEnds, colEnds] = [rows, cols].map(names => names.map(name => this.#ends.get(name)!))
+    const from = this.#tables.map(endsBefore).find(each => each)
+    const grid = { rows: rowEnds, cols: colEnds, ...(from && { from }) }
+    return {
+      ...table,
+      ...placed({ widths, heights, looks }, { rows, cols }),
+      ...(this.#ends.size && { grid }),
+    }
+  }
+}
