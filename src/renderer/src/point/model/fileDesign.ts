@@ -80,6 +80,17 @@ export function themedBy(
   return { ...(text && { text }), ...(drawing && { drawing }) }
 }
 
+/** Shapes and lines in one of the theme's accents have the next theme's. Words on a shape go by its colour. */
+export function repainted(
+  el: NewElement,
+  before: DeckTheme,
+  now: DeckTheme,
+): Pick<ElementPatch, 'fill' | 'line'> {
+  const [was, is] = [before, now].map(accentsOf)
+  const [fill, line] = [el.kind === 'shape' && el.fill, el.line].map(color => is[was.indexOf(color || '')])
+  return { ...(fill && { fill }), ...(line && { line }) }
+}
+
 function inkedText(
   { kind, fill = 'none', ph, text }: NewElement,
   before: DeckTheme,

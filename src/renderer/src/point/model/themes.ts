@@ -1,5 +1,6 @@
 // From a theme's id and a deck's look to the theme that slides are drawn with.
 
+import { contrast } from '../../themes/contrast'
 import { BLACK, isDark, mix, WHITE } from './colors'
 import type { DeckLook } from './records'
 import { DEFAULT_ACCENTS, type DeckTheme, FONT_PAIRS, PALETTES, THEMES } from './themeTables'
@@ -19,9 +20,12 @@ const onLight = (darkTheme: DeckTheme) => ({ title: mix(darkTheme.bg, BLACK, 0.2
 
 export const themeOf = (id?: string): DeckTheme => THEMES.find(theme => theme.id === id) ?? THEMES[0]
 
-export function accentsOf({ accents, accent, accent2 }: DeckTheme): readonly string[] {
+/** Those that the ground would swallow come last. */
+export function accentsOf({ accents, accent, accent2, bg, bg2 = bg }: DeckTheme): readonly string[] {
   const others = DEFAULT_ACCENTS.filter(color => color !== accent && color !== accent2)
-  return accents ?? [accent, accent2, ...others].slice(0, 6)
+  const isSeen = (color: string) => [bg, bg2].every(ground => contrast(color, ground) > 1.5)
+  const [seen, swallowed] = [true, false].map(is => others.filter(color => isSeen(color) === is))
+  return accents ?? [accent, accent2, ...seen, ...swallowed].slice(0, 6)
 }
 
 /** The theme itself, its accents swapped, light and dark turned round, and a tinted background. */

@@ -7,6 +7,7 @@ import {
   holdsDesign,
   layoutBoxes,
   type NewElement,
+  repainted,
   type SlideData,
   themedBy,
   withoutFileLook,
@@ -79,14 +80,14 @@ export function leaveFileDesign(deck: Deck): void {
   }
 }
 
-/** Changes the theme, or its look. Slides that came with a file follow it with their words and charts too. */
+/** Changes the theme, or its look. Slides that came with a file follow it with their words, shapes and charts too. */
 export function changeTheme(deck: Deck, change: () => void): void {
   const before = deck.drawnTheme
   change()
   if (!deck.design) return
   for (const { id, els } of deck.all())
     for (const el of els) {
-      const patch = themedBy(el, before, deck.drawnTheme)
+      const patch = { ...themedBy(el, before, deck.drawnTheme), ...repainted(el, before, deck.drawnTheme) }
       if (!sameValue({ ...el, ...patch }, el)) deck.updateEl(id, el.id, patch)
     }
 }

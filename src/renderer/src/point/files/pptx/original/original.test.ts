@@ -409,6 +409,20 @@ describe('another design goes into the parts that say it', () => {
     expect(accent?.[0]).toContain(resolveTheme(data.theme, data.look).accent.slice(1).toUpperCase())
   })
 
+  test('shapes and their outlines in any of its accents have the next ones', async () => {
+    const outline = `<a:ln w="12700">${scheme('accent3')}</a:ln>`
+    const words = `<a:p><a:r><a:rPr>${scheme('bg1')}</a:rPr><a:t>Second</a:t></a:r></a:p>`
+    const painted = named(7, shape(RECT + scheme('accent2') + outline, body(words)))
+    const file = withParts({ 'ppt/slide.xml': slideXml(painted), 'ppt/theme/theme1.xml': theme })
+    const { bytes, data, isOriginal } = await changed(file, deck =>
+      changeTheme(deck, () => deck.setLook({ colors: 'yellow' })),
+    )
+    const { deck } = await unpackPptx(bytes, async src => src)
+    const looks = [data, deck].map(({ slides }) => slides[0].els.map(({ fill, line }) => [fill, line]))
+    const expected = [['#f8931d', '#ce8d3e']]
+    expect([isOriginal, ...looks]).toEqual([true, expected, expected])
+  })
+
   test('words on the coloured cells of a table keep their colour under a dark theme', async () => {
     const [dark, light] = ['dk1', 'lt1'].map(name => `<a:schemeClr val="${name}"/>`)
     const cells = (fill: string) => `<a:tcTxStyle>${dark}</a:tcTxStyle><a:tcStyle>${fill}</a:tcStyle>`
