@@ -4,13 +4,15 @@ import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import { applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness'
 import * as Y from 'yjs'
+import { takeDelivery } from '../../../../common/sync'
 import { Line } from '../../lib/testing/line'
 import { resolveAll, resolveInto } from '../review'
 import { writeThread } from '../review/threads'
 import { documentSchema } from '../schema'
-import { type Client, openClient } from '../testing/clients'
+import { behind, type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
+import { watchTornWords } from './lines/tornWords'
 
 const START = {
   type: 'doc',
@@ -225,14 +227,20 @@ test('nobody strikes out words that somebody wrote without connection, also befo
       line.disconnect(typist)
       select(typist.editor, at)
       type(typist.editor, 'new')
+      const closed = new Y.Doc()
+      const isLeftToEditor = watchTornWords(closed)
       if (isStartedAgain) {
         const copy = Y.encodeStateAsUpdate(typist.ydoc)
+        Y.applyUpdate(closed, copy)
         typist.close()
         Object.assign(typist, openClient('A', copy, undefined, 1002))
         line.listen(typist)
       }
       select(other.editor, 1, 14)
       other.editor.commands.setMark('deletion', struck)
+      const [stateVector, updates] = [Y.encodeStateVector(other.ydoc), [Y.encodeStateAsUpdate(other.ydoc)]]
+      takeDelivery(closed, { updates, stateVector }, 'network')
+      expect(isLeftToEditor()).toBe(isStartedAgain)
       line.reconnect(typist)
       for (const { editor } of clients) {
         const standing = editor.state.doc.firstChild!.children.filter(({ marks }) => !marks.length)
@@ -240,6 +248,45 @@ test('nobody strikes out words that somebody wrote without connection, also befo
       }
       close()
     }
+})
+
+test('whose line is moved while changes are tracked has his words in a line of their own, whether he goes on there or was without connection', () => {
+  const lines = ['one', 'two', 'three'].map(text => ({
+    type: 'paragraph',
+    content: [{ type: 'text', text }],
+  }))
+  const start = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content: lines }, 'default')
+  const state = Y.encodeStateAsUpdate(start)
+  for (const isAway of [false, true]) {
+    const clients = [...'AB'].map((name, i) => openClient(name, state, undefined, 1000 + i))
+    const [writer, mover] = clients
+    const line = new Line(clients, () => 2)
+    for (const { name, editor } of clients)
+      Object.assign(editor.storage.trackChanges, { enabled: true, author: name })
+    const write = () => {
+      select(writer.editor, behind(writer, 'two'))
+      type(writer.editor, ' more')
+    }
+    if (isAway) line.disconnect(writer)
+    if (isAway) write()
+    const { tr, doc } = mover.editor.state
+    mover.editor.view.dispatch(tr.delete(5, 10).insert(0, doc.child(1)))
+    if (isAway) line.reconnect(writer)
+    line.settle()
+    if (!isAway) write()
+    line.settle()
+    for (const { editor } of clients) {
+      const accepted = resolveInto(editor.state.tr, true, () => true).doc
+      expect([isAway, ...accepted.children.map(each => each.textContent)]).toEqual([
+        isAway,
+        'two',
+        'one',
+        ' more',
+        'three',
+      ])
+    }
+    for (const client of clients) client.close()
+  }
 })
 
 test('while changes are tracked, what the same person is just writing on another device is struck out, never gone', () => {

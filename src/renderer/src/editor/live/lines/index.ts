@@ -15,7 +15,7 @@
 // Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), or are taken off their copies
 // (`lateRemovals.ts`). Undo takes back one's own alone (`undoneLooks.ts`), and what letters look like by accident goes
 // (`strayLooks.ts`). A comment whose words are gone stays beside them (`standing.ts`). Tracked line breaks keep their marks
-// (`breaks.ts`).
+// (`breaks.ts`), and a struck line in which somebody writes on stays one (`writtenOn.ts`).
 // What one rejects while another accepts it is rejected (`rejected.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
@@ -43,6 +43,7 @@ import { movesWords, seenIn, tellSeen } from './seen'
 import { replaceWhereItStands } from './stood'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
 import { lastEditIn, noteEdits, writeTyped } from './typed'
+import { keepLineWrittenOn } from './writtenOn'
 
 /** A change that is still being made, as it will be told. */
 const soFar = (change: Y.Transaction): Y.Transaction =>
@@ -108,6 +109,6 @@ export const SharedLines = Extension.create({
   name: 'sharedLines',
   addProseMirrorPlugins() {
     const { editor } = this
-    return [noteEdits(), new Plugin({ view: view => watch(view, editor) })]
+    return [noteEdits(), keepLineWrittenOn(), new Plugin({ view: view => watch(view, editor) })]
   },
 })

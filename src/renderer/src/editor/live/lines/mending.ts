@@ -33,6 +33,7 @@ import { keepDropped } from './standing'
 import { dropStray, strayLooks } from './strayLooks'
 import { lastEditIn } from './typed'
 import { looksAfter, settleLooks } from './undoneLooks'
+import { changedEnds, keepLinesWrittenOn } from './writtenOn'
 
 /** The origin of what only tells others of an edit. */
 const TELLING = 'telling'
@@ -57,6 +58,8 @@ interface Task {
   accepted?: number[]
   /** What letters must not look like, since nobody wanted that. */
   stray?: ReturnType<typeof strayLooks>
+  /** Lines that others may have struck while this user was writing in them. */
+  ends?: ReturnType<typeof changedEnds>
   /** How letters have to look after an undo, and what this user had seen by then. */
   undoneLooks?: ReturnType<typeof looksAfter>
   seen?: ReturnType<typeof seenIn>
@@ -173,7 +176,16 @@ export class Mending {
       const gone = lineage.goneAlready(this.deletions.at)
       this.manager.noteGivingWay(rangesOf(gone.map(id => ({ id, length: 1 }))))
     }
-    return { change, arrival, plan: this.planFor(arrival), looks, breaks, rejected, stray }
+    return {
+      change,
+      arrival,
+      plan: this.planFor(arrival),
+      looks,
+      breaks,
+      rejected,
+      stray,
+      ends: changedEnds(change),
+    }
   }
 
   /** What was pasted stands elsewhere as well, as others have brought it back or remade it. */
@@ -238,6 +250,7 @@ export class Mending {
     rejected,
     accepted,
     stray,
+    ends,
     undoneLooks,
     seen,
   }: Task): void {
@@ -268,6 +281,7 @@ export class Mending {
       this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))
     }
     if (stray) dropStray(stray, binding, view)
+    if (ends?.length) keepLinesWrittenOn(ends, binding, view)
     if (rejected?.orphans) keepLines(ydoc, this.editor, rejected, rejected.orphans, false)()
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)

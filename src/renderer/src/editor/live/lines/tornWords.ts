@@ -1,8 +1,8 @@
-// Torn words: two devices changed a text apart, and what the one wrote stood in lines that the other deleted or wrote anew.
+// Torn words: two devices changed a text apart, and what the one wrote stood in lines that the other deleted, struck out or wrote anew.
 // Only an editor can put such words into their place, or offer them to their writer.
 
 import * as Y from 'yjs'
-import { deletedThere, deliveryOf } from '../../../../../common/sync'
+import { deletedThere, deliveryOf, unsentTest } from '../../../../../common/sync'
 
 const isWork = (item: unknown): boolean =>
   item instanceof Y.Item && (item.content instanceof Y.ContentString || item.content instanceof Y.ContentType)
@@ -30,11 +30,30 @@ function tearsWords(change: Y.Transaction): boolean {
   return false
 }
 
+/** Whether it strikes out anything in a line in which something was written here that the server lacks. */
+function strikesWords(change: Y.Transaction): boolean {
+  const { beforeState, changed } = change
+  const delivery = deliveryOf(change)
+  if (!delivery?.stateVector) return false
+  const isUnsent = unsentTest(delivery)
+  const isNew = ({ id }: Y.Item) => id.clock >= (beforeState.get(id.client) ?? 0)
+  for (const { _start } of changed.keys()) {
+    let [isStruck, isWritten] = [false, false]
+    for (let item = _start; item; item = item.right) {
+      const { content } = item
+      if (content instanceof Y.ContentFormat) isStruck ||= isNew(item) && content.key.startsWith('deletion')
+      else isWritten ||= !item.deleted && !isNew(item) && isWork(item) && isUnsent(item.lastId)
+    }
+    if (isStruck && isWritten) return true
+  }
+  return false
+}
+
 /** The answer tells whether that has happened. */
 export function watchTornWords(ydoc: Y.Doc): () => boolean {
   let isTorn = false
   ydoc.on('afterTransaction', (change: Y.Transaction) => {
-    isTorn ||= tearsWords(change)
+    isTorn ||= tearsWords(change) || strikesWords(change)
   })
   return () => isTorn
 }

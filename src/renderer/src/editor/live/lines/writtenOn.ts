@@ -1,0 +1,88 @@
+// A line that somebody else has struck out whole, or moved while changes are tracked, and in which this user writes on, stays a
+// line: once the change is accepted, its end would join his words with the line below, be that a heading.
+import type { Node as PmNode } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
+import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
+import * as Y from 'yjs'
+import { unconfirmedOf } from '../../../lib/unconfirmed'
+import { isFromSync } from '../../positions'
+import { isDeleted, readBlockRevision } from '../../schema/revisions'
+import { keyOf } from '../../undo/copies'
+import { typeOf } from '../../undo/othersWords'
+import { placesOf, send } from './givingLooks'
+import { readRuns } from './runs'
+
+const MARK = 'trackBlock'
+
+/** The pieces that stand behind struck ones in a line whose end is struck, by their places in it; none where it has others. */
+function standingIn(line: PmNode): [from: number, to: number][] {
+  if (readBlockRevision(line.attrs[MARK])?.kind !== 'del' || !line.firstChild || !isDeleted(line.firstChild))
+    return []
+  const standing: [number, number][] = []
+  line.forEach((piece, offset) => {
+    if (!isDeleted(piece)) standing.push([offset, offset + piece.nodeSize])
+  })
+  return standing
+}
+
+/** Whether others have struck the end of a line. */
+function isStruckElsewhere(binding: ProsemirrorBinding, doc: PmNode, pos: number): boolean {
+  const { clientID, store } = binding.doc
+  let isElsewhere = false
+  readRuns(
+    binding,
+    doc,
+    (_block, from, to) => from <= pos && to > pos,
+    ({ id }, at) => {
+      if (at !== pos) return
+      const mark = typeOf(Y.getItem(store, id) as Y.Item)?._map.get(MARK)
+      isElsewhere = !!mark && mark.id.client !== clientID
+    },
+  )
+  return isElsewhere
+}
+
+/** As soon as he types there. */
+export const keepLineWrittenOn = () =>
+  new Plugin({
+    appendTransaction(transactions, _before, state) {
+      if (!transactions.some(each => each.docChanged) || transactions.some(isFromSync)) return null
+      const { $head, empty } = state.selection
+      if (!empty || !$head.parent.isTextblock) return null
+      const standing = standingIn($head.parent)
+      if (standing.length !== 1 || standing[0][1] !== $head.parentOffset) return null
+      const binding = ySyncPluginKey.getState(state)?.binding
+      return binding && isStruckElsewhere(binding, state.doc, $head.before())
+        ? state.tr.setNodeAttribute($head.before(), MARK, null)
+        : null
+    },
+  })
+
+/** The lines whose ends a change has struck or restored. Ask in `afterTransaction`. */
+export const changedEnds = ({ changed }: Y.Transaction): string[] =>
+  [...changed].flatMap(([{ _item: line }, keys]) =>
+    keys.has(MARK) && line && !line.deleted ? [keyOf(line.id)] : [],
+  )
+
+/** Where he had written in them before he heard of it. */
+export function keepLinesWrittenOn(names: readonly string[], binding: ProsemirrorBinding, view: EditorView) {
+  const { tr } = view.state
+  const unconfirmed = unconfirmedOf(binding.doc)
+  for (const pos of placesOf(names, binding, tr.doc).values()) {
+    const standing = standingIn(tr.doc.nodeAt(pos)!).map(([from, to]) => [pos + 1 + from, pos + 1 + to])
+    let isOwn = standing.length > 0
+    readRuns(
+      binding,
+      tr.doc,
+      (_block, from, to) => from <= pos && to > pos,
+      ({ id, length }, at) => {
+        for (let i = 0; i < length; i++)
+          if (standing.some(([from, to]) => at + i >= from && at + i < to))
+            isOwn &&= unconfirmed.has(Y.createID(id.client, id.clock + i))
+      },
+    )
+    if (isOwn) tr.setNodeAttribute(pos, MARK, null)
+  }
+  if (tr.docChanged) send(view, tr, false)
+}
