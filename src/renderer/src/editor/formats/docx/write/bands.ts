@@ -3,7 +3,7 @@ import { cleanDesign } from '../../../design'
 import { DATE_FORMATS } from '../../../insert/model/fields'
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, pageDimensions } from '../../../pageLayout/model'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
-import { bandLine, type PageNumber, writeSlot } from '../../bandLines'
+import { bandLine, type PageNumber, SIDE_MARKS, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
 import { textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
@@ -97,7 +97,7 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
     title: () => title && complexField('TITLE', textRun(title)),
     date: (today: string, rtl: boolean) =>
       complexField(`DATE \\@ "${DATE_FORMATS[rtl ? 'ar-short' : 'en-short'].word}"`, textRun(today)),
-    page: () => pageNumber(layout),
+    page: () => pageNumber(layout, line?.rtl === true),
     number: (kind: PageNumber) => complexField(kind === 'page' ? 'PAGE' : 'NUMPAGES', textRun('1')),
   }
   return (
@@ -108,7 +108,7 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   )
 }
 
-function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
+function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout, isLineRtl: boolean): string {
   const page = (form = {}) => complexField('PAGE', textRun('1', form), form)
   if (pageNumberFormat !== 'pageOfPages') return page()
   const form = pageNumberWords === 'ar' ? { props: { rtl: '' } } : {}
@@ -118,6 +118,8 @@ function pageNumber({ pageNumberFormat, pageNumberWords }: DocLayout): string {
     page(form),
     textRun(` ${between} `, form),
     complexField('NUMPAGES', textRun('1', form), form),
+    // Behind words of the other side the last number would stand in front of all.
+    ...(pageNumberWords === 'en' && isLineRtl ? [textRun(SIDE_MARKS.ltr)] : []),
   ].join('')
 }
 

@@ -519,9 +519,10 @@ test('an English page number keeps its order in a footer from the right', () => 
     pageNumberFormat: 'pageOfPages',
     pageNumberWords: 'en',
   } as const
-  const footer = (footerLeft: string) =>
-    archiveOf([p('a')], { footerLeft, ...numbers }).text('word/footer1.xml')
+  const footer = (footerLeft: string, footerRight = '') =>
+    archiveOf([p('a')], { footerLeft, footerRight, ...numbers }).text('word/footer1.xml')
   // Arabic data: the words of the footer
+  expect(footer('', 'سري')).toMatch(/NUMPAGES[^\u200f]*\u200e/)
   expect(footer('سري')).toMatch(/NUMPAGES(?:(?!<w:tab\/>).)*\u200e/) // or its end would stand in front of it
   expect(footer('Draft')).not.toContain('\u200e')
 })
