@@ -656,6 +656,23 @@ test.each([
   expect((await pictures())[0].attrs.wrap).toBe(side)
 })
 
+test('a seal goes along with its paragraph, until it has a spot on the page', async () => {
+  const seal = picture({ wrapType: 'behind', posX: 300, posY: -20, fromParagraph: true })
+  const signed = [{ type: 'paragraph', content: [seal, ...text('The Mayor')] }, paragraph('x')]
+  const seen = async (lines: number) => {
+    await show([...Array.from({ length: lines }, () => paragraph('words')), ...signed])
+    return (await pictures())[0]
+  }
+  const [high, low] = [await seen(2), await seen(12)]
+  expect([high.x, high.page]).toEqual([300, 1])
+  expect(low.y - high.y).toBeGreaterThan(150)
+  await tool('selectObject', low.pos)
+  await tool('setWrap', 'square')
+  const [{ attrs, y }] = await pictures()
+  expect(attrs.fromParagraph).toBe(false)
+  expect(Math.abs(Number(attrs.posY) - low.y) + Math.abs(y - low.y)).toBeLessThan(3)
+})
+
 test('wrapping, order and alignment', async () => {
   await show([withPictures(picture({}), picture({}), picture({})), paragraph('x')], { gutter: 40 })
   const select = async (at: number) => tool('selectObject', (await pictures())[at].pos)

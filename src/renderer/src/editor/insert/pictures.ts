@@ -17,7 +17,9 @@ export function setImageAttrsAt(editor: Editor, pos: number, attrs: Attrs): bool
   const node = doc.nodeAt(pos)
   if (node?.type.name !== 'image') return false
   const size = attrs.rotate ? sizeOf(editor, pos, node.attrs) : {}
-  tr.setNodeMarkup(pos, undefined, { ...node.attrs, ...size, ...attrs }, node.marks)
+  // A new spot is one on the page.
+  const spot = 'posY' in attrs ? { fromParagraph: false } : {}
+  tr.setNodeMarkup(pos, undefined, { ...node.attrs, ...size, ...spot, ...attrs }, node.marks)
   editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, pos)))
   return true
 }

@@ -97,6 +97,8 @@ export const RichImage = Image.extend({
         wrapType: text('data-wrap-type'),
         posX: number('data-pos-x'),
         posY: number('data-pos-y'),
+        // Then posY counts from the top of its paragraph, and the picture goes along with that.
+        fromParagraph: flag('data-from-paragraph'),
         z: number('data-z'),
         flipH: flag('data-flip-h'),
         flipV: flag('data-flip-v'),

@@ -12,15 +12,9 @@ import {
   type PageRect,
   pageRect,
   pictureAt,
+  spotOf,
   type Vertical,
 } from './place'
-
-/** The spot at which a picture covers `rect`: a turned one has its centre, but another corner. */
-export function spotOf(attrs: Attrs, { x, y, w, h }: Omit<PageRect, 'page'>): { posX: number; posY: number } {
-  const inset = (covered: number, own: unknown) =>
-    attrs.rotate && Number(own) ? (covered - Number(own)) / 2 : 0
-  return { posX: Math.round(x + inset(w, attrs.width)), posY: Math.round(y + inset(h, attrs.height)) }
-}
 
 export type Alignment = Horizontal | Vertical | 'distributeH' | 'distributeV'
 

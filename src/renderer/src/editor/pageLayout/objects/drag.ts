@@ -8,11 +8,10 @@ import { findPosition, keepPosition, pageAt } from '../../positions'
 import { asOneStep } from '../../undo/steps'
 import { zoomOf } from '../measure/elements'
 import { isPositioned } from '../model/spots'
-import { spotOf } from './align'
 import { dropBetween, takeAlone } from './betweenLines'
 import { captionedAt } from './captionBox'
 import { placeOnPage } from './otherPage'
-import { dropCaptioned, pageRect, paperUnder, wrapOf } from './place'
+import { type Attrs, dropCaptioned, onPage, pageRect, paperUnder, spotOf, wrapOf } from './place'
 
 const IN_REACH = 24 // screen px that stay on the paper: what lies beside it is neither seen nor printed
 
@@ -58,7 +57,7 @@ function gripOf(editor: Editor, { target }: Event): Grip | null {
   const pos = [after, after - 1].find(at => at >= 0 && view.nodeDOM(at) === frame)
   if (pos === undefined) return null
   const $pos = view.state.doc.resolve(pos)
-  if (frame.dataset.objectPlaced) {
+  if (frame.dataset.objectPlaced && !$pos.nodeAfter?.attrs.fromParagraph) {
     const [left, top] = frame.dataset.objectPlaced.split(',').map(Number)
     return { frame, pos, left, top, page: pageAt(editor, $pos.before()) }
   }
@@ -103,7 +102,8 @@ function pickedBeside(editor: Editor, held: number, page: number) {
   if (!picks.includes(held)) return []
   return picks.flatMap(pos => {
     const frame = view.nodeDOM(pos)
-    const attrs = view.state.doc.nodeAt(pos)?.attrs
+    const own = view.state.doc.nodeAt(pos)?.attrs
+    const attrs: Attrs | undefined = own && { ...own, ...onPage(editor, pos, own) }
     const isAlong = pos !== held && attrs && isPositioned(attrs) && view.state.doc.resolve(pos).depth === 1
     if (!isAlong || !(frame instanceof HTMLElement) || pageAt(editor, pos) !== page) return []
     const kept = keepPosition(view.state, pos)
@@ -195,7 +195,7 @@ function follow(
     const { attrs } = node
     const { page, posX, posY } = spotAt(dropped)
     const own = isPositioned(attrs) ? {} : { wrapType: wrapOf(attrs), wrap: 'inline', z: attrs.z ?? 1 }
-    const placed = { ...attrs, ...seenSize(editor, at), ...own, posX, posY }
+    const placed = { ...attrs, ...seenSize(editor, at), ...own, posX, posY, fromParagraph: false }
     const isPlaced = asOneStep(editor, () => {
       for (const other of others) other.move({ x: posX - left, y: posY - top }, page - from)
       const held = findPosition(view.state, kept)

@@ -25,7 +25,7 @@ export function keepOnPaper(
     const x = keptAt(posX, Number(width) || 0, was.w, is.w)
     const y = keptAt(posY, Number(height) || 0, was.h, is.h)
     if (x !== posX) tr.setNodeAttribute(pos, 'posX', x)
-    if (y !== posY) tr.setNodeAttribute(pos, 'posY', y)
+    if (y !== posY && !node.attrs.fromParagraph) tr.setNodeAttribute(pos, 'posY', y)
   }
   return tr.docChanged ? tr : null
 }

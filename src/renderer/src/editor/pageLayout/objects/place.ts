@@ -72,6 +72,23 @@ export function paperUnder(view: EditorView, { left, top, width, height }: DOMRe
   return { page: nearest + 1, paper: papers[nearest] }
 }
 
+/** The spot at which a picture covers `rect`: a turned one has its centre, but another corner. */
+export function spotOf(attrs: Attrs, { x, y, w, h }: Omit<PageRect, 'page'>) {
+  const inset = (covered: number, own: unknown) =>
+    attrs.rotate && Number(own) ? (covered - Number(own)) / 2 : 0
+  return {
+    posX: Math.round(x + inset(w, attrs.width)),
+    posY: Math.round(y + inset(h, attrs.height)),
+    fromParagraph: false,
+  }
+}
+
+/** The spot on its page of a picture that has one in its paragraph; nothing for all others. */
+export function onPage(editor: Editor, pos: number, attrs: Attrs) {
+  const rect = attrs.fromParagraph ? pageRect(editor, pos) : null
+  return rect && spotOf(attrs, rect)
+}
+
 export function wrapOf({ wrapType, wrap }: Attrs): WrapKind {
   return wrapType ?? (wrap === 'left' || wrap === 'right' ? 'square' : 'inline')
 }
@@ -122,13 +139,15 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
   if (kind === 'inline')
     return arrange(editor, { wrap: 'inline', wrapType: null, posX: null, posY: null, z: null })
   if (kind === 'behind' || kind === 'front') {
-    const spot = isPositioned(attrs) ? null : pageRect(editor, editor.state.selection.from)
+    const spot = pageRect(editor, editor.state.selection.from)
     return arrange(editor, {
       ...seenSize(editor, editor.state.selection.from),
       wrapType: kind,
       wrap: 'inline',
-      posX: isPositioned(attrs) ? attrs.posX : Math.round(spot?.x ?? UNKNOWN_SPOT),
-      posY: isPositioned(attrs) ? attrs.posY : Math.round(spot?.y ?? UNKNOWN_SPOT),
+      ...(!isPositioned(attrs) && {
+        posX: Math.round(spot?.x ?? UNKNOWN_SPOT),
+        posY: Math.round(spot?.y ?? UNKNOWN_SPOT),
+      }),
       z: nextZ(editor, kind === 'front'),
     })
   }
@@ -139,6 +158,7 @@ export function setWrap(editor: Editor, kind: WrapKind): boolean {
     return true
   }
   return arrange(editor, {
+    ...onPage(editor, editor.state.selection.from, attrs),
     wrapType: kind,
     wrap: kind === 'topBottom' || isPositioned(attrs) ? 'inline' : side,
   })

@@ -5,15 +5,18 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { SeenSpot } from '../../schema/json'
 import { roomsBeside } from '../measure/beside'
 import { px, zoomOf } from '../measure/elements'
-import { paperUnder } from './place'
+import { onPage, paperUnder } from './place'
 
 /** Undefined for a picture that stands where it says. */
-export function seenSpot({ view }: Editor, { attrs }: PmNode, pos: number): SeenSpot | undefined {
+export function seenSpot(editor: Editor, { attrs }: PmNode, pos: number): SeenSpot | undefined {
+  const { view } = editor
   const { posY, wrap, wrapType } = attrs
   const isBeside = wrap === 'left' || wrap === 'right'
   if (posY === null && !isBeside) return undefined
   const frame = view.nodeDOM(pos)
   if (!(frame instanceof HTMLElement)) return undefined
+  const inParagraph = onPage(editor, pos, attrs)
+  if (inParagraph) return { posY: inParagraph.posY }
   const [, y] = frame.dataset.objectPlaced?.split(',') ?? []
   if (y)
     return unlessEmpty({

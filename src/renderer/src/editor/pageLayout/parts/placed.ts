@@ -37,8 +37,16 @@ export interface PlacedObject {
   wrap: string
   /** The directions of the lists that may stand beside it. */
   lists: ReadonlySet<Side>
+  /** The paragraph from whose top `y` counts, instead of the page's corner. */
+  paragraph?: Paragraph
   /** Of one without a size of its own, which documents made earlier have. */
   widest?: number
+}
+
+interface Paragraph {
+  from: number
+  to: number
+  name: string // by which the picture finds it
 }
 
 const UNKNOWN_SIDE = 100 // px
@@ -90,11 +98,15 @@ function placedObjects(view: EditorView, box: PageBox, pageAt = (_pos: number) =
     }
     const [w, h] = [side('width'), side('height')]
     const turned = turnedRoom({ ...attrs, width: w, height: h })
+    const [from, to] = [$pos.before(), $pos.after()]
+    const paragraph = attrs.fromParagraph ? { from, to, name: `--paragraph-${$pos.index(0)}` } : undefined
+    const y = numberOf(attrs.posY)
     objects.push({
       pos,
-      page: pageAt($pos.before()),
+      page: pageAt(from),
       x: numberOf(attrs.posX),
-      y: onSheet(numberOf(attrs.posY) - turned.y, h + 2 * turned.y, box, attrs.wrapType) + turned.y,
+      y: paragraph ? y : onSheet(y - turned.y, h + 2 * turned.y, box, attrs.wrapType) + turned.y,
+      ...(paragraph && { paragraph }),
       w,
       h,
       turned,
@@ -155,10 +167,12 @@ function shownObjects({ view, box, flow, pageAt }: Pass): PlacedObject[] {
 const pageAnchor = (page: number): string => `--page-${page}`
 
 /** From the page's own corner, wherever that came to stand on screen or on paper. */
-function spotOf({ page, x, y, z, wrap, widest }: PlacedObject): string {
+function spotOf({ page, x, y, z, wrap, widest, paragraph }: PlacedObject): string {
   const above = `(${page} - 1) * var(--page-step)`
   const corner = `top: calc(${above} + ${y}px); left: ${x}px`
-  const anchored = `top: calc(anchor(top, calc(${above})) + ${y}px); left: calc(anchor(left, 0px) + ${x}px)`
+  // A paragraph that moves its pictures itself, as in a column, has its own corner.
+  const top = paragraph ? `anchor(${paragraph.name} top, 0px)` : `anchor(top, calc(${above}))`
+  const anchored = `top: calc(${top} + ${y}px); left: calc(anchor(left, 0px) + ${x}px)`
   const order = wrap === 'behind' ? Math.min(-1, z) : Math.max(1, z) + 1 // above what floats in the text
   // A browser that knows no anchors keeps the first spot.
   // As wide as it is, also where it hangs over the paper's edge.
@@ -279,8 +293,12 @@ export const placedPictures: PageContributor = {
       }
     }
   },
-  decorations: pass =>
-    shownObjects(pass)
+  decorations: pass => {
+    const objects = shownObjects(pass)
+    const paragraphs = new Map(
+      objects.flatMap(({ paragraph }) => (paragraph ? [[paragraph.from, paragraph]] : [])),
+    )
+    return objects
       .map(object =>
         nodeLook(object.pos, object.pos + 1, {
           'data-object-placed': `${object.x},${object.y}`,
@@ -288,5 +306,13 @@ export const placedPictures: PageContributor = {
           style: spotOf(object),
         }),
       )
-      .concat(floatsInText(pass), raisedFloats(pass), closedRests(pass)),
+      .concat(
+        [...paragraphs.values()].map(({ from, to, name }) =>
+          nodeLook(from, to, { style: `anchor-name: ${name}` }),
+        ),
+        floatsInText(pass),
+        raisedFloats(pass),
+        closedRests(pass),
+      )
+  },
 }

@@ -153,6 +153,21 @@ test('a picture beside a paragraph stays where the file has it in the text, and 
   expect(without.xml).toContain('of the house')
 })
 
+test('a seal behind the words goes along with its paragraph, here and in the file', async () => {
+  const drawing =
+    '<w:drawing><anchor behindDoc="1"><positionH relativeFrom="column"><posOffset>952500</posOffset></positionH>' +
+    '<positionV relativeFrom="paragraph"><posOffset>-285750</posOffset></positionV>' +
+    '<extent cx="900000" cy="900000"/><wrapNone/><blip r:embed="rIdPlan"/></anchor></w:drawing>'
+  const file = wordFile(CLAUSE, p(`<w:r>${drawing}</w:r>${words('The Mayor')}`))
+  const { xml } = await changed(file, ({ content }) => {
+    const seal = content[1].content![0]
+    expect(seal.attrs).toMatchObject({ wrapType: 'behind', posY: -30, fromParagraph: true })
+    const seen = { spot: { posY: 700 } }
+    Object.assign(seal, { attrs: { ...seal.attrs, width: 50 }, seen })
+  })
+  expect(xml).toContain('<wp:positionV relativeFrom="paragraph"><wp:posOffset>-285750<')
+})
+
 test('a large picture is in the file each time, also after it was deleted and brought back', async () => {
   const { names, text, bytes } = openArchive(wordFile(PLAN, CLAUSE))
   const ties = 'word/_rels/document.xml.rels'

@@ -372,8 +372,16 @@ function anchorAttrs(anchor: XmlElement, width: number, height: number, reading:
   const layer = (Math.abs(numberOf(attribute(anchor, 'relativeHeight')) ?? 1) % 10_000) - above
   const z = wrapType === 'behind' ? -1 : Math.max(1, Math.round(layer))
   const isFree = wrapType === 'behind' || wrapType === 'front'
+  const under = isFree && y === undefined ? underParagraph(positionV) : undefined
   if (isFree || (x !== undefined && y !== undefined)) {
-    return { wrapType, posX: Math.round(x ?? across.start), posY: Math.round(y ?? down.start), z }
+    const posY = Math.round(under ?? y ?? down.start)
+    return {
+      wrapType,
+      posX: Math.round(x ?? across.start),
+      posY,
+      z,
+      ...(under !== undefined && FROM_PARAGRAPH),
+    }
   }
   if (wrapType === 'topBottom') return { wrapType, wrap: 'inline' }
   // Here, one whose words have a single side belongs to the other, wherever pictures beside it keep it.
@@ -381,6 +389,14 @@ function anchorAttrs(anchor: XmlElement, width: number, height: number, reading:
   if (words === 'left' || words === 'right') return { wrapType, wrap: words === 'left' ? 'right' : 'left' }
   const isRight = textOfChild(positionH, 'align') === 'right' || (x !== undefined && x > across.page / 2)
   return { wrapType, wrap: isRight ? 'right' : 'left' }
+}
+
+const FROM_PARAGRAPH = { fromParagraph: true }
+
+/** How far a seal or signature stands under the top of its paragraph, with which it moves. */
+function underParagraph(position: Element): number | undefined {
+  if (!['paragraph', 'line'].includes(attribute(position, 'relativeFrom'))) return undefined
+  return (numberOf(textOfChild(position, 'posOffset')) ?? 0) / 9525
 }
 
 const textOfChild = (element: Element, local: string): string => {

@@ -91,7 +91,7 @@ const offset = (px: number) => `<wp:posOffset>${emu(px)}</wp:posOffset>`
 const aligned = (side: string) => `<wp:align>${side}</wp:align>`
 
 function placeOnPage(
-  { posX, posY }: Attrs,
+  { posX, posY, fromParagraph, was }: Attrs,
   { width }: Size,
   page: PageRoom,
   layout: DocLayout | null,
@@ -99,6 +99,8 @@ function placeOnPage(
   // In Arabic text, LibreOffice counts other places from the right.
   const margin = layout && page.hasUsualMargins && marginOf(posX, width, layout)
   const across = margin ? position('H', 'margin', aligned(margin)) : position('H', 'page', offset(posX))
+  if (fromParagraph)
+    return across + position('V', 'paragraph', offset((was?.fromParagraph ? was : { posY }).posY))
   return across + position('V', 'page', offset(posY))
 }
 
