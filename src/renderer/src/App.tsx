@@ -141,7 +141,7 @@ export function App() {
           onResume={account => enter({ ...account, token: '' })}
           onSignIn={account => signInAgain(session, account)}
           onSignOut={() => logOut(session)}
-          onSwitch={() => switchAccount(session)}
+          onSwitch={() => (session.local && known ? signInAgain(session, known) : switchAccount(session))}
           onExpired={title => expire(session, title)}
         />
       ) : (

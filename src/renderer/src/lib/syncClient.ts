@@ -16,7 +16,7 @@ export interface SyncEvents {
   onUnauthorized: () => void
   /** The account's list of documents may have changed. */
   onDocsChanged: () => void
-  /** The connection is up, or was lost. */
+  /** The connection is up, was lost, or could not be made. */
   onStatus: (online: boolean) => void
   /**
    * A document that no screen shows is about to meet the server's copy, and its app watches the merge. The answer tells
@@ -35,7 +35,7 @@ export class SyncClient {
   /** Documents that a screen still shows with its automatic saving switched off. */
   readonly #paused = new Map<string, Y.Doc>()
   #stopped = false
-  #online = false
+  #online: boolean | undefined // not known before the first attempt to connect has ended
 
   constructor(serverUrl: string, token: string, events: SyncEvents, userId: string) {
     this.#events = events
@@ -136,7 +136,7 @@ export class SyncClient {
   }
 
   #setOnline(online: boolean): void {
-    if (online === this.#online) return
+    if (online === this.#online || this.#stopped) return
     this.#online = online
     this.#events.onStatus(online)
   }

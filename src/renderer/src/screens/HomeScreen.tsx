@@ -32,7 +32,7 @@ type Section = 'home' | 'new' | 'open' | 'account'
 export interface HomeScreenProps {
   session: Session
   store: DocStore
-  online: boolean
+  online: boolean | undefined
   onOpen: OpenDocument
   onOpenPdf: (file: OpenedFile) => void
   /** The account that was signed in last, while the one of this computer is used. */
@@ -188,7 +188,7 @@ export function HomeScreen(props: HomeScreenProps) {
         {section === 'account' && (
           <AccountPage
             session={session}
-            online={online}
+            online={!!online}
             wordCount={count('word')}
             sheetCount={count('sheet')}
             pointCount={count('point')}
@@ -206,7 +206,7 @@ export function HomeScreen(props: HomeScreenProps) {
 
 interface TopBarProps {
   session: Session
-  online: boolean
+  online: boolean | undefined
   query: string
   onQuery: (text: string) => void
 }
@@ -232,8 +232,8 @@ function TopBar({ session, online, query, onQuery }: TopBarProps) {
           </>
         ) : (
           <>
-            <Icon name={online ? 'cloud' : 'cloud-off'} size={18} />
-            <span>{tr(online ? 'متصل' : 'غير متصل')}</span>
+            <Icon name={online === false ? 'cloud-off' : 'cloud'} size={18} />
+            <span>{tr(online ? 'متصل' : online === false ? 'غير متصل' : 'جارٍ الاتصال…')}</span>
             <span className="start-user" title={session.user.email} translate="no">
               <bdi>{session.user.name}</bdi>
             </span>

@@ -86,7 +86,7 @@ export function SignedIn(props: SignedInProps) {
     setDoc(null)
   }, [])
   const { shown: pdf, show: showPdf, showAgain } = useShownFile()
-  const [online, setOnline] = useState(false)
+  const [online, setOnline] = useState<boolean>()
   const [sync, setSync] = useState<SyncClient | null>(null)
   const { info } = useDialogs()
 
@@ -97,6 +97,7 @@ export function SignedIn(props: SignedInProps) {
   })
 
   useEffect(() => {
+    setOnline(session.token ? undefined : false)
     const client = new SyncClient(
       session.serverUrl,
       session.token,

@@ -13,7 +13,7 @@ export interface EditorScreenProps {
   session: Session
   store: DocStore
   sync: SyncClient
-  online: boolean
+  online: boolean | undefined // not known before the first attempt to connect has ended
   docId: string
   seed?: DocumentSeed
   onOpen: OpenDocument // another document in this window

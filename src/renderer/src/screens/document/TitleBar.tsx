@@ -17,7 +17,7 @@ import type { DocumentWords } from './words'
 interface TitleBarProps {
   session: Session
   document: OpenedDocument
-  online: boolean
+  online: boolean | undefined
   name: DocumentName
   words: DocumentWords
   linked: LinkedFile | null

@@ -6,7 +6,7 @@ import { Icon, type IconName } from '../../ui'
 import type { OpenedDocument, OpenState } from './openDocument'
 import type { DocumentWords } from './words'
 
-type Mark = 'paused' | 'offline' | 'saving' | 'saved' | 'failed' | 'unsaved'
+type Mark = 'paused' | 'connecting' | 'offline' | 'saving' | 'saved' | 'failed' | 'unsaved'
 
 const LOCAL = 'محفوظ على هذا الجهاز'
 const ACCOUNT = 'محفوظ في حسابك'
@@ -15,6 +15,7 @@ export const UNSAVED =
 
 const TEXTS: Record<Mark, { text: string; icon: IconName }> = {
   paused: { text: 'الحفظ التلقائي متوقف — محفوظ على هذا الجهاز', icon: 'cloud-off' },
+  connecting: { text: 'جارٍ الاتصال…', icon: 'cloud' },
   offline: { text: 'غير متصل — محفوظ على هذا الجهاز', icon: 'cloud-off' },
   failed: { text: 'محفوظ على هذا الجهاز', icon: 'cloud-off' },
   unsaved: { text: 'غير محفوظ', icon: 'cloud-off' },
@@ -30,8 +31,10 @@ const NOT_IN_FILE = {
 /** Where a document lives that has no file. */
 export const placeOf = (isLocal: boolean | undefined): string => (isLocal ? LOCAL : ACCOUNT)
 
-function markOf({ autoSave, saveState, copyFails }: OpenState, online: boolean): Mark {
-  const mark = !autoSave ? 'paused' : online ? saveState : 'offline'
+/** `online`: undefined while that isn't known yet. */
+function markOf({ autoSave, saveState, copyFails }: OpenState, online: boolean | undefined): Mark {
+  const isJoining = online === undefined || saveState === 'offline'
+  const mark = !autoSave ? 'paused' : online === false ? 'offline' : isJoining ? 'connecting' : saveState
   return copyFails && mark !== 'saving' && mark !== 'saved' ? 'unsaved' : mark
 }
 
@@ -78,7 +81,7 @@ function useStillMark(mark: Mark): Mark {
 
 interface SaveStateLabelProps {
   state: OpenState
-  online: boolean
+  online: boolean | undefined
   isLocal?: boolean
   /** Its file, where it has one. */
   file: { behind?: string } | null
@@ -89,13 +92,14 @@ export function SaveStateLabel({ state, online, isLocal, file, words }: SaveStat
   const present = markOf(state, online)
   const mark = useStillMark(state.isWriting ? 'saving' : present)
   const { text, icon } = TEXTS[mark]
-  const own = mark === 'offline' && ((online && words.connecting) || words.offline)
   const notInFile = NOT_IN_FILE[isLocal ? 'local' : 'account']
+  // Without an account, the copy on this computer is all there is to reach.
+  const isSaved = mark === 'saved' || (isLocal && (mark === 'connecting' || mark === 'offline'))
   const saved = file?.behind ? notInFile : placeOf(isLocal)
-  const shown = tr(own || (mark === 'saved' ? saved : text))
+  const shown = tr(isSaved ? saved : (mark === 'offline' && words.offline) || text)
   return (
     <span className="save-state" role="status" data-state={present} title={failureOf(state) ?? shown}>
-      <Icon name={isLocal && icon === 'cloud' ? 'drive' : icon} size={16} />
+      <Icon name={isLocal && (isSaved || icon === 'cloud') ? 'drive' : icon} size={16} />
       {/* With room for the longest words, the name beside them stands still. */}
       <span className="save-state-words" data-longest={tr(file ? notInFile : placeOf(isLocal))}>
         <span>{shown}</span>

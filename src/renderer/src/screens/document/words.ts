@@ -21,7 +21,6 @@ export interface DocumentWords {
   name: string
   /** The search box. */
   search?: string
-  /** In place of the usual save state while the account is out of reach, and while the document is joining it. */
+  /** In place of the usual save state while the account is out of reach. */
   offline?: string
-  connecting?: string
 }

@@ -49,7 +49,7 @@ export function PointBody(props: BodyProps<DeckSeed>) {
       seed: latest.current.seed,
       remote: sync,
       title: () => latest.current.name.title,
-      isOnline: () => latest.current.online,
+      isOnline: () => !!latest.current.online,
       resync() {
         if (!document.getState().autoSave) return // switching it on begins one
         document.setAutoSave(false)

@@ -51,7 +51,7 @@ export function SheetBody(props: BodyProps<SheetSeed>) {
       drafts: document.drafts,
       onOpen,
       title: () => latest.current.title,
-      online: () => latest.current.online,
+      online: () => !!latest.current.online,
       saved: () => document.saved(),
       onRestored: () => setGeneration(count => count + 1),
     }

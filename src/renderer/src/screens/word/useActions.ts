@@ -112,7 +112,7 @@ export function useActions(options: ActionsOptions): EditorActions {
 
   const tracking = trackChanges || shared.justMine || protection.mode === 'tracked'
   const reviewAuthor = shared.reviewerName || session.user.name
-  const values = { ...shared, online, layout, title, tracking, reviewAuthor, macros }
+  const values = { ...shared, online: !!online, layout, title, tracking, reviewAuthor, macros }
   // biome-ignore lint/correctness/useExhaustiveDependencies: `values` is made at every drawing; its members count
   return useMemo<EditorActions>(
     () => ({
