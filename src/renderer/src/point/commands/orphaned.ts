@@ -161,7 +161,7 @@ function putLineBack(
   )
   // Where his typing was stored at the same time as the deletion, the table may have kept its height without the row.
   const height = el.h === h ? h : patch.h
-  deck.updateEl(slideId, id, { h: height, table: { ...patch.table, rows: filled } })
+  deck.updateEl(slideId, id, { ...patch, h: height, table: { ...patch.table, rows: filled } })
   return { ...cell, [line]: at }
 }
 

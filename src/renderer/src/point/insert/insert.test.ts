@@ -25,7 +25,7 @@ test.each<[TableChange, Cell | undefined, string, number, object?]>([
   ['delCol', FIRST, 'b|', 80, { widths: [2] }],
 ])('%s at %o leaves the others as wide and high as they were', (change, cell, rows, h, measures) => {
   const { table, ...patch } = changeTable(TABLE, change, cell)!
-  expect([table!.rows.join('|'), patch]).toEqual([rows, { h }])
+  expect([table!.rows.join('|'), patch.h]).toEqual([rows, h])
   expect(table).toMatchObject({ ...MEASURES, ...measures })
 })
 

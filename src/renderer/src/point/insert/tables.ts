@@ -6,6 +6,7 @@ import {
   type ElementPatch,
   firstMarks,
   fitToStage,
+  type KeptLines,
   MOST_COLUMNS,
   MOST_ROWS,
   mix,
@@ -89,7 +90,7 @@ export function fillTable(
   { table, h }: Pick<SlideElement, 'table' | 'h'>,
   cells: readonly (readonly { text: string }[])[],
   { row, col }: Cell,
-): { patch: ElementPatch; isWhole: boolean } {
+): { patch: ElementPatch; lines: KeptLines; isWhole: boolean } {
   const old = table?.rows ?? []
   const [height, width] = [row + cells.length, col + highest(cells.map(line => line.length))]
   const columns = Math.min(MOST_COLUMNS, Math.max(columnCount(old), width))
@@ -101,11 +102,14 @@ export function fillTable(
     ...(widths && { widths: grownMeasures(widths, columns) }),
     ...(heights && { heights: grownMeasures(heights, rows.length) }),
   }
+  const placesOf = (count: number, before: number) =>
+    Array.from({ length: count }, (_, i) => (i < before ? i : -1))
   return {
     patch: {
       table: { ...others, ...kept, rows },
       h: Math.round((h / Math.max(1, old.length)) * rows.length),
     },
+    lines: { rows: placesOf(rows.length, old.length), cols: placesOf(columns, columnCount(old)) },
     isWhole: height <= MOST_ROWS && width <= MOST_COLUMNS,
   }
 }
@@ -134,10 +138,13 @@ export function changeTable(
     ...(widths?.length === columns && { widths: changedMeasures(widths, 'col', change, at) }),
     ...(heights?.length === padded.length && { heights: changedMeasures(heights, 'row', change, at, like) }),
   }
+  const placesOf = (place: keyof Cell, count: number) =>
+    changedMeasures([...Array(count).keys()], place, change, at, like, () => -1)
+  const lines = { rows: placesOf('row', padded.length), cols: placesOf('col', columns) }
   const growth = measures.heights ? sumOf(measures.heights) / sumOf(heights!) : rows.length / padded.length
   const grown = looks?.map((line, row) => line.map((look, col) => grownLook(look, { row, col }, change, at)))
   const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, lookBeside, like) }
-  return { table: { ...others, ...measures, ...moved, rows }, h: Math.round(h * growth) }
+  return { table: { ...others, ...measures, ...moved, rows }, h: Math.round(h * growth), lines }
 }
 
 /** Rows without a colour would not show it, nor would cells with one of their own. */
@@ -167,10 +174,11 @@ function changedMeasures(
   change: keyof typeof GRID_CHANGES,
   at: Cell,
   like?: number,
+  beside: Beside<number> = measure => measure,
 ): number[] {
   if (isOfRows(change) !== (place === 'row')) return measures
   const grid = place === 'row' ? measures.map(measure => [measure]) : [measures]
-  return GRID_CHANGES[change](grid, at, measure => measure, like).flat()
+  return GRID_CHANGES[change](grid, at, beside, like).flat()
 }
 
 /** The words of a cell with the looks of single ones; none where all look alike. What was typed looks like its neighbours. */

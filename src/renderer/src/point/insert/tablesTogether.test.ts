@@ -154,3 +154,29 @@ test('undo of a new row leaves the table there that another has changed since it
     for (const deck of decks) deck.destroy()
   }
 })
+
+test.each<[TableChange, string[][]]>([
+  [
+    'delCol',
+    [
+      ['', 'Year', ''],
+      ['Hall', '2024', '2025'],
+    ],
+  ],
+  [
+    'colAfter',
+    [
+      ['', 'Year', '', '', ''],
+      ['Hall', '2023', '', '2024', '2025'],
+    ],
+  ],
+])('%s where a joined heading begins changes no other column, nor does its undo', (how, changed) => {
+  const deck = deckWith([slideOf('a', [el('t', { kind: 'table', table: JOINED })])])
+  change(deck, how, { row: 1, col: 1 })
+  const states = [tableOf(deck).rows]
+  for (const way of ['undo', 'redo', 'undo'] as const) {
+    deck.undo[way]()
+    states.push(tableOf(deck).rows)
+  }
+  expect(states).toEqual([changed, JOINED.rows, changed, JOINED.rows])
+})

@@ -697,7 +697,13 @@ export class Deck {
    * Writes nothing when no field changes. Any change but one of its frame sends a picture or a video again. A text is
    * merged with what others write in it; `caret` counts the letters and line ends before the caret that typed it.
    */
-  updateEl(slideId: string, id: string, patch: ElementPatch, origin?: unknown, caret?: number): void {
+  updateEl(
+    slideId: string,
+    id: string,
+    { lines, ...patch }: ElementPatch,
+    origin?: unknown,
+    caret?: number,
+  ): void {
     const map = this.#keeper(slideId, id)
     if (!map || !this.element(slideId, id)) return
     const stored = storedElement(map, id) as Record<string, unknown>
@@ -712,7 +718,7 @@ export class Deck {
       this.ydoc.transact(() => writeNumbers(map, id, elementMap(map)!.get(id)), NUMBERS)
     this.transact(() => {
       const by = origin === TYPING ? { caret } : 'command'
-      if (isText) writeLetters(map, id, elementMap(map)!.get(id), body, by)
+      if (isText) writeLetters(map, id, elementMap(map)!.get(id), body, by, lines)
       if (isText && changed.length === 1 && origin === TYPING) this.#writeSoon(slideId, id)
       else if (onlyMoves) map.set(placementKey(id), placementOf(el))
       else this.#store(map, id, el)

@@ -16,7 +16,7 @@ import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { numberLines, withNumbers } from './lineNumbers'
 import { applyMoving } from './movedLetters'
-import { type RichText, type SlideTable, type TextMark, textKind } from './records'
+import { type KeptLines, type RichText, type SlideTable, type TextMark, textKind } from './records'
 import { emptyText } from './richText'
 import { APART, type Attributes, CELL_END, cutRuns, type Run } from './runs'
 import { inPlace, noteGrid, withGrid } from './tableGrid'
@@ -351,10 +351,31 @@ function linesOf(before: string, after: string): [string, string][] {
   return parts
 }
 
+/** What stays, beside what it was; all else by itself. */
+function paired(old: readonly string[], now: readonly string[], places: readonly number[]) {
+  const pairs: [string, string][] = []
+  let next = 0
+  const goOnTo = (place: number) => {
+    for (; next < place; next++) pairs.push([old[next] ?? '', ''])
+  }
+  for (const [i, place] of places.entries()) {
+    if (place >= 0) goOnTo(place)
+    pairs.push([(place >= 0 && old[next++]) || '', now[i]])
+  }
+  goOnTo(old.length)
+  return pairs
+}
+
 /** A command changes single cells of a table, or whole rows or columns: the others' letters in all else stay. */
-function partsOf(before: string, after: string, isTable: boolean): [string, string][] {
+function partsOf(before: string, after: string, isTable: boolean, lines?: KeptLines): [string, string][] {
   if (!isTable) return linesOf(before, after)
   const [old, now] = [before, after].map(letters => letters.split(/(?<=\n)/))
+  if (lines)
+    return paired(old, now, lines.rows).flatMap(([one, other]) => {
+      if (!one || !other) return [[one, other]]
+      const [cells, others] = [one, other].map(row => cellsOf(row).slice(0, -1))
+      return [...paired(cells, others, lines.cols), ['\n', '\n']]
+    })
   if (old.length !== now.length) return aligned([[old, now]])
   const rows = old.map((row, i) => [cellsOf(row), cellsOf(now[i])])
   if (rows.some(([one, other]) => one.length !== other.length)) return aligned(rows)
@@ -403,6 +424,7 @@ export function writeLetters(
   stored: unknown,
   body: unknown,
   by: TextChange,
+  lines?: KeptLines,
 ): void {
   if (!holdsText(stored)) return
   const letters = lettersOf(map, id, stored) ?? plant(map, id, stored)
@@ -412,7 +434,7 @@ export function writeLetters(
   const after = runs.map(({ insert }) => insert).join('')
   if (before !== after) {
     let at = 0
-    const parts = partsOf(before, after, Array.isArray(body) && by === 'command')
+    const parts = partsOf(before, after, Array.isArray(body) && by === 'command', lines)
     const steps = parts.flatMap(([old, now]) => {
       const { head, tail } = difference(old, now, parts.length > 1 ? 'command' : by)
       const removed = old.length - tail - head

@@ -156,8 +156,14 @@ export interface SlideElement extends Box {
 /** An element before it is on a slide. */
 export type NewElement = Omit<SlideElement, 'id'> & { id?: string }
 
-/** A field that is given as undefined is removed. */
-export type ElementPatch = Partial<SlideElement>
+/** For each row and column that a table has after a command, its place before; -1 where it is new. */
+export interface KeptLines {
+  rows: readonly number[]
+  cols: readonly number[]
+}
+
+/** A field that is given as undefined is removed. `lines` is none: it says what has become of a table's rows and columns. */
+export type ElementPatch = Partial<SlideElement> & { lines?: KeptLines }
 
 export interface SlideAnimation {
   id: string

@@ -217,10 +217,10 @@ function pasteIntoTable(controller: Controller, cells: readonly ClipCell[][]): b
   const [el] = controller.selection
   if (!slide || !el?.table) return false
   const at = state.tableCell?.el === el.id ? state.tableCell : { row: 0, col: 0 }
-  const { patch, isWhole } = fillTable(el, cells, at)
+  const { patch, lines, isWhole } = fillTable(el, cells, at)
   const isGrown = patch.table!.rows.length > el.table.rows.length
   const { size, h } = isGrown ? fitTable(controller, { ...el, ...patch }, STAGE_H - el.y) : el
-  deck.updateEl(slide.id, el.id, { ...patch, ...(isGrown && { size, h }) })
+  deck.updateEl(slide.id, el.id, { ...patch, ...(isGrown && { size, h }), lines })
   if (!isWhole) tellCut(controller)
   else if (isGrown && el.y + h > STAGE_H) tellLong(controller)
   return true
