@@ -214,7 +214,8 @@ class Tables {
   #misplacedIn(rows: readonly Row[]): Cell[] {
     const columns = this.#columnsIn(rows)
     const isInOrder = (cells: readonly Cell[]) => {
-      const places = cells.map(({ end }) => columns.indexOf(this.#names.of(end)[1]))
+      const named = cells.flatMap(({ end }) => this.#names.of(end)[1] ?? [])
+      const places = named.map(column => columns.indexOf(column))
       return places.every((place, i) => !i || place > places[i - 1])
     }
     return rows.flatMap(({ cells }) => {

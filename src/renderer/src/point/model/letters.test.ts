@@ -252,6 +252,7 @@ test.each(Object.keys(TABLE_ACTS))('both keep their words in a table of which on
       line.settle()
       const words = decks.map(deck => deck.element('a', 't')!.table!)
       expect(words[1]).toEqual(words[0])
+      expect(new Set(words[0].rows.map(row => row.length)).size).toBe(1)
       const cells = words[0].rows.flat().filter(Boolean).sort()
       const [one, other] = places.map((place, n) => place + sentences[n])
       if (places[0] !== places[1]) expect(cells).toEqual(['2100', '900', one, other, 'Litres', 'Well'].sort())
