@@ -4,7 +4,7 @@
 import { Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { deleteEmptyItem, isItem, isList, joinLists } from './listSeams'
+import { deleteEmptyItem, isFurtherLine, isItem, isList, joinLists, leaveToItemAbove } from './listSeams'
 
 /** Where the neighbouring table ends or begins, if the caret stands right beside it. */
 function tableBeside({ doc, selection }: EditorState, back: boolean): number | null {
@@ -20,7 +20,11 @@ function tableBeside({ doc, selection }: EditorState, back: boolean): number | n
  * Delete at the end of a line above, in or under a list, where the framework would make another paragraph of the same item,
  * or an item of what stands under the list. Null where no list is concerned.
  */
-function withLineBelow({ doc, selection, tr }: EditorState): Transaction | null {
+function withLineBelow({
+  doc,
+  selection,
+  tr,
+}: Pick<EditorState, 'doc' | 'selection' | 'tr'>): Transaction | null {
   const { $head, empty } = selection
   const { parent } = $head
   if (!empty || !parent.isTextblock || $head.parentOffset < parent.content.size) return null
@@ -46,6 +50,16 @@ function withLineBelow({ doc, selection, tr }: EditorState): Transaction | null 
   return tr.delete($head.before(outer), $head.after(outer))
 }
 
+/** Backspace before the first letter in an item: takes its number away, and joins a line without one to that above. */
+function beforeLetters({ doc, selection, tr }: EditorState): Transaction | null {
+  const { $head, empty } = selection
+  if (!empty || $head.depth < 2 || $head.parentOffset || !isItem($head.node(-1))) return null
+  const $line = doc.resolve($head.before())
+  if (!isFurtherLine($line)) return leaveToItemAbove(tr, $head.before(-1)) ? tr : null
+  const above = isList($line.nodeBefore!) && Selection.findFrom($line, -1, true)
+  return above ? withLineBelow({ doc, selection: above, tr }) : null
+}
+
 export const BlockEdges = Extension.create({
   name: 'blockEdges',
   priority: 110, // before the keys of lists
@@ -53,7 +67,7 @@ export const BlockEdges = Extension.create({
     return {
       Backspace: () => {
         const { state, view } = this.editor
-        const left = deleteEmptyItem(state)
+        const left = deleteEmptyItem(state) ?? beforeLetters(state)
         if (left) view.dispatch(left.scrollIntoView())
         return left !== null
       },

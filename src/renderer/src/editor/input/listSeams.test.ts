@@ -1,8 +1,14 @@
 // @vitest-environment happy-dom
+import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
+import { encodeStateAsUpdate } from 'yjs'
+import { documentSchema } from '../schema'
 import type { NodeJson } from '../schema/json'
-import { openEditor } from '../testing/clients'
+import { applyNamedStyle } from '../styles'
+import { openClient, openEditor } from '../testing/clients'
+import { press } from '../testing/edits'
 import { BlockEdges } from './blockEdges'
 import { Deletion } from './deletion'
 
@@ -13,7 +19,7 @@ const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', conte
 const shape = (node: Node): string => {
   if (node.isTextblock) return node.textContent
   const inner = node.children.map(shape).join(' ')
-  if (node.type.name.endsWith('List')) return `(${inner})`
+  if (node.type.name.endsWith('List')) return `${node.attrs.start > 1 ? node.attrs.start : ''}(${inner})`
   return node.type.name.endsWith('Item') ? `[${inner}]` : inner
 }
 
@@ -64,3 +70,63 @@ test.each<[string, NodeJson[], [string, string], string, string]>([
   expect(shape(editor.state.doc.firstChild!)).toBe(left)
   editor.destroy()
 })
+
+const keys =
+  (...all: string[]) =>
+  (editor: Editor) => {
+    for (const key of all) press(editor, key)
+  }
+const number = ({ commands }: Editor) => commands.toggleOrderedList()
+
+const LEFT = '([One ([1.1]) Two 2([2.1] [2.2])] [Three])'
+test.each<[string, (editor: Editor) => void, string, string]>([
+  ['Backspace', keys('Backspace'), 'Two', LEFT],
+  ['Backspace twice', keys('Backspace', 'Backspace'), 'Two', '([One ([1.1Two] [2.1] [2.2])] [Three])'],
+  [
+    'Backspace on an inner level',
+    keys('Backspace'),
+    '2.2',
+    '([One ([1.1])] [Two ([2.1 2.2 ([a] [b])])] [Three])',
+  ],
+  ['Shift+Tab', ({ commands }) => commands.changeItemLevel(-1), 'Two', LEFT],
+  ['the button', number, 'Two', LEFT],
+  [
+    'the button, pressed twice',
+    editor => number(editor) && number(editor),
+    'Two',
+    '([One ([1.1])] [Two ([2.1] [2.2])] [Three])',
+  ],
+  [
+    'the button, of several lines',
+    editor =>
+      editor.commands.setTextSelection({ from: placeOf(editor, 'Two'), to: placeOf(editor, '2.1') + 3 }) &&
+      number(editor),
+    'Two',
+    '([One ([1.1]) Two 2.1 2([2.2])] [Three])',
+  ],
+  ['a heading', editor => applyNamedStyle(editor, 'h1'), 'Two', LEFT],
+  ['Enter in an empty one', keys('Enter'), '', '([One ([1.1])  2([2.1] [2.2])] [Three])'],
+  ['Backspace, then Enter', keys('Backspace', 'Enter'), 'Two', '([One ([1.1])  Two 2([2.1] [2.2])] [Three])'],
+])('an item loses its number by %s, and its points keep theirs', (name, act, words, left) => {
+  const isInner = name.includes('inner')
+  const content = points(words && 'Two')
+  if (isInner) content[0].content![1].content![1].content![1].content!.push(list(item(p('a')), item(p('b'))))
+  const ydoc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+  const { editor, undo, close } = openClient('Layla', encodeStateAsUpdate(ydoc))
+  const before = shape(editor.state.doc.firstChild!)
+  editor.commands.setTextSelection(placeOf(editor, words))
+  act(editor)
+  editor.state.doc.check()
+  expect(shape(editor.state.doc.firstChild!)).toBe(left)
+  undo.manager.undo()
+  expect(shape(editor.state.doc.firstChild!)).toBe(before)
+  close()
+})
+
+function placeOf(editor: Editor, line: string): number {
+  let place = 0
+  editor.state.doc.descendants((node, pos) => {
+    if (node.isTextblock && node.textContent === line && !place) place = pos + 1
+  })
+  return place
+}

@@ -13,6 +13,7 @@ import { CellSelection } from '@tiptap/pm/tables'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
+import { becomeItems, isFurtherLine } from '../input/listSeams'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT, type NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
@@ -81,6 +82,16 @@ function goToLastLine({ tr, commands }: CommandProps): boolean {
   const { size } = tr.doc.content
   if (isLifted) tr.delete(size - tr.doc.lastChild!.nodeSize, size)
   return isLifted
+}
+
+/** Where the framework would make one more item, and put what follows in this one under it. Null elsewhere. */
+function enterInItem({ tr: { doc, selection }, commands }: CommandProps): boolean | null {
+  const { $from } = selection
+  if ($from.depth < 2 || !isAnyItem($from.node(-1))) return null
+  const isEmpty = !$from.parent.content.size
+  const isLast = $from.indexAfter(-1) === $from.node(-1).childCount
+  if (isFurtherLine(doc.resolve($from.before()))) return isEmpty && isLast ? null : commands.splitBlock()
+  return isEmpty && !isLast ? commands.changeItemLevel(-1) : null
 }
 
 /** The innermost list around each selected paragraph, as an outer one keeps its own numbers; or the outermost. */
@@ -235,6 +246,22 @@ function areItems({ doc, selection }: Transaction, list: string): boolean {
   return lines.every($line => isAnyItem($line.parent) && $line.node(-1).type.name === list)
 }
 
+/** Whether every selected line stands in an item without having its number. */
+function areFurtherLines({ doc, selection }: Transaction): boolean {
+  const lines = selectedParagraphs(selection)
+  return (
+    lines.length > 0 && lines.every(({ node, pos }) => !isNoItem(node) && isFurtherLine(doc.resolve(pos)))
+  )
+}
+
+function numberLines({ tr }: CommandProps): true {
+  becomeItems(
+    tr,
+    selectedParagraphs(tr.selection).map(({ pos }) => pos),
+  )
+  return true
+}
+
 const areClauses = ({ selection }: Transaction) =>
   selectedParagraphs(selection).every(({ node }) => isClause(node))
 
@@ -251,14 +278,6 @@ function clausesForList({ tr }: Pick<CommandProps, 'tr'>): true {
     tr.setNodeAttribute(pos, 'indent', null)
   }
   return true
-}
-
-/** Out of all lists, with those at once that stand under a selected one and are selected too. */
-function leaveLists({ tr, commands, dispatch }: CommandProps): boolean {
-  if (!dispatch) return true
-  let isDone = false
-  while (listsOfItems(tr).size && commands.changeItemLevel(-1)) isDone = true
-  return isDone
 }
 
 /** New items with a style of their own leave the list beside them, which they joined, the one that it had. */
@@ -505,6 +524,8 @@ export const ParagraphFormat = Extension.create({
       },
       splitListItem: (item, attributes) => props => {
         if (leadsToLastLine(props.tr.selection)) return !props.dispatch || goToLastLine(props)
+        const inItem = enterInItem(props)
+        if (inItem !== null) return inItem
         const isAtStart = props.tr.selection.$from.parentOffset === 0
         const name = typeof item === 'string' ? item : item.name
         const isOpened = !attributes && props.dispatch && openAbove(props.tr, props.editor, name)
@@ -517,14 +538,18 @@ export const ParagraphFormat = Extension.create({
           const name = typeof list === 'string' ? list : list.name
           if (name === 'orderedList' && areClauses(props.tr)) return !props.dispatch || leaveClauses(props)
           if (props.dispatch) clausesForList(props)
-          if (areItems(props.tr, name)) return leaveLists(props)
+          if (areFurtherLines(props.tr))
+            return areItems(props.tr, name)
+              ? !props.dispatch || numberLines(props)
+              : props.commands.wrapInList(name)
+          if (areItems(props.tr, name)) return props.commands.leaveItems()
           const ranges = listRanges(props.tr.selection)
           if (!ranges) {
             const done = frameworkCommands.toggleList(list, ...rest)(props)
             if (done && props.dispatch) followAbove(props.tr, name)
             return done
           }
-          if (ranges.every(isList(name))) return leaveLists(props)
+          if (ranges.every(isList(name))) return props.commands.leaveItems()
           return listEach(props.tr, ranges, name, () =>
             props
               .chain()

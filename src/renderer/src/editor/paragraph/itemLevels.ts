@@ -1,11 +1,12 @@
 // The levels of list items: each selected one moves with all that stands under it, and no other. Numbered lines outside lists
 // move by the same keys.
-import { type Editor, Extension } from '@tiptap/core'
+import { type CommandProps, type Editor, Extension } from '@tiptap/core'
 import { Fragment, type NodeType, type Node as PmNode, Slice } from '@tiptap/pm/model'
 import { liftListItem, sinkListItem } from '@tiptap/pm/schema-list'
-import { EditorState, type Selection, TextSelection } from '@tiptap/pm/state'
+import { EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
 import { highlighted, selectedParagraphs } from '../../lib/selectedParagraphs'
+import { isItem, isList, leaveToItemAbove } from '../input/listSeams'
 import { changeNumberLevels, hasNumberLevel, isClause } from '../styles'
 
 declare module '@tiptap/core' {
@@ -16,6 +17,8 @@ declare module '@tiptap/core' {
        * can move.
        */
       changeItemLevel: (by: 1 | -1) => ReturnType
+      /** The selected items become lines of the text, and points under them that are not selected keep their level. */
+      leaveItems: () => ReturnType
     }
   }
 }
@@ -28,21 +31,13 @@ interface Items {
   last: number
 }
 
-const isItem = ({ type }: PmNode) => type.name === 'listItem' || type.name === 'taskItem'
-const isList = ({ type }: PmNode) => type.name.endsWith('List')
-
-/** Those of which more is selected than the items under them. */
+/** Those whose own line is selected: a further one has no level. */
 function selectedItems(doc: PmNode, selection: Selection): Items[] {
   const found: Items[] = []
   for (const { $from, $to } of highlighted(selection).ranges) {
     doc.nodesBetween($from.pos, $to.pos, (node, pos, list, index) => {
       if (!isItem(node)) return !node.isTextblock
-      let end = pos + 1
-      const isSelected = node.children.some(child => {
-        const start = end
-        end += child.nodeSize
-        return !isList(child) && start < $to.pos && end > $from.pos
-      })
+      const isSelected = pos + 1 < $to.pos && pos + 1 + node.firstChild!.nodeSize > $from.pos
       if (!isSelected) return true
       const before = found.at(-1)
       if (before?.list === list && index) before.last = pos
@@ -73,8 +68,40 @@ function takeAlong(doc: PmNode, item: number): Transform {
   const below = new Slice(Fragment.from(list.copy(Fragment.from(shell))), 2, 0)
   tr.step(new ReplaceAroundStep(from, to, from + 2, to, below, 0, true))
   const $seam = tr.doc.resolve(from)
-  if (canJoin(tr.doc, from) && $seam.nodeBefore!.type === $seam.nodeAfter!.type) tr.join(from)
+  const isOneList = isList($seam.nodeBefore!) && $seam.nodeBefore!.type === $seam.nodeAfter!.type
+  if (isOneList && canJoin(tr.doc, from)) tr.join(from)
   return tr
+}
+
+/** Whether points under the last of them are not selected: they would go up a level as well. */
+function hasOtherPoints({ doc, selection }: Transaction, { last }: Items): boolean {
+  const end = doc.resolve(last + doc.nodeAt(last)!.nodeSize - 1)
+  return highlighted(selection).to < Selection.near(end, -1).$from.start()
+}
+
+/** From the last to the first, so that the places of those before stay right. */
+function moveItems({ tr, dispatch }: CommandProps, by: 1 | -1, isLeaving: boolean): boolean {
+  const move = by > 0 ? sinkListItem : liftListItem
+  let isMoved = false
+  for (const items of selectedItems(tr.doc, tr.selection).reverse()) {
+    const { type, first, last } = items
+    const leavesList = isLeaving || (by < 0 && !isItem(tr.doc.resolve(first).node(-1)))
+    if (leavesList && hasOtherPoints(tr, items)) {
+      const steps = new Transform(tr.doc)
+      if (leaveToItemAbove(steps, first, last)) {
+        if (dispatch) for (const step of steps.steps) tr.step(step)
+        isMoved = true
+        continue
+      }
+    }
+    const { doc, steps: before } = by > 0 ? new Transform(tr.doc) : takeAlong(tr.doc, last)
+    const selection = TextSelection.create(doc, first + 2, last + 2)
+    const moved = move(type)(EditorState.create({ doc, selection }), ({ steps }) => {
+      for (const step of dispatch ? [...before, ...steps] : []) tr.step(step)
+    })
+    isMoved ||= moved
+  }
+  return isMoved
 }
 
 /** A table in an item has the key for itself. */
@@ -110,24 +137,19 @@ export const ItemLevels = Extension.create({
   priority: 110, // before the framework's own keys, which move what lies between as well
   addCommands() {
     return {
-      changeItemLevel:
-        by =>
-        ({ tr, dispatch, editor }) => {
-          const clauses = selectedParagraphs(tr.selection).filter(({ node }) => isClause(node))
-          if (clauses.length && !dispatch) return true
-          const move = by > 0 ? sinkListItem : liftListItem
-          let isMoved = changeNumberLevels(editor, tr, clauses, by)
-          // From the last to the first, so that the places of those before stay right.
-          for (const { type, first, last } of selectedItems(tr.doc, tr.selection).reverse()) {
-            const { doc, steps: before } = by > 0 ? new Transform(tr.doc) : takeAlong(tr.doc, last)
-            const selection = TextSelection.create(doc, first + 2, last + 2)
-            const moved = move(type)(EditorState.create({ doc, selection }), ({ steps }) => {
-              for (const step of dispatch ? [...before, ...steps] : []) tr.step(step)
-            })
-            isMoved ||= moved
-          }
-          return isMoved
-        },
+      changeItemLevel: by => props => {
+        const { tr, dispatch, editor } = props
+        const clauses = selectedParagraphs(tr.selection).filter(({ node }) => isClause(node))
+        if (clauses.length && !dispatch) return true
+        const isMoved = changeNumberLevels(editor, tr, clauses, by)
+        return moveItems(props, by, false) || isMoved
+      },
+      leaveItems: () => props => {
+        if (!props.dispatch) return true
+        let isDone = false
+        while (moveItems(props, -1, true)) isDone = true
+        return isDone
+      },
     }
   },
   addKeyboardShortcuts() {

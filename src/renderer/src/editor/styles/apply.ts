@@ -28,8 +28,8 @@ export function applyNamedStyle(editor: Editor, id: string): void {
   const apply = onHighlighted(({ tr, commands }) => {
     leaveStyles({ tr })
     const blocks = selectedParagraphs(tr.selection)
-    // A list item starts with a paragraph, so a heading leaves the list; what its block had set stays with it.
-    for (const { pos } of blocks.toReversed()) if (!fits(tr, pos, type)) leaveLists(tr, pos)
+    // A list item starts with a paragraph, so a heading is none; what its block had set stays with it.
+    if (blocks.some(({ pos }) => !fits(tr, pos, type))) commands.leaveItems()
     if (!selectedParagraphs(tr.selection).every(({ pos }) => fits(tr, pos, type))) commands.clearNodes()
     const number = builtIn?.level ? headingNumber(editor, tr.doc, blocks[0]?.pos ?? 0, builtIn.level) : {}
     selectedParagraphs(tr.selection).forEach(({ pos, node }, i) => {

@@ -3,7 +3,6 @@ import type { Node as PmNode } from '@tiptap/pm/model'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { insertTyped } from '../input/insertTyped'
-import { ListNumbers } from '../input/listNumbers'
 import { paragraphExtensions } from '../paragraph'
 import { setReferenceContext } from '../references/context'
 import { LineNumbers } from '../schema/lineNumbers'
@@ -160,7 +159,10 @@ test('a heading has the size of its style, but for odd words', () => {
 })
 
 test('the keys of headings work in a list as the styles do, pressed twice as well', () => {
-  const editor = openEditor('<ol><li><p>a</p></li><li><p>b</p></li></ol>', stylesExtensions)
+  const editor = openEditor('<ol><li><p>a</p></li><li><p>b</p></li></ol>', [
+    ...paragraphExtensions,
+    ...stylesExtensions,
+  ])
   editor.commands.setTextSelection(8)
   const types = () =>
     editor
@@ -176,7 +178,10 @@ test('the keys of headings work in a list as the styles do, pressed twice as wel
 })
 
 test('a heading style takes an item out of its list', () => {
-  const editor = openEditor('<ul><li><p dir="rtl">item</p></li></ul>', stylesExtensions)
+  const editor = openEditor('<ul><li><p dir="rtl">item</p></li></ul>', [
+    ...paragraphExtensions,
+    ...stylesExtensions,
+  ])
   editor.commands.setTextSelection(4)
   applyNamedStyle(editor, 'h1')
   expect(editor.getJSON().content[0]).toMatchObject({ type: 'heading', attrs: { level: 1, dir: 'rtl' } })
@@ -186,11 +191,11 @@ test.each([
   ['a', 'h1(a) ol1(li(p(a1)) li(p(a2))) ol1(li(p(b)) li(p(c)))'],
   ['b', 'ol1(li(p(a) ol1(li(p(a1)) li(p(a2))))) h1(b) ol2(li(p(c)))'],
   ['a2', 'ol1(li(p(a) ol1(li(p(a1))))) h1(a2) ol2(li(p(b)) li(p(c)))'],
-  ['a1', 'ol1(li(p(a))) h1(a1) ol1(li(p(a2))) ol2(li(p(b)) li(p(c)))'],
+  ['a1', 'ol1(li(p(a) h1(a1) ol1(li(p(a2)))) li(p(b)) li(p(c)))'],
 ])('the clauses around "%s" keep their levels and numbers when it becomes a heading', (words, expected) => {
   const inner = '<ol><li><p>a1</p></li><li><p>a2</p></li></ol>'
   const html = `<ol><li><p>a</p>${inner}</li><li><p>b</p></li><li><p>c</p></li></ol>`
-  const editor = openEditor(html, [...stylesExtensions, ListNumbers])
+  const editor = openEditor(html, [...paragraphExtensions, ...stylesExtensions])
   editor.state.doc.descendants((node, pos) => {
     if (node.isTextblock && node.textContent === words) editor.commands.setTextSelection(pos + 1)
   })

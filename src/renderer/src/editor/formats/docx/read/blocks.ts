@@ -58,7 +58,7 @@ class BlockReader {
   /** The outermost first. */
   private lists: OpenList[] = []
   private topLevel = 0 // that of the outermost list in the file
-  /** Those that the last block, a table, may stand in. */
+  /** Those that the last block, a table or heading, may stand in. */
   private listsAround: OpenList[] = []
   private dropCap: DropCap | null = null
   /** The last block, when it may be the title of contents. */
@@ -201,7 +201,11 @@ class BlockReader {
       nodes.slice(1).every(({ type }) => type === 'paragraph' || type === 'textBox')
     const start = nodes.findIndex(({ type }) => type === 'paragraph')
     if (list && start >= 0) this.addItem(paragraph, list, start)
-    else if (!role || !isItem || !this.addRole(role, paragraph)) this.addBlocks(besideText(nodes))
+    else if (!role || !isItem || !this.addRole(role, paragraph)) {
+      const { lists } = this
+      this.addBlocks(besideText(nodes))
+      if (first?.type === 'heading' && nodes.length === 1) this.listsAround = lists
+    }
   }
 
   /** Breaks in the same paragraph stand before and after the item. */
@@ -310,8 +314,10 @@ class BlockReader {
     const isBehindTable = this.out.at(-1)?.type === 'table' && this.listsAround.length > 0
     const isTableEnd = stylesNameBlocks && isEmpty(nodes[0]) && isBehindTable
     if (isTableEnd) this.lists = this.listsAround
+    const isAbove = (list: OpenList) => list.indent < indent + SAME_INDENT
+    this.takeHeading(this.listsAround.findLastIndex(isAbove) + 1)
     if (!this.lists.length) return false
-    const holder = this.lists.findLastIndex(list => list.indent < indent + SAME_INDENT)
+    const holder = this.lists.findLastIndex(isAbove)
     this.lists.length = Math.max(0, holder) + 1
     const room = this.reading.textWidth - this.lists.length * LIST_STEP
     const item = this.lists.at(-1)!.node.content!.at(-1)!
@@ -319,8 +325,18 @@ class BlockReader {
     return true
   }
 
+  /** In this program's own files, a heading before what only an item can hold stands in that item too. */
+  private takeHeading(level: number): void {
+    const around = this.listsAround.slice(0, level)
+    const isHeading = this.out.at(-1)?.type === 'heading'
+    if (this.lists.length || !around.length || !isHeading || this.reading.dialect.listsGoOn) return
+    around.at(-1)!.node.content!.at(-1)!.content!.push(this.out.pop()!)
+    this.lists = around
+  }
+
   /** What goes on below a level that stands before other text, or leaves one out, begins a list of its own: nothing is there to hold it. */
   private pushListItem(given: ListPlace, item: NodeJson): void {
+    this.takeHeading(given.level)
     const beginsAnywhere = this.reading.dialect.listsGoOn
     const skipsLevel = given.level > this.topLevel + this.lists.length
     if (given.level < this.topLevel || (skipsLevel && beginsAnywhere)) this.lists = []

@@ -90,6 +90,27 @@ test.each(LOOKS)(
   },
 )
 
+test('a heading among the points of an item stands there again when the file is opened', async () => {
+  const item = (...lines: NodeJson[]) => node('listItem', {}, ...lines)
+  const points = (start: number | null, ...words: string[]) =>
+    node('orderedList', start ? { start } : {}, ...words.map(each => item(p(each))))
+  const heading = node('heading', { level: 2 }, text('Street lighting'))
+  const content = [
+    node(
+      'orderedList',
+      { listStyle: 'multilevel' },
+      item(p('Budget'), points(null, '1.1', '1.2'), heading, p('more'), points(3, '1.3')),
+      item(p('Fees')),
+    ),
+    p('text'),
+  ]
+  const doc = { type: 'doc', content } as DocumentJson
+  const read = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  const shown = ({ type, attrs, content = [], text }: NodeJson): string =>
+    text ?? `${type}${attrs?.start ?? ''}(${content.map(shown).join(' ')})`
+  expect(read.content.content.map(shown)).toEqual(content.map(shown))
+})
+
 test('a user style stays in items, tasks and quotations, which have styles of their own in the file', async () => {
   const layout = { ...DEFAULT_LAYOUT, namedStyles: [{ id: 'own', name: 'Own', bold: true, after: 20 }] }
   const line = (words: string) => ({ ...p(words), attrs: { namedStyle: 'own' } })
