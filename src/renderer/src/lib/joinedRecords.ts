@@ -113,7 +113,9 @@ export function joinRecords(
     for (const { theirs, step, last, before, was, wrote } of all) {
       if (!was || !wrote || !now || !(before.content instanceof Y.ContentAny)) return
       const left = kind.join(wrote, was, now)
-      if (theirs.length && !kind.isSame(left, now)) claim(step, writtenSince(before, last))
+      // What was written at the same time as the last one may have come in below it.
+      const since = writtenSince(before, last)
+      if ((theirs.length || since.some(isNew)) && !kind.isSame(left, now)) claim(step, since)
       before.content.arr = [...before.content.arr.slice(0, -1), left]
       now = left
     }

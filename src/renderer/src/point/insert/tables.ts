@@ -132,7 +132,9 @@ export function changeTable(
   const like = at.row === 0 && table.header !== false && padded.length > 1 ? 1 : undefined
   const { widths, heights, looks: given, ...others } = table
   const looks = given && seenLooks(padded, given)
-  const rows = GRID_CHANGES[change](looks ? handOn(padded, looks, change, at) : padded, at, () => '', like)
+  const handedOn = looks ? headsIn(looks, change, at) : []
+  const kept = looks ? handOn(padded, looks, handedOn, change) : padded
+  const rows = GRID_CHANGES[change](kept, at, () => '', like)
   if (!rows[0]?.length) return undefined
   const measures = {
     ...(widths?.length === columns && { widths: changedMeasures(widths, 'col', change, at) }),
@@ -140,7 +142,7 @@ export function changeTable(
   }
   const placesOf = (place: keyof Cell, count: number) =>
     changedMeasures([...Array(count).keys()], place, change, at, like, () => -1)
-  const lines = { rows: placesOf('row', padded.length), cols: placesOf('col', columns) }
+  const lines = { rows: placesOf('row', padded.length), cols: placesOf('col', columns), handedOn }
   const growth = measures.heights ? sumOf(measures.heights) / sumOf(heights!) : rows.length / padded.length
   const grown = looks?.map((line, row) => line.map((look, col) => grownLook(look, { row, col }, change, at)))
   const moved = grown && { looks: GRID_CHANGES[change]<CellLook>(grown, at, lookBeside, like) }
@@ -223,27 +225,37 @@ function seenLooks(rows: readonly string[][], looks: CellLook[][]): CellLook[][]
   )
 }
 
-/** A joined cell that begins in a row or column that goes begins in the next one, with its words. Answers the rows. */
+const linesOf = (change: keyof typeof GRID_CHANGES) =>
+  isOfRows(change) ? (['row', 'rows'] as const) : (['col', 'cols'] as const)
+
+/** The joined cells that begin in a row or column which goes, and reach over the next one. */
+function headsIn(looks: CellLook[][], change: keyof typeof GRID_CHANGES, at: Cell): JoinedCells[] {
+  const [place, span] = linesOf(change)
+  if (!change.startsWith('del')) return []
+  return joinedCells(looks).filter(each => each[place] === at[place] && each[span] > 1)
+}
+
+/** They begin in the next one, with their words. Answers the rows. */
 function handOn(
   rows: readonly string[][],
   looks: CellLook[][],
+  heads: readonly JoinedCells[],
   change: keyof typeof GRID_CHANGES,
-  at: Cell,
 ): string[][] {
-  const [place, span] = isOfRows(change) ? (['row', 'rows'] as const) : (['col', 'cols'] as const)
+  const [place, span] = linesOf(change)
   const kept = rows.map(line => [...line])
-  for (const { row, col, ...spans } of change.startsWith('del') ? joinedCells(looks) : []) {
-    if ({ row, col }[place] !== at[place] || spans[span] < 2) continue
-    const next = { row, col, [place]: at[place] + 1 }
+  for (const head of heads) {
+    const { row, col } = head
+    const next = { row, col, [place]: head[place] + 1 }
     kept[next.row][next.col] = rows[row][col]
-    looks[next.row][next.col] = { ...looks[row][col], [span]: spans[span] - 1 }
+    looks[next.row][next.col] = { ...looks[row][col], [span]: head[span] - 1 }
   }
   return kept
 }
 
 /** Joined cells grow and shrink with a row or a column inside them. `first` is the place of the cell with this look. */
 function grownLook(look: CellLook, first: Cell, change: keyof typeof GRID_CHANGES, at: Cell): CellLook {
-  const [place, span] = isOfRows(change) ? (['row', 'rows'] as const) : (['col', 'cols'] as const)
+  const [place, span] = linesOf(change)
   const line = at[place] + (change === 'rowBelow' || change === 'colAfter' ? 1 : 0)
   const count = look[span] ?? 1
   const isInside = line > first[place] && line < first[place] + count

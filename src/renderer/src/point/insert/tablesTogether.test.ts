@@ -180,3 +180,48 @@ test.each<[TableChange, string[][]]>([
   }
   expect(states).toEqual([changed, JOINED.rows, changed, JOINED.rows])
 })
+
+test.each<[string, TableChange, SlideTable]>([
+  ['column', 'delCol', JOINED],
+  [
+    'row',
+    'delRow',
+    {
+      rows: [
+        ['', 'Hall'],
+        ['Year', '2023'],
+        ['', '2024'],
+        ['', '2025'],
+      ],
+      looks: [[{}], [{ rows: 3 }]],
+    },
+  ],
+])(
+  'what one writes in a joined heading goes along when another deletes its first %s',
+  (_name, how, table) => {
+    for (const ticks of [1, 3]) {
+      const decks = devices(table).slice(0, 2)
+      const line = new Line(decks, () => ticks)
+      const [row, col] = how === 'delCol' ? [0, 1] : [1, 0]
+      const write = () => {
+        type(decks[1], { row, col })
+        line.tick()
+      }
+      for (let i = 0; i < 4; i++) write()
+      change(decks[0], how, { row: 1, col: 1 })
+      for (let i = 0; i < 4; i++) write()
+      decks[1].endTyping()
+      line.settle()
+      const heading = 'Year!!!!!!!!'
+      for (const way of ['undo', 'redo', 'undo'] as const) {
+        for (const deck of decks) expect(tableOf(deck).rows[row][col]).toBe(heading)
+        decks[0].undo[way]()
+        line.settle()
+      }
+      for (const deck of decks) {
+        expect(tableOf(deck).rows).toEqual(table.rows.with(row, table.rows[row].with(col, heading)))
+        deck.destroy()
+      }
+    }
+  },
+)

@@ -2,6 +2,7 @@
 
 import * as Y from 'yjs'
 import { withBreaks } from './letters'
+import { isHandedOn } from './movedLetters'
 import { CELL_END } from './runs'
 
 export type CellLine = 'row' | 'col'
@@ -41,7 +42,8 @@ export function deletedCells(
         deleted.push(...inRow.map(cell => ({ ...cell, line: item!.deleted ? ('row' as const) : cell.line })))
         ;[row, col, inRow] = [row + 1, 0, []]
       } else if (letter === CELL_END) {
-        if (item.deleted) inRow.push({ row, col, line: 'col', text: withBreaks(text), remains })
+        if (item.deleted && !isHandedOn(change, Y.createID(id.client, id.clock + i)))
+          inRow.push({ row, col, line: 'col', text: withBreaks(text), remains })
         ;[col, text, remains] = [col + 1, '', []]
       } else {
         text += letter

@@ -15,7 +15,7 @@ import { hashOf, writeCommon } from '../../lib/yjs'
 import { cleanRows } from './clean'
 import { cleanText } from './cleanText'
 import { numberLines, withNumbers } from './lineNumbers'
-import { applyMoving } from './movedLetters'
+import { applyHandingOn, applyMoving } from './movedLetters'
 import { type KeptLines, type RichText, type SlideTable, type TextMark, textKind } from './records'
 import { emptyText } from './richText'
 import { APART, type Attributes, CELL_END, cutRuns, type Run } from './runs'
@@ -447,8 +447,15 @@ export function writeLetters(
         ...(tail ? [{ retain: tail }] : []),
       ]
     })
-    if (Array.isArray(body)) letters.applyDelta(steps)
-    else applyMoving(letters, steps)
+    if (Array.isArray(body)) {
+      const old = rowsFrom(before)
+      const handedOn = lines?.handedOn?.map(({ row, col }) => ({
+        from: lettersBeforeCell(old, row, col),
+        to: lettersBeforeCell(body, row, col),
+        length: cellLetters(old[row]?.[col] ?? '').length,
+      }))
+      applyHandingOn(letters, steps, handedOn)
+    } else applyMoving(letters, steps)
   }
   reformat(letters, runs)
   bodies.delete(letters)

@@ -156,6 +156,38 @@ export function applyMoving(text: Y.Text, steps: readonly DeltaStep[]): void {
   if (last.words.includes('\n')) tell(ydoc, { spans: spansOf(last.ids), seen })
 }
 
+/** Letters of a cell with its end, where they stand before a change and after it. */
+export interface HandedOn {
+  from: number
+  to: number
+  length: number
+}
+
+/** Changes a table in which other cells take the words of some that go: what others write in these follows. */
+export function applyHandingOn(
+  text: Y.Text,
+  steps: readonly DeltaStep[],
+  cells: readonly HandedOn[] = [],
+): void {
+  const [before, seen] = cells.length ? [standing(text), seenIn(text)] : [[], {}]
+  text.applyDelta(steps as Run[])
+  const now = cells.length ? standing(text) : []
+  for (const { from, to, length } of cells)
+    tell(text.doc!, {
+      spans: spansOf(before.slice(from, from + length), now.slice(to, to + length)),
+      seen,
+    })
+}
+
+/** Whether a change of others has put the words of a cell into another one. `end` ends the cell. */
+export function isHandedOn({ doc, changed }: Y.Transaction, end: Y.ID): boolean {
+  const records = doc.getMap<Move>(RECORDS)
+  return [...(changed.get(records as Y.AbstractType<any>) ?? [])].some(name => {
+    const move = records.get(name!)
+    return !!move && lettersOfMove(move).some(({ from, to }) => to && Y.compareIDs(from, end))
+  })
+}
+
 // What was written among letters that have moved
 
 interface Stray {
@@ -206,7 +238,7 @@ function straysIn(text: Y.Text, { spans, seen }: Move, isMeant: (id: Y.ID) => bo
       index++
       continue
     }
-    const isEnd = item.content instanceof Y.ContentString && item.content.str[at] === '\n'
+    const isEnd = item.content instanceof Y.ContentString && LINE_END.test(item.content.str[at])
     if (!beside) {
       if (isEnd) early = []
       else if (early && isLate(id)) early.push(id)
@@ -232,7 +264,7 @@ function placeBeside(
   const index = standing(item.parent).findIndex(id => Y.compareIDs(id, beside))
   if (index < 0) return null
   // What was written behind the end of the last line belongs to the next one, unless the writer had lost his.
-  const isEnd = isBehind && item.parent.toString()[index] === '\n'
+  const isEnd = isBehind && LINE_END.test(item.parent.toString()[index])
   if (isEnd && !isApart) return null
   return { text: item.parent, index: index + (isBehind && !isEnd ? 1 : 0) }
 }
@@ -465,7 +497,7 @@ function giveWay(undo: Y.UndoManager, { spans }: Move): void {
   for (const own of moves.get(ydoc) ?? []) {
     const double = lettersOfMove(own).flatMap(({ from, to }) => {
       const copy = theirs.get(nameOf(from))
-      return to && copy && present(ydoc, to).stands ? [{ from: to, to: copy }] : []
+      return to && copy && !Y.compareIDs(to, copy) && present(ydoc, to).stands ? [{ from: to, to: copy }] : []
     })
     if (!double.length) continue
     const given = spansOf(
@@ -489,9 +521,10 @@ function giveWay(undo: Y.UndoManager, { spans }: Move): void {
 /** What undo does not bring back where it stood before this user moved it: others have deleted it since. */
 export function droppedLetters(ydoc: Y.Doc, { insertions }: Step): Step['deletions'] {
   for (const move of moves.get(ydoc) ?? []) {
-    const letters = lettersOfMove(move)
-    if (!letters.some(({ to }) => to && Y.isDeleted(insertions, to))) continue
-    const dropped = letters.filter(({ to }) => to && !present(ydoc, to).stands)
+    // The end of a cell that has taken the words of another was there before.
+    const letters = lettersOfMove(move).filter(({ to }) => to && Y.isDeleted(insertions, to))
+    if (!letters.length) continue
+    const dropped = letters.filter(({ to }) => !present(ydoc, to!).stands)
     move.dropped = rangesOf(dropped.map(({ from }) => ({ id: from, length: 1 })))
   }
   return Y.mergeDeleteSets((moves.get(ydoc) ?? []).flatMap(({ dropped }) => dropped ?? []))

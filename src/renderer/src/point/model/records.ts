@@ -160,6 +160,8 @@ export type NewElement = Omit<SlideElement, 'id'> & { id?: string }
 export interface KeptLines {
   rows: readonly number[]
   cols: readonly number[]
+  /** Cells that go, while another one comes to stand there and has their words. */
+  handedOn?: readonly { row: number; col: number }[]
 }
 
 /** A field that is given as undefined is removed. `lines` is none: it says what has become of a table's rows and columns. */

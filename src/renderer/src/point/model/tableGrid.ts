@@ -89,10 +89,38 @@ export function withGrid(table: SlideTable, letters: Y.Text, before: StoredTable
 export function inPlace({ grid: _grid, ...table }: StoredTable, letters: Y.Text): SlideTable {
   const names = columnNames(letters.doc!)
   const ends = endsOf({ ...table, grid: _grid })
-  if (!ends || !isPlaced(table)) return table
+  if (!ends || !isPlaced(table)) return withWordsSeen(table)
   const [was, now] = [ends, endsIn(letters, names)].map(each => namesOf(names, each))
-  if (LINES.every(line => was[line].join() === now[line].join())) return table
-  return { ...table, ...placed(byName(table, was), now) }
+  if (LINES.every(line => was[line].join() === now[line].join())) return withWordsSeen(table)
+  return withWordsSeen({ ...table, ...placed(byName(table, was), now) })
+}
+
+/**
+ * Joined cells begin where their words are. These stay in the next column where two people have deleted the first one, and only one
+ * takes that back.
+ */
+function withWordsSeen(table: SlideTable): SlideTable {
+  const { rows, looks } = table
+  const moved = (looks ?? []).flatMap((line, row) =>
+    line.flatMap(({ cols = 1, rows: height = 1, ...look }, col) => {
+      if (cols * height < 2 || rows[row]?.[col]) return []
+      const area = Array.from({ length: cols * height }, (_, i) => [Math.floor(i / cols), i % cols])
+      const first = area.find(([down, along]) => rows[row + down]?.[col + along])
+      return first ? [{ row, col, first, look, cols, height }] : []
+    }),
+  )
+  if (!moved.length) return table
+  const now = looks!.map(line => [...line])
+  for (const { row, col, first, look, cols, height } of moved) {
+    const [down, along] = first
+    now[row][col] = look
+    now[row + down][col + along] = {
+      ...now[row + down][col + along],
+      ...(cols - along > 1 && { cols: cols - along }),
+      ...(height - down > 1 && { rows: height - down }),
+    }
+  }
+  return { ...table, looks: now }
 }
 
 // By name

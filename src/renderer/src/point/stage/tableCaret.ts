@@ -82,7 +82,12 @@ export function useTableCaret(root: RefObject<HTMLElement | null>, deck: Deck, s
     const placeNow = ({ row, col, at, text, place }: NonNullable<typeof before>): CellPlace => {
       const letters = deck.letters(slideId, id)
       const index = place && letters && caretNow(letters, place)
-      if (index !== null) return cellAtLetter(rows(), index)
+      if (index !== null) {
+        const there = cellAtLetter(rows(), index)
+        // Another cell may have taken these words, and then stands where they were.
+        const isHandedOn = !there.at && rows()[there.row]?.[there.col]?.startsWith(text.slice(0, at))
+        return isHandedOn ? { ...there, at } : there
+      }
       const now = rows()[row]?.[col] ?? '' // nobody had written there yet
       return { row, col, at: now.startsWith(text.slice(0, at)) ? at : at + now.length - text.length }
     }
