@@ -267,7 +267,7 @@ test('words change in the header where they were changed and in those that show 
       expect(sectionsOf(file)[0]).toContain(band)
   const shown = new Letterhead(cleanCarriedPages(carried)!)
   const changes = ['word/default.xml', 'word/even.xml', 'word/first.xml'].map(
-    part => shown.changedWords(input.layout, 'header', part).length > 0,
+    part => shown.changesOf(input.layout, 'header', part) !== null,
   )
   expect(changes).toEqual([true, true, false])
 })
@@ -325,8 +325,8 @@ test.each<[string, string, Partial<DocLayout>, string[]]>([
   const { content: doc, layout, carried } = await readDocx(file)
   const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout, ...now }, title: '', toc: [], carried }
   const pages = cleanCarriedPages(carried)!
-  const held = new Letterhead(pages).changedWords(input.layout, 'header', header)
-  const shown = reworded(pages.shown[header], held, 602)
+  const held = new Letterhead(pages).changesOf(input.layout, 'header', header)
+  const shown = reworded(pages.shown[header], held, { kind: 'header', width: 602 })
   const linesIn = ({ type, text, content = [] }: NodeJson): string =>
     text ??
     ({ hardBreak: '|', image: '*', docField: '*' }[type] ||
@@ -345,6 +345,57 @@ test.each<[string, string, Partial<DocLayout>, string[]]>([
     const stopsOf = (nodes: readonly NodeJson[]) =>
       nodes.map(({ attrs }) => [attrs?.stops ?? [], attrs?.textAlign ?? 'left'])
     expect(stopsOf(own)).toEqual(stopsOf(shown))
+  }
+})
+
+test.each<[string, Partial<DocLayout>, string[]]>([
+  ['a line under it', { headerLine: true }, ['default header: Harwell Ltd;', 'default footer: Page 1 of 1;']],
+  [
+    'none on the first page',
+    { firstPageDifferent: true },
+    [
+      'default header: Harwell Ltd;',
+      'first header: ;',
+      'default footer: Page 1 of 1;',
+      'first footer: ;',
+      'titlePg',
+    ],
+  ],
+  [
+    'the title and the date',
+    { headerLeft: '{title}', headerRight: 'وثيقة {date}' },
+    ['default header: TITLE THarwell Ltdوثيقة DATE'],
+  ],
+  ['numbers without their count', { pageNumberFormat: 'decimal' }, ['default footer: 1;']],
+  [
+    'numbers in the header',
+    { pageNumberPos: 'top' },
+    ['default header: Page PAGE 1 of NUMPAGES 1Harwell Ltd;'],
+  ],
+])('a letterhead that gets %s stays as it is otherwise', async (_name, now, expected) => {
+  const archive = openArchive(report())
+  const bare = (name: string) =>
+    archive
+      .text(name)!
+      .replace('w:type="first"', 'w:type="default"')
+      .replace('<w:titlePg/>', '')
+      .replace('<w:pStyle w:val="Header"/>', CENTRED)
+  const isBare = (name: string) => /document|header1/.test(name) && name.endsWith('.xml')
+  const file = writeArchive(
+    archive.names.map(name => ({ name, content: isBare(name) ? bare(name) : archive.bytes(name)! })),
+  )
+  const { content: doc, layout, carried } = await readDocx(file)
+  const input = { doc, layout: { ...DEFAULT_LAYOUT, ...layout, ...now }, title: 'T', toc: [], carried }
+  const { bytes, isOriginal } = await savedDocx(input)
+  expect(isOriginal).toBe(true)
+  for (const saved of [docxBytes(input), bytes]) {
+    const [first] = sectionsOf(saved)
+    for (const part of expected) expect(first).toContain(part)
+    const parts = openArchive(saved)
+    const header = parts.names.map(name => parts.text(name) ?? '').find(xml => xml.includes('Harwell'))!
+    expect(header).toContain('<a:blip')
+    expect(header.includes('<w:pBdr><w:bottom')).toBe(now.headerLine === true)
+    expect((await readDocx(saved)).layout.firstPageDifferent === true).toBe(now.firstPageDifferent === true)
   }
 })
 

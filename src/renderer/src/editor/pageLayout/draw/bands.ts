@@ -17,6 +17,9 @@ export function setBandValues(title: string): void {
   documentValues.date = todayInBands()
 }
 
+/** As `setBandValues` has told them. */
+export const bandValues = (): Readonly<BandValues> => documentValues
+
 export function div(className: string, height?: number): HTMLElement {
   const element = document.createElement('div')
   element.className = className

@@ -10,11 +10,12 @@ import type { TabStop } from '../../schema/tabStops'
 import { headingsOf } from '../../view/model/outline'
 import type { PageContributor, Pass } from '../contributor'
 import type { BandKind, DocLayout, PageBox } from '../model'
-import type { BandWords } from '../model/bandWords'
+import type { BandChanges } from '../model/bandChanges'
+import { dateFrom } from '../model/bands'
 import { type CarriedPages, cleanCarriedPages } from '../model/carried'
 import { type Letterhead, letterhead, showLetterhead } from '../model/letterhead'
 import { headIn, type RunningHead } from '../model/runningHeads'
-import { type BandText, keepDistance } from './bands'
+import { type BandText, bandValues, keepDistance } from './bands'
 import { marksFor, reworded } from './rewordedBand'
 
 /** What a header may show; all else in such a record comes from no file. */
@@ -56,9 +57,7 @@ function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[])
   if (!SHOWN.has(node.type)) return []
   if (node.type === 'docField') {
     const head = headIn(node)
-    const text = head
-      ? numbers.headOn(head) || node.attrs?.cached
-      : (numbers[node.attrs?.kind as 'page' | 'pages'] ?? '')
+    const text = head ? numbers.headOn(head) || node.attrs?.cached : shownBy(node, numbers)
     return text ? [{ type: 'text', text, ...(node.marks && { marks: node.marks }) }] : []
   }
   if (node.type === 'image') {
@@ -83,6 +82,12 @@ function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[])
   return [{ ...node, content: pieces[0] }]
 }
 
+function shownBy({ attrs = {} }: NodeJson, numbers: Numbers): string {
+  const { title, date } = bandValues()
+  if (attrs.kind === 'title') return title
+  return attrs.kind === 'date' ? dateFrom(attrs.dir, date) : (numbers[attrs.kind as 'page' | 'pages'] ?? '')
+}
+
 /** What the fields show on a page. */
 interface Numbers {
   page: string
@@ -92,17 +97,16 @@ interface Numbers {
 
 function drawn(
   schema: Schema,
-  part: string,
+  { kind, part }: { kind: BandKind; part: string },
   numbers: Numbers,
   { left, textW }: PageBox,
-  texts: readonly BandWords[],
+  changes: BandChanges | null,
 ): HTMLElement {
   const root = document.createElement('div')
   root.className = 'pw-letterhead'
   const found: (Stretches | null)[] = []
-  const content = reworded(pages?.shown[part] ?? [], texts, textW).flatMap(node =>
-    prepared(node, numbers, found),
-  )
+  const own = reworded(pages?.shown[part] ?? [], changes, { kind, width: textW })
+  const content = own.flatMap(node => prepared(node, numbers, found))
   const serializer = DOMSerializer.fromSchema(schema)
   const append = (to: HTMLElement, nodes: readonly NodeJson[]) => {
     for (const node of nodes) to.append(serializer.serializeNode(PmNode.fromJSON(schema, node)))
@@ -165,10 +169,10 @@ export function measureLetterhead(
   const bands = unknown.map(({ kind, part }) =>
     drawn(
       state.schema,
-      part,
+      { kind, part },
       { page: '1', pages: '1', headOn: head => shown.longestHead(head) },
       box,
-      shown.changedWords(layout, kind, part),
+      shown.changesOf(layout, kind, part),
     ),
   )
   for (const band of bands) {
@@ -194,8 +198,8 @@ export function letterheadBand(
 ): BandText | null {
   const shown = letterhead()
   if (!shown?.holds(layout, kind, page)) return null
-  const part = shown.partFor(kind, page)
-  const words = shown.changedWords(layout, kind, part)
+  const part = shown.partFor(layout, kind, page)
+  const changes = shown.changesOf(layout, kind, part)
   const numbers = {
     page: shown.numberOn(layout, page),
     pages: String(count),
@@ -214,7 +218,7 @@ export function letterheadBand(
       distance,
       numbers.page,
       count,
-      JSON.stringify([words, shown.headsOn(page, part)]),
+      JSON.stringify([changes, changes && bandValues(), shown.headsOn(page, part)]),
     ].join('\t'),
     draw: (classes, layers = []) => {
       const element = document.createElement('div')
@@ -222,7 +226,7 @@ export function letterheadBand(
       element.style.height = `${height}px`
       element.style.paddingInline = `${box.left}px ${box.right}px`
       element.style[kind === 'header' ? 'paddingTop' : 'paddingBottom'] = `${distance}px`
-      if (part) element.append(drawn(schema, part, numbers, box, words))
+      if (part) element.append(drawn(schema, { kind, part }, numbers, box, changes))
       element.append(...layers)
       return element
     },

@@ -1,7 +1,10 @@
-// The words that were changed in a header or footer of an opened file, as the pages show them.
+// What was set anew in a header or footer of an opened file, as the pages show it.
 import type { NodeJson } from '../../schema/json'
+import { ownSide } from '../../schema/sides'
+import { type BandChanges, wordsFor } from '../model/bandChanges'
+import { fieldPieces, hasFields, PAGE_SIGNS } from '../model/bandFields'
 import { type BandLine, freePlace, type LineSetup, type Shown, withText } from '../model/bandPlaces'
-import { BETWEEN } from '../model/bands'
+import { type BandKind, BETWEEN } from '../model/bands'
 import { addedWords, type BandWords, turnedSide, withChangedWords } from '../model/bandWords'
 import { linesIn, piecesOf } from '../model/carried'
 
@@ -12,6 +15,15 @@ export const marksFor = ({ text = '', marks }: NodeJson, now: string): NodeJson[
         mark.type === 'textStyle' ? { ...mark, attrs: { ...mark.attrs, fontFamily: null } } : mark,
       )
     : marks
+
+/** A number of the page stays among the words that it has around it now. */
+function aroundNumber(node: NodeJson, now: string): NodeJson[] {
+  const sign = PAGE_SIGNS[node.attrs?.kind as keyof typeof PAGE_SIGNS]
+  const { marks } = node
+  return fieldPieces(now).map(({ text }) =>
+    text === sign ? node : { type: 'text', text, ...(marks && { marks }) },
+  )
+}
 
 /** What stands behind a tab is a text of its own. */
 function retold(node: NodeJson, now: string): NodeJson[] {
@@ -35,26 +47,75 @@ function turned({ attrs = {}, content = [] }: NodeJson, was: string, now: string
 function withTexts(line: NodeJson, texts: readonly string[]): NodeJson {
   const [was, now] = [piecesOf(line), texts].map(pieces => pieces.join(''))
   if (was === now) return line
-  const content = line.content!.flatMap((child, i) =>
-    child.text === undefined ? [child] : retold(child, texts[i]),
-  )
+  const content = line.content!.flatMap((child, i) => {
+    if (child.text !== undefined) return retold(child, texts[i])
+    return hasFields(texts[i]) || !texts[i] ? aroundNumber(child, texts[i]) : [child]
+  })
   return { ...line, attrs: turned(line, was, now), content: content.filter(({ text }) => text !== '') }
 }
 
-/** A band's content with the words that were changed here. `width` is that of its lines, in px. */
+/** The content of a band with what was set anew in it. `width` is that of its lines, in px. */
 export function reworded(
   nodes: readonly NodeJson[],
-  texts: readonly BandWords[],
-  width: number,
+  changes: BandChanges | null,
+  { kind, width }: { kind: BandKind; width: number },
 ): readonly NodeJson[] {
-  if (!texts.length) return nodes
+  if (!changes) return nodes
   const lines = nodes.flatMap(linesIn)
-  const now = withChangedWords(lines.map(piecesOf), texts)
+  const pieces = lines.map(piecesOf)
+  const texts = wordsFor(
+    pieces.map(own => own.join('')),
+    changes,
+  )
+  const now = withChangedWords(pieces, texts ?? [])
   const changed = new Map(lines.map((line, i) => [line, withTexts(line, now[i])]))
   const visit = (node: NodeJson): NodeJson =>
     changed.get(node) ?? (node.content ? { ...node, content: node.content.map(visit) } : node)
-  return addedWords(texts).reduce((band, words) => withAdded(band, words, width), nodes.map(visit))
+  const band = addedWords(texts ?? []).reduce((own, words) => withAdded(own, words, width), nodes.map(visit))
+  return withLine(band, kind, changes.hasLine).flatMap(withFields)
 }
+
+/** What was typed as a code, or came with a number of the page. */
+function withFields(node: NodeJson): NodeJson[] {
+  const { text, marks, content } = node
+  if (content) return [{ ...node, content: content.flatMap(withFields) }]
+  if (text === undefined || !hasFields(text)) return [node]
+  const pieces = fieldPieces(text)
+  const words = pieces.map(({ text, field }) => (field ? '' : text)).join(' ')
+  const attrs = { dir: ownSide(null, words) }
+  return pieces.map(({ text, field }) =>
+    field
+      ? { type: 'docField', attrs: { ...attrs, kind: field }, ...(marks && { marks }) }
+      : { ...node, text },
+  )
+}
+
+const LINE = { borderLine: '0.75 #808080' }
+
+/** The line between a band and the text of the page stands at the paragraph that is nearest to that. */
+function withLine(nodes: readonly NodeJson[], kind: BandKind, hasLine: boolean | undefined): NodeJson[] {
+  if (hasLine === undefined) return [...nodes]
+  const isHeader = kind === 'header'
+  if (!hasLine) {
+    const lined = nodes.flatMap(linesIn).filter(({ attrs }) => attrs?.border)
+    const line = lined.at(isHeader ? -1 : 0)
+    const visit = (node: NodeJson): NodeJson =>
+      node === line
+        ? { ...node, attrs: { ...node.attrs, border: null, borderLine: null } }
+        : node.content
+          ? { ...node, content: node.content.map(visit) }
+          : node
+    return line ? nodes.map(visit) : [...nodes]
+  }
+  const nearest = nodes.at(isHeader ? -1 : 0)
+  const border = { border: isHeader ? 'bottom' : 'top', ...LINE }
+  if (nearest?.type === 'paragraph')
+    return nodes.map(node => (node === nearest ? { ...node, attrs: { ...node.attrs, ...border } } : node))
+  const empty = { type: 'paragraph', attrs: { ...nodes.findLast(isPlain)?.attrs, ...border } }
+  return isHeader ? [...nodes, empty] : [empty, ...nodes]
+}
+
+const isPlain = ({ type }: NodeJson) => type === 'paragraph'
 
 /** Between the tabs of a line. */
 function textsOf({ content = [] }: NodeJson): NodeJson[][] {
@@ -89,9 +150,10 @@ function bandLineOf(line: NodeJson): BandLine {
 const textsIn = (node: NodeJson) =>
   linesIn(node).flatMap(({ content = [] }) => content.filter(({ text }) => text?.trim()))
 
-function withAdded(nodes: readonly NodeJson[], { place, now }: BandWords, width: number): NodeJson[] {
-  const free = freePlace(nodes.map(bandLineOf), place)
-  const last = nodes.findLast(({ type }) => type === 'paragraph')
+function withAdded(nodes: readonly NodeJson[], added: BandWords, width: number): NodeJson[] {
+  const { now } = added
+  const free = freePlace(nodes.map(bandLineOf), added)
+  const last = nodes.findLast(isPlain)
   const line: NodeJson = nodes[free.line] ?? { type: 'paragraph', attrs: { ...last?.attrs } }
   const model = textsIn(line).at(-1) ?? nodes.flatMap(textsIn).at(-1)
   const marks = model && marksFor(model, now)
@@ -107,6 +169,10 @@ function withAdded(nodes: readonly NodeJson[], { place, now }: BandWords, width:
   // Words of the other side turn no line in which others stand.
   const dir = line.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
   const placed = stops && { stops, textAlign: dir === 'rtl' ? 'right' : 'left' }
-  const added = { ...line, attrs: { ...line.attrs, dir, ...placed }, content }
-  return nodes.includes(line) ? nodes.map(node => (node === line ? added : node)) : [...nodes, added]
+  const other = { ...line, attrs: { ...line.attrs, dir, ...placed }, content }
+  if (nodes.includes(line)) return nodes.map(node => (node === line ? other : node))
+  // Paragraphs with the same border share it: it stands above the first, or under the last.
+  const isUnder = last?.attrs?.border === 'bottom'
+  const bare = (node: NodeJson): NodeJson => ({ ...node, attrs: { ...node.attrs, border: null } })
+  return [...nodes.map(node => (node === last && isUnder ? bare(node) : node)), isUnder ? other : bare(other)]
 }

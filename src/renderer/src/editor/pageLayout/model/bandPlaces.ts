@@ -1,7 +1,7 @@
 // Where the texts of a header's or footer's line stand: at its start, and behind tabs at their stops. A text for a place that
 // has none yet comes into the line of the file in which that place is free, and no other text moves.
 import type { TabStop } from '../../schema/tabStops'
-import { BAND_PLACES, type BandPlace } from './bandWords'
+import { BAND_PLACES, type BandPlace, type BandWords } from './bandWords'
 
 export interface LineSetup {
   rtl: boolean
@@ -48,12 +48,17 @@ export interface FreePlace {
   hasNumber: boolean
 }
 
-export function freePlace(lines: readonly BandLine[], place: BandPlace): FreePlace {
+export function freePlace(
+  lines: readonly BandLine[],
+  { place, isAlone }: Pick<BandWords, 'place' | 'isAlone'>,
+): FreePlace {
   const shownAt = (line: BandLine, at: BandPlace): Shown | undefined => {
     const places = placesOf(line)
     return places.length ? (line.shown![places.indexOf(at)] ?? null) : undefined
   }
   const isEmpty = ({ shown }: BandLine) => !!shown?.every(one => !one)
+  const empty = { line: lines.findLastIndex(isEmpty), place, hasNumber: false }
+  if (isAlone) return empty
   const numbered = lines.findLastIndex(line => shownAt(line, place) === 'number')
   if (numbered >= 0) return { line: numbered, place, hasNumber: true }
   const free = lines.findLastIndex(line => !isEmpty(line) && shownAt(line, place) === null)
@@ -62,7 +67,7 @@ export function freePlace(lines: readonly BandLine[], place: BandPlace): FreePla
   const other = MIRRORED[place]
   const facing = lines.findLastIndex(line => shownAt(line, place) === 'text' && shownAt(line, other) === null)
   if (facing >= 0) return { line: facing, place: other, hasNumber: false }
-  return { line: lines.findLastIndex(isEmpty), place, hasNumber: false }
+  return empty
 }
 
 /** The texts of a line, and the stops of all but the first; without `stops` where the line stands as it did. */

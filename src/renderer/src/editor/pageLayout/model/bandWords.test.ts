@@ -1,19 +1,31 @@
 import { expect, test } from 'vitest'
-import { type BandWords, changedBandWords, withChangedWords } from './bandWords'
+import { type BandSettings, bandChanges, wordsFor } from './bandChanges'
+import { withChangedWords } from './bandWords'
 
-/** Whole lines with other words in them. */
-const reworded = (lines: readonly string[], changes: readonly BandWords[] | null) =>
-  changes &&
-  withChangedWords(
-    lines.map(line => [line]),
-    changes,
-  ).flat()
+const settingsOf = ([left, center, right]: readonly string[]): BandSettings => ({
+  texts: { left, center, right },
+  hasLine: false,
+  number: null,
+})
 
-const LINES = ['Town of Oliveton', 'Office of the Mayor, Yousef Khatib', 'Page\t of \t']
-const settings = (text: string, line = false) => JSON.stringify([text, '', '', line])
+/** Whole lines with other words in them; null where the file's header gives way to another. */
+function reworded(
+  lines: readonly string[],
+  was: readonly string[],
+  now: readonly string[],
+  numbers: readonly BandSettings['number'][] = [null, null],
+): string[] | null {
+  const [before, after] = [was, now].map((texts, i) => ({ ...settingsOf(texts), number: numbers[i] }))
+  const changes = bandChanges(before, after, () => lines)
+  const words = changes && wordsFor(lines, changes)
+  const pieces = lines.map(line => [line])
+  return words && withChangedWords(pieces, words).flat()
+}
+
+const LINES = ['Town of Oliveton', 'Office of the Mayor, Yousef Khatib', 'Page \ufffa of \ufffb']
 const WAS = 'Town of Oliveton Office of the Mayor, Yousef Khatib'
 
-test.each<[string, string, string[] | null]>([
+test.each<[string, string, string[]]>([
   [
     'a name',
     WAS.replace('Yousef Khatib', 'Salma Nabulsi'),
@@ -39,8 +51,7 @@ test.each<[string, string, string[] | null]>([
   ],
   ['nothing', '', ['', '']],
 ])('%s written into a header of the file', (_name, now, wanted) => {
-  const changes = changedBandWords(settings(WAS), settings(now), () => LINES)
-  expect(reworded(LINES, changes)?.slice(0, 2) ?? null).toEqual(wanted)
+  expect(reworded(LINES, ['', WAS, ''], ['', now, ''])).toEqual([...wanted, LINES[2]])
 })
 
 test.each<[string, [string, string]]>([
@@ -50,9 +61,9 @@ test.each<[string, [string, string]]>([
   ['they change places', ['Travel Policy', 'Harwell']],
 ])('of two texts in a line of the file %s', (_name, [left, right]) => {
   const line = 'Harwell\t\tTravel Policy'
-  const settings = (...texts: string[]) => JSON.stringify(['', ...texts])
-  const changes = changedBandWords(settings('Harwell', 'Travel Policy'), settings(left, right), () => [line])
-  expect(reworded([line], changes)).toEqual([`${left}\t\t${right}`])
+  expect(reworded([line], ['Harwell', '', 'Travel Policy'], [left, '', right])).toEqual([
+    `${left}\t\t${right}`,
+  ])
 })
 
 const OF_TWO_LINES = ['Town of Oliveton\nMarket Square, Oliveton', '', 'Waterworks\nPhone 555 014']
@@ -80,12 +91,27 @@ test.each<[string, string[], string[] | null]>([
   ],
 ])('of the texts of two lines %s', (_name, texts, wanted) => {
   const lines = ['Town of Oliveton\tWaterworks', 'Market Square, Oliveton\tPhone 555 014']
-  const changes = changedBandWords(JSON.stringify(OF_TWO_LINES), JSON.stringify(texts), () => lines)
-  expect(reworded(lines, changes)).toEqual(wanted)
+  expect(reworded(lines, OF_TWO_LINES, texts)).toEqual(wanted)
 })
 
-test('a header with another line under it is another one', () => {
-  expect(changedBandWords(settings(WAS), settings(WAS, true), () => LINES)).toBeNull()
+const ENGLISH = { place: 'right', words: 'en' } as const
+const ALONE = { place: 'right', words: null } as const
+test.each<[string, string, BandSettings['number'], BandSettings['number'], string]>([
+  ['taken out', 'Harwell\tPage \ufffa of \ufffb', ENGLISH, null, 'Harwell\t'],
+  ['taken out with its dash', 'Harwell — \ufffa', ALONE, null, 'Harwell'],
+  ['without their count', 'Harwell\tPage \ufffa of \ufffb', ENGLISH, ALONE, 'Harwell\t\ufffa'],
+  ['with their count', 'Harwell\tPage \ufffa', ALONE, ENGLISH, 'Harwell\tPage \ufffa of \ufffb'],
+  ['translated', 'Page \ufffa of \ufffb', ENGLISH, { ...ENGLISH, words: 'ar' }, 'صفحة \ufffa من \ufffb'],
+  [
+    'in a language of its own',
+    'Seite \ufffa von \ufffb',
+    ENGLISH,
+    { ...ENGLISH, words: 'ar' },
+    'Seite \ufffa von \ufffb',
+  ],
+])('numbers of pages %s', (_name, line, was, now, wanted) => {
+  const texts = ['Harwell', '', '']
+  expect(reworded([line], texts, texts, [was, now])?.[0].trimEnd()).toBe(wanted.trimEnd())
 })
 
 test('new words look like the first letter that they take the place of', () => {

@@ -10,10 +10,14 @@ export interface BandWords {
   place: BandPlace
   was: string
   now: string
+  /** In a line without other texts. */
+  isAlone?: boolean
 }
 
-/** What stands in a line and is no text, as a picture or the number of a page. */
+/** What stands in a line and is no text, as a picture. */
 export const OBJECT = '\ufffc'
+/** The numbers of pages are no text of the settings. */
+const PAGE_SIGN = /[\ufffa\ufffb]/
 /** Around what runs otherwise than its line. */
 const SIDE_MARK = /[\u200e\u200f]/
 
@@ -68,8 +72,11 @@ interface Spot {
 
 /** Where the words of a text stand, letter by letter; null where the lines don't have them. */
 function spotsOf(words: readonly string[], lines: readonly string[], taken: Set<string>): Spot[][] | null {
+  if (!words.length) return []
+  const hasNumber = PAGE_SIGN.test(words.join(''))
+  const isOwn = (letter: string) => isLetter(letter) && (hasNumber || !PAGE_SIGN.test(letter))
   const spots = lines.flatMap((text, line) =>
-    [...text.split('').keys()].filter(at => isLetter(text[at])).map((at): Spot => ({ line, at })),
+    [...text.split('').keys()].filter(at => isOwn(text[at])).map((at): Spot => ({ line, at })),
   )
   let letters = spots.map(({ line, at }) => (taken.has(`${line} ${at}`) ? '\n' : lines[line][at])).join('')
   /** How a stretch ends: within a word, between words, or where no more text stands. */
@@ -78,7 +85,7 @@ function spotsOf(words: readonly string[], lines: readonly string[], taken: Set<
     const next = spots[i + step]
     if (next?.line !== line) return 2
     const between = step > 0 ? lines[line].slice(at + 1, next.at) : lines[line].slice(next.at + 1, at)
-    return /[\t\n\ufffc]/.test(between) ? 2 : between ? 1 : 0
+    return /[\t\n\ufffa-\ufffc]/.test(between) ? 2 : between ? 1 : 0
   }
   /** The best place of these letters from there on. */
   const find = (text: string, start: number): number => {
@@ -194,7 +201,14 @@ export function sameBands(
   parts: readonly string[],
   linesOf: (part: string) => readonly string[],
 ): string[] {
-  const wordsOf = (part: string) => wordsIn(linesOf(part).join(' ')).sort().join(' ')
+  const wordsOf = (part: string) =>
+    wordsIn(
+      linesOf(part)
+        .join(' ')
+        .replace(/[\ufffa\ufffb]/g, ' '),
+    )
+      .sort()
+      .join(' ')
   const words = edited && wordsOf(edited)
   return parts.filter(part => part === edited || (words && wordsOf(part) === words))
 }
@@ -206,55 +220,28 @@ function linesOfText(place: BandPlace, was: string, now: string): BandWords[] {
   return before.map((line, i) => ({ place, was: line, now: after[i] ?? '' }))
 }
 
-/** Around "1 of 2", by the language that the settings name behind all else where another one was chosen. */
-const NUMBER_WORDS: Record<string, string> = { en: 'Page of', ar: 'صفحة من' }
-// Arabic data: what headers and footers of other programs say there
-const FOREIGN_WORDS = [...Object.values(NUMBER_WORDS), 'صفحة من أصل', 'الصفحة من', 'الصفحة من أصل']
-
-/** They are no text of the settings; null where the file says it otherwise. */
-function wordsOfNumber(lines: readonly string[], now: string): BandWords | null {
-  const was = FOREIGN_WORDS.findLast(words => spotsOf(words.split(' '), lines, new Set()))
-  return was ? { place: 'center', was, now } : null
-}
-
-/** They stand for what changes by itself, in a header of the document's own. */
-const CODES = /\{(title|date)\}/
+/** All texts of a header or footer, line by line; those that stayed keep their words from the others. */
+export const changedTexts = (was: Record<BandPlace, string>, now: Record<BandPlace, string>): BandWords[] =>
+  (['center', 'left', 'right'] as const).flatMap(place => linesOfText(place, was[place], now[place]))
 
 /**
- * What was written into a header or footer between two states of its settings, as `settingsNow` tells them; null where it has
- * become another one. `lines` are those that it has in the file.
+ * What can be written into these lines, where `others` come first; null where they don't have a text that was changed. One
+ * whose words went with the others stands by itself.
  */
-export function changedBandWords(
-  was: string | undefined,
-  now: string,
-  lines: () => readonly string[],
+export function textsIn(
+  lines: readonly string[],
+  texts: readonly BandWords[],
+  others: readonly BandWords[] = [],
 ): BandWords[] | null {
-  if (was === now) return []
-  if (was === undefined) return null
-  const [before, after]: unknown[][] = [JSON.parse(was), JSON.parse(now)]
-  const numberWords = after.length > before.length ? NUMBER_WORDS[String(after.at(-1))] : undefined
-  const count = BAND_PLACES.length
-  const rest = after.slice(count, numberWords ? -1 : undefined)
-  if (JSON.stringify(before.slice(count)) !== JSON.stringify(rest)) return null
-  // The settings name the one in the middle first.
-  const places = (['center', 'left', 'right'] as const).map(
-    (place, i) => [before[i], after[i], place] as const,
-  )
-  const texts = places.flatMap(([was, now, place]) =>
-    linesOfText(place, String(was ?? ''), String(now ?? '')),
-  )
-  if (texts.some(({ was, now }) => CODES.test(now) && !CODES.test(was))) return null
-  const there = lines()
-  const numbered = numberWords && wordsOfNumber(there, numberWords)
-  if (numbered) texts.push(numbered)
-  else if (numberWords) return null
-  const isShown = (line: string) => /[^\s\u200e\u200f]/.test(line)
-  if (!there.some(isShown) || !editsOf(there, texts)) return null
-  const left = withChangedWords(
-    there.map(line => [line]),
-    texts,
-  )
-  return left.flat().some(isShown) || addedWords(texts).length ? texts : null
+  const taken = new Set<string>()
+  for (const { was } of others) spotsOf(wordsIn(was), lines, taken)
+  const found = texts.map(text => {
+    const words = wordsIn(text.was)
+    if (spotsOf(words, lines, taken)) return text
+    if (words.join(' ') === wordsIn(text.now).join(' ')) return undefined
+    return spotsOf(words, lines, new Set()) ? { ...text, was: '' } : null
+  })
+  return found.includes(null) ? null : found.filter(text => !!text)
 }
 
 /** The side that a line with other words turns to; null where these run as the former ones did. */

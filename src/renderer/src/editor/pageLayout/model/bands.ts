@@ -1,7 +1,7 @@
 // Headers and footers as text: page numbers, the three slots of a band, and one line for simple file formats.
 import { english } from '../../../i18n'
 import { numberText } from '../../schema/numberText'
-import { hasRtlLetters, ownSide } from '../../schema/sides'
+import { hasRtlLetters, ownSide, type Side } from '../../schema/sides'
 import type { DocLayout } from './settings'
 
 export interface BandSlots {
@@ -57,8 +57,9 @@ export const bandTexts = (layout: DocLayout, kind: BandKind): BandSlots => ({
 })
 
 /** Among words it runs as they do, and keeps its place beside those of the other side. */
-function dateAmong(words: string, date: string): string {
-  const side = ownSide(null, words)
+const dateAmong = (words: string, date: string): string => dateFrom(ownSide(null, words), date)
+
+export function dateFrom(side: Side | null, date: string): string {
   if (!side) return date
   return side === 'rtl' ? `\u200f${date}` : `\u200e${date.replaceAll('\u200f', '')}`
 }

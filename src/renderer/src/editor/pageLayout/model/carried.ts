@@ -4,8 +4,10 @@
 import { isRecord } from '../../../../../common/cleaning'
 import type { Carried, XmlElement } from '../../../office'
 import type { NodeJson } from '../../schema/json'
+import { type BandChanges, bandChanges, bandSettingsOf, hasChanges } from './bandChanges'
+import { PAGE_SIGNS } from './bandFields'
 import type { BandKind } from './bands'
-import { type BandWords, changedBandWords, OBJECT, sameBands } from './bandWords'
+import { OBJECT, sameBands } from './bandWords'
 import type { DocLayout } from './settings'
 
 export const PAGE_KINDS = ['default', 'first', 'even'] as const
@@ -103,7 +105,10 @@ export const isUntouched = ({ was }: CarriedPages, layout: DocLayout, name: stri
 
 /** Of a line as the document shows it. */
 export const piecesOf = ({ content = [] }: NodeJson): string[] =>
-  content.map(({ type, text }) => text ?? (type === 'hardBreak' ? '\n' : OBJECT))
+  content.map(({ type, text, attrs }) => {
+    if (type === 'docField') return PAGE_SIGNS[attrs?.kind as keyof typeof PAGE_SIGNS] ?? OBJECT
+    return text ?? (type === 'hardBreak' ? '\n' : OBJECT)
+  })
 
 export const linesIn = (node: NodeJson): NodeJson[] =>
   node.type === 'paragraph' || node.type === 'heading' ? [node] : (node.content ?? []).flatMap(linesIn)
@@ -112,25 +117,81 @@ export const linesIn = (node: NodeJson): NodeJson[] =>
 export interface HeldBands {
   /** The pages that have them still. */
   pages: readonly PageKind[]
-  /** Words that were changed in the one that is edited, and in those that show the same. */
-  words: readonly BandWords[]
-  reworded: readonly string[]
+  /** What was set anew in one of them; null where all of it is as it came. */
+  changesOf: (part: string) => BandChanges | null
+}
+
+const AS_IT_CAME = () => null
+
+/** The document's settings of a header or footer when it was opened. */
+function layoutWhenOpened({ was }: CarriedPages, layout: DocLayout, kind: BandKind): DocLayout {
+  const values: unknown[] = JSON.parse(was[kind])
+  const fields = [...BAND_FIELDS[kind], ...NUMBER_FIELDS].slice(0, values.length)
+  return {
+    ...layout,
+    ...Object.fromEntries(fields.map((field, i) => [field, values[i]])),
+    pageNumbers: values.length > BAND_FIELDS[kind].length,
+    pageNumberPos: kind === 'header' ? 'top' : 'bottom',
+    pageNumberWords: (was.numberWords as DocLayout['pageNumberWords']) ?? layout.pageNumberWords,
+  }
 }
 
 /** Null where the document has others on all pages. */
 export function heldBands(pages: CarriedPages, layout: DocLayout, kind: BandKind): HeldBands | null {
   const { sections, last, shown, was } = pages
+  if (isUntouched(pages, layout, kind)) return { pages: PAGE_KINDS, changesOf: AS_IT_CAME }
+  if (was[kind] === undefined) return null
   const linesOf = (part: string) => (shown[part] ?? []).flatMap(linesIn).map(line => piecesOf(line).join(''))
   const edited = sections[last]?.[kind].default
-  const same = () => {
-    const parts = new Set(Object.values(sections).flatMap(section => Object.values(section[kind])))
-    return sameBands(edited, [...parts], linesOf)
+  const changes = isReplaced(layout, kind)
+    ? null
+    : bandChanges(
+        bandSettingsOf(layoutWhenOpened(pages, layout, kind), kind),
+        bandSettingsOf(layout, kind),
+        () => (edited ? linesOf(edited) : []),
+      )
+  if (changes && !hasChanges(changes)) return { pages: PAGE_KINDS, changesOf: AS_IT_CAME }
+  if (changes) {
+    const all = Object.values(sections).map(section => section[kind])
+    const changesOf = changesByBand(changes, edited, all, linesOf)
+    return { pages: PAGE_KINDS, changesOf: part => changesOf.get(part) ?? null }
   }
-  const words = changedBandWords(was[kind], settingsFor(layout, kind, was.numberWords), () =>
-    edited ? linesOf(edited) : [],
+  return keepsFirstPages(was[kind], layout, kind) ? { pages: ['first'], changesOf: AS_IT_CAME } : null
+}
+
+/** Whether the document's first page has a header and footer of its own, or none; null where that is as it was in the file. */
+export function changedFirst({ was }: CarriedPages, layout: DocLayout): boolean | null {
+  const kind = (['header', 'footer'] as const).find(name => was[name] !== undefined)
+  if (!kind) return null
+  const before: unknown[] = JSON.parse(was[kind])
+  const isFirst = before[BAND_FIELDS[kind].indexOf('firstPageDifferent')] === true
+  return isFirst === layout.firstPageDifferent ? null : layout.firstPageDifferent
+}
+
+/** Another one was chosen, or none. */
+export const isReplaced = ({ removedBands = [], newBands = [] }: DocLayout, kind: BandKind): boolean =>
+  [...removedBands, ...newBands].includes(kind)
+
+/**
+ * Other words are for the header or footer that is edited and those that say the same; the number of the page and the line
+ * beside the text for those of all usual pages.
+ */
+export function changesByBand(
+  changes: BandChanges,
+  edited: string | undefined,
+  sections: readonly SectionBands[],
+  linesOf: (part: string) => readonly string[],
+): Map<string, BandChanges> {
+  const parts = [...new Set(sections.flatMap(section => Object.values(section)))]
+  const same = sameBands(edited, parts, linesOf)
+  const usual = new Set(sections.flatMap(section => [section.default, section.even]))
+  const others = { ...changes, texts: [] }
+  return new Map(
+    parts.flatMap((part): [string, BandChanges][] => {
+      if (same.includes(part)) return [[part, changes]]
+      return usual.has(part) && hasChanges(others) ? [[part, others]] : []
+    }),
   )
-  if (words) return { pages: PAGE_KINDS, words, reworded: words.length ? same() : [] }
-  return keepsFirstPages(was[kind], layout, kind) ? { pages: ['first'], words: [], reworded: [] } : null
 }
 
 /**

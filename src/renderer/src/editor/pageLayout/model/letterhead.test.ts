@@ -42,7 +42,7 @@ test('each page has the header and the number of its section', () => {
   const letterhead = new Letterhead(PAGES)
   letterhead.place([{ setup: 'front', end: 50 }], pos => (pos >= 50 ? 3 : 1))
   const shown = [1, 2, 3, 4].map(page => [
-    letterhead.partFor('header', page),
+    letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
     letterhead.numberOn(DEFAULT_LAYOUT, page),
   ])
   expect(shown).toEqual([
@@ -66,7 +66,7 @@ test('a section that is divided goes on with its header and its numbers', () => 
   const breaks = [30, 60].map(end => ({ setup: null, end }))
   letterhead.place(breaks, pos => pos / 10)
   const shown = [1, 3, 6].map(page => [
-    letterhead.partFor('header', page),
+    letterhead.partFor(DEFAULT_LAYOUT, 'header', page),
     letterhead.numberOn(DEFAULT_LAYOUT, page),
   ])
   expect(shown).toEqual([

@@ -2,12 +2,14 @@
 
 import type { XmlElement } from '../../../office'
 import { numberText } from '../../schema/numberText'
+import type { BandChanges } from './bandChanges'
 import { type BandKind, pageNumberText } from './bands'
-import type { BandWords } from './bandWords'
 import {
   type CarriedPages,
   type CarriedSection,
+  changedFirst,
   goesOn,
+  type HeldBands,
   heldBands,
   isUntouched,
   type PageKind,
@@ -32,7 +34,8 @@ export class Letterhead {
   /** Of each part, in px; those that are not drawn yet have none. */
   readonly heights = new Map<string, number>()
   private starts: SectionStart[] = []
-  private measuredWords = ''
+  private measuredFor = ''
+  private readonly held = new WeakMap<DocLayout, Record<BandKind, HeldBands | null>>()
   private readonly heads: ReadonlyMap<string, readonly RunningHead[]>
   private headings: readonly PlacedHeading[] = []
 
@@ -63,31 +66,38 @@ export class Letterhead {
     return (this.heads.get(part ?? '') ?? []).map(head => this.headOn(page, head))
   }
 
-  /** The pages that have the file's own. */
-  private heldPages(layout: DocLayout, kind: BandKind): readonly PageKind[] {
-    return (this.partsOf(kind).length && heldBands(this.pages, layout, kind)?.pages) || []
+  private heldIn(layout: DocLayout, kind: BandKind): HeldBands | null {
+    const known = this.held.get(layout) ?? {
+      header: heldBands(this.pages, layout, 'header'),
+      footer: heldBands(this.pages, layout, 'footer'),
+    }
+    this.held.set(layout, known)
+    return known[kind]
   }
 
-  /** Words that were changed in one of the file's own. */
-  changedWords(layout: DocLayout, kind: BandKind, part: string | null): readonly BandWords[] {
-    const held = heldBands(this.pages, layout, kind)
-    return held?.reworded.some(one => one === part) ? held.words : []
+  /** The pages that have the file's own. */
+  private heldPages(layout: DocLayout, kind: BandKind): readonly PageKind[] {
+    return (this.partsOf(kind).length && this.heldIn(layout, kind)?.pages) || []
+  }
+
+  /** What was set anew in one of the file's own. */
+  changesOf(layout: DocLayout, kind: BandKind, part: string | null): BandChanges | null {
+    return part === null ? null : (this.heldIn(layout, kind)?.changesOf(part) ?? null)
   }
 
   /** Whether a page has the file's own header or footer, be that none. */
   holds(layout: DocLayout, kind: BandKind, page: number): boolean {
-    return this.heldPages(layout, kind).includes(this.kindOf(page))
+    return this.heldPages(layout, kind).includes(this.kindOf(layout, page))
   }
 
-  /** How high its parts are is asked anew where other words stand in them. */
+  /** How high its parts are is asked anew where something else stands in them. */
   measureFor(layout: DocLayout): void {
-    const words = JSON.stringify([
-      heldBands(this.pages, layout, 'header')?.words,
-      heldBands(this.pages, layout, 'footer')?.words,
+    const content = JSON.stringify([
+      this.parts.map(({ kind, part }) => this.changesOf(layout, kind, part)),
       [...this.heads.values()].flat().map(head => this.longestHead(head)),
     ])
-    if (words !== this.measuredWords) this.heights.clear()
-    this.measuredWords = words
+    if (content !== this.measuredFor) this.heights.clear()
+    this.measuredFor = content
   }
 
   /** After every laying out: `breaks` are the ends of sections, by the names that they carry. */
@@ -116,22 +126,23 @@ export class Letterhead {
     return this.starts.find(start => start.page === page) ?? this.starts.findLast(start => start.page < page)
   }
 
-  private kindOf(page: number): PageKind {
+  private kindOf(layout: DocLayout, page: number): PageKind {
     const start = this.startFor(page)
-    if (start?.section.hasFirst && start.page === page) return 'first'
+    const hasFirst = (page === 1 ? changedFirst(this.pages, layout) : null) ?? start?.section.hasFirst
+    if (hasFirst && start?.page === page) return 'first'
     return this.pages.hasEven && page % 2 === 0 ? 'even' : 'default'
   }
 
   /** Null for a page that shows nothing there. */
-  partFor(kind: BandKind, page: number): string | null {
-    return this.startFor(page)?.section[kind][this.kindOf(page)] ?? null
+  partFor(layout: DocLayout, kind: BandKind, page: number): string | null {
+    return this.startFor(page)?.section[kind][this.kindOf(layout, page)] ?? null
   }
 
   /** Whether the document's first page shows a header or footer that the file has for it alone. */
   hasOwnFirst(layout: DocLayout): boolean {
-    if (this.kindOf(1) !== 'first') return false
+    if (this.kindOf(layout, 1) !== 'first') return false
     return (['header', 'footer'] as const).some(kind => {
-      const shown = this.pages.shown[this.partFor(kind, 1) ?? '']
+      const shown = this.pages.shown[this.partFor(layout, kind, 1) ?? '']
       return this.holds(layout, kind, 1) && !!shown?.some(({ content }) => content?.length)
     })
   }
@@ -161,7 +172,7 @@ export class Letterhead {
 
   /** How much further down the first page's text begins than that of the others. */
   firstTop(layout: DocLayout, top: number): number {
-    const part = this.holds(layout, 'header', 1) ? this.partFor('header', 1) : null
+    const part = this.holds(layout, 'header', 1) ? this.partFor(layout, 'header', 1) : null
     return Math.max(0, this.roomOf('header', part ?? undefined, 1) - top)
   }
 

@@ -1,7 +1,7 @@
 // What the reader made of the file when it was opened, and the document of today in the terms of today's reader.
 import { isSameRecord, openAsRead, withSigns } from '../../../../office'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
-import { changedBandWords, withChangedWords } from '../../../pageLayout/model/bandWords'
+import { changedTexts, textsIn, withChangedWords } from '../../../pageLayout/model/bandWords'
 import { bandsWhenOpened, cleanCarriedPages } from '../../../pageLayout/model/carried'
 import { withComments } from '../../../schema/commented'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
@@ -143,8 +143,8 @@ function rewordedTexts(
   texts: readonly string[],
 ): string[] | null {
   const lines = texts.map(text => text.split('\n'))
-  const [before, after] = [was, now].map(own => JSON.stringify(own))
-  const changes = sameWords(was, texts) ? changedBandWords(before, after, () => lines.flat()) : null
+  const [before, after] = [was, now].map(([center, left, right]) => ({ center, left, right }))
+  const changes = sameWords(was, texts) ? textsIn(lines.flat(), changedTexts(before, after)) : null
   const changed =
     changes &&
     withChangedWords(

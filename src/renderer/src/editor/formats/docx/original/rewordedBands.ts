@@ -1,11 +1,14 @@
-// Words that were changed in the file's own headers and footers: all else of these stays as it came.
+// What was set anew in the file's own headers and footers: all else of these stays as it came.
 import { attribute, type XmlElement } from '../../../../office'
-import type { BandKind } from '../../../pageLayout/model'
-import { changedBandWords, sameBands } from '../../../pageLayout/model/bandWords'
+import type { BandKind, DocLayout } from '../../../pageLayout/model'
+import { bandChanges, bandSettingsOf, hasChanges } from '../../../pageLayout/model/bandChanges'
+import { changesByBand, isReplaced, type SectionBands } from '../../../pageLayout/model/carried'
+import type { SaveInput } from '../../records'
+import { textWidth } from '../../sections'
 import type { FileWithSources, WordFile } from '../read'
 import { referencesOf } from '../read/bands'
 import { allNamed } from '../read/elements'
-import { linesOfBand, withOtherWords } from '../write/rewordedBand'
+import { linesOfBand, withBandChanges } from '../write/rewordedBand'
 
 export interface Band {
   target: string
@@ -28,30 +31,40 @@ function editedBand({ document, relationships }: WordFile, kind: BandKind): stri
   return relationships.get(attribute(usual, 'id'))?.target
 }
 
-/** `was` and `now` are their settings, `width` is that of their lines in px; null where the document has another header or footer than the file. */
+/** The headers or footers that each section names, in order. */
+function bandsBySection({ document, relationships }: WordFile, kind: BandKind): SectionBands[] {
+  return allNamed(document, 'sectPr').map(section =>
+    Object.fromEntries(
+      referencesOf(section, kind).flatMap(one => {
+        const target = relationships.get(attribute(one, 'id'))?.target
+        return target ? [[attribute(one, 'type') || 'default', target]] : []
+      }),
+    ),
+  )
+}
+
+/** With what was set anew in them; null where the document has another header or footer than the file. */
 export function rewordedBands(
   file: FileWithSources,
   kind: BandKind,
-  was: string,
-  now: string,
-  width: number,
+  was: DocLayout,
+  { layout, title }: Pick<SaveInput, 'layout' | 'title'>,
 ): Band[] | null {
-  const bands = bandsOfFile(file, kind)
-  const linesOf = (part: string) => linesOfBand(file.parsed(part)!)
+  if (isReplaced(layout, kind)) return null
+  const linesOf = (part: string) => {
+    const root = file.parsed(part)
+    return root ? linesOfBand(root) : []
+  }
   const edited = editedBand(file, kind)
-  const same = sameBands(
-    edited,
-    bands.map(({ target }) => target),
-    linesOf,
-  )
-  const changes = changedBandWords(was, now, () => (edited && same.includes(edited) ? linesOf(edited) : []))
-  return (
-    changes &&
-    bands.map(({ target, root }) => ({
-      target,
-      root: same.includes(target)
-        ? withOtherWords(root, changes, { styles: file.reading.styles, width })
-        : root,
-    }))
-  )
+  const [before, now] = [was, layout].map(settings => bandSettingsOf(settings, kind))
+  const changes = bandChanges(before, now, () => (edited ? linesOf(edited) : []))
+  if (!changes) return null
+  const bands = bandsOfFile(file, kind)
+  if (!hasChanges(changes)) return bands
+  const changesOf = changesByBand(changes, edited, bandsBySection(file, kind), linesOf)
+  const page = { styles: file.reading.styles, width: textWidth(layout), title }
+  return bands.map(({ target, root }) => {
+    const own = changesOf.get(target)
+    return { target, root: own ? withBandChanges(root, kind, own, page) : root }
+  })
 }

@@ -13,13 +13,13 @@ import { type BandKind, cleanColumns, DEFAULT_LAYOUT, type DocLayout } from '../
 import { keepsFirstPages, PAGE_KINDS, SETUP_FIELDS, settingsNow } from '../../../pageLayout/model/carried'
 import type { DocumentJson } from '../../../schema/json'
 import { mostlyRtl } from '../../cssTerms'
-import { type Section, sectionsOf, textWidth } from '../../sections'
+import { type Section, sectionsOf } from '../../sections'
 import { elementsFrom, withElements } from '../elementOrder'
 import type { FileWithSources } from '../read'
 import { allNamed, child, isOn } from '../read/elements'
 import { breakKind, readColumns } from '../read/sections'
 import { backgroundXml } from '../write'
-import { ownBands } from '../write/bands'
+import { emptyBand, ownBands } from '../write/bands'
 import { type DocxWriteContext, MAIN_PART, TextPart, WORD, wordType } from '../write/context'
 import { noteSettingsXml } from '../write/notes'
 import { addCoreProperties, coreXml } from '../write/properties'
@@ -178,7 +178,7 @@ export class SetupPatch {
       !names.length &&
       !turned.size &&
       !bands.length &&
-      !['notes', 'watermark'].some(name => this.changed.has(name)) &&
+      !['notes', 'watermark', 'firstPageDifferent'].some(name => this.changed.has(name)) &&
       !sectionsIn(given).some(isNew)
     if (isSame && sectionsIn(given).length !== now.length) return given
     const document = withLastSection(given)
@@ -197,7 +197,8 @@ export class SetupPatch {
       const elements = this.ownElements(own[i], now[i], names)
       if (turned.has(now[i])) elements.bidi = ownElements(now[i], layout).bidi
       if (isNew(sections[i - 1])) Object.assign(elements, continued(own[i]), elements)
-      if (this.changed.has('firstPageDifferent'))
+      // The first pages of later sections keep what they have of the file.
+      if (this.changed.has('firstPageDifferent') && (i === 0 || bands.length))
         elements.titlePg = i === 0 && layout.firstPageDifferent ? '<w:titlePg/>' : ''
       bands.forEach((kind, j) => {
         const kept = firstOf(own[i], kind).map(elementXml)
@@ -207,6 +208,9 @@ export class SetupPatch {
         Object.assign(elements, { footnotePr: noteSettingsXml(layout.notes), endnotePr: '' })
       const isMarked = i === 0 && this.changed.has('watermark') && !bands.includes('header')
       if (isMarked) elements.headerReference = this.headersForMark(own[i])
+      if (i === 0 && this.changed.has('firstPageDifferent') && layout.firstPageDifferent)
+        for (const kind of ['header', 'footer'] as const)
+          if (!bands.includes(kind)) this.addFirst(own[i], kind, elements)
       if (isNew(section) || Object.keys(elements).length)
         replaced.set(section, withElements(own[i], elements, SECTION_ORDER))
     })
@@ -225,11 +229,9 @@ export class SetupPatch {
     return new Set(before.length === now.length ? now.filter(isTurned) : [])
   }
 
-  /** The file's headers or footers with the words that were changed in them; null where others take their place. */
+  /** The file's headers or footers with what was set anew in them; null where others take their place. */
   private reworded(kind: BandKind): Band[] | null {
-    const [before, after] = this.settingsByName()
-    const width = textWidth(this.context.input.layout)
-    return rewordedBands(this.file, kind, before[kind], after[kind], width)
+    return rewordedBands(this.file, kind, this.was, this.context.input)
   }
 
   /** What this section of the file does not say as the document does. */
@@ -251,6 +253,15 @@ export class SetupPatch {
     const plain = { ...input.layout, ...NO_HEADER, pageNumbers: false }
     const own = hasMark ? this.referencesTo('header', kinds, plain) : ''
     return there.map(elementXml).join('') + own
+  }
+
+  /** A first page that was the same as the others has no header and footer now; it gets back one that the file has for it. */
+  private addFirst(section: XmlElement, kind: BandKind, elements: Record<string, string>): void {
+    const name = `${kind}Reference`
+    const there = elements[name] ?? childrenNamed(section, name).map(elementXml).join('')
+    if (there.includes('w:type="first"')) return
+    const id = this.context.pack.relate(MAIN_PART, kind, emptyBand(this.context, kind))
+    elements[name] = `${there}<w:${name} w:type="first" r:id="${id}"/>`
   }
 
   private references(kind: BandKind, hasFirst: boolean): string {

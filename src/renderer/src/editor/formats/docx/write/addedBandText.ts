@@ -1,5 +1,6 @@
 // A text for a place of an opened file's header or footer that had none: it comes into a line of the file.
 import { attribute, elementsIn, elementXml, type XmlElement } from '../../../../office'
+import { fieldPieces } from '../../../pageLayout/model/bandFields'
 import { type BandLine, freePlace, type Shown, withText } from '../../../pageLayout/model/bandPlaces'
 import { BETWEEN } from '../../../pageLayout/model/bands'
 import type { BandWords } from '../../../pageLayout/model/bandWords'
@@ -8,7 +9,7 @@ import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../eleme
 import { setupOfLine } from '../read/bands'
 import { allNamed, child } from '../read/elements'
 import type { StyleTable } from '../read/styles'
-import { textRun } from './fields'
+import { runXml, textRun } from './fields'
 import { UNALIGNED } from './props'
 
 /** The page in whose header or footer the words stand. */
@@ -16,6 +17,8 @@ export interface BandPage {
   styles: StyleTable
   /** Between its margins, in px. */
   width: number
+  /** The document's. */
+  title: string
 }
 
 const TWIPS = 15 // per px
@@ -107,11 +110,12 @@ function settingsWith(settings: XmlElement, { setup }: BandLine, stops: readonly
   return withElements(settings, elements, PARAGRAPH_ORDER)
 }
 
-export function withAddedText(root: XmlElement, { place, now }: BandWords, page: BandPage): XmlElement {
+export function withAddedText(root: XmlElement, added: BandWords, page: BandPage): XmlElement {
+  const { now } = added
   const lines = elementsIn(root)
   const free = freePlace(
     lines.map(line => bandLineOf(line, page)),
-    place,
+    added,
   )
   const last = child(
     lines.findLast(({ local }) => local === 'p'),
@@ -124,13 +128,17 @@ export function withAddedText(root: XmlElement, { place, now }: BandWords, page:
     const content = elementsIn(run).filter(({ local }) => local !== 'rPr')
     return { ...run, children: [lookOn(look, rtl), ...content] }
   }
-  const words = elementsFrom(textRun(free.hasNumber ? now + BETWEEN : now)).map(dressed)
+  // `textRun` parts words by their sides, and would part the codes of fields too.
+  const runs = fieldPieces(free.hasNumber ? now + BETWEEN : now).map(({ text, field }) =>
+    field ? runXml(`<w:t>${text}</w:t>`) : textRun(text),
+  )
+  const words = elementsFrom(runs.join('')).map(dressed)
   const tab = elementsFrom('<w:r><w:tab/></w:r>').map(dressed)
   const band = bandLineOf(line, page)
   const { texts, stops } = withText(band, textsOf(line) ?? [[]], free.place, words, page.width)
   const settings = child(line, 'pPr') ?? elementsFrom('<w:pPr/>')[0]
   const content = texts.flatMap((text, i) => (i ? [...tab, ...text] : text))
-  const added = { ...line, children: [stops ? settingsWith(settings, band, stops) : settings, ...content] }
-  const children = lines.includes(line) ? lines.map(one => (one === line ? added : one)) : [...lines, added]
+  const other = { ...line, children: [stops ? settingsWith(settings, band, stops) : settings, ...content] }
+  const children = lines.includes(line) ? lines.map(one => (one === line ? other : one)) : [...lines, other]
   return { ...root, children }
 }

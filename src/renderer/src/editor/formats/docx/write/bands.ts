@@ -1,6 +1,5 @@
 // Headers and footers of a Word file, with the watermark that stands in every header.
 import { cleanDesign } from '../../../design'
-import { DATE_FORMATS } from '../../../insert/model/fields'
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, pageDimensions } from '../../../pageLayout/model'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
 import { bandLine, type PageNumber, SIDE_MARKS, writeSlot } from '../../bandLines'
@@ -8,17 +7,19 @@ import { loadImage } from '../../pictures'
 import { textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'
 import { PARAGRAPH_STYLES } from '../names'
+import { BAND_FIELDS } from './bandFields'
 import { twips } from './blocks'
 import {
   addCarriedBands,
   carriedTargets,
   hasCarriedBand,
   hasEvenBands,
+  losesFirst,
   type SectionOfFile,
 } from './carriedPages'
 import { type DocxWriteContext, MAIN_PART, ROOT_ATTRIBUTES, TextPart, WORD, wordType } from './context'
 import { complexField, runXml, textRun } from './fields'
-import { paragraphProps, value } from './props'
+import { BAND_BORDER, paragraphProps, value } from './props'
 
 /** Else some programs count the empty lines of headers and footers. */
 const UNNUMBERED = '<w:pPr><w:suppressLineNumbers/></w:pPr>'
@@ -51,7 +52,12 @@ export function addBands(
     const section = sections[i]?.section
     const given = section && carriedTargets(context, section, kind)
     // Later sections take over what they do not name themselves.
-    const parts = { ...((i === 0 || (given && hasCarriedBand(context, kind))) && own[kind]), ...given }
+    const parts: SectionBands = {
+      ...((i === 0 || (given && hasCarriedBand(context, kind))) && own[kind]),
+      ...given,
+    }
+    if (i === 0 && hasCarriedBand(context, kind) && losesFirst(context))
+      parts.first ??= emptyBand(context, kind)
     return PAGE_KINDS.map(pages => (parts[pages] ? reference(kind, pages, parts[pages]) : '')).join('')
   }
   return Array.from(
@@ -78,9 +84,19 @@ export function ownBands(context: DocxWriteContext, kind: BandKind): SectionBand
   if (!runs && !(isHeader && cleanDesign(layout).watermark)) return bands
   const { dressBand = (_kind, paragraph) => paragraph } = context
   add('default', (part, index) => dressBand(kind, bandXml(layout, kind, runs, mark(part, index))))
-  if (layout.firstPageDifferent) add('first', (part, index) => `<w:p>${UNNUMBERED}${mark(part, index)}</w:p>`)
+  if (layout.firstPageDifferent) bands.first = emptyBand(context, kind)
   if (hasEvenBands(context)) bands.even = bands.default
   return bands
+}
+
+/** For a first page without a header or footer, which has its watermark still. */
+export function emptyBand(context: DocxWriteContext, kind: BandKind): string {
+  const name = `${context.prefix}${kind}-first.xml`
+  const part = new TextPart(context.pack, WORD + name)
+  const mark = kind === 'header' ? watermarkRun(context, part, PAGE_KINDS.indexOf('first')) : ''
+  const xml = `<${ROOTS[kind]} ${ROOT_ATTRIBUTES}><w:p>${UNNUMBERED}${mark}</w:p></${ROOTS[kind]}>`
+  context.pack.addXml(part.name, xml, wordType(kind))
+  return name
 }
 
 interface Band {
@@ -94,11 +110,10 @@ function bandRuns({ input }: DocxWriteContext, kind: BandKind): Band | null {
   const line = bandLine(input, kind)
   const write = {
     text: textRun,
-    title: () => title && complexField('TITLE', textRun(title)),
-    date: (today: string, rtl: boolean) =>
-      complexField(`DATE \\@ "${DATE_FORMATS[rtl ? 'ar-short' : 'en-short'].word}"`, textRun(today)),
+    title: () => BAND_FIELDS.title(title, false),
+    date: (_today: string, rtl: boolean) => BAND_FIELDS.date(title, rtl),
     page: () => pageNumber(layout, line?.rtl === true),
-    number: (kind: PageNumber) => complexField(kind === 'page' ? 'PAGE' : 'NUMPAGES', textRun('1')),
+    number: (kind: PageNumber) => BAND_FIELDS[kind](title, false),
   }
   return (
     line && {
@@ -130,7 +145,7 @@ function bandXml(layout: DocLayout, kind: BandKind, band: Band | null, mark = ''
   const properties = paragraphProps({
     pStyle: value(PARAGRAPH_STYLES[kind].id),
     suppressLineNumbers: '',
-    ...(hasLine && { pBdr: `<w:${side} w:val="single" w:sz="6" w:space="4" w:color="808080"/>` }),
+    ...(hasLine && { pBdr: `<w:${side} ${BAND_BORDER}/>` }),
     tabs: `<w:tab w:val="center" w:pos="${Math.round(width / 2)}"/><w:tab w:val="right" w:pos="${width}"/>`,
     ...(band?.rtl && { bidi: '' }),
   })

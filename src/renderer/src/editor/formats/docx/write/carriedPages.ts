@@ -15,6 +15,7 @@ import {
 import { type BandKind, type DocLayout, pageDimensions } from '../../../pageLayout/model'
 import {
   type CarriedSection,
+  changedFirst,
   cleanCarriedPages,
   goesOn,
   type HeldBands,
@@ -30,7 +31,7 @@ import { type Section, textWidth } from '../../sections'
 import { readThemeFonts } from '../read/properties'
 import { readStyles } from '../read/styles'
 import type { DocxWriteContext } from './context'
-import { withOtherWords } from './rewordedBand'
+import { withBandChanges } from './rewordedBand'
 
 export function openCarriedPages({ carried }: SaveInput): DocxWriteContext['carried'] {
   const pages = cleanCarriedPages(carried)
@@ -75,7 +76,8 @@ export function carriedSections(
       if (!Object.hasOwn(SETUP_FIELDS, local) || local in elements)
         elements[local] = elementXml(isSecondHalf && local === 'pgNumType' ? withoutStart(element) : element)
     }
-    return { section, setup: { elements, ...(hasBands && { hasFirst: section.hasFirst && !isSecondHalf }) } }
+    const hasFirst = (i === 0 ? changedFirst(pages, layout) : null) ?? (section.hasFirst && !isSecondHalf)
+    return { section, setup: { elements, ...(hasBands && { hasFirst }) } }
   })
 }
 
@@ -130,6 +132,10 @@ const heldIn = ({ carried, input }: DocxWriteContext, kind: BandKind): HeldBands
 export const hasCarriedBand = (context: DocxWriteContext, kind: BandKind): boolean =>
   heldIn(context, kind)?.pages.includes('default') === true
 
+/** The first page was the same as the others in the file, and is to be without header and footer. */
+export const losesFirst = ({ carried, input }: DocxWriteContext): boolean =>
+  carried !== undefined && changedFirst(carried.pages, input.layout) === true
+
 /** Adds the parts of these sections. `markOf` gives the run that every header begins with. */
 export function addCarriedBands(
   context: DocxWriteContext,
@@ -145,14 +151,16 @@ export function addCarriedBands(
   const changed = new Map<string, string>()
   const stylesXml = carried.parts.text(carried.pages.styles)
   const styles = readStyles(stylesXml ? parseXml(stylesXml) : undefined, readThemeFonts(undefined))
+  const { layout, title } = context.input
+  const page = { styles, width: textWidth(layout), title }
   for (const kind of ['header', 'footer'] as const) {
     const held = heldIn(context, kind)
     if (!held) continue
     for (const part of kind === 'header' ? headers : footers) {
-      if (!held.reworded.includes(part)) continue
+      const changes = held.changesOf(part)
+      if (!changes) continue
       const root = parseXml(carried.parts.text(part) ?? '')
-      const now = withOtherWords(root, held.words, { styles, width: textWidth(context.input.layout) })
-      if (now !== root) changed.set(part, XML_HEAD + elementXml(now))
+      changed.set(part, XML_HEAD + elementXml(withBandChanges(root, kind, changes, page)))
     }
   }
   headers.forEach((part, i) => {

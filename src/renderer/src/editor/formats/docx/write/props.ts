@@ -92,6 +92,9 @@ export function alignment(textAlign: unknown, rtl: boolean): string | undefined 
   return (textAlign === 'left') === rtl ? 'right' : 'left'
 }
 
+/** The line between a header or footer and the text of the page. */
+export const BAND_BORDER = 'w:val="single" w:sz="6" w:space="4" w:color="808080"'
+
 /** On the side where each paragraph begins, whatever the style below says. */
 export const UNALIGNED = value('start')
 

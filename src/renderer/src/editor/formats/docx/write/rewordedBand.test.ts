@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { childrenNamed, elementXml, parseXml } from '../../../../office'
-import { withOtherWords } from './rewordedBand'
+import { withBandChanges } from './rewordedBand'
 
 test('a page number at a tab stop runs like the word beside it, also when that is translated', () => {
   const rtl = '<w:rPr><w:rtl/></w:rPr>'
@@ -9,9 +9,12 @@ test('a page number at a tab stop runs like the word beside it, also when that i
   const number = edge('begin') + run('<w:t>4</w:t>') + edge('end')
   const title = run('<w:t>دليل</w:t>')
   const line = `<w:p>${title}${run('<w:tab/>')}${run('<w:t>صفحة </w:t>')}${number}</w:p>`
-  const changes = [{ place: 'left', was: 'صفحة', now: 'Page' }] as const
-  const page = { styles: null as never, width: 600 } // styles matter only to lines without tabs
-  const [now] = childrenNamed(withOtherWords(parseXml(`<w:hdr>${line}</w:hdr>`), changes, page), 'p')
+  const texts = [{ place: 'left', was: 'صفحة', now: 'Page' }] as const
+  const page = { styles: null as never, width: 600, title: '' } // styles matter only to lines without tabs
+  const [now] = childrenNamed(
+    withBandChanges(parseXml(`<w:hdr>${line}</w:hdr>`), 'header', { texts }, page),
+    'p',
+  )
   const runs = childrenNamed(now, 'r').map(elementXml)
   expect(runs.map(xml => xml.includes('w:rtl'))).toEqual([true, true, false, false, false, false, false])
   expect(runs.at(-1)).toContain('\u200e') // or the number would stand in front of its word

@@ -1,19 +1,19 @@
-// The words that were changed in a header or footer of an opened file stand in the place of the former ones.
+// What was set anew in a header or footer of an opened file: other words stand in the place of the former ones.
 import { attribute, elementsIn, type XmlElement } from '../../../../office'
-import {
-  addedWords,
-  type BandWords,
-  OBJECT,
-  turnedSide,
-  withChangedWords,
-} from '../../../pageLayout/model/bandWords'
+import type { BandKind } from '../../../pageLayout/model'
+import { type BandChanges, wordsFor } from '../../../pageLayout/model/bandChanges'
+import { PAGE_SIGNS } from '../../../pageLayout/model/bandFields'
+import { addedWords, OBJECT, turnedSide, withChangedWords } from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
 import { SIDE_MARKS } from '../../bandLines'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
+import { setupOfLine } from '../read/bands'
 import { allNamed, child, valueIn } from '../read/elements'
 import { layOver, readParaProps } from '../read/properties'
 import type { StyleTable } from '../read/styles'
 import { type BandPage, isNumberCode, lookOn, withAddedText } from './addedBandText'
+import { withBandFields } from './bandFields'
+import { BAND_BORDER } from './props'
 
 /** What a line shows, in its order, but for the lines in a text box, which are lines of their own. */
 const piecesOf = (line: XmlElement): XmlElement[] =>
@@ -30,16 +30,36 @@ const isNumber = (one: XmlElement) => one.local === 'fldSimple' && isNumberCode(
 const textOf = ({ local, children }: XmlElement) =>
   local === 't' ? children.join('') : (SIGNS[local] ?? OBJECT)
 
+/** The pieces of a page's number, from the first to the last. */
+interface NumberPieces {
+  from: number
+  to: number
+  sign: string
+}
+
+const signOf = (code: string) => (/PAGES\b/i.test(code) ? PAGE_SIGNS.pages : PAGE_SIGNS.page)
+
+function numbersIn(pieces: readonly XmlElement[]): NumberPieces[] {
+  const open: { from: number; code: string }[] = []
+  return pieces.flatMap((piece, to) => {
+    const type = attribute(piece, 'fldCharType')
+    if (isNumber(piece)) return [{ from: to, to, sign: signOf(attribute(piece, 'instr')) }]
+    if (type === 'begin') open.push({ from: to, code: '' })
+    const field = open.at(-1)
+    if (field && piece.local === 'instrText') field.code += piece.children.join('')
+    if (type !== 'end' || !field) return []
+    open.pop()
+    return isNumberCode(field.code) ? [{ from: field.from, to, sign: signOf(field.code) }] : []
+  })
+}
+
 /** As `piecesOf` has them. The number that a page had when the file was saved is no text. */
 function textsOfPieces(pieces: readonly XmlElement[]): string[] {
-  let code = ''
-  let isResult = false
-  return pieces.map(piece => {
-    const type = attribute(piece, 'fldCharType')
-    if (piece.local === 'instrText') code += piece.children.join('')
-    if (type) isResult = type === 'separate' && isNumberCode(code)
-    if (type && type !== 'begin') code = ''
-    return isResult ? OBJECT : textOf(piece)
+  const numbers = numbersIn(pieces)
+  return pieces.map((piece, i) => {
+    const number = numbers.find(({ from, to }) => from <= i && i <= to)
+    if (!number) return textOf(piece)
+    return number.from === i ? number.sign : ''
   })
 }
 
@@ -54,39 +74,83 @@ const linesIn = (root: XmlElement): XmlElement[] =>
 export const linesOfBand = (root: XmlElement): string[] =>
   linesIn(root).map(line => textsOfPieces(piecesOf(line)).join(''))
 
-/** `root` with other words in it. Those of the other side take their line along, which stays where it stands. */
-export function withOtherWords(root: XmlElement, words: readonly BandWords[], page: BandPage): XmlElement {
+/** In a run, where a number stands alone in its line. */
+function textPiece(text: string, like: XmlElement): XmlElement[] {
+  if (!text) return []
+  const [piece] = elementsFrom('<w:t xml:space="preserve"/>')
+  const words = { ...piece, children: [text] }
+  if (like.local !== 'fldSimple') return [words]
+  const [run] = elementsFrom('<w:r/>')
+  const look = child(allNamed(like, 'r')[0], 'rPr')
+  return [{ ...run, children: [...(look ? [look] : []), words] }]
+}
+
+/** What the pieces of a line give way to where they have other texts now. */
+function changedPieces(
+  pieces: readonly XmlElement[],
+  was: readonly string[],
+  now: readonly string[],
+): [XmlElement, XmlElement[]][] {
+  const numbers = numbersIn(pieces)
+  return pieces.flatMap((piece, i): [XmlElement, XmlElement[]][] => {
+    if (now[i] === was[i]) return []
+    const number = numbers.find(({ from }) => from === i)
+    if (!number) {
+      const attributes = { ...piece.attributes, 'xml:space': 'preserve' }
+      return [[piece, [{ ...piece, attributes, children: [now[i]] }]]]
+    }
+    const { from, to, sign } = number
+    const [before, ...behind] = now[i].split(sign)
+    // An empty run keeps the texts between the tabs of a line apart.
+    const rest = piece.local === 'fldSimple' ? elementsFrom('<w:r/>') : []
+    if (!behind.length)
+      return pieces
+        .slice(from, to + 1)
+        .map((one, at) => [one, at ? [] : [...textPiece(before, one), ...rest]])
+    const [start, end] = [textPiece(before, piece), textPiece(behind.join(sign), piece)]
+    return from === to
+      ? [[piece, [...start, piece, ...end]]]
+      : [
+          [piece, [...start, piece]],
+          [pieces[to], [pieces[to], ...end]],
+        ]
+  })
+}
+
+/** `root` with what was set anew in it. Words of the other side take their line along, which stays where it stands. */
+export function withBandChanges(
+  root: XmlElement,
+  kind: BandKind,
+  changes: BandChanges,
+  page: BandPage,
+): XmlElement {
   const lines = linesIn(root).map(piecesOf)
   const was = lines.map(textsOfPieces)
-  const changed = new Map<XmlElement, XmlElement>()
-  const change = (piece: XmlElement, text: string) => {
-    const attributes = { ...piece.attributes, 'xml:space': 'preserve' }
-    changed.set(piece, { ...piece, attributes, children: [text] })
-  }
-  const now = withChangedWords(was, words)
-  now.forEach((texts, line) => {
-    texts.forEach((text, i) => {
-      if (text !== was[line][i]) change(lines[line][i], text)
-    })
-  })
-  // Older programs show the copy of a text box.
   const texts = was.map(pieces => pieces.join(''))
+  const words = wordsFor(texts, changes) ?? []
+  const now = withChangedWords(was, words)
+  const changed = new Map(lines.flatMap((line, i) => changedPieces(line, was[i], now[i])))
+  // Older programs show the copy of a text box.
   for (const copy of allNamed(root, 'Fallback').flatMap(linesIn)) {
     const pieces = piecesOf(copy)
-    const line = texts.indexOf(textsOfPieces(pieces).join(''))
-    if (line >= 0 && now[line].join('') !== texts[line])
-      pieces
-        .filter(({ local }) => local === 't')
-        .forEach((piece, i) => {
-          change(piece, i ? '' : now[line].join('').replaceAll(OBJECT, ''))
-        })
+    const own = textsOfPieces(pieces)
+    const line = texts.indexOf(own.join(''))
+    if (line < 0 || now[line].join('') === texts[line]) continue
+    const isAlike = own.every((text, i) => text === was[line][i])
+    const [first, ...others] = pieces.filter(({ local }) => local === 't')
+    const plain = now[line].join('').replace(/[\ufffa-\ufffc]/g, '')
+    const copied = own.map((text, i) =>
+      pieces[i] === first ? plain : others.includes(pieces[i]) ? '' : text,
+    )
+    for (const [piece, given] of changedPieces(pieces, own, isAlike ? now[line] : copied))
+      changed.set(piece, given)
   }
   const reworded = (element: XmlElement): XmlElement => {
     let isChanged = false
-    const children = element.children.map(one => {
-      if (typeof one === 'string') return one
-      const own = changed.get(one) ?? reworded(one)
-      isChanged ||= own !== one
+    const children = element.children.flatMap((one): (XmlElement | string)[] => {
+      if (typeof one === 'string') return [one]
+      const own = changed.get(one) ?? [reworded(one)]
+      isChanged ||= own[0] !== one || own.length > 1
       return own
     })
     if (!isChanged) return element
@@ -94,7 +158,46 @@ export function withOtherWords(root: XmlElement, words: readonly BandWords[], pa
       ? turned({ ...element, children }, element, page.styles)
       : { ...element, children }
   }
-  return addedWords(words).reduce((band, one) => withAddedText(band, one, page), reworded(root))
+  const band = addedWords(words).reduce((own, one) => withAddedText(own, one, page), reworded(root))
+  const isRtl = (line: XmlElement) => setupOfLine(line, page.styles).rtl
+  return withBandFields(withBandLine(band, kind, changes.hasLine), page.title, isRtl)
+}
+
+const withOther = (element: XmlElement, one: XmlElement, other: XmlElement): XmlElement => ({
+  ...element,
+  children: element.children.map(inner => {
+    if (typeof inner === 'string') return inner
+    return inner === one ? other : withOther(inner, one, other)
+  }),
+})
+
+const hasBorder = (line: XmlElement) => {
+  const border = child(child(line, 'pPr'), 'pBdr')
+  return !!border && elementsIn(border).some(one => !['nil', 'none'].includes(attribute(one, 'val')))
+}
+
+/** The line between a band and the text of the page stands at the paragraph that is nearest to that. */
+function withBandLine(root: XmlElement, kind: BandKind, hasLine: boolean | undefined): XmlElement {
+  if (hasLine === undefined) return root
+  const isHeader = kind === 'header'
+  const at = isHeader ? -1 : 0
+  const bordered = (line: XmlElement, pBdr: string): XmlElement =>
+    withSettings(line, withElements(settingsOf(line, 'pPr'), { pBdr }, PARAGRAPH_ORDER))
+  if (!hasLine) {
+    const line = linesIn(root).filter(hasBorder).at(at)
+    return line ? withOther(root, line, bordered(line, '')) : root
+  }
+  const border = `<w:pBdr><w:${isHeader ? 'bottom' : 'top'} ${BAND_BORDER}/></w:pBdr>`
+  const blocks = elementsIn(root)
+  const nearest = blocks.at(at)
+  if (nearest?.local === 'p') return withOther(root, nearest, bordered(nearest, border))
+  const settings = child(
+    blocks.findLast(({ local }) => local === 'p'),
+    'pPr',
+  )
+  const [empty] = elementsFrom('<w:p/>')
+  const line = bordered({ ...empty, children: settings ? [settings] : [] }, border)
+  return { ...root, children: isHeader ? [...root.children, line] : [line, ...root.children] }
 }
 
 const settingsOf = (holder: XmlElement, name: string): XmlElement =>
