@@ -1,5 +1,6 @@
 // The line of a header or a footer, as files have it: three texts with tabs between them, and codes for what changes.
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, todayInBands } from '../pageLayout/model'
+import { PAGE_SIGNS } from '../pageLayout/model/bandFields'
 import { BETWEEN, bandTexts, numberSlot } from '../pageLayout/model/bands'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import type { NodeJson } from '../schema/json'
@@ -10,7 +11,7 @@ import type { SaveInput } from './records'
 export const SIDE_MARKS = { rtl: '\u200f', ltr: '\u200e' }
 const LATIN = /[a-z]/i
 const PAGE = '\ufffc' // with this program's words around it
-const NUMBERS = { page: '\ufffa', pages: '\ufffb' }
+const NUMBERS = PAGE_SIGNS
 /** That of the page, or how many there are. */
 export type PageNumber = keyof typeof NUMBERS
 const CODES = /(\{title\}|\{date\}|[\ufffa-\ufffc])/
@@ -42,11 +43,13 @@ function lineOfSettings(layout: DocLayout, kind: BandKind, title: string): BandL
       ? PAGE_OF_PAGES[layout.pageNumberWords].join(' ')
       : ''
   const saysPage = pageWords !== '' && layout.pageNumberWords === 'ar'
-  const rtl = saysPage || ownSide(null, wordsOf(texts.center || texts.right || texts.left)) === 'rtl'
+  const side = ownSide(null, wordsOf(texts.center || texts.right || texts.left))
+  const rtl = side ? side === 'rtl' : saysPage
   const slots = (['left', 'center', 'right'] as const).map((name): BandSlot => {
     const text = name === numbered ? [texts[name], PAGE].filter(Boolean).join(BETWEEN) : texts[name]
     const words = wordsOf(texts[name]) || (name === numbered ? pageWords : '')
-    return slotOf(text, words, rtl, LATIN.test(wordsOf(text)))
+    const slot = slotOf(text, words, rtl, LATIN.test(wordsOf(text)))
+    return saysPage && !(rtl && slot.rtl) ? { ...slot, text: withArabicNumber(slot.text) } : slot
   })
   if (!slots.some(({ text }) => text)) return null
   return { rtl, slots: rtl ? slots.reverse() : slots }
@@ -57,6 +60,10 @@ function slotOf(text: string, words: string, isLineRtl: boolean, hasLatin: boole
   const isMixed = (side === 'rtl') !== isLineRtl || (isLineRtl && hasLatin)
   return { rtl: side === 'rtl', text: isMixed && text ? withMarks(text, SIDE_MARKS[side]) : text }
 }
+
+/** "صفحة 1 من 3" behind Latin words, or in their line: its ends would take the side of these. */
+const withArabicNumber = (text: string): string =>
+  text.replace(/\u200e?\ufffc\u200e?/, SIDE_MARKS.rtl + PAGE + SIDE_MARKS.rtl)
 
 /** The texts of the settings with their numbers; null where some of it changes by itself. */
 function textsSet(layout: DocLayout, kind: BandKind): string[] | null {

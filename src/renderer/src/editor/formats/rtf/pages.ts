@@ -149,7 +149,7 @@ function bandRtf(source: BandSource, kind: BandKind, tables: RtfTables): string 
     hasLine
       ? `\\brdr${kind === 'header' ? 'b' : 't'}\\brdrs\\brdrw15\\brsp80\\brdrcf${tables.color('808080')}`
       : '',
-    ` {${rtl ? `\\ltrch${run}\\rtlch${run}` : run} ${line}}`,
+    ` {${(rtl ? ['\\ltrch', '\\rtlch'] : ['\\rtlch', '\\ltrch']).map(side => side + run).join('')} ${line}}`,
   ].join('')
 }
 

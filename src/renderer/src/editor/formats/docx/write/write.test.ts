@@ -533,6 +533,13 @@ test('the right of a header is where the text ends beside a binding margin', () 
   expect(header({ gutterPos: 'top' })).toContain('<w:tab w:val="right" w:pos="9030"/>')
 })
 
+test('an Arabic page number stands behind Latin words, in a line that runs as these do', () => {
+  const numbers = { pageNumbers: true, pageNumberFormat: 'pageOfPages', pageNumberWords: 'ar' } as const
+  const footer = archiveOf([p('a')], { footer: 'Secret', ...numbers }).text('word/footer1.xml')!
+  expect(footer).not.toContain('<w:bidi/>')
+  expect(footer.replace(/<[^>]*>/g, '')).toMatch(/Secret — \u200fصفحة .* من .*\u200f$/)
+})
+
 test('an English page number keeps its order in a footer from the right', () => {
   const numbers = {
     pageNumbers: true,
