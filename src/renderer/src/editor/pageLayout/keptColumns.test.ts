@@ -258,6 +258,23 @@ test.each([
 })
 
 test.each([
+  ['the last one upwards', 'f 1! A a 1! B b 1! C c 1', 'C', 'A', 'f 1! C c 1! A a 1! B b 1'],
+  ['the last one to the start', 'A a 1! B b 1', 'B', 'A', 'B b 1! A a 1'],
+  ['one to the end', 'A a 1! B b 1! C c 1', 'A', null, 'B b 1! C c 1! A a 1'],
+  ['one in between', 'A a 1! B b 1! C c 1! D d 1', 'C', 'B', 'A a 1! C c 1! B b 1! D d 1'],
+  ['before one that follows on', 'A a B b 1! C c 1', 'C', 'B', 'A a 1! C c B b 1'],
+  ['in other columns', 'A a 2! B b 2! C c 1', 'C', 'B', 'A a 2! C c 1! B b 2 _ 1'],
+])('of chapters that begin a page each, %s leaves it so', (_way, source, heading, before, result) => {
+  const { editor, sketchNow, manager } = open(source)
+  const at = (word: string) => headingsOf(editor.state.doc).find(({ text }) => text === word)!
+  moveSection(editor, at(heading), before === null ? null : at(before).pos)
+  expect(sketchNow()).toBe(result)
+  expect(editor.state.selection.$from.parent.textContent).toBe(heading)
+  manager.undo()
+  expect(sketchNow()).toBe(source)
+})
+
+test.each([
   ['a chapter', 'A a B b C c 1! D d 2', 'C-D', 'B', 'A a C c B b 1! D d 2'],
   ['a chapter in columns', 'A a B b 1 C c 2 D d 1', 'C-D', 'B', 'A a 1 C c 2 B b D d 1'],
   ['a line out of columns', 'a b 1 c d e 2', 'd-e', 'b', 'a d b 1 c e 2'],

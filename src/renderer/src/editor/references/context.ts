@@ -13,6 +13,7 @@ import { readSources, writeSource } from './sourceStore'
 
 /** The part of the document's layout settings that its text reads. */
 export interface ReferenceLayout {
+  columns?: unknown
   notes?: unknown
   citationStyle?: unknown
   pageNumberStart?: number

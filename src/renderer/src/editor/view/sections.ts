@@ -1,6 +1,9 @@
 // Editing in the outline: levels of blocks, and moving blocks and whole sections.
 import { type Editor, Extension } from '@tiptap/core'
+import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
+import { layoutOf } from '../references/context'
+import { endsPage } from '../schema'
 import { MOVED_BLOCKS, type MovedBlocks } from '../schema/movedBlocks'
 import { headingNumber, kindOfLevel, turnedInto, withoutNumber } from '../styles'
 import {
@@ -132,21 +135,54 @@ export function moveSection(
   editor.view.dispatch(moved.tr)
 }
 
+/** Where the breaks begin that stand right before a place and end the page there. */
+function pageEndBefore(doc: PmNode, pos: number): number {
+  const before = doc.resolve(pos).nodeBefore
+  return before && endsPage(before) ? pageEndBefore(doc, pos - before.nodeSize) : pos
+}
+
+/**
+ * What leaves its place with a chapter, and what arrives at the other one. The break that parts it from the next chapter goes
+ * along. At the end of a document there is none: there the one before the chapter does, so that no two chapters run together.
+ */
+function chapterOnItsWay(editor: Editor, { from, to, isChapter }: MovedBlocks, target: number) {
+  const { doc } = editor.state
+  const content = (start: number, end: number) => doc.slice(start, end).content
+  const whole = { from, content: content(from, to), lead: 0 }
+  const end = doc.content.size
+  if (!isChapter) return whole
+  if (to === end) {
+    const start = pageEndBefore(doc, from)
+    if (start === from || target >= start) return whole
+    const columns = JSON.stringify(layoutOf(editor)?.columns)
+    const breaks = Fragment.from(
+      content(start, from).content.map(({ type, attrs }) =>
+        type.create({ ...attrs, ...('columns' in attrs && { columns }) }),
+      ),
+    )
+    const beginsPage = !target || pageEndBefore(doc, target) < target
+    return beginsPage
+      ? { from: start, content: whole.content.append(breaks), lead: 0 }
+      : { from: start, content: breaks.append(whole.content), lead: breaks.size }
+  }
+  if (target < end || pageEndBefore(doc, end) < end) return whole
+  const start = pageEndBefore(doc, to)
+  return { from, content: content(start, to).append(content(from, start)), lead: to - start }
+}
+
 /** Collapsed headings stay collapsed on the way. */
 function moveBlocks(editor: Editor, moved: MovedBlocks, target: number) {
   const { from, to } = moved
-  const { tr, doc } = editor.state
+  const { tr } = editor.state
   if (target === to) return { tr, start: from }
-  const start = target > from ? target - (to - from) : target
-  const collapsed = outlineState(editor).collapsed.map(pos => {
-    if (pos >= from && pos < to) return pos - from + start
-    const cut = pos >= to ? pos - (to - from) : pos
-    return cut >= start ? cut + (to - from) : cut
-  })
-  const { content } = doc.slice(from, to)
+  const way = chapterOnItsWay(editor, moved, target)
   // What lies further down is changed first, so that the other place stays right.
-  if (target > from) tr.insert(target, content).delete(from, to)
-  else tr.delete(from, to).insert(target, content)
+  if (target > from) tr.insert(target, way.content).delete(way.from, to)
+  else tr.delete(way.from, to).insert(target, way.content)
+  const start = (target > from ? target - (to - way.from) : target) + way.lead
+  const collapsed = outlineState(editor).collapsed.map(pos =>
+    pos >= from && pos < to ? pos - from + start : tr.mapping.map(pos),
+  )
   tr.setMeta(outlineKey, { collapsed }).setMeta(MOVED_BLOCKS, moved)
   return { tr, start }
 }
