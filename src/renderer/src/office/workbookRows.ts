@@ -43,6 +43,7 @@ export interface SheetGrid {
   rows: (GridCell[] | undefined)[] // rows and cells may be missing
   columns: number
   truncated: boolean
+  filter?: string // its range, such as "A3:F30"
   /** Formulas whose results the file does not store are shown themselves. */
   lacksResults?: true
 }
@@ -54,6 +55,8 @@ export type Results = ReadonlyMap<string, Readonly<Record<string, string | numbe
 export interface SheetTable {
   name: string
   rows: string[][]
+  /** How many rows stand above the names of the columns, where the sheet's filter tells. */
+  above?: number
   /** It has more rows or columns than are read. */
   truncated?: true
 }
@@ -236,6 +239,7 @@ export function cellPosition(reference: string): { column: number; row: number }
 const emptyGrid = (): SheetGrid => ({ rows: [], columns: 0, truncated: false })
 
 const CELL_DEPTH = 4 // worksheet, sheetData, row, c
+const FILTER_DEPTH = 2 // others are those of saved views
 
 export function readSheet(
   bytes: Uint8Array,
@@ -254,6 +258,8 @@ export function readSheet(
   for (let token = scanner.next(); token !== END; token = scanner.next()) {
     if (token !== OPEN) continue
     if (scanner.name === 'mergeCell') areas.push(scanner.attribute('ref') ?? '')
+    if (scanner.name === 'autoFilter' && scanner.depth === FILTER_DEPTH)
+      grid.filter = scanner.attribute('ref')
     if (scanner.name !== 'c' || scanner.depth !== CELL_DEPTH) continue
     const place = scanner.cell('r')
     if (place < 0) continue
@@ -337,13 +343,26 @@ function mergeArea(
   put(start.row, start.column, head)
 }
 
+/** The row on which the sheet's filter lies, where that names each of its columns; else the first one. */
+function headingRow({ rows, filter = '' }: SheetGrid): number {
+  const [start, end] = filter.split(':').map(cellPosition)
+  if (!end) return 0
+  const names = [...(rows[start.row] ?? []).slice(start.column, end.column + 1)]
+  const isNamed = names.length > end.column - start.column && names.every(cell => cell?.text.trim())
+  return isNamed ? start.row : 0
+}
+
 /** The visible sheets, each with the rows that it has. */
 export function xlsxTables(data: Uint8Array, results?: Results): SheetTable[] {
-  return loadSheets(data, results).sheets.map(({ name, grid }) => ({
-    name,
-    ...(grid.truncated && { truncated: true as const }),
-    rows: grid.rows.flatMap(row =>
-      row ? [Array.from({ length: grid.columns }, (_, column) => row[column]?.text ?? '')] : [],
-    ),
-  }))
+  return loadSheets(data, results).sheets.map(({ name, grid }) => {
+    const above = grid.rows.slice(0, headingRow(grid)).filter(Boolean).length
+    return {
+      name,
+      ...(grid.truncated && { truncated: true as const }),
+      ...(above && { above }),
+      rows: grid.rows.flatMap(row =>
+        row ? [Array.from({ length: grid.columns }, (_, column) => row[column]?.text ?? '')] : [],
+      ),
+    }
+  })
 }

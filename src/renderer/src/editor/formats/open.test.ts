@@ -163,6 +163,20 @@ describe('workbooks', () => {
     expect(xlsxDocument(file).warnings).toEqual(['البيانات بعد 5000 صف أو 40 عمود', 'أوراق مخفية (1)'])
   })
 
+  test("a sheet's filter tells which rows stand above the names of its columns", () => {
+    const cells = { A1: 'Marks', A3: 'Pupil', A4: 'Name', B4: 'Class', C5: 'x' }
+    const content = sheet(
+      Object.entries(cells)
+        .map(([at, text]) => cell(at, text))
+        .join(''),
+    )
+    const above = (ref: string) => {
+      const filter = `<autoFilter ref="${ref}"/>`
+      return xlsxTables(workbook('', { a: content.replace('</worksheet>', `${filter}$&`) }))[0].above
+    }
+    expect(['A4:B5', 'A4:C5', 'B4', ''].map(above)).toEqual([2, undefined, undefined, undefined])
+  })
+
   test('postal codes and phone numbers keep their leading zeros', () => {
     const cells = [71, 1012345678, 551234, 1234.5].map((value, i) =>
       cell(`${'ABCD'[i]}1`, value, ` s="${3 + i}"`),

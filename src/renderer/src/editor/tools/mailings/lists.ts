@@ -11,6 +11,7 @@ import {
   MAX_RECIPIENTS,
   newRow,
   type RecipientList,
+  readList,
   writeList,
 } from '../../mailings/model/recipients'
 import { hasText, listFromTable, readDelimited } from '../../mailings/model/tableLists'
@@ -24,6 +25,7 @@ const NEW_LIST_COLUMNS = ['الاسم', 'الشركة', 'العنوان', 'ال�
 interface Table {
   name?: string // of its sheet
   rows: string[][]
+  above?: number // rows above the names of the columns
   truncated?: boolean
 }
 
@@ -76,9 +78,9 @@ async function readTable({ dialogs }: EditorActions, name: string, data: Uint8Ar
 async function listIn(
   path: string,
   source: string,
-  { name = '', rows }: Table,
+  { name = '', rows, above }: Table,
 ): Promise<RecipientList | null> {
-  const list = listFromTable(source, rows.filter(hasText))
+  const list = listFromTable(source, rows.slice(above).filter(hasText))
   if (!list?.rows.length) return null
   const words = JSON.stringify([list.columns, ...list.rows.map(row => row.values)])
   return { ...list, file: { path, sheet: name, sign: await fileSign(new TextEncoder().encode(words)) } }
@@ -92,7 +94,11 @@ export async function listNow(source: string, file: ListFile): Promise<Recipient
   return table ? listIn(file.path, source, table) : null
 }
 
-/** `skip` is the rule by which the list leaves out recipients. */
+/** Whether the second list is what the file of the first one holds by now. */
+const isReloaded = ({ file }: RecipientList, next: RecipientList): boolean =>
+  !!file?.path && file.path === next.file?.path && file.sheet === next.file.sheet
+
+/** `skip` is the rule by which the list leaves out recipients. One that is loaded again keeps its own. */
 export async function fromFile(actions: EditorActions, skip: RecipientList['skip'] = null): Promise<void> {
   const file = await pickFile(actions, LIST_FILES)
   if (!file?.data) return
@@ -102,8 +108,12 @@ export async function fromFile(actions: EditorActions, skip: RecipientList['skip
   })
   if (!table) return
   const list = await listIn(file.path, file.name, table)
-  const isCut = !!table.truncated || table.rows.filter(hasText).length - 1 > MAX_RECIPIENTS
-  if (list) return takeLoaded(actions, { ...list, skip }, isCut)
+  const isCut = !!table.truncated || table.rows.slice(table.above).filter(hasText).length - 1 > MAX_RECIPIENTS
+  if (list) {
+    const before = readList(actions.ydoc)
+    const own = before && isReloaded(before, list) ? before.skip : null
+    return takeLoaded(actions, { ...list, skip: skip ?? own }, isCut)
+  }
   const message = 'لم نجد مستلمين في "{0}". يجب أن يكون الصف الأول أسماء الأعمدة، وتحته صف لكل مستلم.'
   await actions.dialogs.info('تعذّرت قراءة القائمة', trWith(message, isolate(file.name)))
 }
