@@ -9,6 +9,7 @@ import { Deletion } from './deletion'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
 import { FocusAtOnce } from './focus'
+import { LatinKeys } from './latinKeys'
 import { PassLeftOut } from './leftOut'
 import { LineClicks } from './lineClicks'
 import { PageKeys } from './pageKeys'
@@ -31,6 +32,7 @@ export const inputExtensions: Extensions = [
   FocusAtOnce,
   TextInput,
   QuietRoot,
+  LatinKeys,
   LineClicks,
   BreakKeys,
   BesideSelected,

@@ -12,9 +12,6 @@ import { openNoteEvent } from './noteRow'
 
 type NoteKind = 'footnote' | 'endnote'
 
-/** By the place of the key: with Ctrl and Alt held, an Arabic layout writes no Latin letter to go by. */
-const NOTE_KEYS: Record<string, NoteKind> = { KeyF: 'footnote', KeyD: 'endnote' }
-
 /** A press on a note's mark sets the caret at the nearer side of it. */
 function caretBeside(view: EditorView, at: number, event: MouseEvent): boolean {
   const mark = view.nodeDOM(at) as HTMLElement
@@ -58,22 +55,14 @@ export const LiveNoteRef = NoteRef.extend({
       view.dom.addEventListener('dblclick', () => openNoteEvent(editor.view.dom, id))
       return view
     },
-  addProseMirrorPlugins() {
-    const { editor } = this
-    return [
-      new Plugin({
-        props: {
-          handleClickOn: (view, _pos, node, at, event) =>
-            node.type.name === 'noteRef' && !event.shiftKey && caretBeside(view, at, event),
-          handleKeyDown(_view, event) {
-            if (!event.ctrlKey || !event.altKey || event.getModifierState('AltGraph')) return false
-            if (/^[a-z]$/i.test(event.key) || !Object.hasOwn(NOTE_KEYS, event.code)) return false
-            return insertNote(editor, NOTE_KEYS[event.code])
-          },
-        },
-      }),
-    ]
-  },
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleClickOn: (view, _pos, node, at, event) =>
+          node.type.name === 'noteRef' && !event.shiftKey && caretBeside(view, at, event),
+      },
+    }),
+  ],
 })
 
 export const LiveCitation = Citation.extend({

@@ -1,30 +1,9 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import * as Y from 'yjs'
 import { documentSchema } from '../schema'
-import { closeEditors, openEditor, paragraph } from '../testing/editors'
-import { emptySource, NOTE_EVENT, noteRow, observeSources, readSources, writeSource } from '.'
-
-afterEach(closeEditors)
-
-test.each([
-  ['a Latin layout', 'f', 'footnote'],
-  ['an Arabic layout', 'ب', 'footnote'],
-  ['an Arabic layout', 'ي', 'endnote'],
-])('the keys for a note work under %s', (_name, key, kind) => {
-  const editor = openEditor([paragraph('a')])
-  let opened = ''
-  editor.view.dom.addEventListener(NOTE_EVENT, event => {
-    opened = (event as CustomEvent<string>).detail
-  })
-  const code = kind === 'footnote' ? 'KeyF' : 'KeyD'
-  const press = new KeyboardEvent('keydown', { key, code, ctrlKey: true, altKey: true, bubbles: true })
-  press.getModifierState = () => false // happy-dom takes every Alt for AltGr
-  editor.view.dom.dispatchEvent(press)
-  const notes = editor.$nodes('noteRef') ?? []
-  expect(notes.map(note => note.attributes.kind)).toEqual([kind])
-  expect(opened).toBe(notes[0].attributes.id)
-})
+import { paragraph } from '../testing/editors'
+import { emptySource, noteRow, observeSources, readSources, writeSource } from '.'
 
 test.each([
   [
