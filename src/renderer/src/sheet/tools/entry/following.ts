@@ -32,7 +32,7 @@ import { type DeletedLine, deletedLine } from '../../model/undo/deletedLine'
 import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
-import { offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
+import { isOffered, offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
 import { followCell } from './pinnedCell'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
@@ -129,7 +129,9 @@ function settleLine(
   const back = line.back ?? (line.axis === 'rows' ? findRecord(book, sheet, marked, c) : null)
   if (!back) {
     if (edit) editing.cancel()
-    offerLine(ctl, sheet.id, line, edit ? asTyped(edit) : undefined)
+    // What he types next is not meant for the line that has come in here.
+    if (!edit && isOffered(book, line)) offerWhenTyping(ctl, sheet, line)
+    else offerLine(ctl, sheet.id, line, edit ? asTyped(edit) : undefined)
     return
   }
   line.stop()

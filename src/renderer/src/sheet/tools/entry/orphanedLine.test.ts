@@ -1,12 +1,15 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test } from 'vitest'
+import * as Y from 'yjs'
 import { lettersFor } from '../../../lib/entryKeys'
 import { orphansOf } from '../../../lib/orphans'
 import { shiftCells } from '../../model/positions'
-import { typedIn } from '../../testing/books'
+import { Workbook } from '../../model/workbook'
+import { bookOf, typedIn } from '../../testing/books'
 import { screenOf } from '../../testing/screen'
-import { twoWindows } from '../../testing/twoWindows'
+import { bring, twoWindows } from '../../testing/twoWindows'
 import { followMoves } from './following'
+import { tellOverruled } from './overruled'
 
 const GOODS = [
   ['tea', 5],
@@ -71,3 +74,42 @@ test.each<[string, string[], (string | number | null)[]]>([
   card.putBack!(words)
   expect(typedIn(there.sheet).map(([, price]) => price)).toEqual(prices)
 })
+
+test.each([
+  ['column', 'cols', 'enter', '8 9 2'],
+  ['row', 'rows', 'tab', '5 8 2'],
+] as const)(
+  'numbers typed on in a %s that another deletes at that moment go into no other one',
+  (_name, axis, move, prices) => {
+    const { book, sheet } = bookOf(GOODS.map(([name, price]) => [name, price, 'each', 'old']))
+    const there = new Workbook(new Y.Doc())
+    bring(book, there)
+    const orphans = orphansOf(book.ydoc)
+    onTestFinished(orphans.subscribe(() => undefined))
+    const { ctl, select } = screenOf(book, { onOpen: [followMoves, tellOverruled] })
+    ctl.focus.cell = document.body.appendChild(document.createElement('textarea'))
+    ctl.focus.cell.className = 'formula-bar'
+    select(axis === 'cols' ? 'B1' : 'B2')
+    ctl.editing.start('8', 'enter')
+    ctl.editing.commit(move)
+    shiftCells(there, there.sheets()[0], axis, 1, -1)
+    bring(there, book)
+    expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([['8', undefined]])
+    const left = typedIn(sheet)
+    ctl.focus.cell.dispatchEvent(new KeyboardEvent('keydown', { key: '9', bubbles: true }))
+    expect(orphans.get().map(({ text, caret }) => [text, caret])).toEqual([
+      ['8', undefined],
+      ['', 0],
+    ])
+    expect(typedIn(sheet)).toEqual(left)
+    orphans.get()[0].putBack!('8')
+    orphans.get()[1].putBack!('9')
+    ctl.editing.commit('none')
+    expect(
+      typedIn(sheet)
+        .map(row => row[1])
+        .join(' '),
+    ).toBe(prices)
+    expect(typedIn(sheet)[1][2]).toBe(axis === 'cols' ? 'each' : 9)
+  },
+)

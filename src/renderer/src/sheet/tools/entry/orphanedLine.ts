@@ -27,8 +27,11 @@ export const DELETED = {
   cols: 'حُذف على جهاز آخر العمود الذي كنت تكتب فيه.',
 }
 
-/** The lines with words of their own for which there was a notice: none comes for the same one without words. */
+/** The lines with words of their own for which there was a notice. */
 const offered = new WeakMap<Workbook, Set<string>>()
+
+/** He has been told of it: a second notice comes only when he types on. */
+export const isOffered = (book: Workbook, { name }: DeletedLine): boolean => !!offered.get(book)?.has(name)
 
 /** What is yet to be typed of the words of a card. The next card takes it, if its row or column is gone too. */
 const typedAhead = new WeakMap<Workbook, string>()
@@ -87,10 +90,6 @@ export function offerLine(
   },
   meant?: () => CellPosition | null,
 ): void {
-  if (!text && !meant && offered.get(ctl.book)?.has(line.name)) {
-    line.stop()
-    return
-  }
   const letGo = () => {
     line.stop()
     meant?.()
@@ -121,7 +120,7 @@ export const isInWorkbook = (target: Element): boolean =>
 
 const EMPTIES = ['Backspace', 'Delete']
 
-/** He has only stood in that line: he is told as soon as he types, and not before. */
+/** He has only stood in that line, or knows that it is gone: he is told as soon as he types, and not before. */
 export function offerWhenTyping(ctl: SheetController, { id }: Sheet, line: DeletedLine): void {
   const here = pinActiveCell(ctl)
   const onNext = (isWriting: boolean) => {
