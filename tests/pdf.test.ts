@@ -312,6 +312,7 @@ test('a value that a form was filled with is corrected on the page and in its fi
   page.drawText('Name', { x: 40, y: 205, size: 12, font })
   const field = doc.getForm().createTextField('name')
   field.setText('Zanzibar')
+  field.acroField.dict.set(PDFName.of('DV'), PDFHexString.fromText('Zanzibar')) // what "Reset" brings back
   field.addToPage(page, { x: 90, y: 200, width: 200, height: 20 })
   const path = join(bench.folder, 'form.pdf')
   writeFileSync(path, await doc.save())

@@ -183,6 +183,37 @@ test('a long text goes on in the lines of its field, and a new one hides the let
   expect(new Set(words.map(([, , top]) => Math.round(Number(top)))).size).toBeGreaterThan(1)
 })
 
+test('Tab goes on to the fields of the next page, and a number into the boxes of its digits', async () => {
+  const page = await program.window('pdf')
+  const path = join(program.folder, 'two-pages.pdf')
+  const doc = await PDFDocument.create()
+  const form = doc.getForm()
+  const place = { x: 50, y: 250, width: 200, height: 20 }
+  form.createTextField('name').addToPage(doc.addPage([500, 400]), place)
+  doc.addPage([500, 400])
+  const number = form.createTextField('number')
+  number.setMaxLength(10)
+  number.enableCombing()
+  number.addToPage(doc.addPage([500, 400]), place)
+  writeFileSync(path, await doc.save())
+  program.answer({ kind: 'open', answer: path })
+  await page.locator('.pdf-tile').first().click()
+  await page.getByText('لتعبئة هذا النموذج').waitFor()
+  await page.getByRole('button', { name: 'نص جديد', exact: true }).click()
+  await page
+    .locator('.pdf-layer')
+    .first()
+    .click({ position: { x: 90, y: 140 } })
+  await page.keyboard.type('Salma')
+  await page.keyboard.press('Tab')
+  await page.locator('[data-page="3"] .pdf-text-editor').waitFor()
+  await page.keyboard.type('2181')
+  await page.keyboard.press('Enter')
+  const digits = page.getByLabel('تعديل: 2181')
+  await digits.waitFor()
+  expect((await digits.boundingBox())!.width).toBeCloseTo(80, 0)
+})
+
 test('page tools work on the page on the screen, say which it was, and take it back', async () => {
   const page = await program.window('pdf')
   await openReport(page)

@@ -26,7 +26,7 @@ export { moveOrder } from './model/moving'
 export { stampBox } from './model/placing'
 export { type AskPassword, expectPages, type LoadedPdf, loadPdf } from './view/document'
 export { shownBox } from './view/draw'
-export { PAGE_KEYS, type PdfMode, PdfPage } from './view/PdfPage'
+export { type FieldWay, PAGE_KEYS, type PdfMode, PdfPage } from './view/PdfPage'
 export { type PageSize, PdfThumbs } from './view/PdfThumbs'
 export { onPageKey, pageStop } from './view/pageKeys'
 export { pickImage } from './view/pickImage'
@@ -41,5 +41,6 @@ export {
   takeHandedOver,
   workLeftUnder,
 } from './work/draftWork'
+export { fieldPages } from './work/fieldPages'
 export { showTicks } from './work/ticks'
 export { work } from './work/work'

@@ -86,6 +86,7 @@ export interface PageContent {
 export interface FormField extends Box {
   name: string // as the form tells it to those who do not see its labels
   hasLines?: boolean // Enter begins another one
+  letters?: number // it has a box for each
 }
 
 /** A word or the blank after it. Where the direction turns, its letters may stand apart. */
@@ -300,12 +301,15 @@ function shownRect(page: PDFPageProxy, rect: PdfRect): Box {
 }
 
 const fieldsOf = (page: PDFPageProxy, annotations: readonly any[]) =>
-  annotations.filter(isField).map(({ id, rect, alternativeText, fieldName, multiLine }) => ({
-    id: id as string,
-    ...shownRect(page, rect),
-    name: alternativeText || fieldName || '',
-    hasLines: !!multiLine,
+  annotations.filter(isField).map(annotation => ({
+    id: annotation.id as string,
+    ...shownRect(page, annotation.rect),
+    name: annotation.alternativeText || annotation.fieldName || '',
+    hasLines: !!annotation.multiLine,
+    letters: lettersIn(annotation),
   }))
+
+const lettersIn = ({ comb, maxLen }: any): number | undefined => (comb && maxLen) || undefined
 
 interface FieldValue {
   text: string
@@ -321,11 +325,11 @@ function linesOfValues(
 ): Map<Line, FieldValue> {
   const values = new Map<Line, FieldValue>()
   for (const annotation of annotations) {
-    const { id, subtype, fieldType, combo, comb, maxLen, password, fieldValue, rect } = annotation
+    const { id, subtype, fieldType, combo, password, fieldValue, rect } = annotation
     if (subtype !== 'Widget' || !(fieldType === 'Tx' || combo) || password) continue
     const text = [fieldValue ?? ''].flat().join(' ')
     const clusters = clustersOf(drawn.get(id) ?? [], [])
-    const letters = (comb && maxLen) || undefined
+    const letters = lettersIn(annotation)
     const whole = clusters.length ? [{ clusters, baseline: clusters[0]!.baseline }] : []
     const lines = letters ? whole : groupLines(clusters)
     if (!text && lines.length > 1) continue

@@ -1,7 +1,7 @@
 // Values that the fields of a form already have, corrected on the page: the field and its look say the same afterwards.
 
 import { type PDFContext, type PDFDict, type PDFDocument, PDFHexString, type PDFRef } from '@cantoo/pdf-lib'
-import type { Leaf } from './document'
+import { inherited, type Leaf } from './document'
 import type { TextEdit } from './edits'
 import { CODING, lookOf, OWN_TEXT, openStates, placeOf } from './fieldGrounds'
 import { boundsUnder, grown, holds, IDENTITY, invert, type Matrix, multiply, type PdfRect } from './geometry'
@@ -66,6 +66,9 @@ export function correctField(
   const { field: old = '', text } = edit
   const next = old && value.includes(old) ? value.replace(old, () => text) : text
   owner.set(key('V'), PDFHexString.fromText(next))
+  const initial = textOf(context, owner.get(key('DV')))
+  const isChosen = nameOf(context, inherited(context, owner, 'FT')) === 'Ch' // from a list that names the old one anyway
+  if (value && initial === value && !isChosen) owner.set(key('DV'), PDFHexString.fromText(next))
   for (const name of ['RV', 'I']) owner.delete(key(name)) // the same value in other forms
   form?.delete(key('XFA')) // so is this one, which some readers prefer
   const kids = (arrayIn(context, owner, 'Kids')?.asArray() ?? []).flatMap(kid => asDict(context, kid) ?? [])

@@ -14,6 +14,7 @@ export interface LineFrame {
   isFilled?: boolean
   /** Of a text that was put on the page: it moves before it is set smaller, and goes on in as many lines as fit. */
   height?: number
+  above?: number // a field reaches this far above the text's first place
   /** Of a form's field: the text stands at the side at which its language begins. */
   isField?: boolean
   isAtRight?: boolean // begun at the right end of a writing line

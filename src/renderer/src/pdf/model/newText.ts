@@ -9,7 +9,8 @@ import type { LineFrame } from './lineFrame'
 import type { Level } from './operations'
 
 const SIZE = 12
-const MARGIN = 2 // between a field's edge and its text
+const MARGIN = 2 // between a field's edge and its text, where there is room for more than a letter
+const WIDEST_LETTER = 0.85 // of the font size, but for a W
 const TALL = 2.5 // lines: such a field is filled from its top
 
 function newText(page: number, place: Pick<TextEdit, 'x' | 'y' | 'w' | 'size'>, frame: LineFrame): TextEdit {
@@ -67,13 +68,16 @@ export function newTextAt(
 }
 
 /** As wide as the field: from its left or its right edge, as the letters run. */
-export function newTextIn(page: number, { x, y, w, h }: Box): TextEdit {
-  const size = Math.min(SIZE, h / LINE_HEIGHT)
+export function newTextIn(page: number, field: Box & Pick<FormField, 'letters'>): TextEdit {
+  const { x, y, w, h, letters } = field
+  const pitch = letters && w / letters
+  const size = Math.min(SIZE, h / LINE_HEIGHT, (pitch || w) / WIDEST_LETTER)
   const line = size * LINE_HEIGHT
   const top = h > TALL * line ? MARGIN : (h - line) / 2
-  const place = { x: x + MARGIN, y: y + top, w: Math.max(1, w - 2 * MARGIN), size }
-  const frame = { from: place.x, to: place.x + place.w, at: place.x, share: 0, size, height: h - top }
-  return newText(page, place, { ...frame, isField: true })
+  const margin = pitch ? 0 : Math.max(0, Math.min(MARGIN, (w - SIZE) / 2))
+  const place = { x: x + margin, y: y + top, w: Math.max(1, w - 2 * margin), size }
+  const frame = { from: place.x, to: place.x + place.w, at: place.x, share: 0, size }
+  return { ...newText(page, place, { ...frame, height: h - top, above: top, isField: true }), pitch }
 }
 
 /** Nothing where it has the letters of neither way, or of both alike. */
@@ -105,6 +109,9 @@ export function grownInFrame(before: TextEdit, text: string, isRtlAround: boolea
   const rtl = wayOf(text) ?? true
   const { frame } = before
   if (!frame) return { ...before, text, rtl }
+  // Numbers fill the boxes of their letters from the left on every form.
+  if (before.pitch)
+    return { ...before, text, rtl: !!wayOf(text), frame: { ...frame, share: wayOf(text) ? 1 : 0 } }
   const { from, to, isField, isAtRight, box } = frame
   if (box !== undefined && [...text.trim()].length === 1)
     return { ...before, text, rtl, frame: { ...frame, share: 0.5, at: box } }
@@ -116,6 +123,27 @@ export function grownInFrame(before: TextEdit, text: string, isRtlAround: boolea
 
 export const fieldOf = (fields: readonly FormField[], { x, y, w, h }: Box): FormField | undefined =>
   fields.find(field => holds([field.x, field.y, field.x + field.w, field.y + field.h], x + w / 2, y + h / 2))
+
+const DOTS_ONLY = /^[\s._…‥․·]*$/ // are printed to write on
+const PLAY = 2
+
+/** The page's own lines in a field: it was filled in by a text on the page. */
+export const linesIn = <Line extends TextBlock>(field: FormField, lines: readonly Line[]): Line[] =>
+  lines.filter(
+    line =>
+      line.field === undefined &&
+      !DOTS_ONLY.test(line.text) &&
+      line.x > field.x - PLAY &&
+      endOf(line) < endOf(field) + PLAY &&
+      fieldOf([field], line),
+  )
+
+/** Where a field of several lines goes on under these ones; nothing where it is full. */
+export function restOf(field: FormField, lines: readonly Box[]): FormField | undefined {
+  const foot = Math.max(field.y, ...lines.map(({ y, h }) => y + h))
+  const h = field.y + field.h - foot
+  return field.hasLines && h > SIZE * LINE_HEIGHT ? { ...field, y: foot, h } : undefined
+}
 
 /** The first one that nothing was written in. */
 export const emptyField = (fields: readonly FormField[], written: readonly Box[]): FormField | undefined =>

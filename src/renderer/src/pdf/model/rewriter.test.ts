@@ -50,7 +50,7 @@ test.each([
   [
     'an array with its own moves',
     'BT /F 10 Tf [(a) -100 (bc)] TJ ET',
-    'BT /F 10 Tf [<61> -100 -600 <63>] TJ\n ET',
+    'BT /F 10 Tf [<61> -700 <63>] TJ\n ET',
   ],
   [
     'a new line with its spacings',
@@ -71,6 +71,11 @@ test.each([
 test('erases nothing that is to be kept', async () => {
   const { edit } = await pageOf('BT /F 10 Tf (abc) Tj ET')
   expect(edit({ eraseText: [[0, 0, 18, 10]], keepText: B }).text).toBe('BT /F 10 Tf [-600 <62> -600] TJ\n ET')
+})
+
+test('of a word that went only one gap is left, not the widths of its letters', async () => {
+  const { edit } = await pageOf('BT /F 10 Tf [(ab) -20 (cd)] TJ ET')
+  expect(edit({ eraseText: [[6, 0, 18.3, 10]] }).text).toBe('BT /F 10 Tf [<61> -1220 <64>] TJ\n ET')
 })
 
 test('text in a form goes from a copy of the form, also when the form draws itself', async () => {

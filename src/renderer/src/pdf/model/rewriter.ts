@@ -442,7 +442,7 @@ class Walk {
     const toPage = multiply(this.tm, this.state.ctm)
     const canErase = this.placed && !font.unsure && size !== 0 && eraseText.length > 0
     const centre = ts + CENTRE_HEIGHT * (font.em?.(size) ?? size)
-    const written: string[] = []
+    const written: (string | number)[] = []
     let run: number[] = []
     let offset = 0
     let erased = false
@@ -450,10 +450,16 @@ class Walk {
       if (run.length) written.push(hexOf(run))
       run = []
     }
+    // As one gap: the widths of letters, one by one, would still tell the word that went.
+    const moveOn = (distance: number) => {
+      closeRun()
+      const last = written.at(-1)
+      if (typeof last === 'number') written.splice(-1, 1, last + distance)
+      else written.push(distance)
+    }
     for (const item of items) {
       if (typeof item === 'number') {
-        closeRun()
-        written.push(fmt(item))
+        moveOn(item)
         offset -= (item / 1000) * size * th
         continue
       }
@@ -469,8 +475,7 @@ class Walk {
         const box = canErase && !keepText.some(isAt) ? eraseText.findIndex(isAt) : -1
         if (box < 0) for (let n = 0; n < font.bytes; n++) run.push(str[i + n]!)
         else {
-          closeRun()
-          written.push(fmt((-(width + spacing) * 1000) / size))
+          moveOn((-(width + spacing) * 1000) / size)
           textRemoved[box]!++
           if (isUnseen(this.state)) invisible[box]!++
           this.scope.erased.push({ entry: box, middle: [x, y] })
@@ -484,7 +489,7 @@ class Walk {
     if (font.unsure) this.placed = false
     if (!erased) return undefined
     this.clearMarks()
-    return `[${written.join(' ')}] TJ\n`
+    return `[${written.map(item => (typeof item === 'number' ? fmt(item) : item)).join(' ')}] TJ\n`
   }
 
   private draw(name: string): void {

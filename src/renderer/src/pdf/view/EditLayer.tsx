@@ -19,7 +19,7 @@ import { cellAround } from '../model/cells'
 import { isNewText } from '../model/edits'
 import { type Box, toPdfRect } from '../model/geometry'
 import { printedWidth } from '../model/lineFrame'
-import { emptyField, fieldOf, isRtlBeside, newTextAt, newTextIn } from '../model/newText'
+import { emptyField, fieldOf, isRtlBeside, linesIn, newTextAt } from '../model/newText'
 import { coverOf } from '../model/overlay'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
@@ -84,6 +84,15 @@ export function EditLayer(props: EditLayerProps) {
   })
   const { editing } = text
 
+  // Tab came from the last field of the page before, or back from the one after.
+  const { entered, onFieldsEntered } = props
+  useEffect(() => {
+    const field = entered === 'next' ? blocks.fields[0] : blocks.fields.at(-1)
+    if (!entered || !content || !interactive) return
+    onFieldsEntered()
+    if (field) text.open(text.textIn(field))
+  })
+
   /** A press of Enter comes as a click in the middle of what is seen, without a pointer's count. */
   const onClick = (event: MouseEvent<HTMLElement>) => {
     const isKey = event.detail === 0
@@ -101,16 +110,17 @@ export function EditLayer(props: EditLayerProps) {
       wanted.current = key
       return choose(key)
     }
-    const values = blocks.texts.flatMap(({ block }) => (block.field ? block : []))
-    const field = isKey && emptyField(blocks.fields, [...edits.filter(isNewText), ...values])
+    const written = lines.filter(
+      line => line.field || blocks.fields.some(field => linesIn(field, [line]).length),
+    )
     const point = { x, y, w: 0, h: 0 }
-    const clicked = isKey ? undefined : fieldOf(blocks.fields, point)
-    const known = clicked && text.writtenIn(clicked)
+    const field = isKey
+      ? emptyField(blocks.fields, [...edits.filter(isNewText), ...written])
+      : fieldOf(blocks.fields, point)
     text.open(
-      known ??
-        (field || clicked
-          ? newTextIn(index, (field || clicked)!)
-          : newTextAt(index, x, y, boxAround(point), content?.writingLines, content?.tickBoxes)),
+      field
+        ? text.textIn(field, isKey ? 0 : x)
+        : newTextAt(index, x, y, boxAround(point), content?.writingLines, content?.tickBoxes),
     )
     props.onAddedText()
   }

@@ -15,6 +15,9 @@ import { ReadableText } from './ReadableText'
 
 export type PdfMode = 'edit' | 'read' | 'add-text' | 'place'
 
+/** Among the fields of a form. */
+export type FieldWay = 'next' | 'last'
+
 export interface PdfPageProps {
   pdf: PDFDocumentProxy
   data: Blob // the bytes that it was loaded from
@@ -28,6 +31,10 @@ export interface PdfPageProps {
   apply: (key: string, edit: PdfEdit | null) => void
   /** The line that is being typed, as it would be if it ended now; null when there is none. */
   onTyping: (line: PdfEdit | null) => void
+  /** Tab has nowhere to go among the fields of this page. */
+  onFieldsLeft: (index: number, way: FieldWay) => void
+  entered?: FieldWay // its first field is to be opened, or its last one
+  onFieldsEntered: () => void
   onContent: (index: number, content: PageContent) => void
   onAddedText: () => void
   notifyImageError: () => void

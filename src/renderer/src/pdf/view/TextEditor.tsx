@@ -12,9 +12,10 @@ import { wordAt } from '../model/wordAt'
 import { arrowWay } from './arrowWay'
 import { boxStyle } from './boxStyle'
 import { framed, widenedBlanks } from './framed'
+import type { FieldWay } from './PdfPage'
 
 /** Where the focus goes from a line that was ended by a key: to the line itself, or to the next or last field. */
-export type AfterText = 'line' | 'next' | 'last'
+export type AfterText = 'line' | FieldWay
 
 interface TextEditorProps {
   edit: TextEdit

@@ -34,7 +34,10 @@ export function framed(edit: TextEdit, pageWidth: number): TextEdit {
   const { isFilled: _filled, rows: _rows, ...line } = edit
   const { frame = onPaper(edit, pageWidth) } = edit
   const whole = scaled(line, frame.size)
-  if (edit.pitch) return { ...whole, x: frame.from, w: widthOf(whole) }
+  if (edit.pitch) {
+    const w = widthOf(whole)
+    return { ...whole, x: frame.from + frame.share * (roomIn(frame) - w), w }
+  }
   if (frame.isFilled) {
     const filled = fromEndToEnd(whole, frame)
     if (filled) return filled
@@ -82,8 +85,10 @@ function withLeaders(line: TextEdit, room: number): TextEdit {
 }
 
 /** Nothing for a text that one line holds. */
-function inRows(text: TextEdit, frame: LineFrame, height: number): TextEdit | undefined {
+function inRows(text: TextEdit, frame: LineFrame, below: number): TextEdit | undefined {
   const room = roomIn(frame)
+  const { above } = frame
+  const height = below + (above ?? 0)
   if (!text.text.includes('\n') && widthOf(text) <= room) return undefined
   for (let { size } = text; size > LEAST_SIZE; size *= STEP) {
     const smaller = scaled(text, size)
@@ -92,7 +97,9 @@ function inRows(text: TextEdit, frame: LineFrame, height: number): TextEdit | un
     const w = Math.max(...rows.map(row => widthOf({ ...smaller, text: row })))
     if (rows.length > most || w > room) continue
     if (rows.length === 1) return undefined
-    return { ...placed(smaller, frame, w), h: rows.length * smaller.h, rows }
+    const h = rows.length * smaller.h
+    const y = above === undefined ? smaller.y : text.y - above + Math.min(above, (height - h) / 2)
+    return { ...placed(smaller, frame, w), y, h, rows }
   }
   return undefined
 }

@@ -2,10 +2,11 @@
 
 import { useCallback, useState } from 'react'
 import type { FormField, ImageBlock, TextBlock } from '../model/analysis'
+import { endOf } from '../model/clusters'
 import { editOf, isNewText, type TextEdit } from '../model/edits'
 import { boxOnly, holds, type PdfRect } from '../model/geometry'
 import { frameAt } from '../model/lineFrame'
-import { fieldOf, newTextIn } from '../model/newText'
+import { fieldOf, linesIn, newTextIn, restOf } from '../model/newText'
 import { TRANSPARENT } from '../model/overlay'
 import { clampBox } from '../model/placing'
 import { type DrawnPage, textEditOf } from './blockEdits'
@@ -18,7 +19,7 @@ import type { AfterText } from './TextEditor'
 
 type EditingProps = Pick<
   PdfPageProps,
-  'index' | 'width' | 'height' | 'edits' | 'apply' | 'onTyping' | 'notifyNoFont'
+  'index' | 'width' | 'height' | 'edits' | 'apply' | 'onTyping' | 'onFieldsLeft' | 'notifyNoFont'
 > & {
   texts: readonly { block: TextBlock; rect: PdfRect }[]
   images: readonly { block: ImageBlock }[]
@@ -35,7 +36,7 @@ const TICK = /^(?:[xv]|[^\p{L}\p{N}])$/iu
 const isOwn = ({ cover }: TextEdit, { x, y }: TextBlock) => cover?.x === x && cover.y === y
 
 export function useTextEditing(props: EditingProps) {
-  const { index, width, height, edits, apply, onTyping, notifyNoFont } = props
+  const { index, width, height, edits, apply, onTyping, onFieldsLeft, notifyNoFont } = props
   const { texts, images, fields, drawnPage, onLeft } = props
   const [editing, open] = useState<TextEdit | null>(null)
 
@@ -60,7 +61,7 @@ export function useTextEditing(props: EditingProps) {
   }
   /** Takes a text to another place on the page. */
   const moveTo = (edit: TextEdit, x: number, y: number) => {
-    const moved = clampBox({ ...edit, x, y }, { width, height })
+    const moved = clampBox({ ...edit, x, y, pitch: undefined }, { width, height })
     put({
       ...moved,
       frame: frameAt(
@@ -80,19 +81,30 @@ export function useTextEditing(props: EditingProps) {
   const blockOf = (edit: TextEdit) =>
     texts.find(({ rect }) => edit.pdfRect && editOf([edit], 'text', index, rect))?.block
 
-  /** What a form's field holds, open to be corrected: its value, or a text that was put into it. */
-  const writtenIn = (field: FormField): TextEdit | undefined => {
+  /**
+   * What a form's field holds, open to be corrected: its value, or a text that was put into it, the one at `x` if there
+   * are several. Else a new text.
+   */
+  const textIn = (field: FormField, x = 0): TextEdit => {
     const value = texts.find(({ block }) => block.field !== undefined && fieldOf([field], block))
-    if (!value) return edits.filter(isNewText).find(edit => fieldOf([field], edit))
-    return editOf(edits, 'text', index, value.rect) ?? textEditOf(value.block, value.rect, drawnPage())
+    const added = value ? undefined : edits.filter(isNewText).find(edit => fieldOf([field], edit))
+    if (added) return added
+    const lines = linesIn(field, value ? [] : texts.map(({ block }) => block))
+    const rest = value ? undefined : restOf(field, lines)
+    const line = lines.find(one => endOf(one) > x) ?? lines.at(-1)
+    const known = value ?? texts.find(({ block }) => block === line)
+    if (rest || !known) return newTextIn(index, rest ?? field)
+    return editOf(edits, 'text', index, known.rect) ?? textEditOf(known.block, known.rect, drawnPage())
   }
 
   const finish = (final: TextEdit, after?: AfterText) => {
     const block = blockOf(final)
     const at = fields.indexOf(fieldOf(fields, editing ?? final)!)
-    const isInField = !final.cover || final.field !== undefined
-    const next = isInField && after && after !== 'line' && fields[at + (after === 'next' ? 1 : -1)]
-    open(next ? (writtenIn(next) ?? newTextIn(index, next)) : null)
+    const isInField = !final.cover || at >= 0
+    const way = isInField && after !== 'line' ? after : undefined
+    const next = way && fields[at + (way === 'next' ? 1 : -1)]
+    open(next ? textIn(next) : null)
+    if (way && !next) onFieldsLeft(index, way)
     const isUntouched = block && final.text === block.text && final.x === block.x && final.y === block.y
     const isEmpty = !final.cover && !final.text.trim()
     if (after && !next) onLeft(block?.id ?? final.key, !final.cover && !isEmpty)
@@ -113,12 +125,15 @@ export function useTextEditing(props: EditingProps) {
   const move = (dx: number, dy: number) =>
     open(known => {
       if (!known) return known
-      const moved = clampBox({ ...known, x: known.x + dx, y: known.y + dy }, { width, height })
+      const moved = clampBox(
+        { ...known, x: known.x + dx, y: known.y + dy, pitch: undefined },
+        { width, height },
+      )
       return { ...moved, frame: frameAt(moved, [], width) }
     })
   const line = editing ? blockOf(editing) : undefined
   const own = line?.text === editing?.text ? line : undefined
-  return { editing, line: own, open, moveTo, keep, finish, cancel, move, writtenIn }
+  return { editing, line: own, open, moveTo, keep, finish, cancel, move, textIn }
 }
 
 export type TextEditing = ReturnType<typeof useTextEditing>

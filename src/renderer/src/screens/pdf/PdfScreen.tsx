@@ -21,6 +21,7 @@ import { PdfToolbar } from './PdfToolbar'
 import { type Baked, bake, type WorkFile } from './saving'
 import { useChosenPages } from './useChosenPages'
 import { useClipboard } from './useClipboard'
+import { useFieldWay } from './useFieldWay'
 import { useHistory } from './useHistory'
 import { useInTurn } from './useInTurn'
 import { useKeptWork } from './useKeptWork'
@@ -125,6 +126,7 @@ export function PdfScreen(props: PdfScreenProps) {
   const { mode, placing, chooseMode, place, addPicture, onPlace } = usePlacing(shown, apply, notifyImageError)
   const onAddedText = useCallback(() => chooseMode('edit'), [chooseMode])
   usePageFocus(workspace, mode, cur, version)
+  const { entered, onFieldsLeft, onFieldsEntered } = useFieldWay(shown, show)
 
   const baked = (snap: PdfSnap): Promise<Baked> => bake(snap, shown!)
   const tools = usePageTools({
@@ -261,6 +263,9 @@ export function PdfScreen(props: PdfScreenProps) {
               edits={editsOf(index)}
               apply={apply}
               onTyping={onTyping}
+              onFieldsLeft={onFieldsLeft}
+              entered={entered?.page === index ? entered.way : undefined}
+              onFieldsEntered={onFieldsEntered}
               onContent={onContent}
               onAddedText={onAddedText}
               notifyImageError={notifyImageError}
