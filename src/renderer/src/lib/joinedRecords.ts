@@ -23,8 +23,7 @@ export interface RecordKind {
 
 export const PLAIN: RecordKind = { join: withChanges, isSame: sameValue, isShared: true }
 
-const contentOf = ({ content }: Y.Item): unknown =>
-  content instanceof Y.ContentAny ? content.arr.at(-1) : null
+const shifted = ({ client, clock }: Y.ID, by: number) => Y.createID(client, clock + by)
 
 /** What an entry held; undefined where the document has forgotten it. */
 function valueAt({ store }: Y.Doc, id: Y.ID): unknown {
@@ -33,27 +32,44 @@ function valueAt({ store }: Y.Doc, id: Y.ID): unknown {
   return item.content.arr[id.clock - item.id.clock]
 }
 
-/** Versions of a record. */
+// Versions of a record are known by their ids: Yjs joins and parts the items that hold them.
+
+/** The one that stands before it, be it what it replaced or what others wrote at the same time. */
+function versionBefore({ store }: Y.Doc, id: Y.ID): Y.ID | null {
+  const item = Y.getItem(store, id)
+  return id.clock > item.id.clock ? shifted(id, -1) : (item.left?.lastId ?? null)
+}
+
+function replacedBy({ store }: Y.Doc, id: Y.ID): Y.ID | null {
+  const item = Y.getItem(store, id)
+  return id.clock > item.id.clock ? shifted(id, -1) : item.origin
+}
+
 interface Versions {
   /** What others have written over that of this user. */
-  theirs: Y.Item[]
-  own: Y.Item
+  theirs: Y.ID[]
+  own: Y.ID
   /** The step that wrote it, and what this had replaced. */
   step: Step
-  before: Y.Item
+  before: Y.ID
 }
 
 /** None where this user has changed nothing, or has added the record: to undo that would take away what others did to it. */
-function versionsOf(last: Y.Item, isNew: (item: Y.Item) => boolean, steps: readonly Step[]): Versions | null {
-  const isOf = ({ insertions }: Step, { lastId }: Y.Item) => Y.isDeleted(insertions, lastId)
-  const stepOf = (item: Y.Item) => steps.find(step => isOf(step, item))
-  const theirs: Y.Item[] = []
-  let own: Y.Item | null = last
-  for (; own && (isNew(own) || !stepOf(own)); own = own.left) theirs.push(own)
+function versionsOf(
+  ydoc: Y.Doc,
+  last: Y.ID,
+  isNew: (id: Y.ID) => boolean,
+  steps: readonly Step[],
+): Versions | null {
+  const isOf = ({ insertions }: Step, id: Y.ID) => Y.isDeleted(insertions, id)
+  const stepOf = (id: Y.ID) => steps.find(step => isOf(step, id))
+  const theirs: Y.ID[] = []
+  let own: Y.ID | null = last
+  for (; own && (isNew(own) || !stepOf(own)); own = versionBefore(ydoc, own)) theirs.push(own)
   const step = own && stepOf(own)
   if (!own || !step) return null
-  let before = replacedBy(own)
-  while (before && isOf(step, before)) before = replacedBy(before)
+  let before = replacedBy(ydoc, own)
+  while (before && isOf(step, before)) before = replacedBy(ydoc, before)
   return before && { theirs, own, step, before }
 }
 
@@ -61,23 +77,14 @@ function versionsOf(last: Y.Item, isNew: (item: Y.Item) => boolean, steps: reado
 interface Made {
   own: unknown
   was: unknown
-  before: Y.Item
+  before: Y.ID
 }
 
 /** All that was written since: where one version in between stayed, undo would find nothing to bring back. */
-function writtenSince(before: Y.Item, last: Y.Item): Y.Item[] {
-  const items: Y.Item[] = []
-  for (let item: Y.Item | null = last; item && item !== before; item = item.left) items.push(item)
-  return items
-}
-
-/** To its left there may also be what others wrote at the same time. */
-function replacedBy({ origin, left }: Y.Item): Y.Item | null {
-  const holds = ({ id, length }: Y.Item) =>
-    origin?.client === id.client && origin.clock >= id.clock && origin.clock < id.clock + length
-  let item = left
-  while (item && !holds(item)) item = item.left
-  return item
+function writtenSince(ydoc: Y.Doc, before: Y.ID, last: Y.ID): Y.ID[] {
+  const ids: Y.ID[] = []
+  for (let id: Y.ID | null = last; id && !Y.compareIDs(id, before); id = versionBefore(ydoc, id)) ids.push(id)
+  return ids
 }
 
 /** Answers the function that stops it. */
@@ -92,31 +99,36 @@ export function joinRecords(
   const madeBy = ({ step, own, before }: Versions, name: string) => {
     const known = made.get(step) ?? new Map<string, Made>()
     made.set(step, known)
-    const pair = known.get(name) ?? { own: contentOf(own), was: contentOf(before), before }
+    const pair = known.get(name) ?? { own: valueAt(doc, own), was: valueAt(doc, before), before }
     known.set(name, pair)
     return pair
   }
 
   /** What undo brings back of a record has what others have done to it. */
-  function keepOwnSteps(change: Y.Transaction, last: Y.Item, name: string, kind: RecordKind): void {
+  function keepOwnSteps(change: Y.Transaction, newest: Y.ID, name: string, kind: RecordKind): void {
     const steps = [...undo.undoStack, ...undo.redoStack]
-    const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
-    const all: (Versions & { last: Y.Item; was: unknown; wrote: unknown })[] = []
-    for (let item: Y.Item | null = last; item; ) {
-      const versions = versionsOf(item, isNew, steps)
+    const isNew = ({ client, clock }: Y.ID) => clock >= (change.beforeState.get(client) ?? 0)
+    const all: (Versions & { last: Y.ID; was: unknown; wrote: unknown })[] = []
+    for (let last = newest; ; ) {
+      const versions = versionsOf(doc, last, isNew, steps)
       if (!versions || all.some(({ step }) => step === versions.step)) break
       const { own, was, before } = madeBy(versions, name)
-      all.push({ ...versions, before, last: item, was, wrote: own })
-      item = before
+      all.push({ ...versions, before, last, was, wrote: own })
+      last = before
     }
-    let now = contentOf(last)
+    let now = valueAt(doc, newest)
     for (const { theirs, step, last, before, was, wrote } of all) {
-      if (!was || !wrote || !now || !(before.content instanceof Y.ContentAny)) return
+      const item: Y.Item | Y.GC = Y.getItem(doc.store, before)
+      if (!was || !wrote || !now || !(item instanceof Y.Item && item.content instanceof Y.ContentAny)) return
       const left = kind.join(wrote, was, now)
       // What was written at the same time as the last one may have come in below it.
-      const since = writtenSince(before, last)
-      if ((theirs.length || since.some(isNew)) && !kind.isSame(left, now)) claim(step, since)
-      before.content.arr = [...before.content.arr.slice(0, -1), left]
+      const since = writtenSince(doc, before, last)
+      if ((theirs.length || since.some(isNew)) && !kind.isSame(left, now))
+        claim(
+          step,
+          since.map(id => ({ id, length: 1 })),
+        )
+      item.content.arr = item.content.arr.with(before.clock - item.id.clock, left)
       now = left
     }
   }
@@ -136,7 +148,7 @@ export function joinRecords(
         }
         const last = map._map.get(key)
         const name = `${map._item ? map._item.id.clock : Y.findRootTypeKey(map)} ${key}`
-        if (last && !last.deleted) keepOwnSteps(change, last, name, kind)
+        if (last && !last.deleted) keepOwnSteps(change, last.lastId, name, kind)
       }
     }
   }

@@ -527,10 +527,7 @@ export class TakingBack {
     const latest = last?.lastId ?? first
     if (latest && Y.compareIDs(latest, item.id)) return true
     if (last?.deleted && !this.#hasDeleted(last.lastId)) return false // others have deleted it
-    // What others have made of it meanwhile, and the step has taken over, may have replaced an earlier one.
-    let left: Y.Item | null = last ?? null
-    while (left && Y.isDeleted(this.step.insertions, left.lastId)) left = left.left
-    if (left === item) return true
+    if (last && this.#isBehind(item, last)) return true
     const known = new Set<string>()
     const open = [latest]
     while (open.length) {
@@ -543,6 +540,28 @@ export class TakingBack {
       if (own) open.push(this.#replacedBy(own) ?? first)
       else if (Y.getItem(this.#store, id).deleted && this.past.hasDeleted(id))
         open.push(...versions.map(version => this.#replacedBy(version) ?? first))
+    }
+    return false
+  }
+
+  /**
+   * What others have made of it meanwhile, and the step has taken over, may have replaced an earlier value. Behind one that has come back
+   * is what was taken back before that.
+   */
+  #isBehind(item: Y.Item, last: Y.Item): boolean {
+    const passed = new Set<Y.Item>()
+    const open: (Y.Item | null)[] = [last]
+    while (open.length) {
+      const next = open.pop()
+      if (next === item) return true
+      if (!next || passed.has(next)) continue
+      passed.add(next)
+      const { id, lastId, left, deleted } = next
+      const isOwn = this.#leaves(lastId) || Y.isDeleted(this.step.insertions, lastId)
+      if (!isOwn && !(deleted && this.#hasDeleted(lastId))) continue
+      const source = this.past.sources.get(nameOf(id))
+      const original = source && Y.getItem(this.#store, source)
+      open.push(left, original instanceof Y.Item ? original : null)
     }
     return false
   }

@@ -15,8 +15,11 @@ interface Ends {
 }
 
 type Placed = Pick<SlideTable, 'widths' | 'heights' | 'looks'>
-/** As a record keeps it. `from`: those of the last record that did not say them, as earlier versions write it. */
-type StoredTable = SlideTable & { grid?: Ends & { from?: Ends } }
+/**
+ * As a record keeps it. `from`: those of the last record that did not say them, as earlier versions write it. `gone`: what belongs to
+ * rows and columns that may come back.
+ */
+type StoredTable = SlideTable & { grid?: Ends & { from?: Ends; gone?: Gone } }
 
 const LINES = ['rows', 'cols'] as const
 
@@ -26,9 +29,12 @@ const idOf = (end: string) => {
 }
 
 /** A letter stands for its row or column before that has a name. */
+const nameOf = (names: ColumnNames, line: keyof Ends, end: string) =>
+  names.of(idOf(end))[LINES.indexOf(line)] ?? end
+
 const namesOf = (names: ColumnNames, { rows, cols }: Ends): Ends => ({
-  rows: rows.map(end => names.of(idOf(end))[0] ?? end),
-  cols: cols.map(end => names.of(idOf(end))[1] ?? end),
+  rows: rows.map(end => nameOf(names, 'rows', end)),
+  cols: cols.map(end => nameOf(names, 'cols', end)),
 })
 
 const textsIn = (list: unknown): string[] =>
@@ -80,19 +86,23 @@ export function noteGrid(table: unknown, letters: Y.Text): void {
 /** The table as it is stored in place of `before`: in the places that its letters have now. */
 export function withGrid(table: SlideTable, letters: Y.Text, before: StoredTable): StoredTable {
   if (!isPlaced(table)) return table
-  const ends = endsIn(letters, columnNames(letters.doc!))
+  const names = columnNames(letters.doc!)
+  const ends = endsIn(letters, names)
   const from = before.grid ? endsBefore(before) : isPlaced(before) ? (earlier.get(before) ?? ends) : undefined
-  return { ...table, grid: { ...ends, ...(from && { from }) } }
+  const was = endsOf(before) ?? from
+  const gone = was && goneOf(allOf(before, namesOf(names, was), names), namesOf(names, ends))
+  return { ...table, grid: { ...ends, ...(from && { from }), ...(gone && { gone }) } }
 }
 
 /** The stored table, with everything in the place that its row and column have now. */
-export function inPlace({ grid: _grid, ...table }: StoredTable, letters: Y.Text): SlideTable {
+export function inPlace(stored: StoredTable, letters: Y.Text): SlideTable {
   const names = columnNames(letters.doc!)
-  const ends = endsOf({ ...table, grid: _grid })
+  const { grid: _grid, ...table } = stored
+  const ends = endsOf(stored)
   if (!ends || !isPlaced(table)) return withWordsSeen(table)
   const [was, now] = [ends, endsIn(letters, names)].map(each => namesOf(names, each))
   if (LINES.every(line => was[line].join() === now[line].join())) return withWordsSeen(table)
-  return withWordsSeen({ ...table, ...placed(byName(table, was), now) })
+  return withWordsSeen({ ...table, ...placed(allOf(stored, was, names), now) })
 }
 
 /**
@@ -166,6 +176,61 @@ function byName({ widths, heights, looks }: Placed, { rows, cols }: Ends): Named
     looks:
       looks && named(rows, looks, (line, row) => named(cols, line, (look, col) => namedLook(look, row, col))),
   })
+}
+
+// Rows and columns that are gone
+
+type Gone = Pick<Named, 'widths' | 'heights'> & { looks?: Record<string, Record<string, GoneLook>> }
+type GoneLook = Omit<NamedLook, 'text'> & Pick<CellLook, 'text'>
+const MOST_GONE = 20
+
+function keyed<T, U>(record: unknown, nameOf: (key: string) => string, of: (value: T, key: string) => U) {
+  const entries = Object.entries(Object(record)) as [string, T][]
+  return Object.fromEntries(entries.map(([key, value]) => [nameOf(key), of(value, key)]))
+}
+
+/** By name, with what belongs to rows and columns that are gone. */
+function allOf({ grid, ...table }: StoredTable, ends: Ends, names: ColumnNames): Named {
+  const own = byName(table, ends)
+  if (!isRecord(grid?.gone)) return own
+  // They may have got names since.
+  const [row, col] = LINES.map(line => (end: string) => nameOf(names, line, end))
+  const setOf = (set: unknown, name: typeof row): Names => keyed(set, name, () => true as const)
+  const lookOf = ({ text, over, ...look }: GoneLook): NamedLook => ({
+    ...look,
+    ...(isRecord(text) && { text: JSON.stringify(text) }),
+    ...(isRecord(over) && { over: { rows: setOf(over.rows, row), cols: setOf(over.cols, col) } }),
+  })
+  const { widths, heights, looks } = grid.gone as Gone
+  const lines = keyed(looks, row, line => keyed(line, col, look => lookOf(Object(look))))
+  return withoutGaps({
+    ...own,
+    widths: own.widths && { ...keyed(widths, col, Number), ...own.widths },
+    heights: own.heights && { ...keyed(heights, row, Number), ...own.heights },
+    looks: own.looks && {
+      ...lines,
+      ...keyed(own.looks, same, (line: object, name) => ({ ...lines[name], ...line })),
+    },
+  })
+}
+
+/** What belongs to others than these rows and columns. */
+function goneOf({ widths, heights, looks = {} }: Named, { rows, cols }: Ends): Gone | undefined {
+  const others = (all: readonly string[], there: readonly string[]) =>
+    [...new Set(all)].filter(name => !there.includes(name)).slice(-MOST_GONE)
+  const lostRows = others([...Object.keys(heights ?? {}), ...Object.keys(looks)], rows)
+  const lostCols = others([...Object.keys(widths ?? {}), ...Object.values(looks).flatMap(Object.keys)], cols)
+  if (!lostRows.length && !lostCols.length) return undefined
+  const only = <T>(record: Record<string, T>, names: readonly string[]) =>
+    Object.fromEntries(Object.entries(record).filter(([name]) => names.includes(name)))
+  const lines = keyed(only(looks, [...rows, ...lostRows]), same, (line: Record<string, NamedLook>, row) =>
+    keyed(
+      only(line, rows.includes(row) ? lostCols : [...cols, ...lostCols]),
+      same,
+      ({ text, ...look }: NamedLook): GoneLook => ({ ...look, ...(text && { text: JSON.parse(text) }) }),
+    ),
+  )
+  return { widths: only(widths ?? {}, lostCols), heights: only(heights ?? {}, lostRows), looks: lines }
 }
 
 export type NamedTable = Omit<SlideTable, keyof Placed> & Named
@@ -256,7 +321,10 @@ export class TableRecords {
   readonly #all: Ends
   readonly #ends = new Map<string, string>()
 
-  constructor(ydoc: Y.Doc, tables: readonly SlideTable[]) {
+  constructor(
+    private readonly ydoc: Y.Doc,
+    tables: readonly SlideTable[],
+  ) {
     this.#tables = tables
     const names = columnNames(ydoc)
     const named = (ends: Ends | undefined) => {
@@ -281,14 +349,9 @@ export class TableRecords {
 
   /** The one at that place, by names. */
   named(at: number): NamedTable {
-    const {
-      widths: _widths,
-      heights: _heights,
-      looks: _looks,
-      grid: _grid,
-      ...others
-    } = this.#tables[at] as StoredTable
-    return { ...others, ...(isPlaced(this.#tables[at]) && byName(this.#tables[at], this.#names[at])) }
+    const table = this.#tables[at]
+    const { widths: _widths, heights: _heights, looks: _looks, grid: _grid, ...others } = table
+    return { ...others, ...(isPlaced(table) && allOf(table, this.#names[at], columnNames(this.ydoc))) }
   }
 
   /** One as a record keeps it. */
@@ -297,7 +360,8 @@ export class TableRecords {
     const [rows, cols] = LINES.map(line => this.#all[line].filter(name => lines[line][name]))
     const [rowEnds, colEnds] = [rows, cols].map(names => names.map(name => this.#ends.get(name)!))
     const from = this.#tables.map(endsBefore).find(each => each)
-    const grid = { rows: rowEnds, cols: colEnds, ...(from && { from }) }
+    const gone = goneOf({ widths, heights, looks }, { rows, cols })
+    const grid = { rows: rowEnds, cols: colEnds, ...(from && { from }), ...(gone && { gone }) }
     return {
       ...table,
       ...placed({ widths, heights, looks }, { rows, cols }),
