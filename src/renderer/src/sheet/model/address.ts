@@ -119,6 +119,14 @@ export function overlaps(a: CellRange, b: CellRange): boolean {
   return a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right
 }
 
+/** Whether two ranges make up one without a gap. */
+export function joins(a: CellRange, b: CellRange): boolean {
+  const isColumn = a.left === b.left && a.right === b.right
+  const isRow = a.top === b.top && a.bottom === b.bottom
+  const grown = { top: a.top - 1, left: a.left - 1, bottom: a.bottom + 1, right: a.right + 1 }
+  return (isColumn || isRow) && overlaps(grown, b)
+}
+
 /** A range with a sheet name in front, as it stands in charts, pivots and criteria. */
 export interface QualifiedRange {
   /** Null when no sheet is named. */

@@ -1,6 +1,6 @@
 // Rules whose formulas count from the top-left cell of their range, so that they change when that cell does.
 
-import { holds, overlaps } from './address'
+import { holds, joins, overlaps, union } from './address'
 import { sameValue } from './plain'
 import type { CellRange, CondRule, ValidationRule } from './records'
 import { type BlockMove, countedFrom, followMove } from './references'
@@ -48,8 +48,21 @@ export function validationOn(rule: ValidationRule, range: CellRange): Validation
 /** Whether the rule that governs its cells, the last one, says the same of them already. */
 export function isValidationThere(rules: readonly ValidationRule[] = [], rule: ValidationRule): boolean {
   const last = rules.findLast(({ range }) => overlaps(range, rule.range))
-  if (!last || !holds(last.range, rule.range)) return false
-  return sameValue(validationOn(last, rule.range), validationOn(rule, rule.range))
+  return !!last && holds(last.range, rule.range) && saysSame(last, rule)
+}
+
+const saysSame = (other: ValidationRule, rule: ValidationRule): boolean =>
+  sameValue(validationOn(other, rule.range), validationOn(rule, rule.range))
+
+/** Adds a rule, or lets the same one that stands right beside its cells reach over them. */
+export function withValidation(rules: readonly ValidationRule[], rule: ValidationRule): ValidationRule[] {
+  if (isValidationThere(rules, rule)) return [...rules]
+  const covered = rules.findLastIndex(({ range }) => overlaps(range, rule.range))
+  const near = rules.findIndex(
+    (other, i) => i > covered && joins(other.range, rule.range) && saysSame(other, rule),
+  )
+  if (near < 0) return [...rules, rule]
+  return rules.map((other, i) => (i === near ? validationOn(other, union(other.range, rule.range)) : other))
 }
 
 export const condRuleOn = (rule: CondRule, range: CellRange): CondRule => ruleOn(rule, range)

@@ -1,6 +1,6 @@
 // Copied colours: conditional formats go along with the cells that are pasted.
 
-import { cellCount, holds, overlaps, union } from './address'
+import { cellCount, holds, joins, union } from './address'
 import { condRuleOn } from './anchoredRules'
 import { newId } from './ids'
 import { sameValue } from './plain'
@@ -11,14 +11,6 @@ import type { Sheet, Workbook } from './workbook'
 const COMPARING = new Set<CondKind>(['duplicate', 'unique', 'top', 'average', 'bars', 'scale', 'icons'])
 
 export const isComparing = ({ kind }: CondRule): boolean => COMPARING.has(kind)
-
-/** Whether two ranges make up one without a gap. */
-function joins(a: CellRange, b: CellRange): boolean {
-  const isColumn = a.left === b.left && a.right === b.right
-  const isRow = a.top === b.top && a.bottom === b.bottom
-  const grown = { top: a.top - 1, left: a.left - 1, bottom: a.bottom + 1, right: a.right + 1 }
-  return (isColumn || isRow) && overlaps(grown, b)
-}
 
 const isSameTest = (a: CondRule, b: CondRule): boolean =>
   sameValue({ ...condRuleOn(a, b.range), id: '', set: '' }, { ...b, id: '', set: '' })

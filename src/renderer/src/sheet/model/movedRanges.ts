@@ -2,7 +2,7 @@
 // by others: conditional formats, what may be typed, the ranges open on a protected sheet, and the print area.
 
 import { holds, sameRange } from './address'
-import { condRuleOn, isValidationThere, ruleMoved, validationOn } from './anchoredRules'
+import { condRuleOn, isValidationThere, ruleMoved, validationOn, withValidation } from './anchoredRules'
 import { isComparing, isCondThere } from './condCopies'
 import { newId } from './ids'
 import { sameValue } from './plain'
@@ -77,7 +77,7 @@ export function liftRanges(
       book.setSheet(to.id, { cond: source === to ? ordered() : [...looks.flatMap(lookAfter), ...stayed] })
     const old = there.validations ?? []
     const entries = typed.filter(rule => !isHeld(rule, old, isValidationThere, validationOn)).map(after)
-    if (entries.length) book.setSheet(to.id, { validations: [...old, ...entries] })
+    if (entries.length) book.setSheet(to.id, { validations: entries.reduce(withValidation, old) })
     const names = new Set(there.editRanges?.map(({ title }) => title))
     const opened = open.filter(({ title }) => !names.has(title))
     if (opened.length)

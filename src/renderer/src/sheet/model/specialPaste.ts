@@ -1,7 +1,7 @@
 // Paste Special: parts of what was copied, calculated with what stands there, or linked to it.
 
 import { cellRef, key, quoted } from './address'
-import { isValidationThere, validationOn } from './anchoredRules'
+import { validationOn, withValidation } from './anchoredRules'
 import {
   type Clip,
   fixedValue,
@@ -17,6 +17,7 @@ import {
 } from './clipboard'
 import { pastedParts } from './condCopies'
 import type { Evaluator } from './evaluator'
+import { sameValue } from './plain'
 import type { CellRange, CellRecord, CellValue } from './records'
 import { finish, part, STEP, type Steps } from './slices'
 import { copied } from './together/carried'
@@ -187,9 +188,9 @@ function pasteRules(
   isTurned: boolean,
 ): void {
   const copied = { rows, left: range.left, width: isTurned ? height : width, isTurned }
-  const copies = (from?.field('validations') ?? [])
+  const before = sheet.field('validations') ?? []
+  const after = (from?.field('validations') ?? [])
     .flatMap(rule => pastedParts(rule.range, copied, target).parts.map(part => validationOn(rule, part)))
-    .filter(rule => !isValidationThere(sheet.field('validations'), rule))
-  if (copies.length)
-    book.setSheet(sheet.id, { validations: [...(sheet.field('validations') ?? []), ...copies] })
+    .reduce(withValidation, before)
+  if (!sameValue(after, before)) book.setSheet(sheet.id, { validations: after })
 }

@@ -168,7 +168,7 @@ test('pasted rules stand where their columns are pasted, as often as these are, 
     pasteSpecial(book, calc, clip, sheet, at(to), options)
     return sheet.field('validations')!.map(({ range, a }) => `${rangeName(range)} ${a}`)
   }
-  const once = ['A1:A9 x,y', 'B1:B9 =A1', 'E1 x,y', 'E2 x,y', 'F1 =E1', 'F2 =E2']
+  const once = ['A1:A9 x,y', 'B1:B9 =A1', 'E1:E2 x,y', 'F1:F2 =E1']
   expect(paste('E1:G2', false)).toEqual(once)
   expect(paste('J4', true)).toEqual([...once, 'J4 x,y', 'J5 =I5'])
 })

@@ -149,3 +149,9 @@ test('a list that is cut to another sheet leaves nothing behind', () => {
   })
   expect(desk.sheet.field('page')).toEqual({ orientation: 'landscape' })
 })
+
+test('a record that is cut and pasted as the last one comes under the rules of the others', () => {
+  const desk = ruled()
+  cut(desk, 'A5:D5', 'A12')
+  expect(said(desk.sheet).typed).toEqual(['B2:B12 =C2', 'D2:D12 open,done'])
+})

@@ -2,7 +2,7 @@
 
 import type * as Y from 'yjs'
 import { holds, inRange, key, overlaps, unkey } from '../address'
-import { isValidationThere, validationOn } from '../anchoredRules'
+import { validationOn, withValidation } from '../anchoredRules'
 import { sameValue } from '../plain'
 import type { CellRange, SheetFilter, TableDef } from '../records'
 import type { BlockMove } from '../references'
@@ -101,7 +101,10 @@ export function moveAttached(
 
 /** What may be typed in the cells, such as the entries of a list, goes with them. */
 function moveRules(source: Sheet, to: Sheet, block: CellRange, moved: (range: CellRange) => CellRange): void {
-  const taken = (source.field('validations') ?? []).flatMap(rule => {
+  const before = to.field('validations') ?? []
+  let rules = before
+  for (const rule of source.field('validations') ?? []) {
+    if (!overlaps(rule.range, block)) continue
     const { top, left, bottom, right } = rule.range
     const part = moved({
       top: Math.max(top, block.top),
@@ -109,10 +112,9 @@ function moveRules(source: Sheet, to: Sheet, block: CellRange, moved: (range: Ce
       bottom: Math.min(bottom, block.bottom),
       right: Math.min(right, block.right),
     })
-    if (!overlaps(rule.range, block)) return []
-    return [validationOn(rule, part)].filter(moved => !isValidationThere(to.field('validations'), moved))
-  })
-  if (taken.length) to.map.set('validations', [...(to.field('validations') ?? []), ...taken])
+    rules = withValidation(rules, validationOn(rule, part))
+  }
+  if (!sameValue(rules, before)) to.map.set('validations', rules)
 }
 
 /** Whether a table, or the filter, lies in the range whole: what was cut brings its list along. */
