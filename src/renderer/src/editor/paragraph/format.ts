@@ -407,8 +407,8 @@ export function lineBelow(editor: Editor): NodeJson {
 
 /**
  * The text under a heading is neither centred nor numbered with it, begins where a number in front of it did, and its
- * letters look like those of the text that stands there, or else like text in the font of the heading's. Its distances are
- * those of other text.
+ * letters look like those of the text that stands there, or else as the file sets its text, or in the font of the heading's.
+ * Its distances are those of other text.
  */
 function beginText(tr: Transaction, editor: Editor, level: number): void {
   const { $from } = tr.selection
@@ -432,7 +432,7 @@ function beginText(tr: Transaction, editor: Editor, level: number): void {
     below ?? children.slice(0, index).findLast(isRunningText) ?? children.slice(index + 1).find(isRunningText)
   if (text) Object.assign(changes, { spaceBefore: text.attrs.spaceBefore, spaceAfter: text.attrs.spaceAfter })
   for (const [name, value] of Object.entries(changes)) tr.setNodeAttribute($from.before(), name, value)
-  const own = below ? lookOfText(below) : {}
+  const own = below ? lookOfText(below) : lookOf(editor, 'text').letters
   const look = { ...(font && { fontFamily: font }), ...own }
   tr.setStoredMarks(Object.keys(look).length ? [textStyle.create(look)] : null)
 }

@@ -9,7 +9,7 @@ import {
   type PlacedParagraph,
   selectedParagraphs,
 } from '../../lib/selectedParagraphs'
-import { kindOf, kindOfLevel, turnedInto } from './fileLooks'
+import { kindOf, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'
 import { isClause, leaveNumbers } from './numberLevels'
 import { headingNumber, withoutNumber } from './numbers'
@@ -49,21 +49,19 @@ export function applyNamedStyle(editor: Editor, id: string): void {
         },
         node.marks,
       )
-      if (builtIn?.level) takeSize(tr, pos)
+      if (builtIn?.level) takeLetters(tr, pos, lookOf(editor, kindOf(before)).letters?.fontFamily)
     })
     return true
   })
   editor.chain().focus().command(apply).run()
 }
 
-/** A heading has the size of its style, whatever most of its line was made before. */
-function takeSize(tr: Transaction, pos: number): void {
+/** A heading has the size of its style, whatever most of its line was made before, and its font unless somebody chose another. */
+function takeLetters(tr: Transaction, pos: number, fontOfText: string | undefined): void {
   const node = tr.doc.nodeAt(pos)!
-  leaveToStyle(
-    tr,
-    { node, pos },
-    picked(commonLook([node]), field => field === 'size'),
-  )
+  const common = commonLook([node])
+  const isTaken = (field: string) => field === 'size' || (field === 'font' && common.font === fontOfText)
+  leaveToStyle(tr, { node, pos }, picked(common, isTaken))
 }
 
 /** For what an item cannot be: the selected ones become lines of the text. */

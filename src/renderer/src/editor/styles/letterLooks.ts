@@ -37,16 +37,18 @@ function otherLettersOf(editor: Editor, { fontFamily, fontSize }: Letters, side:
 
 function lettersFor(editor: Editor, kind: LineKind, letters: Letters, side: Side): Letters {
   const styled = otherLettersOf(editor, letters, side)
-  const { others } = lookOf(editor, kind)
+  const { others, letters: most } = lookOf(editor, kind)
   if (styled || !others) return styled ?? letters
   const look = lettersOf(others)
+  const usual = lettersOf(most) // nothing, but where most text has another style than the usual one
   const isOther = side === others.side
   const { fontFamily, fontSize } = letters
   // Titles and cells have sizes of their own, which letters of both sides share. Their font is still that of their side.
-  if (fontFamily !== (isOther ? null : look.fontFamily)) return letters
+  if (!(isOther ? [null, usual.fontFamily] : [look.fontFamily]).includes(fontFamily)) return letters
+  const isUsualSize = fontSize === (isOther ? usual : look).fontSize
   return isOther
-    ? { fontFamily: look.fontFamily, fontSize: fontSize ?? look.fontSize }
-    : { fontFamily: null, fontSize: fontSize === look.fontSize ? null : fontSize }
+    ? { fontFamily: look.fontFamily, fontSize: isUsualSize ? look.fontSize : (fontSize ?? look.fontSize) }
+    : { fontFamily: usual.fontFamily, fontSize: isUsualSize ? usual.fontSize : fontSize }
 }
 
 /** The same marks where nothing is to change. */

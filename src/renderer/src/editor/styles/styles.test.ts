@@ -356,6 +356,30 @@ test('words typed over those of the other letters have none of their font, from 
   expect(editor.state.doc.firstChild!.toJSON().content).toEqual([{ type: 'text', text: 'See' }])
 })
 
+test('text goes on in the font that its style has of its own, and leaves it to its style as a heading', () => {
+  const letters = { fontFamily: 'Georgia', fontSize: '11pt' }
+  const marks = [{ type: 'textStyle', attrs: letters }]
+  const line = { type: 'paragraph', content: [{ type: 'text', text: 'See', marks }] }
+  const editor = openEditor({ type: 'doc', content: [line] }, [...paragraphExtensions, ...stylesExtensions])
+  const fileLooks = [{ kind: 'text', letters, others: { side: 'rtl', ...letters } }]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  const lines = () =>
+    editor.state.doc.children.map(({ type, textContent, firstChild }) => [
+      type.name,
+      textContent,
+      firstChild?.marks[0]?.attrs.fontFamily,
+    ])
+  editor.commands.setTextSelection({ from: 1, to: 4 })
+  for (const letter of 'Two') typeLetters(editor, letter)
+  expect(lines()).toEqual([['paragraph', 'Two', 'Georgia']])
+  applyNamedStyle(editor, 'h1')
+  expect(lines()[0]).toEqual(['heading', 'Two', undefined])
+  editor.commands.setTextSelection(4)
+  press(editor, 'Enter')
+  typeLetters(editor, 'x')
+  expect(lines()[1]).toEqual(['paragraph', 'x', 'Georgia'])
+})
+
 test('words and figures typed over cells and titles of another size have the font of their own letters', () => {
   const sized = (text: string, fontFamily: string | null = null) => ({
     type: 'paragraph',

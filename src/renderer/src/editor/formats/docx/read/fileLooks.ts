@@ -20,15 +20,19 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
   ]
   const looks = kinds.flatMap(([kind, id]) => {
     const [own, other] = [mostlyRtl, !mostlyRtl].map(rtl => (id ? sampleOf(id, reading, rtl) : undefined))
-    const { attrs = {}, content } = (!own?.isItem && own?.line) || {}
+    const { attrs = {} } = (!own?.isItem && own?.line) || {}
     const { indent, textIndent, ...rest } = attrs
     const line = cleanLineLook({
       ...rest,
       ...(!attrs.numbered && { indent, textIndent }), // which goes with the number
     })
-    const marks = (kind === 'caption' && content?.[0].marks) || []
+    const marks = own?.line?.content?.[0].marks ?? []
     const has = (name: string) => marks.some(({ type }) => type === name) || undefined
-    const letters = cleanLetterLook({ ...styleIn(marks), bold: has('bold'), italic: has('italic') })
+    const { color, ...font } = styleIn(marks)
+    const letters = cleanLetterLook({
+      ...font,
+      ...(kind === 'caption' && { color, bold: has('bold'), italic: has('italic') }),
+    })
     // Numbered clauses may be most of a text: their letters are those of all of it.
     const { fontFamily, fontSize } = styleIn(other?.line?.content?.[0].marks ?? [])
     const others = withoutGaps({ side: mostlyRtl ? 'ltr' : 'rtl', fontFamily, fontSize } as const)

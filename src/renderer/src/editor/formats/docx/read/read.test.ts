@@ -1100,7 +1100,8 @@ test('new Arabic letters of a text that is mostly numbered clauses have the font
     'numbering.xml':
       '<w:numbering><w:abstractNum w:abstractNumId="7"><w:lvl w:ilvl="0"><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num></w:numbering>',
   })
-  expect(layout.fileLooks).toEqual([{ kind: 'text', others: { side: 'rtl', fontFamily: 'Amiri' } }])
+  const letters = { fontFamily: 'Georgia' }
+  expect(layout.fileLooks).toEqual([{ kind: 'text', letters, others: { side: 'rtl', fontFamily: 'Amiri' } }])
 })
 
 test('the styles of titles and the like tell what their letters of the other side look like', async () => {
