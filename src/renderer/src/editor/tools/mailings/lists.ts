@@ -86,12 +86,23 @@ async function listIn(
   return { ...list, file: { path, sheet: name, sign: await fileSign(new TextEncoder().encode(words)) } }
 }
 
-/** What the list's file on this computer holds now: null where there is no such list, as in a file that was moved. */
-export async function listNow(source: string, file: ListFile): Promise<RecipientList | null> {
+/**
+ * What the list's file on this computer holds now, under the headings by which it was read: fields name them. Null where there
+ * is no such list, as in a file that was moved.
+ */
+export async function listNow(
+  { source, columns }: RecipientList,
+  file: ListFile,
+): Promise<RecipientList | null> {
   const data = await bridge?.readDataFile(file.path).catch(() => null)
   const tables = data ? await readTables(file.path, data).catch((): Table[] => []) : []
   const table = tables.find(({ name = '' }) => name === file.sheet)
-  return table ? listIn(file.path, source, table) : null
+  if (!table) return null
+  const now = await listIn(file.path, source, table)
+  if (!table.above || now?.file?.sign === file.sign) return now
+  const fromTop = await listIn(file.path, source, { ...table, above: 0 })
+  const isOwn = fromTop?.file?.sign === file.sign || fromTop?.columns.join() === columns.join()
+  return isOwn ? fromTop : now
 }
 
 /** Whether the second list is what the file of the first one holds by now. */

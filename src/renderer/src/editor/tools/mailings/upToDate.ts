@@ -33,7 +33,7 @@ export async function upToDate(merge: Merge): Promise<Merge | null> {
   const { actions, list } = merge
   const file = list?.file
   if (!list || !file?.path) return merge
-  const now = await listNow(list.source, file)
+  const now = await listNow(list, file)
   if (!now) return withoutFile(merge, list, file)
   if (now.file?.sign === file.sign) return merge
   const message =
