@@ -40,12 +40,13 @@ const FONT_AND_SIZE = /\/(\S+)\s+([\d.]+)\s+Tf/
  * otherwise than its readers draw it: the form goes on asking then.
  */
 export function askedValues(
-  { context, catalog }: PDFDocument,
+  doc: PDFDocument,
   leaves: readonly Leaf[],
   done: ReadonlySet<PDFDict>,
 ): ValueEdit[] | undefined {
+  const { context, catalog } = doc
   const form = dictIn(context, catalog, 'AcroForm')
-  if (String(resolved(context, form?.get(key('NeedAppearances')))) !== 'true') return undefined
+  if (!asksForLooks(doc)) return undefined
   const values: ValueEdit[] = []
   for (const [page, { dict }] of leaves.entries())
     for (const entry of arrayIn(context, dict, 'Annots')?.asArray() ?? []) {
@@ -71,6 +72,12 @@ export function askedValues(
     }
   return values
 }
+
+export const asksForLooks = ({ context, catalog }: PDFDocument): boolean =>
+  String(resolved(context, dictIn(context, catalog, 'AcroForm')?.get(key('NeedAppearances')))) === 'true'
+
+export const hasRareLetters = (context: PDFContext, field: PDFDict): boolean =>
+  RARE_LETTERS.test(textOf(context, inherited(context, field, 'V')) ?? '')
 
 /** Empty for a field whose look may stay; nothing for a value that is no plain line. */
 function lineIn(context: PDFContext, field: PDFDict): string | undefined {

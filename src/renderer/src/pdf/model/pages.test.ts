@@ -2,7 +2,7 @@ import {
   PDFArray,
   PDFDict,
   PDFDocument,
-  type PDFHexString,
+  PDFHexString,
   PDFName,
   PDFString,
   StandardFonts,
@@ -12,6 +12,7 @@ import { contentText } from './content'
 import { boxOf, openDocument, pagesOf } from './document'
 import { labelsOf } from './labels'
 import { moveOrder } from './moving'
+import { decodeStream, toLatin1 } from './objects'
 import {
   deletePages,
   extractPages,
@@ -21,6 +22,9 @@ import {
   reorderPages,
   rotatePages,
 } from './pages'
+
+const print = (_html: string, width: number, height: number) =>
+  PDFDocument.create().then(doc => doc.addPage([width, height]).doc.save())
 
 /** Pages with a word each; every page links to the next, and a bookmark and a name lead to each. */
 async function book(...words: string[]): Promise<Uint8Array> {
@@ -119,7 +123,7 @@ test('pages in a new order keep their own boxes', async () => {
 })
 
 test('bookmarks stand in the order of their pages, also of moved and inserted ones', async () => {
-  const { bytes } = await insertFiles(await ABC(), 1, [await book('Dan')])
+  const { bytes } = await insertFiles(await ABC(), 1, [await book('Dan')], print)
   expect(await marksIn(bytes)).toEqual(['mark Ada: 0', 'mark Dan: 1', 'mark Bob: 2', 'mark Cid: 3'])
   const moved = await reorderPages(bytes, [3, 0, 2, 1])
   expect(await marksIn(moved.bytes)).toEqual(['mark Cid: 0', 'mark Ada: 1', 'mark Bob: 2', 'mark Dan: 3'])
@@ -135,7 +139,7 @@ test('copied pages come without those that their links point to', async () => {
       .enumerateIndirectObjects()
       .filter(([, o]) => String(o).includes('/Page\n')),
   ).toHaveLength(1)
-  const { bytes } = await mergeFiles([one, await ABC()])
+  const { bytes } = await mergeFiles([one, await ABC()], print)
   expect(await look(bytes)).toEqual(['Bob 201', 'Ada 200', 'Bob 201', 'Cid 202'])
   expect(await marksIn(bytes)).toEqual(['mark Bob: 0', 'mark Ada: 1', 'mark Bob: 2', 'mark Cid: 3'])
 })
@@ -182,7 +186,7 @@ test('copied forms can be filled, each field by its own name, and hidden layers 
   expect(await objectsOf(one)).toContain('first')
   expect(await objectsOf(one)).not.toContain('secret')
   expect(await objectsOf(one)).toMatch(/\/Properties <<\s+\/B \d/)
-  const { bytes } = await insertFiles(one, 1, [await form('third')])
+  const { bytes } = await insertFiles(one, 1, [await form('third')], print)
   const doc = await PDFDocument.load(bytes)
   const filled = doc
     .getForm()
@@ -227,12 +231,19 @@ test('a page keeps its number in the list wherever it goes', async () => {
   expect(await labels((await deletePages(bytes, [0])).bytes)).toEqual(['r2', 'D1', 'D2'])
   expect(await labels((await reorderPages(bytes, [2, 0, 1, 3])).bytes)).toEqual(['D1', 'r1', 'r2', 'D2'])
   expect(await labels((await insertBlankPage(bytes, 3)).bytes)).toEqual(['r1', 'r2', 'D1', 'D4', 'D2'])
-  expect(await labels((await insertFiles(await ABC(), 1, [one])).bytes)).toEqual(['D1', 'D2', 'D3', 'D4'])
-  expect(await objectsOf((await mergeFiles([await ABC(), await ABC()])).bytes)).not.toContain('PageLabels')
+  expect(await labels((await insertFiles(await ABC(), 1, [one], print)).bytes)).toEqual([
+    'D1',
+    'D2',
+    'D3',
+    'D4',
+  ])
+  expect(await objectsOf((await mergeFiles([await ABC(), await ABC()], print)).bytes)).not.toContain(
+    'PageLabels',
+  )
 })
 
 test('inserted pages, blank ones and turned ones', async () => {
-  const inserted = await insertFiles(await ABC(), 1, [await book('Dan'), await book('Eva', 'Fay')])
+  const inserted = await insertFiles(await ABC(), 1, [await book('Dan'), await book('Eva', 'Fay')], print)
   expect([inserted.added, inserted.map]).toEqual([3, [0, 4, 5]])
   expect(await look(inserted.bytes)).toEqual([
     'Ada 200',
@@ -253,4 +264,35 @@ test.each([
   [8, [2, 5], 1, [0, 2, 5, 1, 3, 4, 6, 7]],
 ])('moving pages of %i: %j to %i', (count, pages, to, order) => {
   expect(moveOrder(count, pages, to)).toEqual(order)
+})
+
+test('a form that leaves its looks to the readers takes none from an Arabic one that is merged with it', async () => {
+  const filled = async (name: string, value: string, look: string, asks: boolean) => {
+    const doc = await PDFDocument.create()
+    const { context } = doc
+    const field = doc.getForm().createTextField(name)
+    field.addToPage(doc.addPage([400, 300]), { x: 90, y: 200, width: 200, height: 20 })
+    const shown = context.stream(look, { Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 200, 20] })
+    field.acroField.dict.set(PDFName.of('V'), PDFHexString.fromText(value))
+    field.acroField.getWidgets()[0]!.dict.set(PDFName.of('AP'), context.obj({ N: context.register(shown) }))
+    if (asks) doc.getForm().acroForm.dict.set(PDFName.of('NeedAppearances'), context.obj(true))
+    return doc.save({ updateFieldAppearances: false })
+  }
+  const arabic = await filled('name', 'سلمى', '/Tx BMC (drawn) Tj EMC', false) // Arabic data: a value of a form
+  const latin = await filled('rent', '780.00', '/Tx BMC EMC', true)
+  for (const files of [
+    [arabic, latin],
+    [latin, arabic],
+  ]) {
+    const doc = await PDFDocument.load((await mergeFiles(files, print)).bytes)
+    expect(doc.getForm().acroForm.dict.has(PDFName.of('NeedAppearances'))).toBe(false)
+    const lookOfField = (name: string) => {
+      const [widget] = doc.getForm().getTextField(name).acroField.getWidgets()
+      return toLatin1(
+        decodeStream(widget!.dict.lookup(PDFName.of('AP'), PDFDict).lookup(PDFName.of('N')) as never),
+      )
+    }
+    expect(lookOfField('name')).toContain('(drawn)')
+    expect(lookOfField('rent')).toMatch(/\/Tx BMC q .* Do Q EMC/)
+  }
 })

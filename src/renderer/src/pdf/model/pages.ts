@@ -1,12 +1,14 @@
 // Page tools: each takes the bytes of a PDF and answers new ones.
 
-import { PDFArray, type PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib'
+import { PDFArray, type PDFContext, type PDFDict, PDFDocument, PDFRef } from '@cantoo/pdf-lib'
 import { orderBookmarks } from './bookmarks'
 import { copyPages } from './copying'
 import { boxOf, INHERITED, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
+import { asksForLooks, hasRareLetters } from './fieldLooks'
 import { labelsOf, setLabels } from './labels'
 import type { PageMap } from './moving'
-import { key } from './objects'
+import { arrayIn, asDict, key, nameOf } from './objects'
+import { drawAskedValues, type Print } from './printed'
 import { cutReferences } from './removal'
 import { copyOf } from './writing'
 
@@ -112,17 +114,43 @@ export async function insertFiles(
   bytes: Uint8Array,
   at: number,
   files: Source<Uint8Array>,
+  print: Print,
 ): Promise<PageChange & { added: number }> {
   const doc = await openDocument(bytes)
-  const added: Leaf[] = []
-  for await (const file of files) added.push(...(await allPages(file, doc)))
+  const own = pagesOf(doc)
+  const added = await addFiles(doc, files, own, print)
   return { ...(await insert(doc, at, added)), added: added.length }
 }
 
-async function allPages(file: Uint8Array, target: PDFDocument): Promise<Leaf[]> {
-  const source = await openDocument(file)
-  return copyPages(source, target, [...pagesOf(source).keys()])
+/** Not yet among the pages of the target, which are `own`. */
+async function addFiles(
+  target: PDFDocument,
+  files: Source<Uint8Array>,
+  own: readonly Leaf[],
+  print: Print,
+): Promise<Leaf[]> {
+  const { context } = target
+  const added: Leaf[] = []
+  const drawn = new Set(asksForLooks(target) ? [] : fieldsOn(context, own))
+  for await (const file of files) {
+    const source = await openDocument(file)
+    const pages = copyPages(source, target, [...pagesOf(source).keys()])
+    if (!asksForLooks(source)) for (const field of fieldsOn(context, pages)) drawn.add(field)
+    added.push(...pages)
+  }
+  // One form asks for all: values that were drawn in letters which some readers lack would be gone there.
+  if ([...drawn].some(field => hasRareLetters(context, field)))
+    await drawAskedValues(target, [...own, ...added], drawn, print).catch(error =>
+      console.warn('[pdf] the values of a form are left to its readers:', error),
+    )
+  return added
 }
+
+const fieldsOn = (context: PDFContext, pages: readonly Leaf[]): PDFDict[] =>
+  pages
+    .flatMap(({ dict }) => arrayIn(context, dict, 'Annots')?.asArray() ?? [])
+    .flatMap(entry => asDict(context, entry) ?? [])
+    .filter(entry => nameOf(context, entry.get(key('Subtype'))) === 'Widget')
 
 /** The new page looks like the one before it. */
 export async function insertBlankPage(bytes: Uint8Array, at: number): Promise<PageChange> {
@@ -157,10 +185,12 @@ export async function extractPages(bytes: Uint8Array, indices: readonly number[]
   return copyOfPages(await openDocument(bytes), indices)
 }
 
-export async function mergeFiles(files: Source<Uint8Array>): Promise<{ bytes: Uint8Array; added: number }> {
+export async function mergeFiles(
+  files: Source<Uint8Array>,
+  print: Print,
+): Promise<{ bytes: Uint8Array; added: number }> {
   const doc = await emptyDocument()
-  const pages: Leaf[] = []
-  for await (const file of files) pages.push(...(await allPages(file, doc)))
+  const pages = await addFiles(doc, files, [], print)
   setPages(doc, pages)
   return { bytes: await writeDocument(doc), added: pages.length }
 }

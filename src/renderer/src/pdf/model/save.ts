@@ -1,12 +1,10 @@
 // Saving: pending edits become part of the file. What is old leaves the page, what is new is drawn over it.
 
-import type { PDFContext, PDFDict, PDFDocument } from '@cantoo/pdf-lib'
-import { withActualTextOnly } from './actualText'
+import type { PDFDict, PDFDocument } from '@cantoo/pdf-lib'
 import { ASCENT, type TextBox } from './analysis'
 import { plain, retitleBookmarks } from './bookmarks'
-import { contentText, drawOver, editPageContent } from './content'
-import { Copier } from './copying'
-import { boxOf, inherited, type Leaf, openDocument, pagesOf, writeDocument } from './document'
+import { drawOver, editPageContent } from './content'
+import { boxOf, type Leaf, openDocument, pagesOf, writeDocument } from './document'
 import {
   type ImageEdit,
   isAdded,
@@ -17,34 +15,22 @@ import {
   takesPicture,
 } from './edits'
 import { lowerGrounds } from './fieldGrounds'
-import { askedValues, RARE_LETTERS, type ValueEdit } from './fieldLooks'
-import { correctField, type PrintedText } from './fieldValues'
-import {
-  type Box,
-  boxOnly,
-  grown,
-  multiply,
-  type PageBox,
-  type PdfRect,
-  type Point,
-  toPdfRect,
-  uprightOver,
-} from './geometry'
+import { RARE_LETTERS, type ValueEdit } from './fieldLooks'
+import { type Box, boxOnly, grown, type PageBox, type PdfRect, type Point, toPdfRect } from './geometry'
 import { ERASE_PADDING } from './leavingOut'
-import { dictIn, key } from './objects'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { copyOfPages, textOfPages } from './pages'
-import { placeLinks, printedLinks } from './placedLinks'
+import { placeLinks } from './placedLinks'
+import { drawAskedValues, type Print, printedForm, writeValue } from './printed'
 import { followProperties } from './properties'
 import { followLinks, hideRepeats } from './repeats'
-import { type ContentReport, compressed } from './rewriter'
+import type { ContentReport } from './rewriter'
 import { nameTicks } from './ticks'
 import { matrixText, pdfNameText } from './writing'
 
 /** What saving needs done elsewhere. */
 export interface SaveHelp {
-  /** Prints a page of this size in points. */
-  print: (html: string, width: number, height: number) => Promise<Uint8Array>
+  print: Print
   /** Where text stands on each page of a PDF. */
   readText: (bytes: Uint8Array) => Promise<TextBox[][]>
   /** The picture of an edit as the page shows it, sharp enough for paper. */
@@ -133,18 +119,13 @@ export async function savePdf(
 
   nameTicks(doc)
   const written = new Set<PDFDict>()
-  const writeValue = async ({ leaf, box }: Pick<EditedPage, 'leaf' | 'box'>, edit: ValueEdit) => {
-    const { width, height } = box
-    const html = edit.text.trim() && overlayHtml([{ kind: 'text', edit }], width, height)
-    const printed = html ? await printedForm(context, box, await help.print(html, width, height)) : undefined
-    return correctField(doc, leaf, edit, printed)
-  }
 
   const covered: number[] = []
   const left = await textLeft(doc, pages, help)
   for (const page of pages) {
     const { width, height } = page.box
-    for (const edit of page.values) for (const field of await writeValue(page, edit)) written.add(field)
+    for (const edit of page.values)
+      for (const field of await writeValue(doc, page.leaf, edit, help.print)) written.add(field)
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     covered.push(...new Array<number>(await countLaidOver(doc, page, help)).fill(page.index))
@@ -166,14 +147,7 @@ export async function savePdf(
     })
   }
   const needsLetters = pages.some(({ values }) => values.some(({ text }) => RARE_LETTERS.test(text)))
-  const asked = needsLetters ? askedValues(doc, leaves, written) : undefined
-  if (asked) {
-    for (const edit of asked) {
-      const leaf = leaves[edit.page]!
-      await writeValue({ leaf, box: boxOf(context, leaf.dict) }, edit)
-    }
-    dictIn(context, doc.catalog, 'AcroForm')!.delete(key('NeedAppearances'))
-  }
+  if (needsLetters) await drawAskedValues(doc, leaves, written, help.print)
   return { bytes: await writeDocument(doc), covered }
 }
 
@@ -279,25 +253,4 @@ async function partsOf(
     }
   }
   return parts
-}
-
-async function printedForm(
-  context: PDFContext,
-  box: PageBox,
-  printed: Uint8Array,
-): Promise<PrintedText & { links: ReadonlyMap<string, Box> }> {
-  const overlay = await openDocument(printed)
-  const [page] = pagesOf(overlay)
-  const shown = boxOf(overlay.context, page!.dict)
-  const { rect } = shown
-  const form = context.obj({ Type: 'XObject', Subtype: 'Form', BBox: [...rect] }) as PDFDict
-  const resources = inherited(overlay.context, page!.dict, 'Resources')
-  const copied = resources && new Copier(overlay.context, context).copy(resources)
-  if (copied) form.set(key('Resources'), copied)
-  const ref = compressed(context, withActualTextOnly(contentText(overlay.context, page!.dict)), form)
-  return {
-    ref,
-    place: multiply([1, 0, 0, 1, -rect[0], -rect[1]], uprightOver(box)),
-    links: printedLinks(overlay.context, page!.dict, shown),
-  }
 }

@@ -1,10 +1,10 @@
 // What saving needs of the page: the renderer's eyes and the host's printer.
 
 import type { PDFPageProxy } from 'pdfjs-dist'
-import { bridge } from '../../../../bridge'
 import { plainText, textBoxes } from '../model/analysis'
 import type { ImageEdit } from '../model/edits'
 import type { SaveHelp } from '../model/save'
+import { print } from '../work/print'
 import { type LoadedPdf, loadPdf, noPassword } from './document'
 import { partOfPage } from './draw'
 import { countHiding } from './underneath'
@@ -28,10 +28,7 @@ async function withPages<Result>(
 /** `shown` is the open document; its pictures are drawn from it. */
 export function saveHelp(shown: LoadedPdf): SaveHelp {
   return {
-    print: async (html, width, height) => {
-      if (!bridge) throw new Error('no host to print with')
-      return bridge.renderPdfOverlay(html, width, height)
-    },
+    print,
     readText: bytes => withPages(bytes, textBoxes),
     readWords: bytes => withPages(bytes, plainText),
     countHiding: async (bytes, things, written) => {

@@ -1,6 +1,7 @@
 // Handing work on a PDF's objects to a worker, one job after the other: each may need several times the file's size.
 
 import type { JobHelp, JobInput, JobName, JobResult } from '../model/jobs'
+import { print } from './print'
 
 type Help = Omit<JobHelp, 'embeddable'>
 
@@ -21,8 +22,8 @@ let queue: Promise<unknown> = Promise.resolve()
 let rest: ReturnType<typeof setTimeout> | undefined
 
 const noHelp = () => Promise.reject(new Error('no help for this job'))
-const NO_HELP: Help = {
-  print: noHelp,
+const PRINTER_ALONE: Help = {
+  print,
   readText: noHelp,
   drawPicture: noHelp,
   readWords: noHelp,
@@ -33,7 +34,7 @@ const NO_HELP: Help = {
 export function work<Name extends JobName>(
   name: Name,
   input: JobInput<Name>,
-  help: Help = NO_HELP,
+  help: Help = PRINTER_ALONE,
 ): Promise<JobResult<Name>> {
   const job = queue.then(() => run(name, input, help))
   queue = job.catch(() => null) // the caller hears of it; the next job runs all the same

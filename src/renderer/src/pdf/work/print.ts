@@ -1,0 +1,9 @@
+// The host's printer, for what is drawn in new letters.
+
+import { bridge } from '../../../../bridge'
+import type { Print } from '../model/printed'
+
+export const print: Print = async (html, width, height) => {
+  if (!bridge) throw new Error('no host to print with')
+  return bridge.renderPdfOverlay(html, width, height)
+}
