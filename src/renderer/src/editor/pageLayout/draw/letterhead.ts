@@ -206,7 +206,8 @@ export function letterheadBand(
     headOn: (head: RunningHead) => shown.headOn(page, head),
   }
   const distance = shown.distance(kind, page)
-  const height = kind === 'header' ? box.top : box.bottom
+  const lower = page === 1 ? Math.min(0, shown.firstTop(layout, box.top)) : 0
+  const height = kind === 'header' ? box.top + lower : box.bottom
   return {
     key: [
       'file',

@@ -106,11 +106,13 @@ export class Sheets {
   pageStart(page: number, fill: number, classes: string): Drawn {
     const share = this.topShare(page, fill)
     const above = this.aboveText.map(part => part(page, share)).filter(part => part !== null)
+    const { layout, box } = this.pass
+    const firstTop = page === 1 ? (letterhead()?.firstTop(layout, box.top) ?? 0) : 0
     return stacked([
       this.header(page, classes, share),
       fillBand(share, 'pw-fill pw-share'),
       ...above.map(({ key, draw }) => ({ key, into: (root: HTMLElement) => root.append(...draw()) })),
-      page === 1 ? fillBand(letterhead()?.firstTop(this.pass.layout, this.pass.box.top) ?? 0) : null,
+      fillBand(Math.max(0, firstTop)), // a lower header has another height itself
       fillBand(this.leadOn(page)),
     ])
   }

@@ -88,6 +88,17 @@ test('text begins under a header that is higher than its margin, until the user 
   expect(letterhead.firstTop({ ...own, removedBands: ['header'] }, 96)).toBe(0)
 })
 
+test('text begins at the margin of a first page that has no header any more', () => {
+  const letterhead = showLetterhead({ ...PAGES, sections: { one: section({}) }, last: 'one' })!
+  const now = { ...DEFAULT_LAYOUT, firstPageDifferent: true }
+  letterhead.measureFor(now)
+  letterhead.heights.set('plain', 100)
+  const { marginTop } = effectiveLayout(now)
+  expect([marginTop, letterhead.partFor(now, 'header', 1)]).toEqual([148, null])
+  expect(letterhead.firstTop(now, marginTop)).toBe(96 - 148)
+  expect(letterhead.firstTop(DEFAULT_LAYOUT, marginTop)).toBe(0)
+})
+
 test('another header is one for the other pages, until the user decides otherwise for the first', () => {
   const letterhead = showLetterhead(PAGES)!
   letterhead.place([{ setup: 'front', end: 50 }], () => 3)

@@ -35,6 +35,8 @@ export class Letterhead {
   readonly heights = new Map<string, number>()
   private starts: SectionStart[] = []
   private measuredFor = ''
+  /** What the document's margin leaves free where no header is higher. */
+  private marginTop: number | undefined
   private readonly held = new WeakMap<DocLayout, Record<BandKind, HeldBands | null>>()
   private readonly heads: ReadonlyMap<string, readonly RunningHead[]>
   private headings: readonly PlacedHeading[] = []
@@ -96,6 +98,7 @@ export class Letterhead {
       this.parts.map(({ kind, part }) => this.changesOf(layout, kind, part)),
       [...this.heads.values()].flat().map(head => this.longestHead(head)),
     ])
+    this.marginTop = layout.marginTop + (layout.gutterPos === 'top' ? layout.gutter : 0)
     if (content !== this.measuredFor) this.heights.clear()
     this.measuredFor = content
   }
@@ -170,10 +173,11 @@ export class Letterhead {
     return Math.max(0, ...rooms)
   }
 
-  /** How much further down the first page's text begins than that of the others. */
+  /** How much further down the first page's text begins than that of the others; negative where its header is lower. */
   firstTop(layout: DocLayout, top: number): number {
-    const part = this.holds(layout, 'header', 1) ? this.partFor(layout, 'header', 1) : null
-    return Math.max(0, this.roomOf('header', part ?? undefined, 1) - top)
+    if (!this.holds(layout, 'header', 1)) return 0
+    const room = this.roomOf('header', this.partFor(layout, 'header', 1) ?? undefined, 1)
+    return Math.max(this.marginTop ?? top, room) - top
   }
 
   /** Null where the document has a header and footer of its own settings. */
