@@ -1519,7 +1519,10 @@ test('a deleted line that comes back while changes are tracked is no new one, ex
       line.settle()
       for (const client of clients) {
         expect(textOf(client)).toContain('STORY OF old MAZRA.')
-        expect(insertedIn(client)).toEqual(isAsked ? [' It goes on', 'and on¶', 'and on'] : [])
+        const typedOn = isWhole
+          ? ['STORY OF old MAZRA. It goes on¶', ' It goes on', 'and on'] // as Enter does
+          : [' It goes on', 'and on¶', 'and on']
+        expect(insertedIn(client)).toEqual(isAsked ? typedOn : [])
       }
       stop()
       for (const { close } of clients) close()

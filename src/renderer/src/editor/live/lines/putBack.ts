@@ -38,19 +38,38 @@ function withWords(block: PmNode, words: string, stamp: Stamp | null): PmNode {
   )
 }
 
-/** Line by line; those that were typed on look like the last. Code has several in one block, and takes what is typed on. */
+/** Line by line. Line ends that were typed are letters of the block in which they were, as all are in code. */
 function blocksWith(blocks: readonly PmNode[], text: string, stamp: Stamp | null): PmNode[] {
   const lines = text.split('\n')
-  const last = blocks.at(-1)!
-  const typedOn = () => (stamp ? insertedLike(last, stamp) : last.copy(last.content.cut(0, 0)))
+  const known = blocks.map(wordsOf)
+  const old = known.join('\n')
+  let typed = Math.max(0, lines.length - old.split('\n').length)
+  const { head } = sameEnds(old, text)
   const found: PmNode[] = []
-  while (lines.length) {
-    const block = blocks[found.length] ?? typedOn()
-    const takesAll = block === last && last.type.spec.code
-    const own = lines.splice(0, takesAll ? lines.length : wordsOf(block).split('\n').length)
-    found.push(withWords(block, own.join('\n'), stamp))
+  let end = -1
+  for (const [i, words] of known.entries()) {
+    if (!lines.length) break
+    end += 1 + words.length
+    const more = head <= end ? typed : 0
+    typed -= more
+    const own = lines.splice(0, words.split('\n').length + more)
+    found.push(withWords(blocks[i], own.join('\n'), stamp))
   }
   return found
+}
+
+/** The lines that such a block is in a text: those that were typed look like the one in which they were. */
+function linesIn(block: PmNode, old: PmNode, stamp: Stamp | null): PmNode[] {
+  if (old.type.spec.code || wordsOf(old).includes('\n')) return [block]
+  let end = -1
+  return wordsOf(block)
+    .split('\n')
+    .map((line, i) => {
+      const start = end + 1
+      end = start + line.length
+      const like = i && stamp ? insertedLike(block, stamp) : block
+      return like.copy(block.content.cut(start, end))
+    })
 }
 
 /** A line that was deleted, as it stood. */
@@ -255,9 +274,46 @@ function roomAt(
   return { from: $place.before(depth), size: isTextblock && !content.size ? nodeSize : 0 }
 }
 
+/** Takes typed line ends out of a line that stands, the last first. Answers where they were. */
+function takeLineEnds(tr: Transaction, at: number): Place[] {
+  const $line = tr.doc.resolve(at)
+  const letters = [...wordsOf($line.parent).matchAll(/\n/g)]
+  return letters.reverse().map(({ index }) => {
+    const end = $line.start() + index
+    tr.delete(end, end + 1)
+    return { at: end, steps: tr.steps.length }
+  })
+}
+
+/** As Enter does, so that a point of a list becomes two. The last place comes first. */
+function breakLines(editor: Editor, places: readonly number[], isStep: boolean): void {
+  for (const place of places) {
+    const { doc, selection } = editor.state
+    const after = ({ content }: PmNode, pos: number) =>
+      pos < place ? pos : content.size - (doc.content.size - pos)
+    editor
+      .chain()
+      .setTextSelection(place)
+      .first(({ commands }) => [
+        () => commands.splitListItem('listItem'),
+        () => commands.splitListItem('taskItem'),
+        () => commands.splitBlock(),
+      ])
+      .command(({ tr }) => {
+        const [$anchor, $head] = [selection.anchor, selection.head].map(pos =>
+          tr.doc.resolve(after(tr.doc, pos)),
+        )
+        tr.setSelection(TextSelection.between($anchor, $head)).setMeta('addToHistory', isStep)
+        return true
+      })
+      .run()
+  }
+}
+
 /**
  * Puts the lines where each belongs by now, as `blocks` has them, and the caret where it is in them. Those without a
  * place of their own go to `room`. Into those that stand again goes what is missing there. Without a caret, that stays where it is.
+ * Answers where lines that stand are yet to be broken.
  */
 function putLines(
   tr: Transaction,
@@ -268,45 +324,48 @@ function putLines(
   standings: Standings,
   room: ReturnType<typeof roomAt>,
   isMissing: (letter: Letter | undefined) => boolean,
-): void {
+  stamp: Stamp | null,
+): number[] {
   const { find } = standings
+  const ends: Place[] = []
   let missing = Fragment.empty
-  /** The place beside the last line that stands: what was typed on follows it. */
-  let behind: number | null = null
   /** Where the caret belongs, or else its place in those that are missing. */
   let head: Place = { at: 0, steps: -1 }
   let start = 0
   for (const [i, block] of blocks.entries()) {
-    const line = lost.at(i) // none for what was typed on
-    const standing = line && find(line.orphan)
+    const standing = find(lost[i].orphan)
     const words = wordsOf(block)
+    const lines = linesIn(block, lost[i].line, stamp)
     const own = (caret ?? 0) - start
     const hasCaret = own >= 0 && own <= words.length
     start += words.length + 1
     if (standing && !standing.side) {
       const place = fillGaps(tr, standing, block, paired[i], own, standings, isMissing)
       if (hasCaret) head = place
-      behind = tr.doc.resolve(tr.mapping.map(standing.at)).after()
+      if (lines.length > 1) ends.unshift(...takeLineEnds(tr, tr.mapping.map(standing.at)))
       continue
     }
-    if (line) {
-      const $start = standing && tr.doc.resolve(tr.mapping.map(standing.at))
-      behind = $start ? (standing.side === 'below' ? $start.before() : $start.after()) : null
-    }
-    if (behind === null) {
-      if (hasCaret) head = { at: missing.size + 1 + own, steps: -1 }
-      missing = missing.addToEnd(block)
+    const $start = standing && tr.doc.resolve(tr.mapping.map(standing.at))
+    // Each line end before it has become the borders of two lines.
+    const place = 1 + own + (lines.length > 1 ? words.slice(0, Math.max(0, own)).split('\n').length - 1 : 0)
+    const whole = Fragment.from(lines)
+    if (!$start) {
+      if (hasCaret) head = { at: missing.size + place, steps: -1 }
+      missing = missing.append(whole)
       continue
     }
-    tr.insert(behind, block)
-    if (hasCaret) head = { at: behind + 1 + own, steps: tr.steps.length }
-    behind += block.nodeSize
+    const behind = standing.side === 'below' ? $start.before() : $start.after()
+    tr.insert(behind, whole)
+    if (hasCaret) head = { at: behind + place, steps: tr.steps.length }
   }
   const from = tr.mapping.map(room.from)
   if (missing.size) tr.replaceWith(from, from + room.size, missing)
-  if (caret === undefined) return
-  const place = head.steps < 0 ? from + head.at : tr.mapping.slice(head.steps).map(head.at)
-  tr.setSelection(TextSelection.near(tr.doc.resolve(place), -1))
+  const now = ({ at, steps }: Place) => tr.mapping.slice(steps).map(at)
+  if (caret !== undefined) {
+    const place = head.steps < 0 ? from + head.at : now(head)
+    tr.setSelection(TextSelection.near(tr.doc.resolve(place), -1))
+  }
+  return ends.map(now)
 }
 
 /**
@@ -349,13 +408,14 @@ export function keepLines(
     const old = lost.map(({ line, from, to }) => line.copy(line.content.cut(from, to)))
     const blocks = blocksWith(old, text, stamp)
     const paired = pairLetters(lost, blocks, caret)
-    putLines(tr, lost, blocks, paired, caret, standingLines(state, ydoc, known), room, isMissing)
+    const standings = standingLines(state, ydoc, known)
+    const ends = putLines(tr, lost, blocks, paired, caret, standings, room, isMissing, stamp)
     const start = Y.getState(ydoc.store, ydoc.clientID)
     const starts = lines.map(({ start }) => start.id)
     if (caret !== undefined) tr.scrollIntoView()
     // No step of his where he has written nothing.
-    const write = () =>
-      view.dispatch(tr.setMeta('addToHistory', !isOthers && !isNoStep).setMeta(TRACK_SKIP, RETURNED))
+    const isStep = !isOthers && !isNoStep
+    const write = () => view.dispatch(tr.setMeta('addToHistory', isStep).setMeta(TRACK_SKIP, RETURNED))
     writeWhereItStood(ydoc, starts, write)
     const written = new Written(ydoc, start)
     const lineage = whereabouts(ydoc)
@@ -369,6 +429,7 @@ export function keepLines(
         return made ? [[id, made], ...pairs] : pairs
       }),
     )
+    breakLines(editor, ends, isStep)
     if (!isOthers && caret !== undefined) view.focus()
   }
   const text = lost.map(({ line, from, to }) => wordsOf(line.cut(from, to))).join('\n')

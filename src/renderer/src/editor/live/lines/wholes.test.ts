@@ -2,7 +2,7 @@
 // What someone else deletes around a line in which somebody writes comes back with it, as it stood.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { orphansOf } from '../../../lib/orphans'
 import { Line } from '../../../lib/testing/line'
@@ -302,3 +302,43 @@ test('a deletion above a list is undone above it, though somebody has numbered t
   expect(clients.map(shapeOf)).toEqual([back, back])
   close()
 })
+
+test.each([
+  ['in front of its words', 0, 'one\nnew\n', 'item(!one) item(new) item(+two)'],
+  ['among them', 1, '\nnew\n', 'item(t!) item(new) item(+wo)'],
+  ['behind them', 3, '\nnew', 'item(two!) item(new+)'],
+])(
+  'lines typed on in a deleted item, %s, are items, and none of its words stands twice',
+  (_name, at, typed, back) => {
+    for (const isUndone of [true, false]) {
+      const { clients, line, close } = openAll('AB', [
+        p('first'),
+        list(item('0'), item('two'), item('three')),
+        p('last'),
+      ])
+      const [typist, other] = clients
+      select(typist.editor, placeOf(typist, 'two') + at)
+      type(typist.editor, '!')
+      deleteWords(other, '0', 'two')
+      line.settle()
+      const [{ text = '', putBack, whenBack }] = orphansOf(typist.ydoc).get()
+      const caret = at + 1
+      const words = text.slice(0, caret) + typed + text.slice(caret)
+      const finish = () => putBack!(words, caret + typed.length)
+      const end = isUndone ? whenBack!(() => void finish()) : finish()
+      if (isUndone) {
+        vi.useFakeTimers()
+        other.editor.commands.undo()
+        line.settle()
+        vi.runAllTimers()
+        vi.useRealTimers()
+      }
+      type(typist.editor, '+')
+      line.settle()
+      const shape = `first list(item(0) ${back} item(three)) last`
+      for (const client of clients) expect([isUndone, shapeOf(client)]).toEqual([isUndone, shape])
+      end?.()
+      close()
+    }
+  },
+)
