@@ -10,6 +10,7 @@ import {
   selectedParagraphs,
 } from '../../lib/selectedParagraphs'
 import { kindOf, kindOfLevel, lookOf, turnedInto } from './fileLooks'
+import type { LineKind } from './model/fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'
 import { isClause, leaveNumbers } from './numberLevels'
 import { headingNumber, withoutNumber } from './numbers'
@@ -49,7 +50,7 @@ export function applyNamedStyle(editor: Editor, id: string): void {
         },
         node.marks,
       )
-      if (builtIn?.level) takeLetters(tr, pos, lookOf(editor, kindOf(before)).letters?.fontFamily)
+      if (builtIn?.level) takeLetters(editor, tr, pos, kindOf(before))
     })
     return true
   })
@@ -57,10 +58,11 @@ export function applyNamedStyle(editor: Editor, id: string): void {
 }
 
 /** A heading has the size of its style, whatever most of its line was made before, and its font unless somebody chose another. */
-function takeLetters(tr: Transaction, pos: number, fontOfText: string | undefined): void {
+export function takeLetters(editor: Editor, tr: Transaction, pos: number, was: LineKind): void {
   const node = tr.doc.nodeAt(pos)!
+  const usual = lookOf(editor, was).letters?.fontFamily
   const common = commonLook([node])
-  const isTaken = (field: string) => field === 'size' || (field === 'font' && common.font === fontOfText)
+  const isTaken = (field: string) => field === 'size' || (field === 'font' && common.font === usual)
   leaveToStyle(tr, { node, pos }, picked(common, isTaken))
 }
 

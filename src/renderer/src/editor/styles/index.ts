@@ -6,7 +6,7 @@ import { OtherLetters } from './otherLetters'
 import { PastedLines } from './pastedLines'
 import { QuotedCells } from './quotedCells'
 
-export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor } from './apply'
+export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor, takeLetters } from './apply'
 export { captionLook, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 export * from './model'
 export { changeNumberLevels, hasNumberLevel, isClause, leaveNumbers } from './numberLevels'

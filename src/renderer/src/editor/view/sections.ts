@@ -5,7 +5,7 @@ import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { layoutOf } from '../references/context'
 import { endsPage } from '../schema'
 import { MOVED_BLOCKS, type MovedBlocks } from '../schema/movedBlocks'
-import { headingNumber, kindOfLevel, turnedInto, withoutNumber } from '../styles'
+import { headingNumber, kindOfLevel, takeLetters, turnedInto, withoutNumber } from '../styles'
 import {
   BODY_TEXT,
   DEEPEST_LEVEL,
@@ -66,6 +66,7 @@ export function setOutlineLevel(editor: Editor, level: number | ((current: numbe
     const look = { ...(wanted !== BODY_TEXT && { level: wanted, namedStyle: null }), ...number }
     const type = wanted === BODY_TEXT ? schema.nodes.paragraph : schema.nodes.heading
     tr.setNodeMarkup(pos, type, { ...node.attrs, ...look }, node.marks)
+    if (current === BODY_TEXT) takeLetters(editor, tr, pos, kindOfLevel(current))
   }
   if (tr.docChanged) editor.view.dispatch(tr)
 }

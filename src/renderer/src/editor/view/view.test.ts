@@ -128,6 +128,16 @@ test('what the shown levels leave out goes with its heading, and never moves or 
   expect(lines(editor)).toEqual(['2 A', 'a', '3 B', 'b', '1 C', 'c'])
 })
 
+test('text that becomes a heading in the outline has the size of its style', () => {
+  const editor = outlineOf('<span style="font-size: 11pt; color: #ff0000">A</span>')
+  caretIn(editor, 'A')
+  setOutlineLevel(editor, 1)
+  expect(editor.state.doc.firstChild!.firstChild!.marks[0].attrs).toMatchObject({
+    fontSize: null,
+    color: '#ff0000',
+  })
+})
+
 test('a section is dropped before another heading, never into itself', () => {
   const editor = outlineOf('1 A', 'a', '2 B', '1 C', 'c')
   const [a, b, c] = headingsOf(editor.state.doc)
