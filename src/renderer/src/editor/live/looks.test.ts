@@ -434,8 +434,11 @@ test('a comment stays where two have decided on a change otherwise, or one has n
   // It may have gone to the word beside them too, until the old one was there again.
   const decided = reviewedByTwo([accept, reject])
   expect(decided.map(looks => looks.at(-1))).toEqual(['sold: C1', 'sold: C1', 'sold: C1'])
-  const insertion = 'auctioned: 2026-01-01T10:00,A,C1'
-  for (const who of [0, 1] as const) expect(reviewedByTwo([accept, accept], who)).toEqual(all(insertion))
+  // Whoever takes back what both have decided opens the whole change.
+  const isOpen = ['sold: 2026-01-01T10:00,A,C1', 'auctioned: 2026-01-01T10:00,A']
+  for (const decide of [accept, reject])
+    for (const who of [0, 1] as const)
+      expect(reviewedByTwo([decide, decide], who)).toEqual([isOpen, isOpen, isOpen])
   const ask: Act = ({ editor, ydoc }) => {
     writeThread(ydoc, { id: 'C2', author: 'B', text: 'Why?', createdAt: 2, resolved: false, replies: [] })
     editor.commands.setTextSelection({ from: 8, to: 12 })

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// A tracked change that one person accepts while another rejects it.
+// Tracked changes on which several people decide: accepted, rejected or open as a whole.
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import * as Y from 'yjs'
@@ -95,9 +95,51 @@ test.each(cases)('%s stays as it was where one accepts and another rejects its c
   expect(collectRevisions(clients[2].editor.state.doc)).toEqual([])
 })
 
+const OPEN = 'The price is tentwenty dollars.'
+const REJECTED = 'The price is ten dollars.'
+
+// X and Y accept, reject, undo and redo; "|" is where all hear of it, and "Y away" of nothing until the end.
+test.each([
+  ['X accepts, Y accepts | X undoes', OPEN],
+  ['X rejects, Y rejects | Y undoes', OPEN],
+  ['X accepts, Y rejects | Y undoes', OPEN],
+  ['X accepts, Y rejects | X undoes', REJECTED],
+  ['X away, X accepts, X undoes, Y rejects', REJECTED],
+  ['X accepts | X undoes | Y rejects | X redoes', REJECTED],
+  ['X rejects, Y rejects | X undoes | Z rejects | Y undoes', REJECTED],
+])('%s: the change stays whole', (acts, after) => {
+  const { clients, line } = start([PRICE])
+  const ways: Record<string, (client: Client) => void> = {
+    accepts: client => resolveAll(client, true),
+    rejects: client => resolveAll(client, false),
+    undoes: ({ editor }) => void editor.commands.undo(),
+    redoes: ({ editor }) => void editor.commands.redo(),
+    away: client => line.disconnect(client),
+  }
+  for (const together of acts.split(' | ')) {
+    for (const act of together.split(', ')) ways[act.slice(2)](clients['XYZ'.indexOf(act[0])])
+    line.settle()
+  }
+  if (acts.includes('away')) line.reconnect(clients[0])
+  expect(shown(clients)).toEqual([after])
+  expect(collectRevisions(clients[2].editor.state.doc).map(({ kind }) => kind)).toEqual(
+    after === OPEN ? ['del', 'ins'] : [],
+  )
+})
+
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 const STEPS = 12
+
+/** How a change stands in a text: open, accepted or rejected as a whole, or else with what is left of it. */
+function stateOf({ editor }: Client, name: string): string {
+  let state = ''
+  editor.state.doc.descendants(({ text = '', marks }) => {
+    for (const [word] of text.matchAll(new RegExp(`[on]${name}`, 'g')))
+      state += marks.reduce((all, { type }) => `${all} ${type.name}`, word[0])
+  })
+  return { 'o deletionn insertion': 'open', n: 'accepted', o: 'rejected' }[state] ?? `torn: ${state}`
+}
 
 /** Words of two letters, each with another that is to replace it. */
 const replaced = (names: string): NodeJson =>
@@ -115,7 +157,6 @@ function play(seed: number) {
   ])
   for (const { undoManager } of clients) undoManager.captureTimeout = 0
   const log: string[] = []
-  const decidedAlone = new Set<string>()
   let absent: Client | null = null
   for (let step = 0; step < STEPS; step++) {
     const client = clients[below(3)]
@@ -128,9 +169,6 @@ function play(seed: number) {
       const names = [...new Set(open.map(({ text }) => text[1]))]
       const name = names[below(names.length)]
       const own = open.filter(({ text }) => text[1] === name)
-      // Two have rejected it and one of them has taken that back: what he sees is a deletion alone.
-      const isWhole = ['o', 'n'].every(kind => textOf(client).includes(kind + name))
-      if (!isWhole) decidedAlone.add(name)
       resolveRevisions(editor, own, act < 4 ? !(act % 2) : random() < 0.5)
       log.push(`${client.name} ${name} ${act}`)
     }
@@ -146,18 +184,14 @@ function play(seed: number) {
   if (absent) line.reconnect(absent)
   line.settle()
   const texts = shown(clients)
-  const count = (word: string) => texts[0].split(word).length - 1
-  const lost = [...'abcde'].filter(
-    name => !count(`o${name}`) && !count(`n${name}`) && !decidedAlone.has(name),
-  )
-  const doubled = [...'abcde'].filter(name => count(`o${name}`) > 1 || count(`n${name}`) > 1)
+  const torn = [...'abcde'].filter(name => stateOf(clients[0], name).startsWith('torn'))
   for (const { close } of clients) close()
-  return { texts, lost, doubled, log: `${seed}: ${log.join('; ')}` }
+  return { texts, torn, log: `${seed}: ${log.join('; ')}` }
 }
 
-test('three devices that accept, reject and undo by chance end with the same text, and of no change both words are gone', () => {
-  const faults = Array.from({ length: RUNS }, (_, i) => play(FIRST + i)).filter(
-    ({ texts, lost, doubled }) => texts.length > 1 || lost.length || doubled.length,
-  )
+test('three devices that accept, reject and undo by chance end with the same text, and each change is open, accepted or rejected as a whole', () => {
+  // Two have rejected a change, and one of them takes that back.
+  const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), 1313, 1381]
+  const faults = seeds.map(play).filter(({ texts, torn }) => texts.length > 1 || torn.length)
   expect(faults).toEqual([])
 }, 3_600_000)

@@ -18,7 +18,7 @@ import {
   schemaExtensions,
   withNoteRevisions,
 } from '../schema'
-import { ACCEPTED, TRACK_SKIP } from '../schema/trackSkip'
+import { ACCEPTED, REJECTED, TRACK_SKIP } from '../schema/trackSkip'
 import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 import type { Revision, RevisionKind } from './revisions'
 import { keepComments } from './standingComments'
@@ -242,7 +242,9 @@ function readLook(before: unknown, schema: Schema): Mark[] {
 export function resolveRevisions(editor: Editor, revisions: readonly Revision[], accept: boolean): void {
   if (!revisions.length) return
   const { tr } = editor.state
-  editor.view.dispatch(resolveInto(tr, accept, inRanges(revisions)).setMeta(TRACK_SKIP, !accept || ACCEPTED))
+  editor.view.dispatch(
+    resolveInto(tr, accept, inRanges(revisions)).setMeta(TRACK_SKIP, accept ? ACCEPTED : REJECTED),
+  )
 }
 
 /** Accepts or rejects every revision, or those that are shown. */
@@ -253,7 +255,7 @@ export function resolveAll(
 ): void {
   const scope: Scope = (kind, author) => shown({ kind, author })
   editor.view.dispatch(
-    resolveByParts(editor.state.tr, accept, scope).setMeta(TRACK_SKIP, !accept || ACCEPTED),
+    resolveByParts(editor.state.tr, accept, scope).setMeta(TRACK_SKIP, accept ? ACCEPTED : REJECTED),
   )
 }
 

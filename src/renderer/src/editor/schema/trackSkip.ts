@@ -6,5 +6,5 @@ export const TRACK_SKIP = 'trackSkip'
 /** Its value where deleted words come back with the revisions that they had. That is allowed also where all edits must be tracked. */
 export const RETURNED = 'returned'
 
-/** Its value where changes are accepted. */
-export const ACCEPTED = 'accepted'
+/** Its values where changes are accepted or rejected. */
+export const [ACCEPTED, REJECTED] = ['accepted', 'rejected'] as const

@@ -12,6 +12,10 @@ export interface GoneLetters {
   marks: Record<string, Attrs>
 }
 
+/** Whether letters had a mark of a kind, such as comments, which may lie on each other. */
+export const isMarked = ({ marks }: GoneLetters, name: string): boolean =>
+  Object.keys(marks).some(key => key.split('--')[0] === name)
+
 const GONE = Symbol('goneLooks')
 
 export const goneIn = (step: Step | null | undefined): readonly GoneLetters[] => step?.meta.get(GONE) ?? []

@@ -1,9 +1,10 @@
 // Undo for one open document: its text and its settings in one order, whichever editor or dialog changed them.
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { UndoManager } from '../../lib/undo'
 import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
+import { decidedSince, overruledIn } from './decisions'
 import { dependentCells } from './deletedCells'
 import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
@@ -61,7 +62,12 @@ export function openUndo(
         return isIdle
       },
       onSkipped: () => undo.onSkipped?.(false),
-      gone: (step, hasDeleted) => deletedSince(step, ydoc, hasDeleted),
+      gone: (step, hasDeleted) => {
+        return Y.mergeDeleteSets([
+          deletedSince(step, ydoc, hasDeleted),
+          decidedSince(step, ydoc, manager.undoing),
+        ])
+      },
       dependent: (deletions, isRest) => dependentCells(ydoc, deletions, isRest),
       lineage: () => lineageOf(ydoc),
       isPart: item => nodeOf(item)?.spec.tableRole === 'row',
@@ -70,7 +76,9 @@ export function openUndo(
       fits: canHold,
       staying: step => {
         const held = heldIn(step, ydoc)
+        const isOverruled = overruledIn(step, ydoc, manager.undoing)
         return item => {
+          if (item.content instanceof Y.ContentString && isOverruled(item.id)) return true
           const holder = item.parentSub === null ? item : holderOf(item)
           return !!holder && held.has(holder)
         }

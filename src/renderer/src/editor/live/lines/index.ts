@@ -16,7 +16,8 @@
 // (`lateRemovals.ts`). Undo takes back one's own alone (`undoneLooks.ts`), and what letters look like by accident goes
 // (`strayLooks.ts`). A comment whose words are gone stays beside them (`standing.ts`). Tracked line breaks keep their marks
 // (`breaks.ts`), and a struck line in which somebody writes on stays one (`writtenOn.ts`).
-// What one rejects while another accepts it is rejected (`rejected.ts`).
+// What somebody has decided on a tracked change holds for both its halves until it is taken back (`editor/undo/decisions.ts`,
+// `settled.ts`). What one rejects while another accepts it is rejected (`rejected.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`).
@@ -28,9 +29,11 @@ import { Plugin, type PluginView } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { ACCEPTED, TRACK_SKIP } from '../../schema/trackSkip'
+import { ACCEPTED, REJECTED, TRACK_SKIP } from '../../schema/trackSkip'
 import { logOf, pastedEarlier } from '../../undo/copies'
+import { decisionsOf, noteDecision, noteStruckAgain } from '../../undo/decisions'
 import { notesOf } from '../../undo/givenWay'
+import { isMarked, lettersGone } from '../../undo/goneLooks'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
@@ -38,7 +41,6 @@ import { noteLooks } from './looks'
 import { Mending } from './mending'
 import { writeMovedBlocks } from './moved'
 import { noteCutAndPaste } from './pasted'
-import { acceptedDeletions, noteAccepted } from './rejected'
 import { movesWords, seenIn, tellSeen } from './seen'
 import { replaceWhereItStands } from './stood'
 import { giveNewLinesTexts, giveOldLineText } from './texts'
@@ -86,8 +88,17 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         else if (isMoving) logLines(made, binding.type, schema)
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
-      if (edit?.root.getMeta(TRACK_SKIP) === ACCEPTED) noteAccepted(soFar(change))
-      if (edit) noteLooks(binding, doc, edit.looks, start)
+      const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []
+      const verdict = edit?.root.getMeta(TRACK_SKIP)
+      if (verdict === ACCEPTED || verdict === REJECTED) {
+        const gone = lettersGone(soFar(change))
+        noteDecision(
+          ydoc,
+          verdict,
+          mark => gone.flatMap(each => (isMarked(each, mark) ? [each.letters] : [])),
+          looks,
+        )
+      } else if (!edit?.isMending) noteStruckAgain(ydoc, looks)
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
   }
@@ -99,7 +110,7 @@ function watch(view: EditorView, editor: Editor): PluginView {
   logOf(binding.doc)
   pastedEarlier(binding.doc)
   notesOf(binding.doc)
-  acceptedDeletions(binding.doc)
+  decisionsOf(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)
   return { update: () => mending.onUpdate(), destroy: () => mending.stop() }

@@ -14,6 +14,7 @@ import type { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { claim, type Step } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
+import { Decisions, decisionsOf, isHalf, keepDecision } from '../../undo/decisions'
 import { goneWith, keepGone } from '../../undo/goneLooks'
 import { type IdRange, keepLooks, type LookNote, lettersStanding, looksOf } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
@@ -24,7 +25,7 @@ import { readRuns } from './runs'
 import { unseenIn } from './seen'
 import { type Beside, besideGone, standBeside, tellsOfComment } from './standing'
 
-const isNote = (note: unknown): note is LookNote =>
+export const isNote = (note: unknown): note is LookNote =>
   isRecord(note) && Array.isArray(note.letters) && Array.isArray(note.written)
 
 /** Such as the bold headings of a whole book. */
@@ -33,14 +34,14 @@ const MOST_LETTERS = 100_000
 /** What an edit has done, until there is its step of undo. */
 const latest = new WeakMap<Y.Doc, LookNote[]>()
 
-/** To be called when the edit is written; `start` is the clock before it. */
+/** To be called when the edit is written; `start` is the clock before it. Answers what is noted. */
 export function noteLooks(
   binding: ProsemirrorBinding,
   doc: PmNode,
   looks: readonly LookChange[],
   start: number,
-): void {
-  if (!looks.length || looks.reduce((sum, { from, to }) => sum + to - from, 0) > MOST_LETTERS) return
+): readonly LookNote[] {
+  if (!looks.length || looks.reduce((sum, { from, to }) => sum + to - from, 0) > MOST_LETTERS) return []
   const { doc: ydoc } = binding
   const end = Y.getState(ydoc.store, ydoc.clientID)
   const all: IdRange = [ydoc.clientID, start, end - start]
@@ -65,9 +66,10 @@ export function noteLooks(
     },
   )
   const found = notes.filter(({ letters }) => letters.length)
-  if (!found.length) return
+  if (!found.length) return []
   unconfirmedOf(ydoc).add(found)
   latest.set(ydoc, [...(latest.get(ydoc) ?? []), ...found])
+  return found
 }
 
 function itemsIn([client, clock, length]: IdRange, { store }: Y.Doc): (Y.Item | Y.GC)[] {
@@ -174,10 +176,21 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
   for (const note of own) note.isPast ||= itemsIn(note.written, doc).some(isTakenOut)
   const hasCopies = bringsCopies(change)
   let lineage: Lineage | undefined
-  const standingOf = (id: Y.ID, { mark }: LookNote) => {
+  let decisions: Decisions | undefined
+  /** Whether a letter is no part of what was struck out or put in, or somebody has decided on that. */
+  const isDecided = (id: Y.ID, { mark, is }: LookNote) => {
+    if (!isHalf(mark) || !decisionsOf(doc).length) return false
+    decisions ??= new Decisions(doc, new Lineage(change))
+    const half = decisions.halfOf(id)
+    return !!half && (half !== mark || (!!is && !!decisions.verdictOn(id)))
+  }
+  const standingOf = (id: Y.ID, note: LookNote) => {
+    if (isDecided(id, note)) return undefined
     const item: Y.Item | Y.GC = Y.getItem(doc.store, id)
     if (item instanceof Y.Item && !item.deleted)
-      return mark === 'textStyle' && change.changed.has(item.parent as Y.AbstractType<any>) ? id : undefined
+      return note.mark === 'textStyle' && change.changed.has(item.parent as Y.AbstractType<any>)
+        ? id
+        : undefined
     if (!delivery.stateVector && !hasCopies && !Y.isDeleted(change.deleteSet, id)) return undefined
     lineage ??= new Lineage(change)
     return lineage.heirOf(id)
@@ -250,4 +263,5 @@ export function keepInStep(change: Y.Transaction, manager: Y.UndoManager | undef
   latest.delete(doc)
   if (notes && step) keepLooks(step, [...looksOf(step), ...notes])
   if (isStep && step) keepGone(step, goneWith(change))
+  keepDecision(doc, isStep ? step : undefined)
 }

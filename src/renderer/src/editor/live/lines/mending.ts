@@ -11,7 +11,9 @@ import { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { rangesOf, UndoManager } from '../../../lib/undo'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
+import { decidedIn } from '../../undo/decisions'
 import { noteGivenWay } from '../../undo/givenWay'
+import type { IdRange } from '../../undo/looks'
 import { nodeOf } from '../../undo/othersWords'
 import { fillersBeside } from '../contentGuard'
 import { evenRows } from '../evenRows'
@@ -27,8 +29,9 @@ import { keepInStep, lostLooks, returnLooks } from './looks'
 import { pastedWhatStands } from './pasted'
 import { followChanges, type Plan, planFor } from './plan'
 import { keepLines } from './putBack'
-import { acceptedAgain, rejectedIn, tellAccepted } from './rejected'
+import { rejectedIn } from './rejected'
 import { seenIn, tellSeen } from './seen'
+import { broughtAgain, forgetDecided, replayDecisions, settleDecisions } from './settled'
 import { keepDropped } from './standing'
 import { dropStray, strayLooks } from './strayLooks'
 import { lastEditIn } from './typed'
@@ -54,8 +57,8 @@ interface Task {
   breaks?: ReturnType<typeof lostBreaks>
   /** Words that stay, since their deletion was rejected here. */
   rejected?: ReturnType<typeof rejectedIn>
-  /** Deletions that a redo has accepted. */
-  accepted?: number[]
+  /** Letters of tracked changes on which something was decided, or taken back. */
+  decided?: readonly IdRange[]
   /** What letters must not look like, since nobody wanted that. */
   stray?: ReturnType<typeof strayLooks>
   /** Lines that others may have struck while this user was writing in them. */
@@ -164,6 +167,8 @@ export class Mending {
   }
 
   private readDelivery(change: Y.Transaction): Task {
+    const decided = decidedIn(change)
+    if (this.manager) forgetDecided(decided, this.manager, this.deletions)
     const looks = lostLooks(change, this.deletions)
     const breaks = lostBreaks(change)
     const stray = strayLooks(change, this.binding, this.before.doc, this.view.state.doc)
@@ -183,6 +188,7 @@ export class Mending {
       looks,
       breaks,
       rejected,
+      decided: [...decided, ...broughtAgain(arrival, this.ydoc)],
       stray,
       ends: changedEnds(change),
     }
@@ -202,8 +208,7 @@ export class Mending {
     if (arrival) this.noteTakenBack(change, arrival.lineage)
     // What led back to what was there has torn nothing.
     const isExact = this.manager instanceof UndoManager && this.manager.isExact
-    const accepted = acceptedAgain(change)
-    return { change, arrival, plan: isExact ? null : this.planFor(arrival), accepted, undoneLooks, seen }
+    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen }
   }
 
   private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
@@ -248,7 +253,7 @@ export class Mending {
     looks,
     breaks,
     rejected,
-    accepted,
+    decided = [],
     stray,
     ends,
     undoneLooks,
@@ -269,7 +274,6 @@ export class Mending {
       }
       ydoc.transact(tell, TELLING)
     }
-    if (accepted?.length) ydoc.transact(() => tellAccepted(ydoc, accepted), TELLING)
     if (arrival && plan)
       noteGivenWay(ydoc, [
         ...arrival.givingWay.flatMap(({ id, heir }) => (heir ? [id] : [])),
@@ -286,6 +290,12 @@ export class Mending {
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
     if (undoneLooks) settleLooks(undoneLooks, binding, view, manager!)
+    const isUndo = this.isUndo(change)
+    const isChanged =
+      change.afterState.get(ydoc.clientID) !== change.beforeState.get(ydoc.clientID) ||
+      change.deleteSet.clients.size > 0
+    const replayed = isUndo ? ydoc.transact(() => replayDecisions(manager!, isChanged), TELLING) : decided
+    settleDecisions(replayed, binding, view, manager)
     if (arrival) keepDropped(arrival.before.doc, brought, ydoc, view)
     this.isMending = false
     offer?.()

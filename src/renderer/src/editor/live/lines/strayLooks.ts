@@ -5,7 +5,8 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { keyOf } from '../../undo/copies'
+import { keyOf, Lineage } from '../../undo/copies'
+import { Decisions, decisionsOf } from '../../undo/decisions'
 import { giveMarks, placesOf, send, type Wanted } from './givingLooks'
 import { placeIn, readLetters } from './letters'
 import { nodeFinder } from './runs'
@@ -54,13 +55,16 @@ export function strayLooks(
   if (!letters.length || !placeIn(before, letters, 'before')) return null
   const isPlaced = placeIn(now, letters, 'after')
   const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
+  const decisions =
+    isStriking && decisionsOf(doc).length ? new Decisions(doc, new Lineage(change)) : undefined
   const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>()
   for (const { id, before: pos, after } of letters) {
     const letter = pos >= 0 && after >= 0 ? nodeBefore(pos) : null
     if (!letter?.isText) continue
     const shown = isPlaced ? nodeNow(after) : null
     if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
-    const isUnseen = isStriking && unconfirmed.has(id)
+    // Words that were kept here for a change that was rejected are no new ones.
+    const isUnseen = isStriking && unconfirmed.has(id) && !decisions?.halfOf(id)
     const mayGain = (mark: Mark) =>
       brought.has(mark.type.name) && !(isUnseen && mark.type.name === 'deletion')
     const change = (marks: readonly Mark[]) => {
