@@ -3,12 +3,20 @@
 import { expect, test } from 'vitest'
 import { Line } from '../../lib/testing/line'
 import { random } from '../../lib/testing/random'
-import { type CellLook, type Deck, lettersBeforeCell, type SlideTable, TYPING } from '../model'
+import {
+  type CellLook,
+  type Deck,
+  dropRemains,
+  lettersBeforeCell,
+  lostWork,
+  type SlideTable,
+  TYPING,
+} from '../model'
 import { deckWith, el, secondDevice, slideOf } from '../testing/decks'
 import { type Cell, changeTable, type TableChange } from '.'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 20)
-const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+const FIRST = Number(process.env.DEVICE_SEED ?? 3)
 
 const HEADS = ['', 'A', 'B', 'C', 'D']
 const NAMES = ['', 'w', 'x', 'y', 'z']
@@ -16,6 +24,7 @@ const WIDTHS = [8, 1, 2, 3, 5]
 const HEIGHTS = [7, 2, 3, 4, 6]
 const FILLS = ['#000000', '#111111', '#222222', '#333333', '#444444']
 const CHANGES = ['rowAbove', 'rowBelow', 'colBefore', 'colAfter', 'delRow', 'delCol', 'type', 'type'] as const
+const WITH_UNDO = [...CHANGES, 'undo', 'undo', 'redo'] as const
 
 const tableOf = (deck: Deck) => deck.element('a', 't')!.table!
 
@@ -49,22 +58,44 @@ function seen({ rows, widths, heights, looks }: SlideTable) {
   }
 }
 
-test('rows and columns keep their measures and colours, whoever adds and deletes others', () => {
+/** As the program does where somebody writes in what another has deleted. */
+function dropLost(deck: Deck): void {
+  deck.ydoc.on('afterTransaction', change => {
+    for (const { cells } of lostWork(change, deck.slides))
+      if (cells) dropRemains(deck.letters('a', 't')!, cells)
+  })
+}
+
+/** Those with words in them, without what was typed. */
+function written({ rows }: SlideTable): string[][] {
+  const cols = rows[0].map((_, c) => !c || rows.some(row => row[c]))
+  return rows
+    .filter((row, r) => !r || row.some(text => text))
+    .map(row => row.filter((_, c) => cols[c]).map(text => text.replaceAll('!', '')))
+}
+
+test.each([
+  ['adds and deletes others', CHANGES],
+  ['takes steps back, too', WITH_UNDO],
+])('rows and columns keep their measures and colours, whoever %s', (_name, changes) => {
   for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
     const below = random(seed)
     const rows = NAMES.map(name => HEADS.map(head => head + name))
     const looks: CellLook[][] = FILLS.map(fill => HEADS.map(() => ({ fill })))
     const decks = devices({ rows, widths: WIDTHS, heights: HEIGHTS, looks })
+    for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = 1000 + ((i + seed) % 3)
     const line = new Line(decks, () => 1 + below(3))
+    decks.forEach(dropLost)
     const acts: string[] = []
     let away: Deck | null = null
     for (let n = 0; n < 9; n++) {
       const who = below(3)
       const { rows } = tableOf(decks[who])
       const cell = { row: 1 + below(rows.length - 1), col: 1 + below(rows[0].length - 1) }
-      const how = CHANGES[below(CHANGES.length)]
+      const how = changes[below(changes.length)]
       acts.push(`${who} ${how} ${cell.row} ${cell.col}`)
-      if (how === 'type') {
+      if (how === 'undo' || how === 'redo') decks[who].undo[how]()
+      else if (how === 'type') {
         if (rows[cell.row][cell.col]) type(decks[who], cell)
       } else if (!how.startsWith('del') || (rows.length > 2 && rows[0].length > 2))
         change(decks[who], how, cell)
@@ -78,14 +109,24 @@ test('rows and columns keep their measures and colours, whoever adds and deletes
       if (!below(3)) line.tick()
     }
     if (away) line.reconnect(away)
-    for (const deck of decks) deck.writeTyped()
-    line.settle()
     const label = `seed ${seed}: ${acts.join(', ')}`
-    for (const deck of decks) expect(tableOf(deck), label).toEqual(tableOf(decks[0]))
-    const { widths, heights, fills } = seen(tableOf(decks[0]))
-    expect(widths, label).toEqual(widths.map(([c]) => [c, WIDTHS[c]]))
-    expect(heights, label).toEqual(heights.map(([r]) => [r, HEIGHTS[r]]))
-    expect(fills, label).toEqual(fills.map(([r]) => [r, FILLS[r as number]]))
+    const check = () => {
+      for (const deck of decks) deck.writeTyped()
+      line.settle()
+      for (const deck of decks) expect(tableOf(deck), label).toEqual(tableOf(decks[0]))
+      const { widths, heights, fills } = seen(tableOf(decks[0]))
+      expect(widths, label).toEqual(widths.map(([c]) => [c, WIDTHS[c]]))
+      expect(heights, label).toEqual(heights.map(([r]) => [r, HEIGHTS[r]]))
+      expect(fills, label).toEqual(fills.map(([r]) => [r, FILLS[r as number]]))
+    }
+    check()
+    for (const { undo } of decks)
+      while (undo.undoStack.length) {
+        undo.undo()
+        line.settle()
+      }
+    check()
+    expect(written(tableOf(decks[0])), label).toEqual(rows)
     for (const deck of decks) deck.destroy()
   }
 })

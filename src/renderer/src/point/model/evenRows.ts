@@ -173,6 +173,7 @@ class Tables {
     const rows = new Set(after.flatMap(({ end }) => of(end)))
     const places = new Set(after.flatMap(({ cells }) => cells.map(({ end }) => of(end).join())))
     const gone = new Set<string>()
+    const added = this.#rowsTakenBack(text)
     for (const { end, cells, isGone } of before) {
       const [row] = of(end)
       if (isGone && row && !rows.has(row)) gone.add(row)
@@ -181,7 +182,7 @@ class Tables {
         const place = of(cell.end)
         if (!cell.isGone || !place.length) continue
         this.#deleted.set(keyOf(cell.end), { text, letters: cell.letters, place })
-        if (rows.has(place[0]) && !places.has(place.join())) gone.add(place[1])
+        if (rows.has(place[0]) && !added.has(place[0]) && !places.has(place.join())) gone.add(place[1])
       }
     }
     const back = [...there].filter(name => names.isGone(name) && !gone.has(name))
@@ -191,6 +192,14 @@ class Tables {
     const order = isNew ? names.inOrder([had, columns]) : []
     const cells = [...told.values()].filter(([id]) => !names.of(id).length)
     text.doc!.transact(() => names.tell({ cells, gone: newlyGone, back, order }), NAMING)
+  }
+
+  /** Rows that an undo would take away: where others have brought one back, its cells say nothing of their columns. */
+  #rowsTakenBack(text: Y.Text): Set<string> {
+    const { undoing, redoing, taken } = this.undo
+    const isOf = (id: Y.ID) => taken.some(({ insertions }) => Y.isDeleted(insertions, id))
+    const rows = undoing || redoing ? readTable(text, () => true).rows : []
+    return new Set(rows.flatMap(({ end }) => (isOf(end) ? this.#names.of(end).slice(0, 1) : [])))
   }
 
   /** Without cells of other rows, which may still stand here. */

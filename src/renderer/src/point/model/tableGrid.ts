@@ -94,14 +94,27 @@ export function withGrid(table: SlideTable, letters: Y.Text, before: StoredTable
   return { ...table, grid: { ...ends, ...(from && { from }), ...(gone && { gone }) } }
 }
 
+/** The names that its lines got first: undo may bring back a record that did not say them. */
+function firstNames({ widths, heights, looks }: Placed, letters: Y.Text): Ends {
+  const table = keyOf(letters._item!.id)
+  const named = (line: string, ...lists: (readonly unknown[] | undefined)[]) =>
+    Array.from(
+      { length: Math.max(...lists.map(list => list?.length ?? 0)) },
+      (_, i) => `${table}/${line}${i}`,
+    )
+  return { rows: named('r', heights, looks), cols: named('c', widths, ...(looks ?? [])) }
+}
+
 /** The stored table, with everything in the place that its row and column have now. */
 export function inPlace(stored: StoredTable, letters: Y.Text): SlideTable {
   const names = columnNames(letters.doc!)
   const { grid: _grid, ...table } = stored
+  if (!isPlaced(table)) return table
   const ends = endsOf(stored)
-  if (!ends || !isPlaced(table)) return withWordsSeen(table)
-  const [was, now] = [ends, endsIn(letters, names)].map(each => namesOf(names, each))
-  if (LINES.every(line => was[line].join() === now[line].join())) return withWordsSeen(table)
+  const now = namesOf(names, endsIn(letters, names))
+  const was = ends ? namesOf(names, ends) : firstNames(table, letters)
+  const isKnown = ends || LINES.every(line => was[line].some(name => now[line].includes(name)))
+  if (!isKnown || LINES.every(line => was[line].join() === now[line].join())) return withWordsSeen(table)
   return withWordsSeen({ ...table, ...placed(allOf(stored, was, names), now) })
 }
 
