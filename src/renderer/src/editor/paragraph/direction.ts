@@ -106,20 +106,22 @@ function sideAtStart({ children }: PmNode): Side {
   return nearest('first') ?? nearest('contained') ?? HOME_SIDE
 }
 
-/** Which way the pages of a document follow each other: as most of its text runs. */
-export function readingSide({ children }: PmNode): Side {
+/** As most of its text runs, if either way does. */
+function sideOfMost({ children }: PmNode): Side | null {
   let votes = 0
   for (const block of children) {
     const { first, contained } = looksOf(block)
     const side = first ?? contained
     if (side) votes += side === 'rtl' ? 1 : -1
   }
-  return votes ? (votes > 0 ? 'rtl' : 'ltr') : HOME_SIDE
+  return votes ? (votes > 0 ? 'rtl' : 'ltr') : null
 }
 
-/** How a table, list or quotation without letters runs at a position. */
-export function emptySideAt(doc: PmNode, pos: number): Side {
-  if (HOME_SIDE === 'rtl') return HOME_SIDE
+/** Which way the pages of a document follow each other. */
+export const readingSide = (doc: PmNode): Side => sideOfMost(doc) ?? HOME_SIDE
+
+/** Of the text around a position, else of the last line with letters above it. */
+function sideAround(doc: PmNode, pos: number): Side | null {
   const $pos = doc.resolve(pos)
   for (let depth = $pos.depth; depth > 0; depth--) {
     const { type, attrs } = $pos.node(depth)
@@ -127,7 +129,17 @@ export function emptySideAt(doc: PmNode, pos: number): Side {
     if (side) return side
   }
   const before = doc.children.slice(0, $pos.index(0)).findLast(block => looksOf(block).last)
-  return (before && looksOf(before).last) ?? sideAtStart(doc)
+  return before ? looksOf(before).last : null
+}
+
+/** How a table, list or quotation without letters runs at a position. */
+export const emptySideAt = (doc: PmNode, pos: number): Side =>
+  HOME_SIDE === 'rtl' ? HOME_SIDE : (sideAround(doc, pos) ?? sideAtStart(doc))
+
+/** How the text runs in which something stands; null in a new document, and for a line in one language among text in the other. */
+export function sideOfTextAt(doc: PmNode, pos: number): Side | null {
+  const most = sideOfMost(doc)
+  return (sideAround(doc, pos) ?? most) === most ? most : null
 }
 
 const HIGHEST = 1600 // px: a page of A3

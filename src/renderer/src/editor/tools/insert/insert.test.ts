@@ -163,6 +163,19 @@ test('a picture, a box or a table parts no word', () => {
   expect(after(7, table)).toMatch(/^one كَلِمَة \|+two$/)
 })
 
+// Arabic data: which way a table runs is told by letters.
+test.each([
+  ['English text', ['Plan'], 'ltr'],
+  ['Arabic text', ['خطة'], 'rtl'],
+  ['a new document', [], null],
+  ['an English line of an Arabic text', ['خطة', 'أسبوع', 'Plan'], null],
+])('a new table in %s keeps its side, or follows its own letters', (_place, lines, side) => {
+  const { editor } = open([...lines, ''].map(line => paragraph(...(line ? [line] : []))))
+  editor.commands.focus('end')
+  insertTable(editor, { rows: 2, columns: 2, header: false })
+  expect(editor.state.doc.children.find(({ type }) => type.name === 'table')?.attrs.dir).toBe(side)
+})
+
 test('a drawing has the look of its line, which goes on behind it', () => {
   const { editor } = open([paragraph({ type: 'text', text: 'one', marks: [{ type: 'bold' }] })])
   editor.commands.focus('end')

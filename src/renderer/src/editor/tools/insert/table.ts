@@ -1,9 +1,11 @@
 // New tables.
 
-import type { Editor } from '@tiptap/core'
+import { type Editor, findParentNode } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
 import type { Dialogs, MenuRow } from '../../../ui'
 import type { EditorContext } from '../../actions'
 import { goBesideSelected } from '../../input'
+import { sideOfTextAt } from '../../paragraph'
 import { textToTable } from '../../table'
 import { edit, insertObject, leaveWord } from './insertion'
 import { QUICK_TABLES } from './quickTables'
@@ -18,6 +20,13 @@ interface TableSize {
 const MOST_ROWS = 200
 const MOST_COLUMNS = 40
 
+/** A new table keeps the side of its text: turned by its first letters, it would take them from the cell that was clicked. */
+function runLikeText(tr: Transaction): true {
+  const table = findParentNode(({ type }) => type.name === 'table')(tr.selection)
+  if (table) tr.setNodeAttribute(table.pos, 'dir', sideOfTextAt(tr.doc, table.pos))
+  return true
+}
+
 export const insertTable = (editor: Editor, { rows, columns, header }: TableSize): boolean =>
   edit(editor, () => {
     leaveWord(editor, true)
@@ -26,6 +35,7 @@ export const insertTable = (editor: Editor, { rows, columns, header }: TableSize
       .focus()
       .command(({ tr }) => goBesideSelected(tr))
       .insertTable({ rows, cols: columns, withHeaderRow: header })
+      .command(({ tr }) => runLikeText(tr))
       .run()
   })
 
