@@ -70,12 +70,46 @@ test.each([
 
 test('erases nothing that is to be kept', async () => {
   const { edit } = await pageOf('BT /F 10 Tf (abc) Tj ET')
-  expect(edit({ eraseText: [[0, 0, 18, 10]], keepText: B }).text).toBe('BT /F 10 Tf [-600 <62> -600] TJ\n ET')
+  expect(edit({ eraseText: [[0, 0, 18, 10]], keepText: B }).text).toBe('BT /F 10 Tf [-600 <62>] TJ\n ET')
 })
 
 test('of a word that went only one gap is left, not the widths of its letters', async () => {
   const { edit } = await pageOf('BT /F 10 Tf [(ab) -20 (cd)] TJ ET')
   expect(edit({ eraseText: [[6, 0, 18.3, 10]] }).text).toBe('BT /F 10 Tf [<61> -1220 <64>] TJ\n ET')
+})
+
+test.each([
+  ['a string', '(a) Tj (b) Tj (c) Tj (d) Tj', '(a) Tj [-1200 <64>] TJ'],
+  [
+    'a move',
+    '(a) Tj 6 0 Td (b) Tj 6 0 Td (c) Tj 6 0 Td (d) Tj 6 0 Td (e) Tj',
+    '(a) Tj 1 0 0 1 18 0 Tm [<64>] TJ 6 0 Td (e) Tj',
+  ],
+  [
+    'a place',
+    '(a) Tj 1 0 0 1 6 0 Tm (b) Tj 1 0 0 1 12 0 Tm (cd) Tj 0 -20 Td (e) Tj (f) Tj',
+    '(a) Tj 1 0 0 1 18 0 Tm [<64>] TJ 1 0 0 1 12 -20 Tm [<65>] TJ (f) Tj',
+  ],
+  [
+    'a stretch',
+    '(a)Tj 50 Tz 1 0 0 1 6 0 Tm(b)Tj 90 Tz 1 0 0 1 9 0 Tm(c)Tj 100 Tz 1 0 0 1 18 0 Tm/F 10 Tf(d)Tj',
+    '(a)Tj 100 Tz /F 10 Tf 1 0 0 1 18 0 Tm [<64>] TJ',
+  ],
+  [
+    'marked content',
+    '(a) Tj /Span <</ActualText (b)>> BDC (b) Tj EMC /Span <</ActualText (c)>> BDC (c) Tj EMC (d) Tj',
+    '(a) Tj [-1200 <64>] TJ',
+  ],
+  [
+    'a text object',
+    '(a) Tj ET BT 6 0 Td (b) Tj ET BT 12 0 Td (c) Tj ET BT 18 0 Td (d) Tj',
+    '(a) Tj ET BT ET BT ET BT 1 0 0 1 18 0 Tm [<64>] TJ',
+  ],
+])('nor where each letter has %s of its own', async (_what, letters, left) => {
+  const { edit } = await pageOf(`BT /F 10 Tf ${letters} ET`)
+  const { text } = edit({ eraseText: [[6, 0, 18, 10]] })
+  const words = (content: string) => content.replace(/\s+/g, ' ')
+  expect(words(text)).toBe(words(`BT /F 10 Tf ${left} ET`))
 })
 
 test('text in a form goes from a copy of the form, also when the form draws itself', async () => {

@@ -30,7 +30,7 @@ import {
   toLatin1,
 } from './objects'
 import { isUnseen } from './operations'
-import { Scanner, type Value } from './scanner'
+import { isSpace, Scanner, type Value } from './scanner'
 import { type FontWidths, NO_FONT, readFont } from './widths'
 import { copyOf, emptyDict, fmt, hexOf, matrixText, pdfNameText, Resources } from './writing'
 
@@ -122,6 +122,7 @@ interface GraphicsState {
 interface Mark {
   tag: string
   piece: number // where its command stands in the output, or -1 when it holds no text of its own
+  cleared?: number // the same place, once that text went
   property?: string // the resource that holds its properties
   mcid?: number
 }
@@ -129,6 +130,8 @@ interface Mark {
 /** Forms are entered only from lists less deep than this, which also ends forms that draw themselves. */
 const MAX_FORM_DEPTH = 8
 const SAME_IMAGE_OVERLAP = 0.8
+/** How letters are drawn: each lasts until the next of its kind. */
+const SETTINGS = new Set(['Tc', 'Tw', 'Tz', 'Ts', 'Tr', 'Tf'])
 const HELD_TEXT = /\/(?:ActualText|Alt|E)\b/
 const HELD_TEXT_KEYS = ['ActualText', 'Alt', 'E']
 
@@ -157,6 +160,18 @@ export function rewrite(scope: Scope, list: CommandList): Rewritten | undefined 
   return new Walk(scope, list).run()
 }
 
+/** One that went leaves no blanks either, which would count it. */
+function joined(pieces: readonly string[]): string {
+  let isSpaced = false
+  return pieces
+    .filter(piece => {
+      if (!piece || (isSpaced && !piece.trim())) return false
+      isSpaced = /\s$/.test(piece)
+      return true
+    })
+    .join('')
+}
+
 type Command = (operands: readonly (Value | undefined)[]) => void
 
 /** One pass over one list of commands. */
@@ -174,6 +189,17 @@ class Walk {
   private tlm = IDENTITY
   /** False after text whose width is not known, until the next line begins. */
   private placed = true
+  /**
+   * Letters went and nothing was drawn since: the output stands this far behind. It catches up in one move before the next
+   * letter, since the moves from one erased letter to the next would still tell their widths.
+   */
+  private gap: number | undefined
+  /** The output's line does not begin where the source's does. */
+  private strayed = false
+  /** Where moves since the last letter stand in the output, with what else they do. */
+  private readonly moves = new Map<number, string>()
+  /** Where the output last sets how letters are drawn, with none drawn since. */
+  private readonly settings = new Map<string, number>()
   private readonly marks: Mark[] = []
   private path: PdfRect | undefined
   private segments: Segment[] = []
@@ -226,7 +252,9 @@ class Walk {
       if (!scanner.word) continue
       this.from = operands.length ? start : at
       this.to = scanner.at
-      if (Object.hasOwn(this.commands, scanner.word)) this.commands[scanner.word]!(operands)
+      const { word } = scanner
+      if (Object.hasOwn(this.commands, word)) this.commands[word]!(operands)
+      if (SETTINGS.has(word)) this.followSetting(word)
       operands = []
     }
     if (!this.changed) return undefined
@@ -235,13 +263,17 @@ class Walk {
       if (!this.kept.has(entry)) this.resources.remove(kind, name)
     }
     this.pieces.push(this.list.source.slice(this.copied))
-    return { text: this.pieces.join(''), resources: this.resources.own, textWent: this.textWent }
+    return { text: joined(this.pieces), resources: this.resources.own, textWent: this.textWent }
   }
 
   private readonly commands: Record<string, Command> = {
-    q: () => this.saved.push({ ...this.state }),
+    q: () => {
+      this.saved.push({ ...this.state })
+      this.settings.clear()
+    },
     Q: () => {
       this.state = this.saved.pop() ?? this.state
+      this.settings.clear()
     },
     cm: values => {
       this.state.ctm = multiply(matrixOf(values), this.state.ctm)
@@ -272,7 +304,10 @@ class Walk {
       ['n', 'S', 's', 'f', 'F', 'f*', 'B', 'B*', 'b', 'b*'].map(word => [word, () => this.endPath(word)]),
     ),
 
-    BT: () => this.setLine(IDENTITY),
+    BT: () => {
+      this.setLine(IDENTITY)
+      this.strayed = this.gap !== undefined
+    },
     Tf: ([name, size]) => {
       this.state.font = this.fontOf(this.resources.entry('Font', nameIn(name) ?? ''))
       this.state.size = numberOf(size)
@@ -285,29 +320,41 @@ class Walk {
     Tz: ([value]) => {
       this.state.th = numberOf(value) / 100
     },
-    Td: ([x, y]) => this.nextLine(numberOf(x), numberOf(y)),
+    Td: ([x, y]) => {
+      this.nextLine(numberOf(x), numberOf(y))
+      this.followLine()
+    },
     TD: ([x, y]) => {
       this.state.tl = -numberOf(y)
       this.nextLine(numberOf(x), numberOf(y))
+      this.followLine(`${fmt(this.state.tl)} TL\n`)
     },
-    Tm: values => this.setLine(matrixOf(values)),
-    'T*': () => this.nextLine(0, -this.state.tl),
+    Tm: values => {
+      this.setLine(matrixOf(values))
+      this.strayed = false
+      this.followLine()
+    },
+    'T*': () => {
+      this.nextLine(0, -this.state.tl)
+      this.followLine()
+    },
     Tj: ([text]) => this.showText(text),
     TJ: ([text]) => this.showText(text),
     "'": ([text]) => {
       this.nextLine(0, -this.state.tl)
-      this.showText(text, 'T*\n')
+      this.showText(text, this.isDeferred() ? '' : 'T*\n')
     },
     '"': ([words, letters, text]) => {
       this.set('tw', words)
       this.set('tc', letters)
       this.nextLine(0, -this.state.tl)
-      this.showText(text, `${fmt(numberOf(words))} Tw ${fmt(numberOf(letters))} Tc\nT*\n`)
+      const spacings = `${fmt(numberOf(words))} Tw ${fmt(numberOf(letters))} Tc\n`
+      this.showText(text, this.isDeferred() ? spacings : `${spacings}T*\n`)
     },
 
     BMC: ([tag]) => this.marks.push({ tag: nameIn(tag) ?? 'Span', piece: -1 }),
     BDC: ([tag, properties]) => this.openMark(nameIn(tag) ?? 'Span', properties),
-    EMC: () => this.marks.pop(),
+    EMC: () => this.closeMark(),
 
     Do: ([name]) => this.draw(nameIn(name) ?? ''),
     BI: () => {
@@ -317,9 +364,19 @@ class Walk {
     },
   }
 
+  /** Makes the present command a piece of its own, which can still change. Answers its place. */
+  private setApart(): number {
+    const { source } = this.list
+    const piece = this.pieces.push(source.slice(this.copied, this.from), source.slice(this.from, this.to)) - 1
+    this.copied = this.to
+    return piece
+  }
+
   /** Puts `text` in place of the present command. */
   private replace(text: string): void {
-    this.pieces.push(this.list.source.slice(this.copied, this.from), text)
+    const { source } = this.list
+    const wouldJoin = /^[^\s(<[/]/.test(text) && !isSpace(source.charCodeAt(this.from - 1)) // "Tf(a)Tj"
+    this.pieces.push(source.slice(this.copied, this.from), wouldJoin ? `\n${text}` : text)
     this.copied = this.to
     this.changed = true
   }
@@ -384,6 +441,26 @@ class Walk {
     this.setLine(multiply(translation(x, y), this.tlm))
   }
 
+  /** The present command moves to another place; `rest` is what else it does. */
+  private followLine(rest = ''): void {
+    if (this.isDeferred()) this.replace(rest)
+    else this.moves.set(this.setApart(), rest)
+  }
+
+  /** One that only letters had that went would tell of them: blanks, say, are stretched to the width of a word. */
+  private followSetting(word: string): void {
+    const before = this.settings.get(word)
+    if (before !== undefined && this.gap !== undefined) this.pieces[before] = ''
+    this.settings.set(word, this.setApart())
+  }
+
+  /** Whether the output makes up later for the move to another place that was just made. */
+  private isDeferred(): boolean {
+    if (this.gap !== undefined) this.strayed = true
+    if (this.strayed) this.gap ??= 0
+    return this.strayed
+  }
+
   private openMark(tag: string, properties: Value | undefined): void {
     const { context } = this.scope
     let [holdsText, mcid]: [boolean, number | undefined] = [false, undefined]
@@ -397,15 +474,19 @@ class Walk {
       holdsText = HELD_TEXT_KEYS.some(name => dict?.has(key(name)))
       mcid = numberIn(context, dict?.get(key('MCID')))
     }
-    let piece = -1
-    if (holdsText) {
-      // A piece of its own, which can still change once something inside it does.
-      const { source } = this.list
-      piece = this.pieces.push(source.slice(this.copied, this.from), source.slice(this.from, this.to)) - 1
-      this.copied = this.to
-    }
+    const piece = holdsText ? this.setApart() : -1
     if (property !== undefined) this.kept.add(`Properties ${property}`)
     this.marks.push({ tag, piece, property, mcid })
+  }
+
+  /** One that held a letter and is empty now would still count it. */
+  private closeMark(): void {
+    const { cleared, mcid } = this.marks.pop() ?? {}
+    if (cleared === undefined || mcid !== undefined) return
+    const rest = this.list.source.slice(this.copied, this.from)
+    if (rest.trim() || this.pieces.slice(cleared + 1).some(piece => piece.trim())) return
+    this.pieces[cleared] = ''
+    this.replace('')
   }
 
   /** Something inside the open marks went: so does the text that they hold in its place. */
@@ -422,6 +503,7 @@ class Walk {
         this.kept.delete(`Properties ${mark.property}`)
         this.dropped.add(`Properties ${mark.property}`)
       }
+      mark.cleared = mark.piece
       mark.piece = -1
       this.changed = true
     }
@@ -429,10 +511,10 @@ class Walk {
 
   private showText(operand: Value | undefined, before = ''): void {
     const text = this.show(operand)
-    if (text) this.replace(`${before}${text}`)
+    if (text !== undefined) this.replace(`${before}${text}`)
   }
 
-  /** Moves on by the text's width. Answers the command that draws what stays, or nothing when all of it does. */
+  /** Moves on by the text's width. Answers the commands that draw what stays, or nothing when all of it does as it is. */
   private show(operand: Value | undefined): string | undefined {
     const { size, tc, tw, th, ts } = this.state
     const font = this.state.font ?? NO_FONT
@@ -442,30 +524,33 @@ class Walk {
     const toPage = multiply(this.tm, this.state.ctm)
     const canErase = this.placed && !font.unsure && size !== 0 && eraseText.length > 0
     const centre = ts + CENTRE_HEIGHT * (font.em?.(size) ?? size)
+    const { gap, strayed } = this
     const written: (string | number)[] = []
     let run: number[] = []
     let offset = 0
+    let first: number | undefined // where what stays begins
     let erased = false
     const closeRun = () => {
       if (run.length) written.push(hexOf(run))
       run = []
     }
-    // As one gap: the widths of letters, one by one, would still tell the word that went.
     const moveOn = (distance: number) => {
       closeRun()
       const last = written.at(-1)
       if (typeof last === 'number') written.splice(-1, 1, last + distance)
       else written.push(distance)
     }
+    const unit = (-size * th) / 1000 // of the moves in an array
+    if (gap && !strayed) moveOn(gap / unit)
     for (const item of items) {
       if (typeof item === 'number') {
         moveOn(item)
-        offset -= (item / 1000) * size * th
+        offset += item * unit
         continue
       }
       if (!isRecord(item) || !('str' in item)) continue
       const { str } = item
-      for (let i = 0; i + font.bytes <= str.length; i += font.bytes) {
+      for (let i = 0; i < str.length; i += font.bytes) {
         const code = font.bytes === 2 ? (str[i]! << 8) | str[i + 1]! : str[i]!
         const width = font.width(code) * font.scale * size
         const spacing = tc + (font.bytes === 1 && code === 32 ? tw : 0)
@@ -473,8 +558,10 @@ class Walk {
         const [x, y] = apply(toPage, offset + advance / 2, centre)
         const isAt = (rect: PdfRect) => holds(rect, x, y)
         const box = canErase && !keepText.some(isAt) ? eraseText.findIndex(isAt) : -1
-        if (box < 0) for (let n = 0; n < font.bytes; n++) run.push(str[i + n]!)
-        else {
+        if (box < 0) {
+          first ??= offset
+          run.push(...str.slice(i, i + font.bytes))
+        } else {
           moveOn((-(width + spacing) * 1000) / size)
           textRemoved[box]!++
           if (isUnseen(this.state)) invisible[box]!++
@@ -485,15 +572,36 @@ class Walk {
       }
     }
     closeRun()
+    const start = multiply(translation(first ?? 0, 0), this.tm)
     this.tm = multiply(translation(offset, 0), this.tm)
     if (font.unsure) this.placed = false
-    if (!erased) return undefined
-    this.clearMarks()
-    return `[${written.map(item => (typeof item === 'number' ? fmt(item) : item)).join(' ')}] TJ\n`
+    if (erased) this.clearMarks()
+    if (first === undefined) {
+      if (!erased && gap === undefined) return undefined
+      this.gap = (gap ?? 0) + offset
+      this.strayed ||= this.moves.size > 0
+      for (const [piece, rest] of this.moves) this.pieces[piece] = rest
+      this.moves.clear()
+      return ''
+    }
+    this.moves.clear()
+    this.settings.clear()
+    if (!erased && gap === undefined) return undefined
+    const last = erased ? written.at(-1) : undefined
+    this.gap = typeof last === 'number' ? last * unit : undefined
+    if (typeof last === 'number') written.pop()
+    let place = ''
+    if (strayed && gap !== undefined) {
+      if (typeof written[0] === 'number') written.shift()
+      place = `${matrixText(start)} Tm\n`
+      this.strayed = start.some((value, i) => value !== this.tlm[i])
+    }
+    return `${place}[${written.map(item => (typeof item === 'number' ? fmt(item) : item)).join(' ')}] TJ\n`
   }
 
   private draw(name: string): void {
     const { context } = this.scope
+    this.settings.clear()
     const object = this.resources.entry('XObject', name)
     const stream = resolved(context, object)
     if (!object || !(stream instanceof PDFStream)) return
