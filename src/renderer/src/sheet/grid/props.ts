@@ -79,6 +79,8 @@ export interface GridContent {
   /** Rows that filters hide; another object whenever they change. */
   filtered: ReadonlySet<number>
   sel: SheetSelection
+  /** The cell that is being written in. */
+  open?: CellPosition | null
   zoom: number
   showFormulas: boolean
   /** The blocks on the clipboard. */

@@ -1,11 +1,13 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { bookOf } from '../testing/books'
 import type { GridProps } from './props'
 import { single } from './selections'
 import { Viewport } from './viewport'
 
-test('a filter that others set leaves the list in sight', () => {
-  vi.stubGlobal('window', { devicePixelRatio: 1 })
+beforeEach(() => void vi.stubGlobal('window', { devicePixelRatio: 1 }))
+afterEach(() => void vi.unstubAllGlobals())
+
+function openView() {
   const { book, sheet } = bookOf()
   book.setSheet(sheet.id, { freezeRows: 1 })
   book.setCell(sheet, 2999, 0, { v: 'last' })
@@ -13,6 +15,11 @@ test('a filter that others set leaves the list in sight', () => {
   const props = { sheet, zoom: 1, filtered: new Set(), sel: single(sheet, 0, 0) } as unknown as GridProps
   const view = new Viewport(layer as HTMLElement, { style: {} } as HTMLElement, props, () => undefined)
   view.measure()
+  return { book, sheet, props, view }
+}
+
+test('a filter that others set leaves the list in sight', () => {
+  const { book, sheet, props, view } = openView()
   const inView = () => view.geometry.regions().at(-1)!.range
   /** One row in ten is left, up to a row. */
   const filter = (last: number) => {
@@ -40,5 +47,22 @@ test('a filter that others set leaves the list in sight', () => {
   expect(inView().top).toBe(1510)
   fold(3000)
   expect(inView().top).toBe(1510)
-  vi.unstubAllGlobals()
+})
+
+test('the open cell stays in sight when others take the filter off, unless its user has scrolled away', () => {
+  const { sheet, props, view } = openView()
+  const filtered = new Set(Array.from({ length: 2990 }, (_, i) => i + 2))
+  const open = { r: 3002, c: 0 }
+  const writing = { ...props, sel: single(sheet, open.r, open.c), open }
+  const isSeen = () => {
+    const { top, bottom } = view.geometry.regions().at(-1)!.range
+    return top <= open.r && open.r <= bottom
+  }
+  view.update({ ...writing, filtered })
+  expect(isSeen()).toBe(true)
+  view.update(writing)
+  expect(isSeen()).toBe(true)
+  view.scrollTo(0, 0)
+  view.update({ ...writing })
+  expect(isSeen()).toBe(false)
 })

@@ -2,6 +2,7 @@
 
 import { type CellPosition, MAX_COLS, MAX_ROWS } from '../model/records'
 import { type Direction, type Extent, Geometry, type Size } from './geometry'
+import { isInView, lineSpan } from './inView'
 import type { GridProps, ScrollPosition } from './props'
 
 /** Rows and columns that the extent keeps beyond what is used or in view. */
@@ -31,6 +32,7 @@ export class Viewport {
   private readonly onChange: () => void
   /** The rows as they were last laid out. */
   private seen: { sheet: string; rows: Direction }
+  private isOpenSeen = false
 
   constructor(layer: HTMLElement, spacer: HTMLElement, props: GridProps, onChange: () => void) {
     this.layer = layer
@@ -58,12 +60,26 @@ export class Viewport {
   update(props: GridProps): void {
     const ratio = props.zoom / this.props.zoom
     const y = this.placeAfter(props) ?? this.scroll.y
+    const { isOpenSeen } = this
     this.props = props
     const end = props.sheet.usedEnd()
     const { active } = props.sel
     this.cover(Math.max(end.row, active.r), Math.max(end.col, active.c))
     // Zooming keeps the first row and column in view.
     this.moveTo(this.scroll.x * ratio, y * ratio)
+    this.isOpenSeen = this.isOpenInView()
+    // Others may have shown or inserted rows above the cell: nobody is to write unseeing.
+    if (isOpenSeen && !this.isOpenSeen && props.open) this.reveal(props.open.r, props.open.c)
+  }
+
+  private isOpenInView(): boolean {
+    const { open, zoom } = this.props
+    if (!open) return false
+    const { rows, cols } = this.geometry
+    return (
+      isInView(lineSpan(rows, zoom, open.r), this.client.h) &&
+      isInView(lineSpan(cols, zoom, open.c), this.client.w)
+    )
   }
 
   /**
@@ -195,6 +211,7 @@ export class Viewport {
   private setScroll(next: ScrollPosition): void {
     if (next.x === this.scroll.x && next.y === this.scroll.y) return
     this.scroll = next
+    this.isOpenSeen = this.isOpenInView()
     this.onChange()
     const range = this.range().y
     this.props.onScrolled?.(range ? next.y / range : 0, next)

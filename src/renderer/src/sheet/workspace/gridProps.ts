@@ -29,12 +29,14 @@ const additions = (ctl: SheetController): [string, unknown][] =>
 
 export function gridContent(ctl: SheetController): Content {
   const { sheet, calc, version, filtered, sel, state } = ctl
+  const { edit } = ctl.editing
   return {
     sheet,
     calc,
     version,
     filtered,
     sel,
+    open: edit?.sheetId === sheet.id ? edit.sel.active : null,
     zoom: state.zoom,
     showFormulas: state.showFormulas,
     copied: copiedBlocks(ctl),

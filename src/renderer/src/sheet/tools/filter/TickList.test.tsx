@@ -40,6 +40,33 @@ test.each([
   await act(() => root.unmount())
 })
 
+test('ticks stay with their values when others write, and go over to a new name', async () => {
+  const applied: (string[] | null)[] = []
+  const { box, root } = await drawn(['Cedar', 'Nile', 'Oasis'])
+  const write = (values: string[]) =>
+    act(() =>
+      root.render(
+        <TickList
+          values={values}
+          checked={undefined}
+          onApply={texts => applied.push(texts)}
+          onClose={() => undefined}
+        />,
+      ),
+    )
+  const press = (place: number) =>
+    act(() => box.querySelectorAll<HTMLInputElement>('input[type=checkbox]')[place].click())
+  const apply = () => act(() => box.querySelector<HTMLButtonElement>('button[type=submit]')!.click())
+  await press(0)
+  await press(2)
+  await write(['Abydos', 'Cedar', 'Nile', 'Oasis'])
+  await apply()
+  await write(['Abydos', 'Cedar', 'Delta', 'Oasis'])
+  await apply()
+  expect(applied).toEqual([['Nile'], ['Delta']])
+  await act(() => root.unmount())
+})
+
 test('arrow keys lead from the search to the last value of a long list, and to the first', async () => {
   const { root, field } = await drawn(Array.from({ length: 365 }, (_, i) => `day ${i + 1}`))
   const pressed = async (key: string) => {

@@ -36,6 +36,20 @@ function firstTicks(values: readonly string[], checked: readonly string[] | unde
   return ticks.map((_, i) => Number(stored.has(values[i])))
 }
 
+interface Ticked {
+  values: readonly string[]
+  ticks: Uint8Array
+}
+
+/** Others have written in the column: a new value stands for those that went, else it is ticked where all are. */
+function followTicks({ values: before, ticks }: Ticked, values: readonly string[]): Uint8Array {
+  const known = new Map(before.map((text, i) => [text, ticks[i]]))
+  const left = new Set(values)
+  const gone = ticks.filter((_, i) => !left.has(before[i]))
+  const ofNew = Number(!(gone.length ? gone : ticks).includes(0))
+  return Uint8Array.from(values, text => known.get(text) ?? ofNew)
+}
+
 /** The places of the values that hold the text. */
 function placesWith(values: readonly string[], text: string): Uint32Array {
   const places = new Uint32Array(values.length)
@@ -48,10 +62,11 @@ function placesWith(values: readonly string[], text: string): Uint32Array {
 export function TickList({ values, checked, onApply, onClose }: TickListProps) {
   const list = useRef<VirtualListHandle>(null)
   const [search, setSearch] = useState('')
-  const [changed, setChanged] = useState<Uint8Array | null>(null)
+  const [changed, setChanged] = useState<Ticked | null>(null)
   const all = useMemo(() => values ?? [], [values])
   const first = useMemo(() => firstTicks(all, checked), [all, checked])
-  const ticks = changed ?? first
+  if (changed && changed.values !== all) setChanged({ values: all, ticks: followTicks(changed, all) })
+  const ticks = changed?.values === all ? changed.ticks : first
   const wanted = useDeferredValue(search)
   const shown = useMemo(() => placesWith(all, wanted), [all, wanted])
   const areAllTicked = !ticks.includes(0) || shown.every(i => ticks[i])
@@ -59,7 +74,7 @@ export function TickList({ values, checked, onApply, onClose }: TickListProps) {
   const tick = (places: Iterable<number>, on: boolean) => {
     const next = ticks.slice()
     for (const i of places) next[i] = Number(on)
-    setChanged(next)
+    setChanged({ values: all, ticks: next })
   }
   const row = (label: string, isTicked: boolean, places: Iterable<number>) => (
     <label className="check">
