@@ -1,7 +1,7 @@
 // A second browser without windows: prints pages that nobody sees, and films them.
 import { type Browser, type BrowserSetup, startBrowser } from './browser'
 import type { Commands, Params } from './devtools'
-import { cropPage, paperFor, readPdf } from './pdf'
+import { cropPages, paperFor, readPdf } from './pdf'
 import type { Size } from './types'
 
 export interface Film {
@@ -33,7 +33,7 @@ export class HiddenBrowser {
 
   constructor(private readonly setup: BrowserSetup) {}
 
-  /** Prints a page of this size in points. It runs no scripts and reaches no network. */
+  /** Prints pages of this size in points. It runs no scripts and reaches no network. */
   async print(html: string, widthPt: number, heightPt: number): Promise<Buffer> {
     const { page, close } = await this.open({ width: 800, height: 600 })
     try {
@@ -50,7 +50,7 @@ export class HiddenBrowser {
         marginLeft: 0,
         marginRight: 0,
       })
-      return cropPage(pdf, widthPt, heightPt)
+      return cropPages(pdf, widthPt, heightPt)
     } finally {
       close()
     }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cropPage, paperFor } from './pdf'
+import { cropPages, paperFor } from './pdf'
 
 const page = (width: number, height: number) =>
   Buffer.from(`<</Type /Page\n/MediaBox [0 0 ${width} ${height}]\n/Contents 5 0 R\n/Tabs /S\n/Parent 6 0 R>>`)
@@ -12,7 +12,7 @@ test.each([
 ])('a page of %d by %d points is cut out of the larger paper, at its top', (width, height) => {
   const paper = page(paperFor(width), paperFor(height))
   const before = paper.length
-  const text = cropPage(paper, width, height).toString()
+  const text = cropPages(paper, width, height).toString()
   expect(text.length).toBe(before)
   const [left, bottom, right, top] = /\[([^\]]+)\]/.exec(text)![1]!.split(' ').map(Number)
   expect([left, right, top]).toEqual([0, width, paperFor(height)])

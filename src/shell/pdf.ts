@@ -29,17 +29,18 @@ const PAPER_STEP = 6
 export const paperFor = (points: number) => Math.ceil(points / PAPER_STEP) * PAPER_STEP
 
 /**
- * Cuts a one-page PDF to its upper left corner, in points. The text keeps its length, since the file counts bytes;
+ * Cuts each page of a PDF to its upper left corner, in points. The text keeps its length, since the file counts bytes;
  * the tab order, which such a page does not need, gives the room.
  */
-export function cropPage(pdf: Buffer, width: number, height: number): Buffer {
+export function cropPages(pdf: Buffer, width: number, height: number): Buffer {
   const text = pdf.toString('latin1')
-  const found = /\/MediaBox \[0 0 \S+ (\S+)\]([^>]*?)\/Tabs \/S/.exec(text)
-  if (!found) throw new Error('the printed page has no size')
-  const [old, paper, between] = found
+  const pages = [...text.matchAll(/\/MediaBox \[0 0 \S+ (\S+)\]([^>]*?)\/Tabs \/S/g)]
+  if (!pages.length) throw new Error('the printed page has no size')
   const short = (points: number) => String(Number(points.toFixed(3)))
-  const box = `/MediaBox [0 ${short(Number(paper) - height)} ${short(width)} ${paper}]${between}`
-  if (box.length > old.length) throw new Error('the page size does not fit')
-  pdf.write(box.padEnd(old.length), found.index, 'latin1')
+  for (const { 0: old, 1: paper, 2: between, index } of pages) {
+    const box = `/MediaBox [0 ${short(Number(paper) - height)} ${short(width)} ${paper}]${between}`
+    if (box.length > old.length) throw new Error('the page size does not fit')
+    pdf.write(box.padEnd(old.length), index, 'latin1')
+  }
   return pdf
 }

@@ -22,20 +22,36 @@ async function asked(change: (field: PDFTextField) => void, isAsking = true) {
   change(fields[1]!)
   const read = await openDocument(await doc.save({ updateFieldAppearances: false }))
   const done = new Set([shownBy(read.getForm().getTextField('name'))])
-  return askedValues(read, pagesOf(read), done)?.map(({ text, size }) => [text, size])
+  return askedValues(read, pagesOf(read), done)
 }
 
 test('a form that asks for it gets all its other values drawn', async () => {
   const written = (look: string) => asked(field => dictOf(field).set(PDFName.of('DA'), PDFString.of(look)))
-  expect(await written('/Helv 9 Tf 0 g')).toEqual([['other value', 9]])
-  expect(await written('/Helv 0 Tf 0 0 0 rg')).toEqual([['other value', 12]])
+  const text = 'other value'
+  expect(await written('/Helv 9 Tf 0 g')).toMatchObject([{ text, size: 9, color: 'rgb(0,0,0)' }])
+  expect(await written('/Helv 0 Tf 0 0 0.6 rg')).toMatchObject([{ text, size: 12, color: 'rgb(0,0,153)' }])
+  expect(await written('1 0 0 0 k /Helv 9 Tf')).toMatchObject([{ text, color: 'rgb(0,255,255)' }])
   expect(await asked(() => undefined, false)).toBeUndefined()
 })
 
+test('a value in several lines or in a box for each letter is drawn so', async () => {
+  const lines = await asked(field => {
+    field.enableMultiline()
+    field.setText('a value that goes on and on '.repeat(4))
+    dictOf(field).set(PDFName.of('DA'), PDFString.of('/Helv 0 Tf 0 g'))
+  })
+  expect(lines).toMatchObject([{ hasLines: true }])
+  expect(lines![0]!.size).toBeLessThan(12)
+  const letters = await asked(field => {
+    field.setText('2181')
+    field.setMaxLength(10)
+    field.enableCombing()
+  })
+  expect(letters).toMatchObject([{ pitch: expect.closeTo(20, 0), text: '2181' }])
+})
+
 test.each<[string, (field: PDFTextField) => void]>([
-  ['several lines', field => field.enableMultiline()],
   ['a password', field => field.enablePassword()],
-  ['coloured letters', field => dictOf(field).set(PDFName.of('DA'), PDFString.of('/Helv 9 Tf 1 0 0 rg'))],
   ['a value that is gone, and its look is not', field => dictOf(field).delete(PDFName.of('V'))],
   ['a border that readers draw', field => shownBy(field).delete(PDFName.of('AP'))],
 ])('it goes on asking for %s', async (_name, change) => {

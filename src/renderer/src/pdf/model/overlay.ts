@@ -16,7 +16,10 @@ export interface Cover {
 }
 
 export type OverlayPart =
-  ({ kind: 'cover' } & Cover) | { kind: 'picture'; box: Box; src: string } | { kind: 'text'; edit: TextEdit }
+  | ({ kind: 'cover' } & Cover)
+  | { kind: 'picture'; box: Box; src: string }
+  | { kind: 'text'; edit: TextEdit }
+  | { kind: 'paragraphs'; edit: TextEdit } // in as many lines as its box takes
 
 export const fontStack = (family: string) =>
   `'${family.replace(/[^\w ]/g, '')}', 'Segoe UI', Tahoma, Arial, sans-serif`
@@ -103,11 +106,34 @@ const boxCss = ({ x, y, w, h }: Box) => `left:${x}px;top:${y}px;width:${w}px;hei
 /** Tells in the printed page where the words of a line's link stand now. Nothing ever goes there. */
 export const printedLink = (key: string, links: string | number) => `https://link.invalid/${key}/${links}`
 
+function runsHtml(edit: TextEdit): string {
+  const runs = textRuns(edit).map(run => {
+    const links = run.part?.links
+    const text = `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`
+    return links ? `<a href="${escapeHtml(printedLink(edit.key, links))}">${text}</a>` : text
+  })
+  return runs.join('')
+}
+
+const fontCss = ({ size, color, bold, italic }: TextEdit) => [
+  `font-size:${size}px`,
+  `color:${color}`,
+  `font-weight:${bold ? 700 : 400}`,
+  `font-style:${italic ? 'italic' : 'normal'}`,
+]
+
+const SIDES = ['left', 'center', 'right']
+
 function partHtml(part: OverlayPart, width: number): string {
   if (part.kind === 'cover')
     return `<div style="${boxCss(part.box)};background:${escapeHtml(part.background)}"></div>`
   if (part.kind === 'picture') return `<img alt="" src="${escapeHtml(part.src)}" style="${boxCss(part.box)}">`
   const { edit } = part
+  if (part.kind === 'paragraphs') {
+    const side = SIDES[2 * (edit.frame?.share ?? 0)]
+    const style = [boxCss(edit), ...fontCss(edit), `text-align:${side}`].join(';')
+    return `<div class="paragraphs" style="${escapeHtml(style)}">${runsHtml(edit)}</div>`
+  }
   const { side, top, shift } = textAnchor(edit, width)
   // The browser puts baselines on whole pixels, four to three points; only a transform moves by less.
   const strut = 3 * Math.ceil(edit.size)
@@ -115,38 +141,37 @@ function partHtml(part: OverlayPart, width: number): string {
     ...Object.entries(side).map(([name, at]) => `${name}:${at}px`),
     `--strut:${strut}px`,
     `transform:translate(${shift},${top + ASCENT * edit.size - strut}px)`,
-    `font-size:${edit.size}px`,
-    `color:${edit.color}`,
-    `font-weight:${edit.bold ? 700 : 400}`,
-    `font-style:${edit.italic ? 'italic' : 'normal'}`,
+    ...fontCss(edit),
     ...(edit.isFilled ? [cssText(filledStyle(edit.w))] : []),
   ]
-  const runs = textRuns(edit).map(run => {
-    const links = run.part?.links
-    const text = `<span style="${escapeHtml(cssText(runStyle(run, edit.size)))}">${escapeHtml(run.text)}</span>`
-    return links ? `<a href="${escapeHtml(printedLink(edit.key, links))}">${text}</a>` : text
-  })
   const dir = edit.rtl ? 'rtl' : 'ltr'
-  const line = runs.join('')
+  const line = runsHtml(edit)
   const text = edit.isAmongArabic ? `<span dir="rtl"><span dir="${dir}">${line}</span></span>` : line
   return `<p dir="${dir}" style="${escapeHtml(style.join(';'))}">${text}</p>`
 }
 
 /**
- * A page of the shown size in points; nothing on it is fetched and no script runs. Text stands on the foot of a strut,
+ * Pages of the shown size in points; nothing on them is fetched and no script runs. Text stands on the foot of a strut,
  * so that its baseline does not depend on its font.
  */
-export function overlayHtml(parts: readonly OverlayPart[], width: number, height: number): string {
+export function overlayHtml(
+  pages: readonly (readonly OverlayPart[])[],
+  width: number,
+  height: number,
+): string {
+  const mains = pages.map(parts => `<main>${parts.map(part => partHtml(part, width)).join('')}</main>`)
   return `<!doctype html><html><head><meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; style-src 'unsafe-inline'">
 <style>
 @page { margin: 0 }
 html, body { margin: 0; padding: 0; background: transparent }
 main { position: relative; width: ${width}px; height: ${height - 1}px; overflow: hidden; zoom: ${1 / 0.75} }
+main + main { break-before: page }
 main > * { position: absolute; margin: 0 }
 img { object-fit: contain }
 a { color: inherit; text-decoration: none }
 p { top: 0; white-space: pre; line-height: 0 }
 p::before { content: ''; display: inline-block; height: var(--strut) }
-</style></head><body><main>${parts.map(part => partHtml(part, width)).join('')}</main></body></html>`
+.paragraphs { white-space: pre-wrap; overflow-wrap: break-word; unicode-bidi: plaintext; line-height: ${LINE_HEIGHT} }
+</style></head><body>${mains.join('')}</body></html>`
 }

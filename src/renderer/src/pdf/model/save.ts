@@ -21,7 +21,7 @@ import { ERASE_PADDING } from './leavingOut'
 import { coverOf, type OverlayPart, overlayHtml, rowsOf } from './overlay'
 import { copyOfPages, textOfPages } from './pages'
 import { placeLinks } from './placedLinks'
-import { drawAskedValues, type Print, printedForm, writeValue } from './printed'
+import { drawAskedValues, type Print, printedForms, writeValues } from './printed'
 import { followProperties } from './properties'
 import { followLinks, hideRepeats } from './repeats'
 import type { ContentReport } from './rewriter'
@@ -124,8 +124,7 @@ export async function savePdf(
   const left = await textLeft(doc, pages, help)
   for (const page of pages) {
     const { width, height } = page.box
-    for (const edit of page.values)
-      for (const field of await writeValue(doc, page.leaf, edit, help.print)) written.add(field)
+    for (const field of await writeValues(doc, page.leaf, page.values, help.print)) written.add(field)
     const parts = await partsOf(page, left.get(page.index), help)
     for (const part of parts) if (part.kind === 'cover') covered.push(page.index)
     covered.push(...new Array<number>(await countLaidOver(doc, page, help)).fill(page.index))
@@ -136,10 +135,11 @@ export async function savePdf(
     lowerGrounds(
       context,
       page.leaf,
-      parts.map(part => toPdfRect(page.box, part.kind === 'text' ? part.edit : part.box)),
+      parts.map(part => toPdfRect(page.box, 'edit' in part ? part.edit : part.box)),
     )
-    const printed = await help.print(overlayHtml(parts, width, height), width, height)
-    const { ref, place, links } = await printedForm(context, page.box, printed)
+    const printed = await help.print(overlayHtml([parts], width, height), width, height)
+    const [form] = await printedForms(context, page.box, printed)
+    const { ref, place, links } = form!
     placeLinks(context, page.leaf.dict, page.box, page, links)
     drawOver(context, page.leaf.dict, resources => {
       const name = resources.add('XObject', 'QV', 'O', ref)
