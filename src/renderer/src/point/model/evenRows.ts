@@ -17,6 +17,8 @@ const NAMING = 'columns'
 interface Letter {
   id: Y.ID
   length: 1
+  /** Its place among the letters that stand. */
+  at: number
 }
 
 /** Known by the letter that ends it. */
@@ -38,14 +40,6 @@ interface Row {
 
 const isFiller = ({ end, letters }: Cell) => letters.length === 1 && isCommon(end.client)
 
-/** Of two cells that came back at one place, one may stand between the words of the other and what ends that. */
-function withoutNext(cell: Cell, next?: Cell): Cell {
-  const { end, letters, start } = cell
-  if (next?.letters.length !== 1 || next.end.client === end.client) return cell
-  const count = letters.findIndex(({ id }) => id.client !== next.end.client)
-  return { ...cell, letters: letters.slice(count), start: start + count }
-}
-
 /** The names of its row and its column. */
 type Place = readonly [row: string, column: string]
 
@@ -63,7 +57,7 @@ function readTable(text: Y.Text, isThere: (item: Y.Item) => boolean): { rows: Ro
     for (let i = 0; isThere(item) && i < item.length; i++) {
       const id = shifted(item.id, i)
       const sign = content instanceof Y.ContentString ? content.str[i] : ''
-      letters.push({ id, length: 1 })
+      letters.push({ id, length: 1, at: at + (isGone ? 0 : i) })
       if (sign === CELL_END) cells.push({ end: id, letters, start, isGone })
       else if (sign === ROW_END) rows.push({ end: id, at: at + i, cells, isGone })
       else continue
@@ -174,10 +168,11 @@ class Tables {
     const places = new Set(after.flatMap(({ cells }) => cells.map(({ end }) => of(end).join())))
     const gone = new Set<string>()
     const added = this.#rowsTakenBack(text)
-    for (const { end, cells, isGone } of before) {
+    for (const { end, at, cells, isGone } of before) {
       const [row] = of(end)
       if (isGone && row && !rows.has(row)) gone.add(row)
-      if (isGone) this.#deleted.set(keyOf(end), { text, letters: [{ id: end, length: 1 }], place: of(end) })
+      if (isGone)
+        this.#deleted.set(keyOf(end), { text, letters: [{ id: end, length: 1, at }], place: of(end) })
       for (const cell of cells) {
         const place = of(cell.end)
         if (!cell.isGone || !place.length) continue
@@ -287,33 +282,56 @@ class Tables {
       this.undo.wait(letters)
     }
     const drop = () => {
-      for (const { start, letters } of surplus.toSorted((a, b) => b.start - a.start))
-        text.delete(start, letters.length)
+      const places = new Set(surplus.flatMap(({ letters }) => letters.map(({ at }) => at)))
+      for (const at of [...places].sort((a, b) => b - a)) text.delete(at, 1)
     }
     if (surplus.length) text.doc!.transact(drop, isLocal ? null : EVENING)
     text.doc!.transact(() => this.#fillUp(text), EVENING)
   }
 
+  /**
+   * A cell with its own words. Where several people have brought it back at once, the words of all may stand before their ends, or
+   * between these; and `next` may stand between the words of this one and what ends that.
+   */
+  #withOwnWords(cell: Cell, all: readonly Cell[], next?: Cell): Cell {
+    const { end, letters } = cell
+    const place = this.#names.of(end).join()
+    const isTwin = (other?: Cell) =>
+      !!other && other.end.client !== end.client && this.#names.of(other.end).join() === place
+    const at = all.indexOf(cell)
+    let [first, last] = [at, at]
+    while (isTwin(all[first - 1])) first--
+    while (isTwin(all[last + 1])) last++
+    const others = all.slice(first, last + 1).filter(isTwin)
+    if (next?.letters.length === 1) others.push(next)
+    const isOwn = ({ id }: Letter) => id.client === end.client
+    const isOthers = ({ id }: Letter) => others.some(other => other.end.client === id.client)
+    const before = all.slice(first, at).flatMap(twin => twin.letters.filter(isOwn))
+    return { ...cell, letters: [...before, ...letters.filter(letter => isOwn(letter) || !isOthers(letter))] }
+  }
+
   /** Rows and cells of what is gone, and those that stand twice. */
-  #surplusIn(text: Y.Text): Pick<Cell, 'end' | 'letters' | 'start'>[] {
+  #surplusIn(text: Y.Text): Pick<Cell, 'end' | 'letters'>[] {
     const names = this.#names
-    const surplus = new Set<Pick<Cell, 'end' | 'letters' | 'start'>>()
+    const surplus = new Set<Pick<Cell, 'end' | 'letters'>>()
     const rows = new Set<string>()
     const cells = new Map<string, Cell>()
     const { rows: all, rest } = present(text)
+    const inOrder = all.flatMap(row => row.cells)
     for (const cell of rest) if (names.of(cell.end).length) surplus.add(cell)
     for (const row of all) {
       const [name] = names.of(row.end)
       const isSurplus = !!name && (rows.has(name) || names.isGone(name))
       if (name) rows.add(name)
-      if (isSurplus) surplus.add({ end: row.end, letters: [{ id: row.end, length: 1 }], start: row.at })
+      if (isSurplus) surplus.add({ end: row.end, letters: [{ id: row.end, length: 1, at: row.at }] })
       for (const [i, cell] of row.cells.entries()) {
         const place = names.of(cell.end) as Place
         if (!place.length) continue
         const other = cells.get(place.join())
-        if (place.some(each => names.isGone(each)) || place[0] !== name || isSurplus) surplus.add(cell)
+        if (place.some(each => names.isGone(each)) || place[0] !== name || isSurplus)
+          surplus.add(this.#withOwnWords(cell, inOrder))
         else if (other && (!isFiller(other) || isFiller(cell)))
-          surplus.add(withoutNext(cell, row.cells[i + 1]))
+          surplus.add(this.#withOwnWords(cell, inOrder, row.cells[i + 1]))
         else {
           if (other) surplus.add(other)
           cells.set(place.join(), cell)
