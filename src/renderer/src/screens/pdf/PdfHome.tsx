@@ -13,7 +13,8 @@ import type { PdfFile } from '../registry'
 import { AppSwitcher } from '../start/AppSwitcher'
 import { SearchBox, throughFiles } from '../start/FileList'
 import { useStartKeys } from '../start/useStartKeys'
-import { bareName, type WorkFile } from './saving'
+import { bareName, blobOf, type WorkFile } from './saving'
+import { whichIsUnread } from './unread'
 import '../start/start.css'
 import './pdf.css'
 
@@ -23,8 +24,6 @@ interface PdfHomeProps {
 
 const PDF = [{ name: 'PDF', extensions: ['pdf'] }]
 const PICTURES = [{ name: 'صورة', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'] }]
-
-const blobOf = ({ data }: FileBytes) => new Blob([data as BlobPart])
 
 const EMPTY = new Uint8Array()
 
@@ -105,7 +104,9 @@ export function PdfHome({ onOpen }: PdfHomeProps) {
       if (isHere.current) onOpen(light({ name: wish.name(chosen), data: bytes, fresh: true }))
     } catch (error) {
       console.error('[pdf]', error)
-      void info(...wish.failed) // not waited for: the sign of work must not go on behind it
+      const [title, message] = wish.failed
+      const why = await wish.why?.(chosen).catch(() => undefined)
+      void info(title, why ?? message) // not waited for: the sign of work must not go on behind it
     } finally {
       setBusy('')
     }
@@ -187,6 +188,7 @@ interface MakeWish {
   tooFew?: Message
   cannotOpen: Message
   failed: Message
+  why?: (files: readonly FileBytes[]) => Promise<string | undefined> // says more
   busy: string
   name: (files: readonly FileBytes[]) => string
   make: (files: readonly FileBytes[]) => Promise<Uint8Array>
@@ -201,10 +203,11 @@ const MERGE: MakeWish = {
   ],
   cannotOpen: ['تعذّر فتح الملفات', 'أحد الملفات كبير جدًا أو لا يمكن قراءته.'],
   failed: ['تعذّر الدمج', 'لم نتمكن من قراءة أحد الملفات. قد يكون محميًا بكلمة مرور أو تالفًا.'],
+  why: whichIsUnread,
   busy: 'جارٍ دمج الملفات…',
   name: () => `${bareName(tr('ملف مدمج.pdf'))}.pdf`,
   make: async chosen => {
-    const files = chosen.map(blobOf)
+    const files = chosen.map(({ data }) => blobOf(data))
     const { bytes, added } = await work('mergeFiles', [files])
     await expectPages(files, added)
     return bytes
@@ -218,7 +221,7 @@ const FROM_PICTURES: MakeWish = {
   failed: ['تعذّر التحويل', 'لم نتمكن من قراءة إحدى الصور.'],
   busy: 'جارٍ تحويل الصور…',
   name: ([first, ...others]) => (others.length ? tr('صور.pdf') : `${withoutKind(first!.name)}.pdf`),
-  make: async files => (await work('picturesToPdf', [files.map(blobOf)])).bytes,
+  make: async files => (await work('picturesToPdf', [files.map(({ data }) => blobOf(data))])).bytes,
 }
 
 interface RecentRowProps {

@@ -1,7 +1,7 @@
 // Tools for whole pages: each makes new bytes and is one step of the history.
 
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
-import { bridge } from '../../../../bridge'
+import { bridge, type FileBytes } from '../../../../bridge'
 import { trWith } from '../../i18n'
 import {
   type Edits,
@@ -17,6 +17,7 @@ import {
 } from '../../pdf'
 import type { Dialogs, ShowToast } from '../../ui'
 import { type Baked, blobOf } from './saving'
+import { whichIsUnread } from './unread'
 
 interface PageToolsProps {
   latest: RefObject<PdfHistory>
@@ -71,7 +72,12 @@ export function usePageTools(props: PageToolsProps) {
     if (told.current !== cur) told.current = undefined
   }, [cur, toast])
 
-  const pageTool = (tool: (snap: PdfSnap) => Promise<ToolResult | null>, done?: string) => {
+  /** `why` may say more of a failure. */
+  const pageTool = (
+    tool: (snap: PdfSnap) => Promise<ToolResult | null>,
+    done?: string,
+    why?: () => Promise<string | undefined>,
+  ) => {
     if (!canRun) return
     return alone(async () => {
       try {
@@ -100,7 +106,8 @@ export function usePageTools(props: PageToolsProps) {
         console.error('[pdf]', error)
         await info(
           'تعذّر تعديل الصفحات',
-          'لم نتمكن من تنفيذ هذا على صفحات الملف. قد يكون أحد الملفات محميًا أو تالفًا.',
+          (await why?.().catch(() => undefined)) ??
+            'لم نتمكن من تنفيذ هذا على صفحات الملف. قد يكون أحد الملفات محميًا أو تالفًا.',
         )
       }
     })
@@ -143,14 +150,16 @@ export function usePageTools(props: PageToolsProps) {
   }
 
   const insertFiles = () => {
-    let files: Blob[] | undefined
-    return pageTool(async snap => {
-      files ??= ((await bridge?.openFiles(PDF)) ?? []).map(file => new Blob([file.data as BlobPart]))
-      if (!files.length) return null
+    let picked: FileBytes[] | undefined
+    const insert = async (snap: PdfSnap) => {
+      picked ??= (await bridge?.openFiles(PDF)) ?? []
+      if (!picked.length) return null
+      const files = picked.map(({ data }) => blobOf(data))
       const { bytes, map, added } = await work('insertFiles', [snap.data, place, files])
       await expectPages(files, added)
       return { bytes, ...follow(snap, map), select: run(place, added) }
-    }, 'تمت إضافة الصفحات')
+    }
+    return pageTool(insert, 'تمت إضافة الصفحات', () => whichIsUnread(picked ?? []))
   }
 
   const insertBlank = () =>
