@@ -782,6 +782,35 @@ test('words that one has pasted into a line are his again when two others move t
   close()
 })
 
+test('an item that one begins below words which another pastes into a table stays in their cell, and no cell goes', () => {
+  const cells = [
+    ['ONE', 'TWO'],
+    ['THREE', 'FOUR'],
+  ]
+  const content = cells.map(row => ({
+    type: 'tableRow',
+    content: row.map(text => ({ type: 'tableCell', content: [p(text)] })),
+  }))
+  const items = ['SIX', 'SEVEN'].map(text => ({ type: 'listItem', content: [p(text)] }))
+  const clients = openAll([{ type: 'bulletList', content: items }, { type: 'table', content }, p()])
+  const [first, second] = clients
+  const { line, settle, text, close } = watch(clients)
+  line.disconnect(first)
+  select(first.editor, behind(first, 'SEVEN') - 5)
+  press(first.editor, 'Enter')
+  type(first.editor, 'NEW ')
+  cut(second.editor, behind(second, 'SIX') - 3, behind(second, 'SIX'))(behind(second, 'THREE'))
+  line.reconnect(first)
+  settle()
+  expect(text()).toBe('|NEW SEVEN|ONE|TWO|THREESIX|FOUR')
+  const rows: number[] = []
+  first.editor.state.doc.descendants(node => {
+    if (node.type.name === 'tableRow') rows.push(node.childCount)
+  })
+  expect(rows).toEqual([2, 2])
+  close()
+})
+
 test('a card keeps its words while only some of them stand again', () => {
   const { other, writer, settle, close } = open([p('ONE TWO')])
   writer.type('!')

@@ -300,6 +300,8 @@ test('so they do when they also sort and change tables and move lines', async ()
     ...[97167, 98174, 930008],
     // An undo takes back a copy of a list or table with what others had written in it, or had brought back.
     ...[600803, 600816],
+    // A cell is taken away in a copy of a table that gives way: its column stays.
+    4100133,
   ]
   expect(await faultsIn({ ...TEXT, ...LINES, ...TABLES }, seeds)).toEqual([])
 }, 3_600_000)
@@ -307,7 +309,11 @@ test('so they do when they also sort and change tables and move lines', async ()
 test('so they do when they also cut and paste: that moves words, and whoever writes in them goes on there', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  // Somebody makes a line a quote and a paragraph again before he hears that it was cut, or two write in it.
-  const seeds = [730038, 801208, 6, 730070, 801380]
+  const seeds = [
+    // Somebody makes a line a quote and a paragraph again before he hears that it was cut, or two write in it.
+    ...[730038, 801208, 6, 730070, 801380],
+    // A list item goes after words that were pasted into a cell.
+    4200402,
+  ]
   expect(await faultsIn(PASTING, seeds)).toEqual([])
 }, 3_600_000)

@@ -10,6 +10,9 @@ const NAMING = 'columns'
 /** The origin of cells that are filled in: they are named there. */
 export const FILLING = 'contentGuard'
 
+/** Set on a change that takes cells away since what was in them stands elsewhere: their columns are not gone for that. */
+export const GIVING_WAY = 'givingWay'
+
 /** Tables of which a change has added or deleted rows or cells. */
 export function tablesChanged({ changed }: Y.Transaction): Set<Y.XmlElement> {
   const tables = new Set<Y.XmlElement>()
@@ -100,7 +103,8 @@ export function nameColumns(undo: UndoManager): () => void {
     const had = [...new Set(before.flat().flatMap(known))]
     // Rows have lost their cell there, and no others. Somebody may have written rows since that have one.
     const gone = new Set<string>()
-    for (const cell of before.flat().filter(({ deleted }) => deleted)) {
+    const left = change.meta.get(GIVING_WAY) ? [] : before.flat().filter(({ deleted }) => deleted)
+    for (const cell of left) {
       const columns = after[rows.indexOf(holderOf(cell)!)]
       for (const name of columns?.size ? known(cell) : []) if (!columns.has(name)) gone.add(name)
     }

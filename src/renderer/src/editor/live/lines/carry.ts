@@ -1,5 +1,5 @@
 // Moves letters to their lines, and the caret with them.
-import { Fragment, type Node as PmNode } from '@tiptap/pm/model'
+import { Fragment, type Node as PmNode, type ResolvedPos } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
@@ -25,6 +25,13 @@ function contentOf({ letters }: Move, doc: PmNode): Fragment {
     i = end
   }
   return content
+}
+
+/** How deep the cell is in which a place lies: 0 outside of tables. */
+function cellDepth($pos: ResolvedPos): number {
+  let depth = $pos.depth
+  while (depth && !$pos.node(depth).type.spec.tableRole?.includes('cell')) depth--
+  return depth
 }
 
 /**
@@ -70,8 +77,9 @@ export function carryOut(
     // While both stand, the one must not pass for the other.
     const line = there.type.create(there.attrs, there.content, there.marks)
     const item = isItem && $beside.node(-1)?.type.name === 'listItem' ? $beside.node(-1).type : null
-    // What stands outside of a list stays there.
-    const level = old ? $beside.depth : view.state.doc.resolve(start.after).depth + 1
+    // What stands outside of a list stays there, and nothing leaves the cell that it goes to.
+    const $start = old ? null : view.state.doc.resolve(start.after)
+    const level = $start ? cellDepth($beside) + $start.depth - cellDepth($start) + 1 : $beside.depth
     const depth = Math.min($beside.depth - Number(!!item), level)
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)
     const change = (tr: Transaction) => tr.insert(at, item ? item.create(null, line) : line)

@@ -10,6 +10,7 @@ import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { rangesOf, UndoManager } from '../../../lib/undo'
+import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
 import { decidedIn } from '../../undo/decisions'
 import { noteGivenWay } from '../../undo/givenWay'
@@ -311,6 +312,7 @@ export class Mending {
     if (!letters.length && !lines.length) return
     const drop = (change: Y.Transaction) => {
       change.meta.set('addToHistory', isUndo)
+      change.meta.set(GIVING_WAY, true)
       dropLetters(
         change,
         letters.map(({ id }) => id),
