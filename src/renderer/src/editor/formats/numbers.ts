@@ -1,9 +1,16 @@
 // The numbers of lists: their forms by Word's names, and what each shows.
 import type { NodeJson } from '../schema/json'
-import { BY_DEPTH, type NumberForm, numberForm, shownStyle } from '../schema/numberForm'
+import {
+  BY_DEPTH,
+  LIST_STEP,
+  levelApart,
+  type NumberForm,
+  numberForm,
+  shownStyle,
+} from '../schema/numberForm'
 import { BULLETS } from './docx/names'
 
-export { numberForm, shownStyle }
+export { LIST_STEP, levelApart, numberForm, shownStyle }
 
 /** Number formats of the levels in turn; "multilevel" also repeats the numbers of the levels above. */
 export const NUMBERS: Record<string, readonly string[]> = {
@@ -14,8 +21,7 @@ export const NUMBERS: Record<string, readonly string[]> = {
   multilevel: ['decimal'],
 }
 
-/** px: what each level of a list stands in on the page, and what a file keeps of that for the mark. */
-export const LIST_STEP = 32
+/** px: what a file keeps of a level's room for the mark. */
 export const MARK_ROOM = 24
 
 /** The deepest level that lists here may have their first number without a stop on. */

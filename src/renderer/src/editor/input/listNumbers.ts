@@ -1,11 +1,11 @@
 // Numbered lists go on counting over what stands between their parts, and keep the form of their numbers, whichever command,
 // key or paste divided or lengthened one. Parts between which nothing stands any more are one list again.
 import { Extension } from '@tiptap/core'
-import type { NodeType, Node as PmNode } from '@tiptap/pm/model'
+import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { canJoin } from '@tiptap/pm/transform'
 import { isFromSync } from '../positions'
-import { shownStyle } from '../schema/numberForm'
+import { LIST_STEP, levelApart, shownStyle } from '../schema/numberForm'
 
 interface List {
   node: PmNode
@@ -26,7 +26,9 @@ export const listNumbers = () =>
         transactions.reduce((at, { mapping }) => mapping.map(at, side), pos)
       const was = lists.filter(isNumbered)
       for (const [pos, start] of goingOn(was, doc, place)) tr.setNodeAttribute(pos, 'start', start)
-      for (const [pos, style] of leftAlone(was, before, doc)) tr.setNodeAttribute(pos, 'listStyle', style)
+      for (const [pos, looks] of leftAlone(lists, before, tr.doc, place))
+        for (const [name, value] of Object.entries(looks))
+          if (tr.doc.nodeAt(pos)!.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
       for (const pos of metAgain(lists, before, tr.doc, place).reverse()) tr.join(pos)
       return tr.docChanged ? tr : null
     },
@@ -43,7 +45,7 @@ const firstOf = ({ attrs }: PmNode) => Number(attrs.start) || 1
 const known = new WeakMap<PmNode, boolean>()
 
 const isList = ({ type }: PmNode) => type.name.endsWith('List')
-const isNumbered = ({ node }: List) => node.type.name === 'orderedList'
+const isNumbered = ({ node }: Pick<List, 'node'>) => node.type.name === 'orderedList'
 
 function holdsList(block: PmNode): boolean {
   let holds = known.get(block)
@@ -60,15 +62,16 @@ function holdsList(block: PmNode): boolean {
 
 function listsOf(doc: PmNode): List[] {
   const lists: List[] = []
-  const last = new Map<PmNode | null, Map<NodeType, List>>()
+  const last = new Map<PmNode | null, Map<string, List>>()
   doc.descendants((node, pos, parent) => {
     if (isList(node)) {
-      const beside = last.get(parent) ?? new Map<NodeType, List>()
-      const before = beside.get(node.type)
+      const beside = last.get(parent) ?? new Map<string, List>()
+      const kind = `${node.type.name} ${levelApart(node)}`
+      const before = beside.get(kind)
       const goesOn =
         before && (!isNumbered(before) || firstOf(node) === firstOf(before.node) + before.node.childCount)
       const list = { node, pos, parent, ...(goesOn && { before }) }
-      last.set(parent, beside.set(node.type, list))
+      last.set(parent, beside.set(kind, list))
       lists.push(list)
     }
     return !node.isTextblock && (parent !== doc || holdsList(node))
@@ -123,27 +126,97 @@ function goingOn(
 
 const isIn = (parent: PmNode | null) => parent?.type.name === 'listItem'
 
-/** Lists that stood in an item, and stand by themselves now: they keep the numbers of their level. */
-function leftAlone(was: readonly List[], before: PmNode, doc: PmNode): [pos: number, style: string][] {
-  const inner = new Map(
-    was.filter(({ parent }) => isIn(parent)).flatMap(list => list.node.children.map(item => [item, list])),
-  )
-  if (!inner.size) return []
-  const styleOf = ({ pos }: List) => {
-    const $pos = before.resolve(pos)
-    const around = Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1)).filter(isList)
-    return shownStyle(
-      'orderedList',
-      around.map(({ type, attrs }) => ({ type: type.name, attrs })),
-    )
+/** The lists around a place, the outermost first; those around a table are not those of its cells. */
+function around(doc: PmNode, pos: number): { node: PmNode; pos: number }[] {
+  const $pos = doc.resolve(pos)
+  const lists: { node: PmNode; pos: number }[] = []
+  for (let { depth } = $pos; depth > 0 && !$pos.node(depth).type.spec.tableRole; depth--)
+    if (isList($pos.node(depth))) lists.unshift({ node: $pos.node(depth), pos: $pos.before(depth) })
+  return lists
+}
+
+/** Where a list was left alone before: it counts on from the one above it, and the one right below it from both. */
+function listsAbove(lists: readonly List[]): Map<List, List> {
+  const found = new Map<List, List>()
+  const last = new Map<PmNode | null, List>()
+  for (const list of lists) {
+    const { node, pos, parent } = list
+    const above = last.get(parent)
+    last.set(parent, list)
+    if (!above) continue
+    const isBeside = above.pos + above.node.nodeSize === pos
+    const countsOn = firstOf(node) > 1 || /^[1-9]/.test(node.attrs.under ?? '')
+    if (levelApart(node) ? countsOn : levelApart(above.node) && isBeside) found.set(list, above)
   }
-  return listsOf(doc)
-    .filter(isNumbered)
-    .flatMap(({ node, pos, parent }) => {
-      const list = isIn(parent) || node.attrs.listStyle ? undefined : inner.get(node.firstChild!)
-      const style = list && styleOf(list)
-      return style && style !== 'decimal' ? [[pos, style] as [number, string]] : []
+  return found
+}
+
+/**
+ * Lists that stood in an item whose line has left them, and stand by themselves now: they stay on their level, and count on from
+ * the items above, as under the last of these.
+ */
+function leftAlone(
+  was: readonly List[],
+  before: PmNode,
+  doc: PmNode,
+  place: (pos: number, side: number) => number,
+): Map<number, Record<string, unknown>> {
+  const looks = new Map<number, Record<string, unknown>>()
+  if (!was.some(({ parent }) => isIn(parent))) return looks
+  const ofItem = new Map(was.flatMap(list => list.node.children.map(item => [item, list])))
+  const inPlace = new Map<number, List>()
+  for (const list of was)
+    list.node.forEach((_, offset) => {
+      inPlace.set(place(list.pos + offset + 2, -1), list)
     })
+  const byPlace = new Map(was.map(list => [list.pos, list]))
+  const above = listsAbove(was)
+  const wholeOf = (list: List): List => {
+    const [outer] = around(before, list.pos)
+    const whole = outer ? byPlace.get(outer.pos)! : list
+    const part = (isNumbered(whole) && whole.before) || above.get(whole)
+    return part ? wholeOf(part) : whole
+  }
+  const last = new Map<List | undefined, number[]>()
+  for (const { node, pos, parent } of listsOf(doc)) {
+    if (isIn(parent)) continue
+    const stayed = inPlace.get(pos + 2)
+    const list = stayed ?? ofItem.get(node.firstChild!)
+    const whole = list && wholeOf(list)
+    const numbers = last.get(whole) ?? []
+    let level = levelApart(node)
+    let start = firstOf(node)
+    if (list && isIn(list.parent) && node.type.name !== 'taskList') {
+      const lists = around(before, list.pos).map(({ node }) => node)
+      const shown = shownStyle(
+        node.type.name,
+        lists.map(({ type, attrs }) => ({ type: type.name, attrs })),
+      )
+      const listStyle = node.attrs.listStyle ?? (/^(decimal|disc)$/.test(shown) ? null : shown)
+      const own: Record<string, unknown> = { listStyle }
+      if (stayed) {
+        level = lists.length + levelApart(lists[0])
+        own.indent = level * LIST_STEP
+        if (isNumbered({ node })) {
+          start = numbers[level] ? numbers[level] + 1 : firstOf(node)
+          own.start = start
+          if (listStyle === 'multilevel')
+            own.under = Array.from({ length: level }, (_, i) => numbers[i] ?? 0).join('.')
+        }
+      }
+      looks.set(pos, own)
+    }
+    last.set(whole, lastNumbers(node, level, start, numbers))
+  }
+  return looks
+}
+
+/** The numbers on all levels after a list. */
+function lastNumbers(list: PmNode, level: number, start: number, above: readonly number[]): number[] {
+  const numbers = Array.from({ length: level }, (_, i) => above[i] ?? 0)
+  numbers.push(list.type.name === 'orderedList' ? start + list.childCount - 1 : 0)
+  const below = list.lastChild?.children.findLast(isList)
+  return below ? lastNumbers(below, level + 1, firstOf(below), numbers) : numbers
 }
 
 /** Whether no block came, went or was divided. */

@@ -4,9 +4,12 @@ import type { Node } from '@tiptap/pm/model'
 import { prosemirrorJSONToYDoc } from '@tiptap/y-tiptap'
 import { expect, test } from 'vitest'
 import { encodeStateAsUpdate } from 'yjs'
+import { readDocx } from '../formats/docx/read'
+import { docxBytes } from '../formats/docx/write'
+import { DEFAULT_LAYOUT } from '../pageLayout/model'
 import { documentSchema } from '../schema'
-import type { NodeJson } from '../schema/json'
-import { applyNamedStyle } from '../styles'
+import type { DocumentJson, NodeJson } from '../schema/json'
+import { applyNamedStyle, leaveListsFor } from '../styles'
 import { openClient, openEditor } from '../testing/clients'
 import { press } from '../testing/edits'
 import { BlockEdges } from './blockEdges'
@@ -122,6 +125,52 @@ test.each<[string, (editor: Editor) => void, string, string]>([
   expect(shape(editor.state.doc.firstChild!)).toBe(before)
   close()
 })
+
+const quote = (editor: Editor) => editor.chain().command(leaveListsFor).toggleBlockquote().run()
+
+test.each<[string, (editor: Editor) => void, string, string]>([
+  ['the first item', keys('Backspace'), 'One', 'One 0:1(1.1) 1(Two(2.1 2.2) Three)'],
+  ['the first item, and numbers it again', editor => keys('Backspace')(editor) ?? number(editor), 'One', ''],
+  ['a quotation', quote, 'Two', '1(One(1.1)) Two 1:2(2.1 2.2) 2(Three)'],
+  ['a quotation of a point', quote, '2.1', '1(One(1.1) Two) 2.1 2:1(2.2) 3(Three)'],
+  [
+    'one quotation after the other',
+    editor => {
+      quote(editor)
+      editor.commands.setTextSelection(placeOf(editor, 'Two'))
+      quote(editor)
+    },
+    'One',
+    'One 0:1(1.1) Two 0:2(2.1 2.2) 1(Three)',
+  ],
+])('points keep their level where no item is above them: %s', async (_name, act, words, left) => {
+  const [list, ...others] = points('Two')
+  const content = [{ ...list, attrs: { listStyle: 'multilevel' } }, ...others, p('text')]
+  const ydoc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content }, 'default')
+  const { editor, undo, close } = openClient('Layla', encodeStateAsUpdate(ydoc))
+  const before = editor.state.doc
+  editor.commands.setTextSelection(placeOf(editor, words))
+  act(editor)
+  editor.state.doc.check()
+  const doc = editor.getJSON() as DocumentJson
+  const whole = '1(One(1.1) Two(2.1 2.2) Three)'
+  expect(numbersIn(doc)).toBe(`${left || whole} text`)
+  const { content: read } = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  expect(numbersIn(read)).toBe(`${left || whole} text`)
+  undo.manager.undo()
+  expect(editor.state.doc.eq(before)).toBe(true)
+  close()
+})
+
+/** Lists by themselves with their first numbers, and what these repeat of the levels above. */
+function numbersIn({ type, attrs = {}, content = [], text }: NodeJson, around = ''): string {
+  const inner = content.map(child => numbersIn(child, type)).join(type === 'listItem' ? '' : ' ')
+  if (type !== 'orderedList') return text ?? inner
+  if (around === 'listItem') return `(${inner})`
+  expect(attrs.listStyle).toBe('multilevel')
+  expect(attrs.indent ?? 0).toBe(attrs.under ? 32 : 0)
+  return `${attrs.under ? `${attrs.under}:` : ''}${attrs.start ?? 1}(${inner})`
+}
 
 function placeOf(editor: Editor, line: string): number {
   let place = 0

@@ -13,7 +13,7 @@ import { CellSelection } from '@tiptap/pm/tables'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
-import { becomeItems, isFurtherLine } from '../input/listSeams'
+import { becomeItemAbove, becomeItems, isFurtherLine } from '../input/listSeams'
 import { layoutOf } from '../references/context'
 import { NOT_SPLIT, type NodeJson } from '../schema'
 import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
@@ -543,6 +543,9 @@ export const ParagraphFormat = Extension.create({
               ? !props.dispatch || numberLines(props)
               : props.commands.wrapInList(name)
           if (areItems(props.tr, name)) return props.commands.leaveItems()
+          const [line, ...others] = selectedParagraphs(props.tr.selection)
+          if (props.dispatch && line && !others.length && becomeItemAbove(props.tr, line.pos, name))
+            return true
           const ranges = listRanges(props.tr.selection)
           if (!ranges) {
             const done = frameworkCommands.toggleList(list, ...rest)(props)

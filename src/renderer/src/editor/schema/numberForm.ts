@@ -28,6 +28,13 @@ interface ListLike {
   attrs?: Record<string, any>
 }
 
+/** px: what each level of a list stands in on the page. */
+export const LIST_STEP = 32
+
+/** That of a list which stands by itself, with no items of the levels above around it; 0 for most. */
+export const levelApart = ({ attrs }: Pick<ListLike, 'attrs'>): number =>
+  Math.min(8, Math.max(0, Math.round((Number(attrs?.indent) || 0) / LIST_STEP)))
+
 /** What the page shows of a list without a style: it counts the lists of that kind `around` it. */
 export function shownStyle(type: string, around: readonly ListLike[]): string {
   const isNumbered = type === 'orderedList'

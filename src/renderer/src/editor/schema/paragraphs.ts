@@ -215,6 +215,15 @@ const listStyle = {
     attrs.listStyle ? { 'data-list-style': attrs.listStyle, ...labelStyle(attrs.listStyle) } : {},
 }
 
+/** What a list that stands by itself on a deeper level repeats of the numbers above, as in 2.1: "2". */
+const under = {
+  ...attributes({ under: text('data-under') }).under,
+  renderHTML: (attrs: Record<string, any>) =>
+    /^\d+(\.\d+)*$/.test(attrs.under ?? '')
+      ? { 'data-under': attrs.under, style: `--under: "${attrs.under}."` }
+      : {},
+}
+
 /** The style sheet knows signs around a number, but no words; these also need room. */
 function labelStyle(name: string) {
   const { before = '', after = '' } = numberForm(name) ?? {}
@@ -241,6 +250,7 @@ export const ParagraphAttributes = Extension.create({
     },
     // The first level, counted from this list, whose numbers have no stop behind them, as in 1. and 1.1.
     { types: ['orderedList'], attributes: attributes({ bareFrom: number('data-bare-from') }) },
+    { types: ['orderedList'], attributes: { under } },
     { types: ['listItem'], attributes: { numberLook } },
   ],
 })

@@ -1,14 +1,15 @@
 // Named styles at work in an editor: applied to the selection, read from it, taken off the document.
 import type { Editor } from '@tiptap/core'
-import type { Node as PmNode } from '@tiptap/pm/model'
-import { liftListItem } from '@tiptap/pm/schema-list'
-import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Fragment, type Node as PmNode, Slice } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+import { ReplaceAroundStep } from '@tiptap/pm/transform'
 import {
   highlighted,
   onHighlighted,
   type PlacedParagraph,
   selectedParagraphs,
 } from '../../lib/selectedParagraphs'
+import { isItem } from '../input/listSeams'
 import { kindOf, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 import type { LineKind } from './model/fileLooks'
 import { BUILT_IN, type StyleLook } from './model/named'
@@ -75,20 +76,23 @@ export function leaveListsFor({ tr }: { tr: Transaction }): true {
   return true
 }
 
-/** Out of its lists, however deep. */
+/** Out of its lists, however deep. What follows it in them stays on its level, in lists of its own. */
 function leaveLists(tr: Transaction, pos: number): void {
-  let at = pos + 1
-  for (;;) {
-    // A state of its own: the command would take earlier steps of the transaction for its own.
-    const state = EditorState.create({ doc: tr.doc, selection: TextSelection.create(tr.doc, at) })
-    const item = state.selection.$from.node(-1).type
-    if (!/^(list|task)Item$/.test(item.name)) return
-    const lifted = liftListItem(item)(state, ({ steps, mapping }) => {
-      for (const step of steps) tr.step(step)
-      at = mapping.map(at)
-    })
-    if (!lifted) return
-  }
+  const $line = tr.doc.resolve(pos)
+  if (!isItem($line.parent)) return
+  const [list, item] = [$line.node(-1), $line.parent]
+  const [start, end] = [$line.before(), $line.after()]
+  const isFirst = !$line.index(-1)
+  const isLast = $line.indexAfter(-1) === list.childCount
+  const shell = list.copy()
+  const [from, above, open] = $line.index()
+    ? [pos, Fragment.from(list.copy(Fragment.from(item.copy()))), 2]
+    : isFirst
+      ? [start - 1, Fragment.empty, 0]
+      : [start, Fragment.from(shell), 1]
+  const slice = new Slice(isLast ? above : above.addToEnd(shell), open, isLast ? 0 : 1)
+  const step = new ReplaceAroundStep(from, isLast ? end + 1 : end, pos, end - 1, slice, open, true)
+  leaveLists(tr.step(step), step.getMap().map(pos, 1))
 }
 
 function fits(tr: Transaction, pos: number, type: PmNode['type']): boolean {

@@ -340,7 +340,7 @@ class BlockReader {
     const beginsAnywhere = this.reading.dialect.listsGoOn
     const skipsLevel = given.level > this.topLevel + this.lists.length
     if (given.level < this.topLevel || (skipsLevel && beginsAnywhere)) this.lists = []
-    if (!this.lists.length) this.topLevel = beginsAnywhere ? given.level : 0
+    if (!this.lists.length) this.topLevel = beginsAnywhere || given.kind !== 'taskList' ? given.level : 0
     const info = { ...given, level: given.level - this.topLevel }
     const { level, kind, count, number } = info
     this.lists.length = Math.min(this.lists.length, level + 1)
@@ -356,7 +356,7 @@ class BlockReader {
     list.node.content!.push(item)
   }
 
-  private openList({ level, kind, count, number, para, styleIn, bareFrom }: ListPlace): void {
+  private openList({ level, kind, count, number, para, styleIn, bareFrom, under }: ListPlace): void {
     const isOwn = this.lists.length === level // not one that only holds it
     const around = this.lists.at(-1)
     const listStyle = isOwn ? styleIn(this.lists.map(({ node }) => node)) : null
@@ -366,6 +366,7 @@ class BlockReader {
         this.topLevel && {
           indent: Math.max(0, Math.round((para.indent ?? (this.topLevel + 1) * LIST_STEP) - LIST_STEP)),
         }),
+      ...(!around && this.topLevel && listStyle === 'multilevel' && under && { under }),
       ...(isOwn && kind === 'orderedList' && number !== 1 && { start: number }),
       ...(listStyle && { listStyle }),
       ...((listStyle === 'decimal' || listStyle === 'multilevel') && bareFrom !== null && { bareFrom }),
@@ -409,7 +410,10 @@ class BlockReader {
 }
 
 /** What a list is made of when its first item comes. */
-type ListPlace = Pick<ListInfo, 'count' | 'level' | 'kind' | 'number' | 'para' | 'styleIn' | 'bareFrom'>
+type ListPlace = Pick<
+  ListInfo,
+  'count' | 'level' | 'kind' | 'number' | 'para' | 'styleIn' | 'bareFrom' | 'under'
+>
 
 const TASKS: Omit<ListPlace, 'level'> = {
   count: 'task',
@@ -418,6 +422,7 @@ const TASKS: Omit<ListPlace, 'level'> = {
   para: {},
   styleIn: () => null,
   bareFrom: null,
+  under: '',
 }
 
 const LOCKS: Record<string, Lock> = { contentLocked: 'content', sdtContentLocked: 'whole' }

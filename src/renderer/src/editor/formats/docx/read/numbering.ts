@@ -139,6 +139,8 @@ export interface ListInfo {
   number: number
   /** The list style of the document's own that a list with this mark has in those lists. */
   styleIn: (around: readonly NodeJson[]) => string | null
+  /** What its number repeats of those above, as in "2.1"; '' for nothing. */
+  under: string
   /** From which level on, counted from this one, the numbers have no stop behind them. */
   bareFrom: number | null
 }
@@ -184,6 +186,7 @@ export class ListCounter {
       styleIn: isBullet
         ? around => bulletStyle(at.text, around)
         : around => numberStyle(list, at?.format ?? 'decimal', level, around),
+      under: isBullet || !list || !isMultilevelList(list, level) ? '' : numbersAbove(list, counts, level),
       bareFrom: at && !isBullet ? bareFrom(list, level) : null,
     }
   }
@@ -212,6 +215,13 @@ export class ListCounter {
     return counts[level]
   }
 }
+
+/** A list that begins below a level has what it was told to begin that with. */
+const numbersAbove = ({ levels, restarts }: Numbered, counts: readonly number[], level: number): string =>
+  Array.from(
+    { length: level },
+    (_, i) => restarts.get(i) ?? (counts[i] || (levels.get(i)?.start ?? FIRST)),
+  ).join('.')
 
 export function levelOfStyle(list: Numbered | undefined, styleId: string): number {
   for (const [level, { style }] of list?.levels ?? []) if (styleId && style === styleId) return level

@@ -11,7 +11,15 @@ import { contentsSide, ownSide } from '../../../schema/sides'
 import { type TabStop, tabStopsOf } from '../../../schema/tabStops'
 import { wordStyleId } from '../../../styles/model'
 import { CODE_FONT, hexColor, isRtl, mostlyRtl, startsRtl, textOf } from '../../cssTerms'
-import { fullStyle, LIST_STEP, NUMBERS, numberForm, styleParts, withShownMarks } from '../../numbers'
+import {
+  fullStyle,
+  LIST_STEP,
+  levelApart,
+  NUMBERS,
+  numberForm,
+  styleParts,
+  withShownMarks,
+} from '../../numbers'
 import { heightsInBox, roomInBox } from '../../pictures'
 import {
   EMPTY_TOC,
@@ -95,7 +103,7 @@ export function blocksXml(nodes: readonly NodeJson[], scope: Scope, lead = '', e
         after: (edges?.after ?? '') + pageEnd,
         sectPr: isLast && isInLast ? end.properties : undefined,
         isApart: nodes[i - 1]?.type === node.type,
-        isBeforeList: LIST.test(nodes[i + 1]?.type ?? ''),
+        isBeforeList: LIST.test(nodes[i + 1]?.type ?? '') && !levelApart(node) && !levelApart(nodes[i + 1]),
       }),
     )
     if (needsSpacer(node, nodes[i + 1]) && !(isLast && end)) out.push(spacer(node))
@@ -435,12 +443,16 @@ interface ListPlace {
   isFollowed?: boolean
   isBeforeList?: boolean
   isApart?: boolean
+  /** No items of the levels above are around it. */
+  isBelow?: boolean
 }
 
 const DEEPEST = 8
 
 function marked(list: NodeJson, scope: Scope, { isApart, isBeforeList }: Extra): string {
-  return listBlocks(withShownMarks(list), scope, { level: 0, style: null, isApart, isBeforeList })
+  const level = levelApart(list)
+  const place = { level, isBelow: level > 0, style: null, isApart, isBeforeList }
+  return listBlocks(withShownMarks(list), scope, place)
 }
 
 interface OpenList {
@@ -457,7 +469,7 @@ function openList(list: NodeJson, { context: { numbering } }: Scope, place: List
   const style = fullStyle(list, level) ?? place.style
   const inner = { level: place.level + 1, style, isBeforeList: place.isBeforeList }
   // A list inside an item starts anew by itself, and only there can its numbers repeat those of the levels above.
-  const isOwn = Boolean(list.attrs?.listStyle)
+  const isOwn = place.isBelow ? list.attrs?.listStyle !== 'multilevel' : Boolean(list.attrs?.listStyle)
   if (list.type !== 'orderedList') {
     const number = numbering.bullets(style, level, isOwn, place.isApart)
     return { level, isTask: list.type === 'taskList', number, inner }
@@ -468,7 +480,9 @@ function openList(list: NodeJson, { context: { numbering } }: Scope, place: List
   const goesOn = at === 1 && place.around?.style === numbers && (!isOwn || name === 'multilevel')
   const number =
     (goesOn && place.around!.number) ||
-    numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0)
+    (place.isBelow
+      ? numbering.numbersBelow(numbers, level, isOwn, at, String(list.attrs?.under ?? ''))
+      : numbering.numbers(numbers, level, isOwn, at, list.content?.length ?? 0))
   return { level, isTask: false, number, inner: { ...inner, around: { style: numbers, number } } }
 }
 

@@ -12,6 +12,8 @@ interface Instance {
   start?: number
   /** The list has a style of its own, whose first mark it shows however deep it stands. */
   isOwn?: boolean
+  /** What the levels above the list show in its numbers. */
+  above?: readonly number[]
   /** The first numbers of its levels. */
   starts?: readonly number[]
 }
@@ -84,6 +86,13 @@ export class Numbering {
     return number
   }
 
+  /** Of a list that stands by itself on a deeper level; `under` are the numbers above, as in "2.1". */
+  numbersBelow(style: string, level: number, isOwn: boolean, start: number, under: string): number {
+    const above = under ? under.split('.').map(Number) : []
+    this.lastNumbers = undefined
+    return this.newNumbers(`numbers-${style}`, level, isOwn, start, above)
+  }
+
   /** How many items lie around what is written, and the definitions of lists there. */
   private depth = 0
   private readonly inner = new Map<string, number>()
@@ -108,9 +117,9 @@ export class Numbering {
     return definition
   }
 
-  private newNumbers(key: string, level: number, isOwn: boolean, start: number): number {
+  private newNumbers(key: string, level: number, isOwn: boolean, start: number, above?: number[]): number {
     const definition = this.definitionOf(key)
-    return this.before + this.instances.push({ definition, level, isOwn: isOwn && level > 0, start })
+    return this.before + this.instances.push({ definition, level, isOwn: isOwn && level > 0, start, above })
   }
 
   /** Definitions count from 0 where they stand alone. */
@@ -129,15 +138,24 @@ export class Numbering {
         `<w:abstractNum w:abstractNumId="${this.first + i}"><w:multiLevelType w:val="hybridMultilevel"/>` +
         `${this.keys.indexOf(key) === i ? `<w:name w:val="qv-${key}"/>` : ''}${this.levelsXml(key)}</w:abstractNum>`,
     )
-    const instances = this.instances.map(({ definition, level = 0, start, isOwn, starts = [] }, i) => {
-      const changes =
-        (start === undefined ? '' : `<w:startOverride w:val="${start}"/>`) +
-        (isOwn ? levelXml(this.keys[definition], level, 0) : '')
-      const override = starts.length
-        ? starts.map((from, at) => levelOverride(at, `<w:startOverride w:val="${from}"/>`)).join('')
-        : changes && levelOverride(level, changes)
-      return `<w:num w:numId="${this.before + i + 1}"><w:abstractNumId w:val="${this.first + definition}"/>${override}</w:num>`
-    })
+    const instances = this.instances.map(
+      ({ definition, level = 0, start, isOwn, above = [], starts = [] }, i) => {
+        const changes =
+          (start === undefined ? '' : `<w:startOverride w:val="${start}"/>`) +
+          (isOwn ? levelXml(this.keys[definition], level, 0) : '')
+        const begin = (from: number, at: number) => levelOverride(at, `<w:startOverride w:val="${from}"/>`)
+        // Some programs show the first number of a level itself where no item stands on it.
+        const beginAbove = (from: number, at: number) =>
+          levelOverride(
+            at,
+            `<w:startOverride w:val="${from}"/>${levelXml(this.keys[definition], at, at, from)}`,
+          )
+        const override = starts.length
+          ? starts.map(begin).join('')
+          : above.map(beginAbove).join('') + (changes && levelOverride(level, changes))
+        return `<w:num w:numId="${this.before + i + 1}"><w:abstractNumId w:val="${this.first + definition}"/>${override}</w:num>`
+      },
+    )
     return definitions.join('') + instances.join('')
   }
 }
@@ -155,7 +173,7 @@ const lineLevels = ({ levels }: LineList): string =>
   }).join('')
 
 /** The marks are those of level `as`. */
-function levelXml(key: string, level: number, as = level): string {
+function levelXml(key: string, level: number, as = level, start = 1): string {
   const isBullet = key.startsWith('bullets-')
   const style = key.slice(key.indexOf('-') + 1)
   const form = isBullet ? null : numberForm(style)
@@ -169,7 +187,7 @@ function levelXml(key: string, level: number, as = level): string {
       ? form.before + above.at(-1) + form.after
       : (name === 'multilevel' ? above.join('.') : above.at(-1)) + stopAt(level)
   return [
-    `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>`,
+    `<w:lvl w:ilvl="${level}"><w:start w:val="${start}"/><w:numFmt w:val="${format}"/>`,
     !isBullet && isWide(style, level) && '<w:suff w:val="space"/>',
     `<w:lvlText w:val="${text}"/>`,
     `<w:lvlJc w:val="start"/><w:pPr><w:ind w:start="${LIST_STEP * 15 * (level + 1)}" w:hanging="${MARK_ROOM * 15}"/></w:pPr>`,
