@@ -186,7 +186,7 @@ function matched(blocks: readonly Block[], is: readonly Line[], looks: LineLooks
 /** No word of it was in the paragraph, and it looks otherwise: a template's caption is no text that came in its place. */
 function isOther(was: NodeJson, is: NodeJson, looks: LineLooks): boolean {
   const [before, after] = [was, is].map(node => textOf(node).match(WORDS))
-  if (!before || !after || looks.strange(was, is) < 1) return false
+  if (!before || !after || looks.strangeInPlace(was, is) < 1) return false
   const words = new Set(after)
   return !before.some(word => words.has(word))
 }

@@ -1,6 +1,6 @@
 // How lines look, to find the one of the file that another is made like.
 import type { NodeJson } from '../../../schema/json'
-import { ownSide } from '../../../schema/sides'
+import { letteredSide, ownSide } from '../../../schema/sides'
 import { type RunStyle, runStyle, textOf } from '../../cssTerms'
 import type { Comparison } from './compare'
 
@@ -20,14 +20,25 @@ export class LineLooks {
     return !this.of(line).settings.size
   }
 
-  /** How much of the model a line that is made like it would have to take back; less than 1 where only its side is another. */
-  strange(model: NodeJson, line: NodeJson): number {
+  /**
+   * How much of the model a line that is made like it would have to take back; less than 1 where only its side is another.
+   * What is `ignored` of its letters' look counts for nothing.
+   */
+  strange(model: NodeJson, line: NodeJson, ignored: readonly (keyof RunStyle)[] = []): number {
     const [was, is] = [this.of(model), this.of(line)]
     const names = new Set([...was.settings.keys(), ...is.settings.keys()])
     const settings = [...names].filter(name => was.settings.get(name) !== is.settings.get(name))
-    const letters = entriesOf(was.letters).filter(([name, value]) => is.letters[name] !== value)
+    const letters = entriesOf(was.letters).filter(
+      ([name, value]) => !ignored.includes(name) && is.letters[name] !== value,
+    )
     const isTurned = was.side && is.side && was.side !== is.side
     return settings.length + letters.length + (isTurned ? 0.5 : 0)
+  }
+
+  /** The same of a line that may have been typed over: in another script a style has another font and size. */
+  strangeInPlace(was: NodeJson, is: NodeJson): number {
+    const [before, after] = [was, is].map(node => letteredSide(null, textOf(node)))
+    return this.strange(was, is, before && after && before !== after ? OF_SCRIPT : [])
   }
 
   private of(node: NodeJson): Look {
@@ -41,6 +52,8 @@ export class LineLooks {
     return look
   }
 }
+
+const OF_SCRIPT: readonly (keyof RunStyle)[] = ['font', 'size']
 
 const entriesOf = (look: RunStyle) =>
   Object.entries(look).filter(([, value]) => value !== undefined) as [keyof RunStyle, unknown][]

@@ -57,6 +57,37 @@ test('a line typed over in another script leaves its look to the style, and says
   )
 })
 
+test('a numbered list of which every item is typed over in another script stays in its style and counts on', async () => {
+  const looks =
+    '<w:rPr><w:rFonts w:ascii="Cambria" w:cs="Amiri"/><w:sz w:val="24"/><w:szCs w:val="28"/></w:rPr>'
+  const steps = `<w:style w:type="paragraph" w:styleId="Steps"><w:name w:val="Steps"/><w:pPr><w:numPr><w:numId w:val="7"/></w:numPr></w:pPr>${looks}</w:style>`
+  const level =
+    '<w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl>'
+  const lists = `<w:abstractNum w:abstractNumId="7">${level}</w:abstractNum><w:num w:numId="7"><w:abstractNumId w:val="7"/></w:num>`
+  const items = ['افصل الورق', 'ضع الحاوية أمام المنزل'].map(text =>
+    p(words(text, '<w:rtl/>'), '<w:pStyle w:val="Steps"/><w:bidi/>'),
+  )
+  const archive = openArchive(withPart(wordFile(CLAUSE, ...items, CLAUSE), 'numbering', lists))
+  const file = writeArchive(
+    archive.names.map(name => ({
+      name,
+      content: /styles.xml$/.test(name)
+        ? archive.text(name)!.replace('</w:styles>', `${steps}$&`)
+        : archive.bytes(name)!,
+    })),
+  )
+  const { xml } = await changed(file, ({ content }) => {
+    const list = content.find(({ type }) => type === 'orderedList')!
+    const marks = [{ type: 'textStyle', attrs: { fontFamily: 'Cambria', fontSize: '12pt' } }]
+    for (const [i, text] of ['Separate the paper', 'Put the bin outside'].entries())
+      list.content![i].content![0].content = [{ type: 'text', text, marks }]
+  })
+  for (const text of ['Separate the paper', 'Put the bin outside'])
+    expect(xml).toMatch(
+      new RegExp(`<w:pStyle w:val="Steps"/><w:bidi/></w:pPr><w:r>(<w:rPr/>)?<w:t[^>]*>${text}`),
+    )
+})
+
 test('what nobody touched goes back letter for letter, however it was written', async () => {
   const archive = openArchive(wordFile(CLAUSE, p(words('This lease begins in May.')), TABLE, PLAN))
   const foreign = (name: string) => {
