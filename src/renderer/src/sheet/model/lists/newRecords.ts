@@ -60,6 +60,9 @@ export function newRecordStyle(
   return style && plainNumber(text) !== null ? lookForNumber(style) : style
 }
 
+/** Of many ranges filled at once, the last ones join lists: most are gaps within a list, and only its end adds records. */
+export const MOST_JOINED = 100
+
 /**
  * After something came into empty cells: the rows that became records by it join the table or the list that ends above
  * them. One that held anything before never does by itself, and a total is no record.

@@ -187,3 +187,52 @@ test('the last record of a month that is cut and put at the end of the next one 
   cmd.undo()
   expect([closing(), typedIn(next)]).toEqual([[123, 246], before])
 })
+
+/** Selects the areas, the last one with the active cell. */
+function selectAreas({ ctl }: { ctl: SheetController }, text: string) {
+  const areas = text.split(',').map(area => parseRange(area)!)
+  const range = areas.pop()!
+  const first = { r: range.top, c: range.left }
+  ctl.select({ active: first, anchor: first, range, areas })
+}
+
+test('what was copied goes into every selected area, in one step', () => {
+  const screen = open()
+  const { ctl, cmd, copy, pasted, told } = screen
+  const pasteInto = (areas: string) => {
+    selectAreas(screen, areas)
+    cmd.pasteData(ctl.state.clip!.text, ctl.state.clip!.html)
+    return rangesOf(ctl.sel).map(rangeName).join()
+  }
+  copy('B5')
+  expect(pasteInto('E1:E2,E4,E5')).toBe('E5,E1:E2,E4')
+  expect(pasted()).toEqual([[5], [5], [5], [5]])
+  cmd.undo()
+  expect(pasted()).toEqual([])
+  cmd.redo()
+  expect(pasted()).toEqual([[5], [5], [5], [5]])
+  cmd.undo()
+  copy('A1:B2')
+  expect(pasteInto('E1,E4:F5')).toBe('E4:F5,E1:F2')
+  expect(pasted()).toEqual([
+    ['name 1', 1],
+    ['name 2', 2],
+    ['name 1', 1],
+    ['name 2', 2],
+  ])
+  cmd.undo()
+  expect(told).toEqual([])
+})
+
+test.each([
+  ['does not fit one of them', 'A1:A2', 'copy', 'E1:E3,E5'],
+  ['would be written over itself', 'A1:A2', 'copy', 'E1,E2'],
+  ['was cut', 'A1', 'cut', 'E1,E3'],
+])('several areas stay as they are when the block %s', (_why, block, type, areas) => {
+  const screen = open()
+  const { ctl, cmd, copy, pasted, told } = screen
+  copy(block, type)
+  selectAreas(screen, areas)
+  cmd.pasteData(ctl.state.clip!.text, ctl.state.clip!.html)
+  expect([pasted(), told.length]).toEqual([[], 1])
+})

@@ -4,7 +4,6 @@ import { type Clip as AnyClip, clipOf, isWritingClip, readClip, writeClip } from
 import { holdsPictures } from '../../../pictures'
 import {
   type ClipboardCommands,
-  clippedRange,
   commandGroup,
   isActiveSeen,
   isOneCell,
@@ -12,6 +11,7 @@ import {
   type MenuEntry,
   rangesOf,
   type SheetController,
+  selectedSize,
   takeFormats,
 } from '../../commands'
 import { cellCount, union } from '../../model/address'
@@ -28,6 +28,7 @@ import { formulaSteps } from './broughtFormulas'
 import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
+import { isOnePlace, pastesInto, placesToPaste, selectPasted } from './places'
 import { htmlTableToText, withLooks } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
@@ -95,21 +96,22 @@ const takesFormulas = (mode: PasteMode) => mode !== 'formats' && mode !== 'value
 
 function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   const { book, calc, sheet, protection } = ctl
-  const { range } = ctl.sel
-  const read = () => pasteSteps(book, calc, clip, sheet, range, mode)
-  return ctl.applyPlanned('cells', read, write => {
+  const places = placesToPaste(ctl, clip, mode === 'transpose')
+  if (!places) return
+  const read = () => pastesInto(places, place => pasteSteps(book, calc, clip, sheet, place, mode))
+  return ctl.applyPlanned('cells', read, writes => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
-    const join = joiningPasted(ctl, clip, range)
-    const written = write()
-    if (written) {
+    const join = joiningPasted(ctl, clip, places)
+    const written = writes.flatMap(write => write() ?? [])
+    if (written.length) {
       join(written, {
-        areRecords: mode !== 'formats' && !(clip.cut && holdsList(sheet, written)),
+        areRecords: mode !== 'formats' && !(clip.cut && holdsList(sheet, written[0])),
         hasFormulas: takesFormulas(mode),
         isTransposed: mode === 'transpose',
       })
       if (clip.cut) ctl.set({ clip: null })
-      ctl.selectRange(written)
+      selectPasted(ctl, written)
     } else if (protection.refusals === refusals) {
       void ctl.dialogs.info('تعذّر اللصق', 'الخلايا المقصوصة لا تتسع لها الورقة من هذا الموضع. لم يتغير شيء.')
     }
@@ -126,7 +128,7 @@ function doPaste(ctl: SheetController, text: string, html: string, mode: PasteMo
 function pasteForeign(ctl: SheetController, text: string, html: string, mode: PasteMode): unknown {
   const table = /<table/i.test(html) ? htmlTableToText(html) : null
   const fields = table || text
-  if (!fields) return
+  if (!fields || !isOnePlace(ctl)) return
   const { book, calc, sheet, protection } = ctl
   const { active, anchor } = ctl.sel
   const hidden = new Set(ctl.filteredOf())
@@ -170,7 +172,7 @@ export const CLIPBOARD = commandGroup<ClipboardCommands>({
     commits: true,
     size: (ctl, text) =>
       ownCopy(ctl, text)
-        ? Math.max(cellCount(ctl.state.clip!.range), cellCount(clippedRange(ctl)))
+        ? Math.max(cellCount(ctl.state.clip!.range), selectedSize(ctl))
         : text.length / FIELD_LENGTH,
     run: doPaste,
   },

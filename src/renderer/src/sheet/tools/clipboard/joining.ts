@@ -5,7 +5,7 @@ import { type Clip, rowsReached } from '../../model/clipboard'
 import { keepingColumns } from '../../model/lists/copiedOut'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { movingRecords } from '../../model/lists/movedRecords'
-import { joinLists } from '../../model/lists/newRecords'
+import { joinLists, MOST_JOINED } from '../../model/lists/newRecords'
 import type { CellRange } from '../../model/records'
 
 interface Pasted {
@@ -15,20 +15,24 @@ interface Pasted {
   isTransposed: boolean
 }
 
-/** To be called before the clip is pasted into a range; what it hands out, with the cells that were written. */
+/** To be called before the clip is pasted into the places; what it hands out, with the cells written for each. */
 export function joiningPasted(
   ctl: SheetController,
   clip: Clip,
-  range: CellRange,
-): (written: CellRange, pasted: Pasted) => void {
+  places: readonly CellRange[],
+): (written: readonly CellRange[], pasted: Pasted) => void {
   const { book, calc, sheet } = ctl
   const hidden = ctl.filteredOf()
-  const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, rowsReached(clip, range, hidden))
+  const filled = places.map(place =>
+    filledBefore(sheet, { r: place.top, c: place.left }, rowsReached(clip, place, hidden)),
+  )
   const keepColumns = keepingColumns(book, clip)
   const goOn = movingRecords(book, calc, clip, sheet)
   return (written, { areRecords, hasFormulas, isTransposed }) => {
-    if (hasFormulas && !isTransposed) goOn(written)
-    if (areRecords) joinLists(book, sheet, calc, written, wasFilled)
-    if (hasFormulas) keepColumns(sheet, written, hidden, isTransposed)
+    for (const [i, range] of written.entries()) {
+      if (hasFormulas && !isTransposed) goOn(range)
+      if (areRecords && i >= written.length - MOST_JOINED) joinLists(book, sheet, calc, range, filled[i])
+      if (hasFormulas) keepColumns(sheet, range, hidden, isTransposed)
+    }
   }
 }

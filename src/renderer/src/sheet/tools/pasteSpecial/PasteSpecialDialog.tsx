@@ -7,6 +7,7 @@ import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
 import { type PasteOptions, specialSteps } from '../../model/specialPaste'
 import { joiningPasted } from '../clipboard/joining'
+import { pastesInto, placesToPaste, selectPasted } from '../clipboard/places'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }
@@ -50,15 +51,15 @@ const FILLS_NOTHING: readonly PasteOptions['what'][] = ['formats', 'notes', 'val
 
 function paste(ctl: SheetController, options: PasteOptions): void {
   const { book, calc, sheet, protection } = ctl
-  const { range } = ctl.sel
   const { clip } = ctl.state
-  if (!clip) return
-  const read = () => specialSteps(book, calc, clip, sheet, range, options)
-  void ctl.applyPlanned((!options.link && NEEDS[options.what]) || 'cells', read, write => {
+  const places = clip && placesToPaste(ctl, clip, options.transpose)
+  if (!places) return
+  const read = () => pastesInto(places, place => specialSteps(book, calc, clip, sheet, place, options))
+  void ctl.applyPlanned((!options.link && NEEDS[options.what]) || 'cells', read, writes => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
-    const join = joiningPasted(ctl, clip, range)
-    const covered = write()
+    const join = joiningPasted(ctl, clip, places)
+    const covered = writes.map(write => write())
     if (protection.refusals !== refusals) return
     join(covered, {
       areRecords: options.link || !FILLS_NOTHING.includes(options.what),
@@ -66,7 +67,7 @@ function paste(ctl: SheetController, options: PasteOptions): void {
       isTransposed: options.transpose,
     })
     if (clip.cut) ctl.set({ clip: null })
-    ctl.selectRange(covered)
+    selectPasted(ctl, covered)
   })
 }
 
