@@ -290,24 +290,29 @@ class Tables {
   }
 
   /**
-   * A cell with its own words. Where several people have brought it back at once, the words of all may stand before their ends, or
-   * between these; and `next` may stand between the words of this one and what ends that.
+   * Answers a cell with its own words. Where several people have brought cells back at once, the letters of each belong to the next end
+   * that he has brought, whatever of the others stands between; and `next` may stand between the words of a cell and what ends that.
    */
-  #withOwnWords(cell: Cell, all: readonly Cell[], next?: Cell): Cell {
-    const { end, letters } = cell
-    const place = this.#names.of(end).join()
-    const isTwin = (other?: Cell) =>
-      !!other && other.end.client !== end.client && this.#names.of(other.end).join() === place
-    const at = all.indexOf(cell)
-    let [first, last] = [at, at]
-    while (isTwin(all[first - 1])) first--
-    while (isTwin(all[last + 1])) last++
-    const others = all.slice(first, last + 1).filter(isTwin)
-    if (next?.letters.length === 1) others.push(next)
-    const isOwn = ({ id }: Letter) => id.client === end.client
-    const isOthers = ({ id }: Letter) => others.some(other => other.end.client === id.client)
-    const before = all.slice(first, at).flatMap(twin => twin.letters.filter(isOwn))
-    return { ...cell, letters: [...before, ...letters.filter(letter => isOwn(letter) || !isOthers(letter))] }
+  #ownWordsIn(all: readonly Cell[]): (cell: Cell, next?: Cell) => Cell {
+    const nameIn = (client: number, { end }: Cell) => [client, ...this.#names.of(end)].join()
+    const brought = new Set(all.map(cell => nameIn(cell.end.client, cell)))
+    const places = new Map(all.map((cell, at) => [cell, at]))
+    return (cell, next) => {
+      const { client } = cell.end
+      const isTwin = (other?: Cell) =>
+        !!other && other.end.client !== client && brought.has(nameIn(client, other))
+      const at = places.get(cell)!
+      let [first, last] = [at, at]
+      while (isTwin(all[first - 1])) first--
+      while (isTwin(all[last + 1])) last++
+      const others = new Set(all.slice(first, last + 1).map(({ end }) => end.client))
+      if (next?.letters.length === 1) others.add(next.end.client)
+      others.delete(client)
+      const before = all
+        .slice(first, at)
+        .flatMap(({ letters }) => letters.filter(({ id }) => id.client === client))
+      return { ...cell, letters: [...before, ...cell.letters.filter(({ id }) => !others.has(id.client))] }
+    }
   }
 
   /** Rows and cells of what is gone, and those that stand twice. */
@@ -317,7 +322,7 @@ class Tables {
     const rows = new Set<string>()
     const cells = new Map<string, Cell>()
     const { rows: all, rest } = present(text)
-    const inOrder = all.flatMap(row => row.cells)
+    const withOwnWords = this.#ownWordsIn(all.flatMap(row => row.cells))
     for (const cell of rest) if (names.of(cell.end).length) surplus.add(cell)
     for (const row of all) {
       const [name] = names.of(row.end)
@@ -329,9 +334,9 @@ class Tables {
         if (!place.length) continue
         const other = cells.get(place.join())
         if (place.some(each => names.isGone(each)) || place[0] !== name || isSurplus)
-          surplus.add(this.#withOwnWords(cell, inOrder))
+          surplus.add(withOwnWords(cell))
         else if (other && (!isFiller(other) || isFiller(cell)))
-          surplus.add(this.#withOwnWords(cell, inOrder, row.cells[i + 1]))
+          surplus.add(withOwnWords(cell, row.cells[i + 1]))
         else {
           if (other) surplus.add(other)
           cells.set(place.join(), cell)
