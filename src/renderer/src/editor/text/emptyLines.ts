@@ -32,7 +32,11 @@ const lookWith = (line: PmNode, marks: readonly Mark[] = []): Look => ({
   style: styleOf(line),
 })
 
-const lookOf = (line: PmNode, text: PmNode | null | undefined): Look => lookWith(line, text?.marks)
+/** That of the first or last words of a text: places to refer to stand among them without a look. */
+function lookOf(line: PmNode, { children }: PmNode, end: 'first' | 'last'): Look {
+  const inText = ({ type }: PmNode) => type.name !== 'bookmark'
+  return lookWith(line, (end === 'first' ? children.find(inText) : children.findLast(inText))?.marks)
+}
 
 /** What would have been typed there. */
 const lookIn = (line: PmNode, { storedMarks, selection }: EditorState): Look =>
@@ -49,19 +53,19 @@ function inherited(tr: Transaction, before: EditorState, after: EditorState): [n
     const { parent: text, depth } = was
     const isEmptied = text.isTextblock && text.childCount && styleOf(text) === styleOf(line)
     if (isEmptied && mappingOf(tr).map(was.start(depth)) === $from.pos)
-      return [$from.pos, lookOf(line, text.lastChild)]
+      return [$from.pos, lookOf(line, text, 'last')]
     if (!tr.getMeta('paste')) return null
     const end = after.doc.resolve($from.before())
     // Its cells have looks of their own: below a table, the line goes on as the one that was pasted into.
     if (end.nodeBefore?.type.name === 'table')
       return styleOf(text) === styleOf(line) ? [$from.pos, lookIn(line, before)] : null
     const above = Selection.findFrom(end, -1, true)?.$from.parent
-    return above && styleOf(above) === styleOf(line) ? [$from.pos, lookOf(line, above.lastChild)] : null
+    return above && styleOf(above) === styleOf(line) ? [$from.pos, lookOf(line, above, 'last')] : null
   }
   if ($from.parentOffset || was.parentOffset || $from.pos <= was.pos) return null
   const above = after.doc.resolve(was.pos).parent
   return isEmptyLine(above) && was.parent.content.eq(line.content)
-    ? [was.pos, lookOf(above, line.firstChild)]
+    ? [was.pos, lookOf(above, line, 'first')]
     : null
 }
 

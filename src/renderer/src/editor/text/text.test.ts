@@ -162,15 +162,20 @@ test('and so do its weight, lines and colours', () => {
   expect(emptyLookText(marks.map(mark => mark.toJSON()))).toBe(look)
 })
 
-test('a line opened above another looks as that does', () => {
-  const editor = openEditor('<p><span style="font-size: 18pt"><em>letter</em></span></p>', textExtensions)
+test.each([
+  ['looks as that does', ''],
+  ['looks as its words do, also where these are referred to', '<span data-bookmark="_Ref1"></span>'],
+])('a line opened above another %s', (_what, start) => {
+  const words = '<span style="font-size: 18pt"><em>letter</em></span>'
+  const editor = openEditor(`<p>${start}${words}</p>`, textExtensions)
   editor.commands.setTextSelection(1)
   editor.commands.splitBlock()
   editor.commands.setTextSelection(1)
   editor.view.dispatch(editor.state.tr.insertText('date'))
   const [above, below] = editor.state.doc.children
   expect([above.textContent, below.textContent]).toEqual(['date', 'letter'])
-  expect(above.firstChild!.marks).toEqual(below.firstChild!.marks)
+  expect(above.firstChild!.marks).toEqual(below.lastChild!.marks)
+  expect(below.childCount).toBe(start ? 2 : 1)
 })
 
 test('a list that a typed sign begins looks as the sign did', () => {
