@@ -251,8 +251,9 @@ export class SheetController {
   }
 
   /** Of several cells, the first that can be seen is the active one: what is typed next goes there. */
-  selectRange(range: CellRange): void {
-    const sel = rangeSelection(range)
+  /** `areas` are others that are selected with it. */
+  selectRange(range: CellRange, areas: readonly CellRange[] = []): void {
+    const sel = { ...rangeSelection(range), ...(areas.length && { areas: [...areas] }) }
     const first = isOneCell(this.sheet, range) ? sel.active : nearestInSight(this, sel.active)
     this.select(inRange(range, first.r, first.c) ? { ...sel, active: first } : sel)
   }

@@ -14,6 +14,8 @@ export interface Operation<Args extends unknown[], Result> {
   needs: Need | ((...args: Args) => Need)
   /** An open edit is committed first. */
   commits?: boolean
+  /** It works on one block of cells: with several selected areas it does nothing, and the user is told. */
+  onOneArea?: boolean | ((...args: Args) => boolean)
   /** About how many cells it writes. With many it runs a moment later, behind the waiting sign. */
   size?: (ctl: SheetController, ...args: Args) => number
   /**
@@ -58,10 +60,14 @@ export function buildCommands(ctl: SheetController, groups: readonly CommandGrou
   return commands as SheetCommands
 }
 
-function gated(ctl: SheetController, { needs, commits, size, run }: Operation<any[], unknown>) {
+const ONE_AREA = 'يعمل هذا الأمر على منطقة واحدة. حدد منطقة واحدة وأعد المحاولة.'
+
+function gated(ctl: SheetController, { needs, commits, onOneArea, size, run }: Operation<any[], unknown>) {
   return (...args: unknown[]) => {
     const need = typeof needs === 'function' ? needs(...args) : needs
     if (!ctl.protection.permits(need)) return
+    const isOnOne = typeof onOneArea === 'function' ? onOneArea(...args) : onOneArea
+    if (isOnOne && ctl.sel.areas?.length) return ctl.toast(ONE_AREA)
     if (commits && !ctl.editing.commit('none')) return
     const result = ctl.applyLarge(need, size?.(ctl, ...args) ?? 0, () => run(ctl, ...args))
     ctl.returnFocus()

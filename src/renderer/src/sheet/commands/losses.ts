@@ -19,15 +19,16 @@ const contentOf = ({ f, v, pic }: Partial<CellRecord> = {}) => ({ f, v, pic })
 export function tellingLosses<T>(
   ctl: SheetController,
   sheet: Sheet,
-  named: CellRange | null,
+  named: CellRange | readonly CellRange[] | null,
   change: () => T,
 ): T {
+  const given = [named ?? []].flat()
   const lost: [number, number][] = []
   const stop = ctl.book.undo.onEdit(({ maps }) => {
     const cells = maps.find(({ path }) => path[0] === sheet.id && path[1] === 'cells')
     for (const { to, before, after } of cells?.writes ?? []) {
       const [was, now] = [before ?? undefined, after ?? undefined] as (CellRecord | undefined)[]
-      if (to === null || !isFilled(was) || (named && inRange(named, ...unkey(to)))) continue
+      if (to === null || !isFilled(was) || given.some(range => inRange(range, ...unkey(to)))) continue
       if (!sameValue(contentOf(was), contentOf(now))) lost.push(unkey(to))
     }
   })

@@ -15,6 +15,14 @@ export function* part<T>(steps: Steps<T>, from: number, to: number): Steps<T> {
   }
 }
 
+/** The same work for each of several things, one after the other. */
+export function* eachPart<Item, T>(items: readonly Item[], steps: (item: Item) => Steps<T>): Steps<T[]> {
+  const results: T[] = []
+  for (const [i, item] of items.entries())
+    results.push(yield* part(steps(item), i / items.length, (i + 1) / items.length))
+  return results
+}
+
 /** How many cells or rows are read between two yields. */
 export const STEP = 512
 

@@ -18,6 +18,7 @@ import { continuingColumns } from '../../model/lists/copiedOut'
 import { actionAllowed } from '../../model/protection'
 import type { CellRange } from '../../model/records'
 import { storedIn, writtenPart } from '../../model/regions'
+import { eachPart } from '../../model/slices'
 
 export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], kind: ClearKind): unknown {
   const { book, sheet } = ctl
@@ -52,10 +53,17 @@ const SOURCES: Record<FillDirection, (range: CellRange) => CellRange> = {
 /** Where the row or column lies that one alone is filled from. */
 const BEFORE = { down: 'up', right: 'left', up: 'down', left: 'right' } as const
 
+/** Each selected area from its own first row or column. */
 export function fillDir(ctl: SheetController, direction: FillDirection): unknown {
-  const range = writtenPart(ctl.sheet, ctl.sel.range)
-  const from = SOURCES[direction](range)
-  return sameRange(from, range) ? copyBefore(ctl, direction, range) : fillRange(ctl, from, range)
+  const ranges = rangesOf(ctl.sel).map(range => writtenPart(ctl.sheet, range))
+  const fills = ranges.map(to => ({ from: SOURCES[direction](to), to }))
+  const isAlone = ({ from, to }: Fill) => sameRange(from, to)
+  // In the direction of the fill: one may get what came into the one before it.
+  const alone = ranges.filter((_, i) => isAlone(fills[i])).sort((a, b) => a.top - b.top || a.left - b.left)
+  if (direction === 'up' || direction === 'left') alone.reverse()
+  for (const range of alone) copyBefore(ctl, direction, range)
+  const others = fills.filter(fill => !isAlone(fill))
+  if (others.length) return fillEach(ctl, others)
 }
 
 /** One row or column alone gets what stands in the one before it that can be seen. */
@@ -81,23 +89,36 @@ const shifted = ({ top, left, bottom, right }: CellRange, rows: number, cols: nu
   right: right + cols,
 })
 
-export function fillRange(ctl: SheetController, from: CellRange, to: CellRange): unknown {
+interface Fill {
+  from: CellRange
+  to: CellRange
+}
+
+export const fillRange = (ctl: SheetController, from: CellRange, to: CellRange): unknown =>
+  fillEach(ctl, [{ from, to }])
+
+function fillEach(ctl: SheetController, fills: readonly Fill[]): unknown {
   const { book, sheet } = ctl
   // The fill handle of whole rows or columns: only their length is cut, not the way that was dragged.
-  const source = book.clip(sheet, from)
-  const target = {
-    ...to,
-    bottom: to.bottom === from.bottom ? source.bottom : to.bottom,
-    right: to.right === from.right ? source.right : to.right,
-  }
-  const read = () => fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf())
-  return ctl.applyPlanned('cells', read, writes => {
-    const goOn = continuingColumns(book, sheet, source)
-    writingRecords(ctl, sheet, target, () => {
-      book.setAllowedCells(writes)
-      repeatMerges(ctl, source, target)
-    })
-    goOn(target)
+  const clipped = fills.map(({ from, to }) => {
+    const source = book.clip(sheet, from)
+    const bottom = to.bottom === from.bottom ? source.bottom : to.bottom
+    const right = to.right === from.right ? source.right : to.right
+    return { source, target: { ...to, bottom, right } }
+  })
+  const read = () =>
+    eachPart(clipped, ({ source, target }) =>
+      fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf()),
+    )
+  return ctl.applyPlanned('cells', read, plans => {
+    for (const [i, { source, target }] of clipped.entries()) {
+      const goOn = continuingColumns(book, sheet, source)
+      writingRecords(ctl, sheet, target, () => {
+        book.setAllowedCells(plans[i])
+        repeatMerges(ctl, source, target)
+      })
+      goOn(target)
+    }
   })
 }
 

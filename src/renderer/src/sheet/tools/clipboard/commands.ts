@@ -20,7 +20,7 @@ import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
 import { joinLists } from '../../model/lists/newRecords'
 import type { CellRange } from '../../model/records'
-import { part } from '../../model/slices'
+import { eachPart, part } from '../../model/slices'
 import { storedOrder } from '../../model/text/storedOrder'
 import { textSteps } from '../../model/textToCells'
 import { listedEntries } from '../../validation'
@@ -28,7 +28,7 @@ import { formulaSteps } from './broughtFormulas'
 import { joiningPasted } from './joining'
 import { copyObjects, hasObjects, holdsObjects, pasteObjects } from './objects'
 import { pastePictures } from './pictures'
-import { isOnePlace, pastesInto, placesToPaste, selectPasted } from './places'
+import { isOnePlace, placesToPaste } from './places'
 import { htmlTableToText, withLooks } from './webTable'
 
 /** Characters of pasted text for each cell, roughly. */
@@ -98,7 +98,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
   const { book, calc, sheet, protection } = ctl
   const places = placesToPaste(ctl, clip, mode === 'transpose')
   if (!places) return
-  const read = () => pastesInto(places, place => pasteSteps(book, calc, clip, sheet, place, mode))
+  const read = () => eachPart(places, place => pasteSteps(book, calc, clip, sheet, place, mode))
   return ctl.applyPlanned('cells', read, writes => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
@@ -111,7 +111,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
         isTransposed: mode === 'transpose',
       })
       if (clip.cut) ctl.set({ clip: null })
-      selectPasted(ctl, written)
+      ctl.selectRange(written.at(-1)!, written.slice(0, -1))
     } else if (protection.refusals === refusals) {
       void ctl.dialogs.info('تعذّر اللصق', 'الخلايا المقصوصة لا تتسع لها الورقة من هذا الموضع. لم يتغير شيء.')
     }

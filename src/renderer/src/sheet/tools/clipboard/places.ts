@@ -4,7 +4,6 @@ import { isActiveSeen, isOneCell, rangesOf, type SheetController, shownParts } f
 import { overlaps } from '../../model/address'
 import { type Clip, rowsInView } from '../../model/clipboard'
 import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
-import { part, type Steps } from '../../model/slices'
 
 const CUT = 'ما قُص يُلصق في منطقة واحدة فقط. لم يتغير شيء.'
 const FOREIGN = 'ما نُسخ من خارج هذا المصنف يُلصق في منطقة واحدة فقط. لم يتغير شيء.'
@@ -58,22 +57,4 @@ export function isOnePlace(ctl: SheetController): boolean {
   const isOne = !ctl.sel.areas?.length
   if (!isOne) ctl.toast(FOREIGN)
   return isOne
-}
-
-/** The reading half of a paste into each place; what it hands out writes there. */
-export function* pastesInto<T>(
-  places: readonly CellRange[],
-  steps: (place: CellRange) => Steps<() => T>,
-): Steps<(() => T)[]> {
-  const writes: (() => T)[] = []
-  for (const [i, place] of places.entries())
-    writes.push(yield* part(steps(place), i / places.length, (i + 1) / places.length))
-  return writes
-}
-
-/** Selects what was written, the last range with the active cell. */
-export function selectPasted(ctl: SheetController, written: readonly CellRange[]): void {
-  const areas = written.slice(0, -1)
-  ctl.selectRange(written.at(-1)!)
-  if (areas.length) ctl.select({ ...ctl.sel, areas })
 }

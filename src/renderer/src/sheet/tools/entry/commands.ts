@@ -187,7 +187,7 @@ export const ENTRY = commandGroup<EntryCommands>({
       editing.insertText(`${name}(`)
     },
   },
-  autoSum: { needs: 'cells', commits: true, size: selectedSize, run: doAutoSum },
+  autoSum: { needs: 'cells', commits: true, onOneArea: true, size: selectedSize, run: doAutoSum },
   insertDate: { needs: 'cells', commits: true, run: insertDate },
   link: { needs: 'insertHyperlinks', commits: true, run: ctl => void addLink(ctl) },
   note: { needs: 'cells', commits: true, run: ctl => void addNote(ctl) },

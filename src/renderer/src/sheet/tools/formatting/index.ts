@@ -1,7 +1,6 @@
 // Formatting the selection: styles, merged areas and the format painter.
 
 import {
-  clippedRange,
   commandGroup,
   type FormatCommands,
   isAllShown,
@@ -17,6 +16,7 @@ import {
 } from '../../commands'
 import { expandMerges } from '../../grid'
 import { overlaps } from '../../model/address'
+import type { CellRange } from '../../model/records'
 import { applyPainter, paintedSize, painter, togglePainter } from './painter'
 
 export { watchPainter } from './painter'
@@ -34,9 +34,8 @@ function setStyle(ctl: SheetController, change: StyleChange): unknown {
 
 const IN_TABLE = 'لا تُدمج خلايا داخل جدول. حوّل الجدول إلى نطاق أولًا؛ لم يتغير شيء.'
 
-function canMerge(ctl: SheetController, kind: MergeKind): boolean {
+function canMerge(ctl: SheetController, kind: MergeKind, range: CellRange): boolean {
   const { sheet } = ctl
-  const { range } = ctl.sel
   if ([...(sheet.peek('tables')?.values() ?? [])].some(table => overlaps(table.range, range))) {
     void ctl.dialogs.info('جدول موجود', IN_TABLE)
     return false
@@ -44,38 +43,45 @@ function canMerge(ctl: SheetController, kind: MergeKind): boolean {
   return kind === 'across' || isAllShown(ctl, range)
 }
 
-/** What the merged area shows is the first cell's: the others lose their contents. */
+/** What a merged area shows is the first cell's: the others lose their contents. */
 function merge(ctl: SheetController, kind: MergeKind): void {
-  if (kind !== 'unmerge' && !canMerge(ctl, kind)) return
-  const { top, left, bottom } = ctl.sel.range
-  const kept = { top, left, bottom: kind === 'across' ? bottom : top, right: left }
-  tellingLosses(ctl, ctl.sheet, kept, () => mergeSelection(ctl, kind))
-}
-
-function mergeSelection(ctl: SheetController, kind: MergeKind): void {
   const { book, sheet } = ctl
-  const { range } = ctl.sel
+  const ranges = rangesOf(ctl.sel)
   if (kind === 'unmerge') {
-    book.unmerge(sheet, range)
+    book.transact(() => {
+      for (const range of ranges) book.unmerge(sheet, range)
+    })
     return
   }
+  if (!ranges.every(range => canMerge(ctl, kind, range))) return
+  const kept = ranges.map(({ top, left, bottom }) => ({
+    ...{ top, left, right: left },
+    bottom: kind === 'across' ? bottom : top,
+  }))
+  tellingLosses(ctl, sheet, kept, () =>
+    book.transact(() => {
+      for (const range of ranges) mergeRange(ctl, kind, range)
+    }),
+  )
+  // The active cell may be covered now.
+  const [main, ...areas] = kind === 'across' ? ranges : ranges.map(range => expandMerges(sheet, range))
+  ctl.selectRange(main, areas)
+}
+
+function mergeRange(ctl: SheetController, kind: MergeKind, range: CellRange): void {
+  const { book, sheet } = ctl
   if (kind === 'across') {
-    for (const block of shownParts(ctl, clippedRange(ctl)))
+    for (const block of shownParts(ctl, book.clip(sheet, range)))
       book.mergeEach(
         sheet,
         block,
         span(block.top, block.bottom).map(r => ({ ...block, top: r, bottom: r })),
       )
-    ctl.selectRange(range)
     return
   }
   const { top, left } = range
-  book.transact(() => {
-    book.merge(sheet, range)
-    if (kind === 'center') book.styleCells(sheet, { top, left, bottom: top, right: left }, { ha: 'center' })
-  })
-  // The active cell may be covered now.
-  ctl.selectRange(expandMerges(sheet, range))
+  book.merge(sheet, range)
+  if (kind === 'center') book.styleCells(sheet, { top, left, bottom: top, right: left }, { ha: 'center' })
 }
 
 export const FORMATTING = commandGroup<FormatCommands>({

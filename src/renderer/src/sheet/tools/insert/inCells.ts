@@ -4,6 +4,7 @@ import {
   clippedRange,
   commandGroup,
   type MenuEntry,
+  rangesOf,
   type SheetController,
   selectedSize,
   span,
@@ -40,7 +41,11 @@ function checkbox(ctl: SheetController): void {
     if (hidden.has(r) || (area && (area.top !== r || area.left !== c))) return cell
     return { ...entryToCell('', cell), v: cell.v === true, s: { ...cell.s, check: true } }
   }
-  tellingLosses(ctl, sheet, null, () => book.updateCells(sheet, clippedRange(ctl), boxAt))
+  tellingLosses(ctl, sheet, null, () =>
+    book.transact(() => {
+      for (const range of rangesOf(ctl.sel)) book.updateCells(sheet, book.clip(sheet, range), boxAt)
+    }),
+  )
 }
 
 /** Beside the rows of the data, or under a single column. */
@@ -87,7 +92,9 @@ async function sparkline(ctl: SheetController, type: SparklineDef['type']): Prom
 }
 
 const selectedSparklines = ({ sheet, sel }: SheetController): CellKey[] =>
-  [...(sheet.peek('sparks')?.keys() ?? [])].filter(cell => inRange(sel.range, ...unkey(cell)))
+  [...(sheet.peek('sparks')?.keys() ?? [])].filter(cell =>
+    rangesOf(sel).some(range => inRange(range, ...unkey(cell))),
+  )
 
 function clearSparklines(ctl: SheetController): void {
   const { book, sheet } = ctl

@@ -27,7 +27,12 @@ export const NAMES = commandGroup<NameCommands>(
     nameManager: { needs: 'cells', commits: true, run: ctl => ctl.show(NAME_MANAGER) },
     defineName: { needs: 'cells', commits: true, run: ctl => void defineName(ctl) },
     useName: { needs: 'cells', run: ({ editing }, name) => editing.insertText(name) },
-    createFromSelection: { needs: 'cells', commits: true, run: ctl => void createFromSelection(ctl) },
+    createFromSelection: {
+      needs: 'cells',
+      commits: true,
+      onOneArea: true,
+      run: ctl => void createFromSelection(ctl),
+    },
   },
   'formulas',
 )

@@ -95,8 +95,12 @@ const UNPROTECTED = { needs: 'never', commits: true } as const
 
 export const OUTLINE = commandGroup<OutlineCommands>(
   {
-    group: { ...UNPROTECTED, run: (ctl, what = selectedAxis(ctl)) => regroup(ctl, what, 1) },
-    ungroup: { ...UNPROTECTED, run: (ctl, what = selectedAxis(ctl)) => ungroup(ctl, what) },
+    group: { ...UNPROTECTED, onOneArea: true, run: (ctl, what = selectedAxis(ctl)) => regroup(ctl, what, 1) },
+    ungroup: {
+      ...UNPROTECTED,
+      onOneArea: what => what !== 'clear',
+      run: (ctl, what = selectedAxis(ctl)) => ungroup(ctl, what),
+    },
     autoOutline: { ...UNPROTECTED, run: outlineSums },
     subtotal: { ...UNPROTECTED, run: askSubtotals },
     detail: { needs: 'cells', commits: true, run: detail },

@@ -109,7 +109,7 @@ export const PAGE_LAYOUT = commandGroup<PageCommands>(
     pageSetup: { needs: 'cells', commits: true, run: pageSetup },
     customMargins: { needs: 'cells', commits: true, run: ctl => pageSetup(ctl, 'margins') },
     printTitles: { needs: 'cells', commits: true, run: ctl => pageSetup(ctl, 'sheet') },
-    printArea: { needs: 'cells', run: printArea },
+    printArea: { needs: 'cells', onOneArea: how => how !== 'clear', run: printArea },
     breaks: { needs: 'cells', run: breaks },
     background: { needs: 'cells', run: background },
   },

@@ -5,9 +5,10 @@ import { isolate, tr } from '../../../i18n'
 import { chordsOf } from '../../../lib/chords'
 import { CheckBox, type Choice, RadioGroup } from '../../../ui'
 import { type Hosted, type HostedProps, type Need, type SheetController, useController } from '../../commands'
+import { eachPart } from '../../model/slices'
 import { type PasteOptions, specialSteps } from '../../model/specialPaste'
 import { joiningPasted } from '../clipboard/joining'
-import { pastesInto, placesToPaste, selectPasted } from '../clipboard/places'
+import { placesToPaste } from '../clipboard/places'
 import { OkDialog } from '../parts'
 
 export const PASTE_DIALOG: Hosted = { slot: 'editing', View: PasteSpecialDialog }
@@ -54,7 +55,7 @@ function paste(ctl: SheetController, options: PasteOptions): void {
   const { clip } = ctl.state
   const places = clip && placesToPaste(ctl, clip, options.transpose)
   if (!places) return
-  const read = () => pastesInto(places, place => specialSteps(book, calc, clip, sheet, place, options))
+  const read = () => eachPart(places, place => specialSteps(book, calc, clip, sheet, place, options))
   void ctl.applyPlanned((!options.link && NEEDS[options.what]) || 'cells', read, writes => {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
@@ -67,7 +68,7 @@ function paste(ctl: SheetController, options: PasteOptions): void {
       isTransposed: options.transpose,
     })
     if (clip.cut) ctl.set({ clip: null })
-    selectPasted(ctl, covered)
+    ctl.selectRange(covered.at(-1)!, covered.slice(0, -1))
   })
 }
 

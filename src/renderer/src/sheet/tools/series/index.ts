@@ -14,6 +14,6 @@ declare module '../../commands/contract' {
 }
 
 export const SERIES = commandGroup<SeriesCommands>(
-  { series: { needs: 'cells', commits: true, run: ctl => ctl.show(SERIES_DIALOG) } },
+  { series: { needs: 'cells', commits: true, onOneArea: true, run: ctl => ctl.show(SERIES_DIALOG) } },
   'editing',
 )

@@ -262,12 +262,12 @@ function dropRepeats(ctl: SheetController): unknown {
 }
 
 export const SORTING = commandGroup<ListCommands>({
-  sort: { needs: 'sort', commits: true, size: sheetSize, run: sort },
-  sortDialog: { needs: 'sort', commits: true, size: sheetSize, run: askSort },
+  sort: { needs: 'sort', commits: true, onOneArea: true, size: sheetSize, run: sort },
+  sortDialog: { needs: 'sort', commits: true, onOneArea: true, size: sheetSize, run: askSort },
   sortFiltered: { needs: 'sort', commits: true, size: sheetSize, run: sortFiltered },
   sortRows: { needs: 'sort', commits: true, size: (_, range) => cellCount(range), run: sortRows },
-  textToColumns: { needs: 'never', commits: true, run: ctl => void splitTexts(ctl) },
-  removeDuplicates: { needs: 'never', commits: true, size: sheetSize, run: dropRepeats },
+  textToColumns: { needs: 'never', commits: true, onOneArea: true, run: ctl => void splitTexts(ctl) },
+  removeDuplicates: { needs: 'never', commits: true, onOneArea: true, size: sheetSize, run: dropRepeats },
 })
 
 export const sortMenu: MenuEntry = ({ cmd }, place) =>

@@ -115,7 +115,7 @@ function onTable<Args extends unknown[]>(
 
 export const TABLES = commandGroup<TableCommands>(
   {
-    table: { needs: 'objects', commits: true, run: ctl => asking(ctl, askTable(ctl)) },
+    table: { needs: 'objects', commits: true, onOneArea: true, run: ctl => asking(ctl, askTable(ctl)) },
     tableTotals: onTable(toggleTotals),
     tableBanded: onTable((ctl, id, table) => change(ctl, id, { ...table, banded: !table.banded })),
     tableStyle: onTable((ctl, id, { fileStyle, ...table }, style: string) =>

@@ -56,7 +56,7 @@ export const WHAT_IF = commandGroup<WhatIfCommands>(
   {
     scenarios: { needs: 'cells', commits: true, run: ctl => ctl.show(SCENARIO_MANAGER) },
     goalSeek: { needs: 'cells', commits: true, run: asking(seekGoal) },
-    dataTable: { needs: 'cells', commits: true, run: asking(askDataTable) },
+    dataTable: { needs: 'cells', commits: true, onOneArea: true, run: asking(askDataTable) },
     forecast: { needs: 'cells', commits: true, run: openForecast },
   },
   'data',

@@ -1,0 +1,60 @@
+// Commands with several selected areas: they work on each of them, or say that they take one.
+
+import { expect, test } from 'vitest'
+import { rangesOf } from '../commands'
+import { parseRange, rangeName } from '../model/address'
+import { bookOf, typedIn } from '../testing/books'
+import { screenOf } from '../testing/screen'
+
+/** The last area has the active cell. */
+function open(rows: Parameters<typeof bookOf>[0], text: string) {
+  const { book, sheet } = bookOf(rows)
+  const screen = screenOf(book)
+  const areas = text.split(',').map(area => parseRange(area)!)
+  const range = areas.pop()!
+  const first = { r: range.top, c: range.left }
+  screen.ctl.select({ active: first, anchor: first, range, areas })
+  return { ...screen, sheet }
+}
+
+test('each area is filled down from its own first row, and single cells from the one above, in one step', () => {
+  const { cmd, sheet } = open([['a', 1], [], [], ['b', 4], [], []], 'A1:A3,B2,B3,B4:B6')
+  const before = typedIn(sheet)
+  cmd.fill('down')
+  expect(typedIn(sheet).map(row => row[1])).toEqual([1, 1, 1, 4, 4, 4])
+  expect(typedIn(sheet).map(row => row[0])).toEqual(['a', 'a', 'a', 'b', null, null])
+  cmd.undo()
+  expect(typedIn(sheet)).toEqual(before)
+})
+
+test('each area is merged and taken apart, and what is lost is told once', () => {
+  const { ctl, cmd, sheet, told } = open([['a', 1, 'b', 2], [], ['c', 3, 'd', 4]], 'A1:B1,C3:D3')
+  const merged = () => sheet.mergeList().map(rangeName).sort()
+  cmd.merge('center')
+  expect([merged(), told.length]).toEqual([['A1:B1', 'C3:D3'], 1])
+  expect(rangesOf(ctl.sel).map(rangeName)).toEqual(['C3:D3', 'A1:B1'])
+  cmd.merge('unmerge')
+  expect(merged()).toEqual([])
+  cmd.undo()
+  cmd.undo()
+  expect([merged(), typedIn(sheet)[0]]).toEqual([[], ['a', 1, 'b', 2]])
+})
+
+test('what takes one block of cells says so and changes nothing', () => {
+  const { cmd, sheet, told } = open(
+    [
+      ['b', 2],
+      ['a', 1],
+      ['b', 2],
+    ],
+    'A1:A3,B1:B3',
+  )
+  const before = typedIn(sheet)
+  cmd.insert('rows')
+  cmd.remove('cellsUp')
+  cmd.sort(false)
+  cmd.removeDuplicates()
+  expect([typedIn(sheet), new Set(told).size, told.length]).toEqual([before, 1, 4])
+  cmd.remove('rows')
+  expect(typedIn(sheet).flat().filter(Boolean)).toEqual([])
+})
