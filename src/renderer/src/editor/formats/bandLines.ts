@@ -2,13 +2,13 @@
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, todayInBands } from '../pageLayout/model'
 import { PAGE_SIGNS } from '../pageLayout/model/bandFields'
 import { BETWEEN, bandTexts, numberSlot } from '../pageLayout/model/bands'
+import { SIDE_MARKS } from '../pageLayout/model/bandWords'
 import { cleanCarriedPages, isUntouched } from '../pageLayout/model/carried'
 import type { NodeJson } from '../schema/json'
 import { isParagraph, ownSide } from '../schema/sides'
 import type { TabStop } from '../schema/tabStops'
 import type { SaveInput } from './records'
 
-export const SIDE_MARKS = { rtl: '\u200f', ltr: '\u200e' }
 const LATIN = /[a-z]/i
 const PAGE = '\ufffc' // with this program's words around it
 const NUMBERS = PAGE_SIGNS

@@ -5,7 +5,7 @@ import { type BandChanges, wordsFor } from '../model/bandChanges'
 import { fieldPieces, hasFields, PAGE_SIGNS } from '../model/bandFields'
 import { type BandLine, freePlace, type LineSetup, type Shown, withText } from '../model/bandPlaces'
 import { type BandKind, BETWEEN } from '../model/bands'
-import { addedWords, type BandWords, turnedSide, withChangedWords } from '../model/bandWords'
+import { addedWords, type BandWords, turnedSide, withChangedWords, withEndMark } from '../model/bandWords'
 import { linesIn, piecesOf } from '../model/carried'
 
 /** Of other words in the place of a text. Arabic and Latin letters have fonts of their own in a file: it shows that of the former. */
@@ -51,7 +51,30 @@ function withTexts(line: NodeJson, texts: readonly string[]): NodeJson {
     if (child.text !== undefined) return retold(child, texts[i])
     return hasFields(texts[i]) || !texts[i] ? aroundNumber(child, texts[i]) : [child]
   })
-  return { ...line, attrs: turned(line, was, now), content: content.filter(({ text }) => text !== '') }
+  const shown = { ...line, attrs: turned(line, was, now), content: content.filter(({ text }) => text !== '') }
+  return now.includes('\t') ? withEndMarks(shown, was.split('\t'), now.split('\t')) : shown
+}
+
+/** As in the file: between tabs, texts of the other side run by themselves. */
+function withEndMarks(line: NodeJson, was: readonly string[], now: readonly string[]): NodeJson {
+  const texts = textsOf(line).map((text, i) => {
+    const side = turnedSide(was[i] ?? '', now[i])
+    if (!side) return text
+    const marked = (node: NodeJson, end: 'start' | 'end') =>
+      node.text === undefined ? node : { ...node, text: withEndMark(node.text, side, end) }
+    return text.map((node, at) => {
+      const first = at ? node : marked(node, 'start')
+      return at === text.length - 1 ? marked(first, 'end') : first
+    })
+  })
+  const content = texts.flatMap((text, i): NodeJson[] => {
+    if (!i) return text
+    const [first, ...others] = text
+    return first?.text === undefined
+      ? [{ type: 'text', text: '\t' }, ...text]
+      : [{ ...first, text: `\t${first.text}` }, ...others]
+  })
+  return { ...line, content }
 }
 
 /** The content of a band with what was set anew in it. `width` is that of its lines, in px. */

@@ -19,6 +19,7 @@ export const OBJECT = '\ufffc'
 /** The numbers of pages are no text of the settings. */
 const PAGE_SIGN = /[\ufffa\ufffb]/
 /** Around what runs otherwise than its line. */
+export const SIDE_MARKS = { rtl: '\u200f', ltr: '\u200e' }
 const SIDE_MARK = /[\u200e\u200f]/
 
 const isLetter = (letter: string) => /[^\s\ufffc]/.test(letter) && !SIDE_MARK.test(letter)
@@ -246,6 +247,14 @@ export function textsIn(
 
 /** The side that a line with other words turns to; null where these run as the former ones did. */
 export function turnedSide(was: string, now: string): Side | null {
-  const side = ownSide(null, now)
-  return side === ownSide(null, was) ? null : side
+  // Marks stay from words that ran otherwise.
+  const [before, side] = [was, now].map(text => ownSide(null, text.replace(/[\u200e\u200f]/g, '')))
+  return side === before ? null : side
+}
+
+/** The beginning or end of a turned text in a line that stays: a house number there would go to the text's other end. */
+export function withEndMark(text: string, side: Side, end: 'start' | 'end'): string {
+  const words = text.replace(end === 'start' ? /^[\u200e\u200f]+/ : /[\u200e\u200f]+$/, '')
+  if ((end === 'start' ? /^\p{L}/u : /[\p{L}\p{M}]$/u).test(words)) return words
+  return end === 'start' ? SIDE_MARKS[side] + words : words + SIDE_MARKS[side]
 }

@@ -39,7 +39,7 @@ const PAGE_OF_ENGLISH = /page\s*of/i
 
 /** This program's, where a slot runs otherwise than its line: in a file of another one only around whole texts. */
 const SIDE_MARKS = /[\u200e\u200f]/g
-const OUTER_MARKS = /^[\u200e\u200f]+|[\u200e\u200f]+$/g
+const OUTER_MARKS = /^[\u200e\u200f]+|[\u200e\u200f]+$/gm
 
 /** What this program writes as fields of a band, and keeps by these names. */
 const OWN_FIELDS = [

@@ -1,8 +1,9 @@
 // Headers and footers of a Word file, with the watermark that stands in every header.
 import { cleanDesign } from '../../../design'
 import { type BandKind, type DocLayout, PAGE_OF_PAGES, pageDimensions } from '../../../pageLayout/model'
+import { SIDE_MARKS } from '../../../pageLayout/model/bandWords'
 import { PAGE_KINDS, type PageKind, type SectionBands } from '../../../pageLayout/model/carried'
-import { bandLine, type PageNumber, SIDE_MARKS, writeSlot } from '../../bandLines'
+import { bandLine, type PageNumber, writeSlot } from '../../bandLines'
 import { loadImage } from '../../pictures'
 import { textWidth } from '../../sections'
 import { pictureWatermark, type TextAreaSizes, textWatermark } from '../design/watermark'

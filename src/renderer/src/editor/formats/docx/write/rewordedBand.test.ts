@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { childrenNamed, elementXml, parseXml } from '../../../../office'
+import { reworded } from '../../../pageLayout/draw/rewordedBand'
 import { withBandChanges } from './rewordedBand'
 
 test('a page number at a tab stop runs like the word beside it, also when that is translated', () => {
@@ -18,4 +19,24 @@ test('a page number at a tab stop runs like the word beside it, also when that i
   const runs = childrenNamed(now, 'r').map(elementXml)
   expect(runs.map(xml => xml.includes('w:rtl'))).toEqual([true, true, false, false, false, false, false])
   expect(runs.at(-1)).toContain('\u200e') // or the number would stand in front of its word
+})
+
+test('a translated address between tabs begins with its house number, on the page and in the file, and back', () => {
+  const line = '<w:p><w:r><w:tab/></w:r><w:r><w:t>14 Harbour Row</w:t></w:r></w:p>'
+  const page = { styles: null as never, width: 600, title: '' }
+  const [english, arabic] = ['14 Harbour Row', '14 شارع الميناء']
+  const change = (was: string, now: string) => ({ texts: [{ place: 'right', was, now }] as const })
+  const translated = withBandChanges(
+    parseXml(`<w:hdr>${line}</w:hdr>`),
+    'header',
+    change(english, arabic),
+    page,
+  )
+  expect(elementXml(translated)).toContain(`>\u200f${arabic}<`)
+  const back = elementXml(withBandChanges(translated, 'header', change(arabic, english), page))
+  expect(back).toContain(`>\u200e${english}<`)
+  expect(back).not.toContain('w:rtl')
+  const shown = { type: 'paragraph', content: [{ type: 'text', text: `\t${english}` }] }
+  const [drawn] = reworded([shown], change(english, arabic), { kind: 'header', width: 600 })
+  expect(drawn.content).toEqual([{ type: 'text', text: `\t\u200f${arabic}` }])
 })

@@ -3,9 +3,15 @@ import { attribute, elementsIn, type XmlElement } from '../../../../office'
 import type { BandKind } from '../../../pageLayout/model'
 import { type BandChanges, wordsFor } from '../../../pageLayout/model/bandChanges'
 import { PAGE_SIGNS } from '../../../pageLayout/model/bandFields'
-import { addedWords, OBJECT, turnedSide, withChangedWords } from '../../../pageLayout/model/bandWords'
+import {
+  addedWords,
+  OBJECT,
+  SIDE_MARKS,
+  turnedSide,
+  withChangedWords,
+  withEndMark,
+} from '../../../pageLayout/model/bandWords'
 import type { Side } from '../../../schema/sides'
-import { SIDE_MARKS } from '../../bandLines'
 import { elementsFrom, PARAGRAPH_ORDER, withElements } from '../elementOrder'
 import { setupOfLine } from '../read/bands'
 import { allNamed, child, valueIn } from '../read/elements'
@@ -227,7 +233,26 @@ function withMarks(text: readonly XmlElement[], side: Side): XmlElement[] {
     one && (one.local === 'fldSimple' || child(one, 'fldChar')) ? mark : []
   const start = text.findIndex(({ local }) => local !== 'pPr')
   const words = text.slice(start)
-  return [...text.slice(0, start), ...atEnd(words[0]), ...words, ...atEnd(words.at(-1))]
+  const ends = [atEnd(words[0]), atEnd(words.at(-1))]
+  const marked = withEndMarks(words, side, { start: !ends[0].length, end: !ends[1].length })
+  return [...text.slice(0, start), ...ends[0], ...marked, ...ends[1]]
+}
+
+function withEndMarks(
+  text: readonly XmlElement[],
+  side: Side,
+  isWord: Record<'start' | 'end', boolean>,
+): readonly XmlElement[] {
+  const marked = (all: readonly XmlElement[], end: 'start' | 'end') => {
+    const piece = all
+      .flatMap(piecesOf)
+      .filter(({ local }) => local === 't')
+      .at(end === 'start' ? 0 : -1)
+    if (!isWord[end] || !piece) return all
+    const now = { ...piece, children: [withEndMark(piece.children.join(''), side, end)] }
+    return all.map(one => withOther(one, piece, now))
+  }
+  return marked(marked(text, 'start'), 'end')
 }
 
 /** The elements of a line in the texts that its tabs part. A run with a tab stands alone. */
