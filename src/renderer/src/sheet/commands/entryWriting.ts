@@ -3,7 +3,7 @@
 import { resultFormatOf } from '../calc'
 import { cellCount, key, union } from '../model/address'
 import { filledBefore } from '../model/lists/filledBefore'
-import { joinLists, leaveList, newRecordStyle } from '../model/lists/newRecords'
+import { joinLists, leaveList, MOST_JOINED, newRecordStyle } from '../model/lists/newRecords'
 import { shiftCells } from '../model/positions'
 import type { CellKey, CellPosition, CellRange } from '../model/records'
 import { moveFormula } from '../model/references'
@@ -28,17 +28,20 @@ export function closeBrackets(text: string): string {
   return text + ')'.repeat(Math.max(0, bare.split('(').length - bare.split(')').length))
 }
 
-/** Fills a range without an entry of its own for each cell: what comes into empty cells under a list joins it. */
+/** Fills ranges without an entry of its own for each cell: what comes into empty cells under a list joins it. */
 export function writingRecords(
   { book, calc }: SheetController,
   sheet: Sheet,
-  range: CellRange,
+  ranges: CellRange | readonly CellRange[],
   write: () => void,
 ): void {
-  const wasFilled = filledBefore(sheet, { r: range.top, c: range.left }, range.bottom - range.top + 1)
+  const joined = [ranges].flat().slice(-MOST_JOINED)
+  const filled = joined.map(({ top, left, bottom }) =>
+    filledBefore(sheet, { r: top, c: left }, bottom - top + 1),
+  )
   book.transact(() => {
     write()
-    joinLists(book, sheet, calc, range, wasFilled)
+    for (const [i, range] of joined.entries()) joinLists(book, sheet, calc, range, filled[i])
   })
 }
 

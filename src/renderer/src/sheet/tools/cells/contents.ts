@@ -61,25 +61,32 @@ export function fillDir(ctl: SheetController, direction: FillDirection): unknown
   // In the direction of the fill: one may get what came into the one before it.
   const alone = ranges.filter((_, i) => isAlone(fills[i])).sort((a, b) => a.top - b.top || a.left - b.left)
   if (direction === 'up' || direction === 'left') alone.reverse()
-  for (const range of alone) copyBefore(ctl, direction, range)
+  copyBefore(ctl, direction, alone)
   const others = fills.filter(fill => !isAlone(fill))
   if (others.length) return fillEach(ctl, others)
 }
 
-/** One row or column alone gets what stands in the one before it that can be seen. */
-function copyBefore(ctl: SheetController, direction: FillDirection, range: CellRange): void {
+/** Rows or columns that are filled alone get what stands in the one before them that can be seen. */
+function copyBefore(ctl: SheetController, direction: FillDirection, ranges: readonly CellRange[]): void {
   const { book, sheet, calc } = ctl
-  const { top, left } = range
-  const { r, c } = step(ctl, { r: top, c: left }, BEFORE[direction])
-  if (r === top && c === left) return
-  const goOn = continuingColumns(book, sheet, shifted(range, r - top, c - left))
-  writingRecords(ctl, sheet, range, () => {
-    for (const part of shownParts(ctl, range)) {
-      const from = shifted(part, r - top, c - left)
-      pasteClip(book, calc, copyRange(sheet, calc, from, false), sheet, part)
-    }
+  const copies = ranges.flatMap(range => {
+    const { top, left } = range
+    const { r, c } = step(ctl, { r: top, c: left }, BEFORE[direction])
+    return r === top && c === left ? [] : [{ range, rows: r - top, cols: c - left }]
   })
-  goOn(range)
+  if (!copies.length) return
+  const goOn = copies.map(({ range, rows, cols }) =>
+    continuingColumns(book, sheet, shifted(range, rows, cols)),
+  )
+  const filled = copies.map(({ range }) => range)
+  writingRecords(ctl, sheet, filled, () => {
+    for (const { range, rows, cols } of copies)
+      for (const part of shownParts(ctl, range)) {
+        const from = shifted(part, rows, cols)
+        pasteClip(book, calc, copyRange(sheet, calc, from, false), sheet, part)
+      }
+  })
+  for (const [i, range] of filled.entries()) goOn[i](range)
 }
 
 const shifted = ({ top, left, bottom, right }: CellRange, rows: number, cols: number): CellRange => ({
@@ -111,14 +118,15 @@ function fillEach(ctl: SheetController, fills: readonly Fill[]): unknown {
       fillSteps(book, sheet, ctl.calc, source, target, ctl.filteredOf()),
     )
   return ctl.applyPlanned('cells', read, plans => {
-    for (const [i, { source, target }] of clipped.entries()) {
-      const goOn = continuingColumns(book, sheet, source)
-      writingRecords(ctl, sheet, target, () => {
+    const goOn = clipped.map(({ source }) => continuingColumns(book, sheet, source))
+    const targets = clipped.map(({ target }) => target)
+    writingRecords(ctl, sheet, targets, () => {
+      for (const [i, { source, target }] of clipped.entries()) {
         book.setAllowedCells(plans[i])
         repeatMerges(ctl, source, target)
-      })
-      goOn(target)
-    }
+      }
+    })
+    for (const [i, target] of targets.entries()) goOn[i](target)
   })
 }
 

@@ -224,6 +224,21 @@ test('what was copied goes into every selected area, in one step', () => {
   expect(told).toEqual([])
 })
 
+test('rows that a filter hides between and in the areas keep what they have', () => {
+  const { book, sheet } = bookOf([
+    ['kind', 'amount'],
+    ...['a', 'b', 'a', 'b', 'a'].map((kind, i) => [kind, i]),
+  ])
+  const screen = screenOf(book)
+  const { ctl, cmd } = screen
+  book.setSheet(sheet.id, { filter: { range: parseRange('A1:B6')!, criteria: { 0: ['a'] } } })
+  screen.select('A1')
+  pressCopy(ctl, 'copy')
+  selectAreas(screen, 'B3,B5:B6,B2')
+  cmd.pasteData(ctl.state.clip!.text, ctl.state.clip!.html)
+  expect(typedIn(sheet).map(row => row[1])).toEqual(['amount', 'kind', 1, 2, 3, 'kind'])
+})
+
 test.each([
   ['does not fit one of them', 'A1:A2', 'copy', 'E1:E3,E5'],
   ['would be written over itself', 'A1:A2', 'copy', 'E1,E2'],

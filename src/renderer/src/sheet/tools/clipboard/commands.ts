@@ -103,7 +103,7 @@ function pasteOwn(ctl: SheetController, clip: Clip, mode: PasteMode): unknown {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
     const join = joiningPasted(ctl, clip, places)
-    const written = writes.flatMap(write => write() ?? [])
+    const written = book.transact(() => writes.flatMap(write => write() ?? []))
     if (written.length) {
       join(written, {
         areRecords: mode !== 'formats' && !(clip.cut && holdsList(sheet, written[0])),

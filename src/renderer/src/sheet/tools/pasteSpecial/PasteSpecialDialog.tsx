@@ -60,7 +60,7 @@ function paste(ctl: SheetController, options: PasteOptions): void {
     if (!ctl.showSheet(sheet.id)) return
     const { refusals } = protection
     const join = joiningPasted(ctl, clip, places)
-    const covered = writes.map(write => write())
+    const covered = book.transact(() => writes.map(write => write()))
     if (protection.refusals !== refusals) return
     join(covered, {
       areRecords: options.link || !FILLS_NOTHING.includes(options.what),
