@@ -30,7 +30,7 @@ const activeRecord = ({ sheet, sel }: SheetController) => sheet.cell(sel.active.
 export const LINKED_DATA = commandGroup<LinkedCommands>(
   {
     fields: { read: ctl => fieldsOf(activeRecord(ctl)) },
-    linkType: { needs: 'cells', commits: true, run: linkType },
+    linkType: { needs: 'cells', commits: true, onOneArea: true, run: linkType },
     insertField: { needs: 'cells', commits: true, run: insertField },
     card: {
       needs: 'cells',
