@@ -34,7 +34,7 @@ import { InSight } from './inSight'
 import { PendingSteps } from './pendingSteps'
 import { Protection } from './protection'
 import { RecordInWork } from './recordInWork'
-import { cellSelection, isOneCell, nearestInSight, rangeSelection } from './selection'
+import { cellSelection, isOneCell, nearestInSight, rangeSelection, rangesOf } from './selection'
 import { SheetPlaces } from './sheetPlaces'
 
 /** What the screen around the workbook provides. */
@@ -501,9 +501,12 @@ export class SheetController {
     }
   }
 
-  /** Tells of something that the user did to the range. */
-  recordStep(step: SheetMacroStep, range: CellRange = this.sel.range): void {
-    for (const listener of this.lists.onStep) listener(this, step, range)
+  /** Tells of something that the user did to the range; without one, to each selected area. */
+  recordStep(step: SheetMacroStep, range?: CellRange): void {
+    const [main, ...areas] = rangesOf(this.sel)
+    // A macro ends where its last step was.
+    for (const each of range ? [range] : [...areas, main])
+      for (const listener of this.lists.onStep) listener(this, step, each)
   }
 
   // Dialogs, panes and menus

@@ -1,7 +1,7 @@
 // What a committed entry writes: its cell or all selected cells, and what follows from that.
 
 import { resultFormatOf } from '../calc'
-import { cellCount, key, union } from '../model/address'
+import { cellCount, inReadingOrder, key, union } from '../model/address'
 import { filledBefore } from '../model/lists/filledBefore'
 import { joinLists, leaveList, MOST_JOINED, newRecordStyle } from '../model/lists/newRecords'
 import { shiftCells } from '../model/positions'
@@ -18,7 +18,7 @@ import { tellDateOrder } from './dateNotice'
 import type { CellEdit } from './editing'
 import { rememberFunctions } from './recentFunctions'
 import { metCells, metEntry } from './seenCells'
-import { cellRange } from './selection'
+import { cellRange, rangesOf } from './selection'
 
 /** A formula with the ")" that it lacks. Brackets in texts and in sheet names do not count. */
 export function closeBrackets(text: string): string {
@@ -70,10 +70,15 @@ function takeFormat({ book, calc }: SheetController, sheet: Sheet, r: number, c:
   if (fmt && fmt !== formatOf(sheet, cell)) book.setCell(sheet, r, c, { ...cell, s: { ...cell.s, fmt } })
 }
 
-/** The same for all formulas that came into a range as if they were typed. */
-export function takeFormats(ctl: SheetController, sheet: Sheet, range: CellRange): void {
+/** The same for all formulas that came into ranges as if they were typed. */
+export function takeFormats(
+  ctl: SheetController,
+  sheet: Sheet,
+  ranges: CellRange | readonly CellRange[],
+): void {
   const hidden = ctl.filteredOf(sheet)
-  for (const [r, c, { f }] of storedIn(sheet, range)) if (f && !hidden.has(r)) takeFormat(ctl, sheet, r, c)
+  for (const [r, c, { f }] of [ranges].flat().flatMap(range => storedIn(sheet, range)))
+    if (f && !hidden.has(r)) takeFormat(ctl, sheet, r, c)
 }
 
 /** What others have written in a cell since its edit began stands, and the user has his entry from a notice. */
@@ -117,13 +122,13 @@ export function writeEntry(ctl: SheetController, sheet: Sheet, edit: CellEdit, t
 }
 
 /**
- * Writes what was typed in the cell `from` into a range, unchecked and unrecorded. Formulas move with their cell. Rows
+ * Writes what was typed in the cell `from` into ranges, unchecked and unrecorded. Formulas move with their cell. Rows
  * that a filter hides, and cells that a merged area covers, are left alone, and so are those of `others`.
  */
 export function typeOver(
   ctl: SheetController,
   sheet: Sheet,
-  range: CellRange,
+  ranges: readonly CellRange[],
   from: CellPosition,
   typed: string,
   others?: ReadonlySet<CellKey>,
@@ -138,35 +143,41 @@ export function typeOver(
     const entry = text.startsWith('=') ? moveFormula(text, r - from.r, c - from.c) : text
     book.setCell(sheet, r, c, typedAt(sheet, r, c, entry))
   }
-  book.needRoom(cellCount(range))
+  book.needRoom(sizeOf(ranges))
   book.transact(() => {
-    for (let r = range.top; r <= range.bottom; r++) {
-      if (!hidden.has(r)) for (let c = range.left; c <= range.right; c++) write(r, c)
-    }
+    for (const { top, left, bottom, right } of ranges)
+      for (let r = top; r <= bottom; r++) if (!hidden.has(r)) for (let c = left; c <= right; c++) write(r, c)
   })
 }
 
+const sizeOf = (ranges: readonly CellRange[]) => ranges.reduce((sum, range) => sum + cellCount(range), 0)
+
+/** Into every selected area, from top to bottom: a date looks like those above it. */
 export function writeEverywhere(ctl: SheetController, sheet: Sheet, edit: CellEdit, text: string): void {
   const { active } = edit.sel
-  const range = union(writtenPart(sheet, edit.sel.range), cellRange(active))
-  void ctl.behindSign(cellCount(range), () => {
+  const [main, ...areas] = rangesOf(edit.sel).map(range => writtenPart(sheet, range))
+  const ranges = [union(main, cellRange(active)), ...areas].sort(inReadingOrder)
+  void ctl.behindSign(sizeOf(ranges), () => {
     const met = metCells(sheet, edit, text)
     const others = new Set(met.map(({ k }) => k))
     ctl.apply('cells', () =>
-      writingRecords(ctl, sheet, range, () => {
-        typeOver(ctl, sheet, range, active, text, others)
-        if (text.startsWith('=')) takeFormats(ctl, sheet, range)
+      writingRecords(ctl, sheet, ranges, () => {
+        typeOver(ctl, sheet, ranges, active, text, others)
+        if (text.startsWith('=')) takeFormats(ctl, sheet, ranges)
       }),
     )
     if (met.length) ctl.book.onOverruled?.(met)
   })
 }
 
-/** A single entry is recorded with its own cell, one for all cells as it stands in the first of them. */
+/** A single entry is recorded with its own cell, one for all cells as it stands in the first of each area. */
 export function recordEntry(ctl: SheetController, { sel }: CellEdit, text: string, all: boolean): void {
-  const { active, range } = sel
-  const first =
-    all && text.startsWith('=') ? moveFormula(text, range.top - active.r, range.left - active.c) : text
-  if (all) ctl.recordStep({ kind: 'enter', text: first, all }, range)
-  else ctl.recordStep({ kind: 'enter', text }, cellRange(active))
+  const { active } = sel
+  if (!all) ctl.recordStep({ kind: 'enter', text }, cellRange(active))
+  const [main, ...areas] = rangesOf(sel)
+  for (const range of all ? [...areas, main] : []) {
+    const isFormula = text.startsWith('=')
+    const first = isFormula ? moveFormula(text, range.top - active.r, range.left - active.c) : text
+    ctl.recordStep({ kind: 'enter', text: first, all: true }, range)
+  }
 }

@@ -1,7 +1,7 @@
 // What the user of an open edit has seen of its cells: what stood there when others began to write in the workbook. His entry
 // counts as of then, as if he had typed it on a device that had not heard of the rest.
 
-import { key } from '../model/address'
+import { key, unkey } from '../model/address'
 import type { CellKey, CellPosition, CellRecord } from '../model/records'
 import { moveFormula } from '../model/references'
 import { storedIn, writtenPart } from '../model/regions'
@@ -12,22 +12,25 @@ import { forward, type Move } from '../model/together/moves'
 import { isOwnContent } from '../model/together/replaced'
 import type { Sheet } from '../model/workbook'
 import type { CellEdit } from './editing'
+import { rangesOf } from './selection'
 
 export interface SeenCells {
   /** Of the cell that is edited, wherever that goes. */
   cell: CellRecord | null
-  /** The others that are selected: Ctrl+Enter writes there too. */
+  /** Of all that are selected: Ctrl+Enter writes there too. */
   around: ReadonlyMap<CellKey, CellRecord>
 }
 
-export function seenCells(sheet: Sheet, { active, range }: CellEdit['sel']): SeenCells {
-  const isOne = range.top === range.bottom && range.left === range.right
-  const around = isOne ? [] : storedIn(sheet, writtenPart(sheet, range))
-  return {
-    cell: sheet.cell(active.r, active.c) ?? null,
-    around: new Map(around.map(([r, c, record]) => [key(r, c), record])),
-  }
+/** What stands in all selected areas; two of them may have cells in common. */
+function selectedCells(sheet: Sheet, sel: CellEdit['sel']): Map<CellKey, CellRecord> {
+  const cells = rangesOf(sel).flatMap(range => storedIn(sheet, writtenPart(sheet, range)))
+  return new Map(cells.map(([r, c, record]) => [key(r, c), record]))
 }
+
+export const seenCells = (sheet: Sheet, sel: CellEdit['sel']): SeenCells => ({
+  cell: sheet.cell(sel.active.r, sel.active.c) ?? null,
+  around: selectedCells(sheet, sel),
+})
 
 /** After rows or columns of `sheet` were moved. The edit is on the same sheet or another, and was in the cell `at`. */
 export function followSeen(seen: SeenCells, sheet: Sheet, move: Move, on: Sheet, at: CellKey): SeenCells {
@@ -74,11 +77,11 @@ export function metEntry(
 /** What an entry for all selected cells leaves as it is, since others have written there. */
 export function metCells(sheet: Sheet, { seen, sel }: CellEdit, text: string): Overruled[] {
   if (!seen) return []
-  const { active, range } = sel
-  const isActive = (r: number, c: number) => r === active.r && c === active.c
-  return storedIn(sheet, writtenPart(sheet, range)).flatMap(([r, c, now]) => {
-    const k = key(r, c)
-    const before = isActive(r, c) ? seen.cell : (seen.around.get(k) ?? null)
+  const { active } = sel
+  return [...selectedCells(sheet, sel)].flatMap(([k, now]) => {
+    const [r, c] = unkey(k)
+    const isActive = r === active.r && c === active.c
+    const before = isActive ? seen.cell : (seen.around.get(k) ?? null)
     if (!isWritten(before, now)) return []
     const own = text.startsWith('=') ? moveFormula(text, r - active.r, c - active.c) : text
     const record = typedAt(sheet, r, c, own, before ?? undefined)

@@ -27,6 +27,9 @@ export function byPlace(keys: Iterable<CellKey>): CellKey[] {
     .map(([k]) => k)
 }
 
+/** To sort ranges by their first row and then by their first column. */
+export const inReadingOrder = (a: CellRange, b: CellRange): number => a.top - b.top || a.left - b.left
+
 /** Column letters in bijective base 26: 0 is A, 26 is AA. */
 export function colName(c: number): string {
   let name = ''

@@ -1,7 +1,7 @@
 // The workbook: a view over the document that devices share, through which everything reads and changes its sheets.
 
 import * as Y from 'yjs'
-import { cellCount, inRange, key, overlaps, unkey } from './address'
+import { cellCount, inRange, inReadingOrder, key, overlaps, unkey } from './address'
 import { cellIndex } from './cellIndex'
 import { newId } from './ids'
 import { isChanging } from './indexes'
@@ -713,7 +713,7 @@ function copyRecord(record: CellRecord | undefined): CellRecord {
 
 /** Areas merged on two devices at once may overlap: the one that starts first stays. */
 function mendMerges(sheet: Sheet): void {
-  const areas = sheet.mergeList().sort((a, b) => a.top - b.top || a.left - b.left)
+  const areas = sheet.mergeList().sort(inReadingOrder)
   let open: CellRange[] = []
   for (const area of areas) {
     open = open.filter(other => other.bottom >= area.top)

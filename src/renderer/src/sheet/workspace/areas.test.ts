@@ -58,3 +58,35 @@ test('what takes one block of cells says so and changes nothing', () => {
   cmd.remove('rows')
   expect(typedIn(sheet).flat().filter(Boolean)).toEqual([])
 })
+
+function enterEverywhere({ ctl }: ReturnType<typeof open>, text: string) {
+  ctl.editing.start(text, 'enter')
+  ctl.editing.commit('down', true)
+}
+
+test('an entry for all selected cells fills every area, in one step, and formulas move with their cells', () => {
+  const screen = open([[10], [20], [], [30], [40], [], [], [60]], 'A3,A6:A7')
+  const { ctl, cmd, sheet } = screen
+  const column = () => typedIn(sheet).map(([v]) => v)
+  const before = column()
+  enterEverywhere(screen, '=A5')
+  const filled = [10, 20, '=A2', 30, 40, '=A5', '=A6', 60]
+  expect([column(), rangesOf(ctl.sel).map(rangeName)]).toEqual([filled, ['A6:A7', 'A3']])
+  cmd.undo()
+  expect(column()).toEqual(before)
+  cmd.redo()
+  expect(column()).toEqual(filled)
+})
+
+test('an entry for several areas spares hidden rows and locked cells, as in one', () => {
+  const rows = [['k', 'v'], ['a'], ['b'], ['a', { s: { unlocked: true } }], ['a']]
+  const screen = open(rows, 'B2,B3,B4,B5')
+  const { ctl, sheet } = screen
+  ctl.book.setSheet(sheet.id, { filter: { range: parseRange('A1:B5')!, criteria: { 0: ['a'] } } })
+  enterEverywhere(screen, '1')
+  expect(typedIn(sheet).map(row => row[1] ?? null)).toEqual(['v', 1, null, 1, 1])
+  ctl.book.setSheet(sheet.id, { protect: { hash: '', salt: '', allow: [] } })
+  ctl.selectRange(parseRange('B4')!, [parseRange('B5')!])
+  enterEverywhere(screen, '2')
+  expect(typedIn(sheet).map(row => row[1] ?? null)).toEqual(['v', 1, null, 2, 1])
+})

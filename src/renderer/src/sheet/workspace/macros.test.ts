@@ -51,6 +51,29 @@ test('entries along a range run by their key from another cell, as one undo step
   expect(typedIn(sheet)).toEqual([])
 })
 
+test('what is done to several areas is recorded for each of them', async () => {
+  const { ctl, cmd, sheet, record } = open([[1], [], [3], []])
+  await record()
+  ctl.selectRange(parseRange('A4')!, [parseRange('A2')!])
+  ctl.editing.start('=A3*2', 'enter')
+  ctl.editing.commit('down', true)
+  cmd.setStyle({ b: true })
+  ctl.selectRange(parseRange('A3')!, [parseRange('A1')!])
+  cmd.clear('contents')
+  cmd.view.record()
+  const state = () => [0, 1, 2, 3].map(r => sheet.cell(r, 0))
+  const done = state()
+  expect(done.map(cell => [cell?.f, cell?.s?.b])).toEqual([
+    [undefined, undefined],
+    ['=A1*2', true],
+    [undefined, undefined],
+    ['=A3*2', true],
+  ])
+  for (let i = 0; i < 3; i++) cmd.undo()
+  cmd.view.runMacro('M')
+  expect(state()).toEqual(done)
+})
+
 test('an entry is recorded once it is let through', async () => {
   const verdicts = ['drop', 'accept'] as const
   const { ctl, cmd, book, record, type } = open([], {

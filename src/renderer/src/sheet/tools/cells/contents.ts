@@ -9,7 +9,7 @@ import {
   step,
   writingRecords,
 } from '../../commands'
-import { holds, sameRange } from '../../model/address'
+import { holds, inReadingOrder, sameRange } from '../../model/address'
 import { CLEARED, clearingSteps } from '../../model/clearing'
 import { copyRange, pasteClip } from '../../model/clipboard'
 import { fillSteps } from '../../model/filling'
@@ -37,9 +37,8 @@ export function clearRanges(ctl: SheetController, ranges: readonly CellRange[], 
 }
 
 export function clear(ctl: SheetController, kind: ClearKind): unknown {
-  const { range } = ctl.sel
   const done = clearRanges(ctl, rangesOf(ctl.sel), kind)
-  if (kind !== 'notes' && kind !== 'links') ctl.recordStep({ kind: 'clear', what: kind }, range)
+  if (kind !== 'notes' && kind !== 'links') ctl.recordStep({ kind: 'clear', what: kind })
   return done
 }
 
@@ -59,7 +58,7 @@ export function fillDir(ctl: SheetController, direction: FillDirection): unknown
   const fills = ranges.map(to => ({ from: SOURCES[direction](to), to }))
   const isAlone = ({ from, to }: Fill) => sameRange(from, to)
   // In the direction of the fill: one may get what came into the one before it.
-  const alone = ranges.filter((_, i) => isAlone(fills[i])).sort((a, b) => a.top - b.top || a.left - b.left)
+  const alone = ranges.filter((_, i) => isAlone(fills[i])).sort(inReadingOrder)
   if (direction === 'up' || direction === 'left') alone.reverse()
   copyBefore(ctl, direction, alone)
   const others = fills.filter(fill => !isAlone(fill))

@@ -14,7 +14,7 @@ import {
   selectedSize,
   takeFormats,
 } from '../../commands'
-import { cellCount, union } from '../../model/address'
+import { cellCount, inReadingOrder, union } from '../../model/address'
 import { type Clip, copySteps, type PasteMode, pasteSteps } from '../../model/clipboard'
 import { filledBefore } from '../../model/lists/filledBefore'
 import { holdsList } from '../../model/lists/movedLists'
@@ -54,7 +54,7 @@ function blocksToCopy(ctl: SheetController, cut: boolean): CellRange[] | null {
     return null
   }
   const blocks: CellRange[] = []
-  for (const area of areas.toSorted((a, b) => a.top - b.top || a.left - b.left)) {
+  for (const area of areas.toSorted(inReadingOrder)) {
     const last = blocks.at(-1)
     const isNext = last && area.top <= last.bottom + 1 && area.left <= last.right + 1
     if (isNext) blocks[blocks.length - 1] = union(last, area)

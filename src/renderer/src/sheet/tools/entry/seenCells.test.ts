@@ -241,9 +241,13 @@ test('the card about a cell names it where it stands, also when its row was away
   expect([cell('B5'), him.cards().at(-1)!.text]).toEqual([2, '88'])
 })
 
-test('an entry for a whole range leaves what others have written there since it was begun', () => {
+test.each([
+  ['a whole range', ['B2:B4']],
+  ['several areas', ['B2', 'B3:B4', 'B4']],
+])('an entry for %s leaves what others have written there since it was begun', (_what, areas) => {
   const { her, him, line, cell } = twoPeople()
-  him.select('B2:B4')
+  const [main, ...others] = areas.map(area => parseRange(area)!)
+  him.ctl.selectRange(main, others)
   him.ctl.editing.start('=C2*10', 'enter')
   her.type('B3', '77')
   her.select('B4')

@@ -34,7 +34,7 @@ const onSheet = ({ top, left, bottom, right }: CellRange): CellRange => ({
 
 function enter(ctl: SheetController, range: CellRange, text: string, all: boolean): void {
   const { top, left } = range
-  if (all) typeOver(ctl, ctl.sheet, writtenPart(ctl.sheet, range), { r: top, c: left }, text)
+  if (all) typeOver(ctl, ctl.sheet, [writtenPart(ctl.sheet, range)], { r: top, c: left }, text)
   else typeInto(ctl, ctl.sheet, top, left, text)
 }
 
