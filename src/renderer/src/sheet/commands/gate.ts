@@ -62,12 +62,19 @@ export function buildCommands(ctl: SheetController, groups: readonly CommandGrou
 
 const ONE_AREA = 'يعمل هذا الأمر على منطقة واحدة. حدد منطقة واحدة وأعد المحاولة.'
 
+/** False when several areas are selected, for what works on one; the user is told. */
+export function isOnOneArea(ctl: SheetController): boolean {
+  const isOne = !ctl.sel.areas?.length
+  if (!isOne) ctl.toast(ONE_AREA)
+  return isOne
+}
+
 function gated(ctl: SheetController, { needs, commits, onOneArea, size, run }: Operation<any[], unknown>) {
   return (...args: unknown[]) => {
     const need = typeof needs === 'function' ? needs(...args) : needs
     if (!ctl.protection.permits(need)) return
-    const isOnOne = typeof onOneArea === 'function' ? onOneArea(...args) : onOneArea
-    if (isOnOne && ctl.sel.areas?.length) return ctl.toast(ONE_AREA)
+    const takesOne = typeof onOneArea === 'function' ? onOneArea(...args) : onOneArea
+    if (takesOne && !isOnOneArea(ctl)) return
     if (commits && !ctl.editing.commit('none')) return
     const result = ctl.applyLarge(need, size?.(ctl, ...args) ?? 0, () => run(ctl, ...args))
     ctl.returnFocus()

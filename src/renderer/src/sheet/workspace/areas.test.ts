@@ -5,6 +5,7 @@ import { rangesOf } from '../commands'
 import { parseRange, rangeName } from '../model/address'
 import { bookOf, typedIn } from '../testing/books'
 import { screenOf } from '../testing/screen'
+import { insertTranslation, selectedTexts } from '../tools/proofing/cellTexts'
 
 /** The last area has the active cell. */
 function open(rows: Parameters<typeof bookOf>[0], text: string) {
@@ -89,4 +90,26 @@ test('an entry for several areas spares hidden rows and locked cells, as in one'
   ctl.selectRange(parseRange('B4')!, [parseRange('B5')!])
   enterEverywhere(screen, '2')
   expect(typedIn(sheet).map(row => row[1] ?? null)).toEqual(['v', 1, null, 2, 1])
+})
+
+test('the format painter takes the looks of one area and paints every selected one', () => {
+  const [bold, italic] = [{ b: true }, { i: true }]
+  const { ctl, cmd, sheet, told } = open([[{ v: 1, s: bold }], [{ v: 2, s: italic }]], 'A1,A2')
+  cmd.togglePainter()
+  expect([cmd.painter, told.length]).toEqual([false, 1])
+  ctl.selectRange(parseRange('A1:A2')!)
+  cmd.togglePainter()
+  ctl.selectRange(parseRange('C2:C4')!, [parseRange('E1')!])
+  cmd.applyPainter()
+  const looks = () => [sheet.cell(0, 4), ...[1, 2, 3].map(r => sheet.cell(r, 2))].map(cell => cell?.s)
+  expect(looks()).toEqual([bold, bold, italic, bold])
+  cmd.undo()
+  expect(looks()).toEqual([undefined, undefined, undefined, undefined])
+})
+
+test('the texts of all selected areas are translated, each once and in its place', () => {
+  const { ctl, sheet } = open([['pen'], ['ink'], ['nib'], ['cap']], 'A4,A3:A4,A1')
+  expect(selectedTexts(ctl).map(({ text }) => text)).toEqual(['pen', 'nib', 'cap'])
+  insertTranslation(ctl, 'stylo\nplume\ncapuchon')
+  expect(typedIn(sheet)).toEqual([['stylo'], ['ink'], ['plume'], ['capuchon']])
 })

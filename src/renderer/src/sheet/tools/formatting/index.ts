@@ -17,7 +17,7 @@ import {
 import { expandMerges } from '../../grid'
 import { overlaps } from '../../model/address'
 import type { CellRange } from '../../model/records'
-import { applyPainter, paintedSize, painter, togglePainter } from './painter'
+import { applyPainter, painter, togglePainter } from './painter'
 
 export { watchPainter } from './painter'
 
@@ -89,7 +89,7 @@ export const FORMATTING = commandGroup<FormatCommands>({
   setStyle: { needs: 'cells', run: setStyle },
   merge: { needs: 'formatCells', commits: true, size: selectedSize, run: merge },
   togglePainter: { needs: 'cells', run: togglePainter },
-  applyPainter: { needs: 'cells', size: paintedSize, run: applyPainter },
+  applyPainter: { needs: 'cells', size: selectedSize, run: applyPainter },
 })
 
 const TOGGLES = { 'Ctrl+B': 'b', 'Ctrl+I': 'i', 'Ctrl+U': 'u' } as const

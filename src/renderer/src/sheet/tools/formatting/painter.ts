@@ -1,21 +1,30 @@
-// The format painter: it takes the looks of the selection and lays them, once, over the next one.
+// The format painter: it takes the looks of an area and lays them, once, over what is selected next.
 
-import { type OpenListener, type SheetController, shownParts, span, toolState } from '../../commands'
-import { cellCount } from '../../model/address'
+import {
+  isOnOneArea,
+  type OpenListener,
+  rangesOf,
+  type SheetController,
+  selectedSize,
+  shownParts,
+  span,
+  toolState,
+} from '../../commands'
 import { formatLines } from '../../model/lineFormats'
-import type { CellStyle } from '../../model/records'
+import type { CellRange, CellStyle } from '../../model/records'
 import { writtenPart } from '../../model/regions'
 
-export const painter = toolState<{ styles: (CellStyle | undefined)[][] | null }>(() => ({ styles: null }))
+/** By rows. */
+type Looks = (CellStyle | undefined)[][]
 
-export const paintedSize = ({ sheet, sel }: SheetController): number =>
-  cellCount(writtenPart(sheet, sel.range))
+export const painter = toolState<{ styles: Looks | null }>(() => ({ styles: null }))
 
 export function togglePainter(ctl: SheetController): void {
   if (painter.get(ctl).styles) {
     painter.set(ctl, { styles: null })
     return
   }
+  if (!isOnOneArea(ctl)) return
   const { top, left, bottom, right } = writtenPart(ctl.sheet, ctl.sel.range)
   const styles = span(top, bottom).map(r => span(left, right).map(c => ctl.sheet.typedCell(r, c)?.s))
   painter.set(ctl, { styles })
@@ -25,21 +34,27 @@ export function applyPainter(ctl: SheetController): void {
   const { styles } = painter.get(ctl)
   if (!styles) return
   painter.set(ctl, { styles: null })
-  const range = writtenPart(ctl.sheet, ctl.sel.range)
   const { refusals } = ctl.protection
-  ctl.book.needRoom(cellCount(range))
+  ctl.book.needRoom(selectedSize(ctl))
   ctl.book.transact(() => {
-    for (const part of shownParts(ctl, range)) {
-      ctl.book.updateCells(ctl.sheet, part, (cell, r, c) => {
-        const row = styles[(r - range.top) % styles.length]
-        return { ...cell, s: row[(c - range.left) % row.length] }
-      })
-    }
-    // The last of them stands below what is used, if whole rows or columns were copied.
-    const below = styles.at(-1)!
-    formatLines(ctl.book, ctl.sheet, ctl.sel.range, (_s, _r, c) => below[(c - range.left) % below.length])
+    for (const range of rangesOf(ctl.sel)) paint(ctl, range, styles)
   })
   if (ctl.protection.refusals === refusals) ctl.toast('تم نسخ التنسيق')
+}
+
+/** Repeats the looks from the first cell of the range on. */
+function paint(ctl: SheetController, range: CellRange, styles: Looks): void {
+  const { book, sheet } = ctl
+  const { top, left } = range
+  for (const part of shownParts(ctl, writtenPart(sheet, range))) {
+    book.updateCells(sheet, part, (cell, r, c) => {
+      const row = styles[(r - top) % styles.length]
+      return { ...cell, s: row[(c - left) % row.length] }
+    })
+  }
+  // The last of them stands below what is used, if whole rows or columns were copied.
+  const below = styles.at(-1)!
+  formatLines(book, sheet, range, (_s, _r, c) => below[(c - left) % below.length])
 }
 
 /** Only a release that ends the choice of cells paints: on the way to them, tabs and scroll bars are pressed too. */

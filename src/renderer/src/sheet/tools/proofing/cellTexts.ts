@@ -1,10 +1,12 @@
 // The texts that the thesaurus and the translator begin with, and where their answers go.
 
 import { storedText, type TextCell } from '../../checks'
-import { clippedRange, type SheetController, typeInto } from '../../commands'
+import { rangesOf, type SheetController, typeInto } from '../../commands'
+import { inReadingOrder, key } from '../../model/address'
+import type { CellKey } from '../../model/records'
 
 const FIRST_WORD = /[\p{L}\p{M}'’-]+/u
-/** How far past the selection's first cell texts are offered. */
+/** How far past the first cell of a selected area texts are offered. */
 const MORE_ROWS = 200
 const MORE_COLS = 20
 
@@ -24,17 +26,21 @@ export function insertSynonym(ctl: SheetController, synonym: string): void {
 }
 
 export function selectedTexts(ctl: SheetController): TextCell[] {
-  const { top, left, bottom, right } = clippedRange(ctl)
+  const { book, sheet, sel } = ctl
   const hidden = ctl.filteredOf()
-  const cells: TextCell[] = []
-  for (let r = top; r <= Math.min(bottom, top + MORE_ROWS); r++) {
-    if (hidden.has(r)) continue
-    for (let c = left; c <= Math.min(right, left + MORE_COLS); c++) {
-      const text = storedText(ctl.sheet.cell(r, c))
-      if (text.trim()) cells.push({ r, c, text })
+  // By their cells: areas may overlap.
+  const cells = new Map<CellKey, TextCell>()
+  for (const range of rangesOf(sel).sort(inReadingOrder)) {
+    const { top, left, bottom, right } = book.clip(sheet, range)
+    for (let r = top; r <= Math.min(bottom, top + MORE_ROWS); r++) {
+      if (hidden.has(r)) continue
+      for (let c = left; c <= Math.min(right, left + MORE_COLS); c++) {
+        const text = storedText(sheet.cell(r, c))
+        if (text.trim()) cells.set(key(r, c), { r, c, text })
+      }
     }
   }
-  return cells
+  return [...cells.values()]
 }
 
 /** A line for each selected text where they are as many; otherwise all of it into the active cell. */
