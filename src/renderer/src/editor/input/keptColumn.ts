@@ -17,7 +17,8 @@ interface ScreenSelection {
 /** In front of the underlined word that begins there. */
 function inFront(node: Node | null, offset: number): [Node | null, number] {
   let around = node?.nodeType === Node.TEXT_NODE && !offset ? node.parentElement : null
-  while (around && !Reflect.has(around, 'pmViewDesc')) around = around.parentElement
+  // What was drawn before and is gone keeps the name, without a value.
+  while (around && !Reflect.get(around, 'pmViewDesc')) around = around.parentElement
   const drawn: PmNode | undefined = around && Reflect.get(around, 'pmViewDesc').node
   const parent = drawn?.isText && around?.parentNode
   return parent ? [parent, [...parent.childNodes].indexOf(around!)] : [node, offset]
