@@ -9,7 +9,6 @@ import { Deletion } from './deletion'
 import { TextInput } from './editContext'
 import { EmptiedCells } from './emptiedCells'
 import { FocusAtOnce } from './focus'
-import { KeptColumn } from './keptColumn'
 import { LatinKeys } from './latinKeys'
 import { PassLeftOut } from './leftOut'
 import { LineClicks } from './lineClicks'
@@ -43,7 +42,6 @@ export const inputExtensions: Extensions = [
   PageKeys,
   WordKeys,
   CaretInView,
-  KeptColumn,
   Deletion,
   EmptiedCells,
   PassLeftOut,
