@@ -112,4 +112,7 @@ test('the texts of all selected areas are translated, each once and in its place
   expect(selectedTexts(ctl).map(({ text }) => text)).toEqual(['pen', 'nib', 'cap'])
   insertTranslation(ctl, 'stylo\nplume\ncapuchon')
   expect(typedIn(sheet)).toEqual([['stylo'], ['ink'], ['plume'], ['capuchon']])
+  const one = open([['pen', 5]], 'A1,B1')
+  insertTranslation(one.ctl, 'stylo')
+  expect(typedIn(one.sheet)).toEqual([['stylo', 5]])
 })

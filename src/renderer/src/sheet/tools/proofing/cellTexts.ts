@@ -43,15 +43,15 @@ export function selectedTexts(ctl: SheetController): TextCell[] {
   return [...cells.values()]
 }
 
-/** A line for each selected text where they are as many; otherwise all of it into the active cell. */
+/** Into the cell of the only selected text, or a line for each where they are as many; otherwise into the active cell. */
 export function insertTranslation(ctl: SheetController, translation: string): void {
   if (!ctl.editing.commit('none')) return
   const { book, sheet, sel } = ctl
   const cells = selectedTexts(ctl)
-  const lines = translation.split(/\r?\n/)
+  const texts = cells.length > 1 ? translation.split(/\r?\n/) : [translation]
   const entries =
-    cells.length > 1 && cells.length === lines.length
-      ? cells.map((cell, i) => ({ ...cell, text: lines[i] }))
+    cells.length === texts.length
+      ? cells.map((cell, i) => ({ ...cell, text: texts[i] }))
       : [{ ...sel.active, text: translation }]
   ctl.apply('cells', () =>
     book.transact(() => {
