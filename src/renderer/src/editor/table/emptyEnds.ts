@@ -23,12 +23,9 @@ function upToWords(selection: Selection): Selection | null {
   return TextSelection.create($to.doc, Math.min(anchor, end), Math.min(head, end))
 }
 
-/** An arrow leads to the end of what is selected, as in any text, and not on to the next cell. */
-const endsSelection = ({ state: { selection } }: EditorView, { key, shiftKey }: KeyboardEvent): boolean =>
-  (key === 'ArrowLeft' || key === 'ArrowRight') &&
-  !shiftKey &&
-  selection instanceof TextSelection &&
-  !selection.empty
+/** Arrows to the side lead through words, and to the end of selected ones, as in any text. */
+const isInWords = ({ state: { selection } }: EditorView, { key }: KeyboardEvent): boolean =>
+  (key === 'ArrowLeft' || key === 'ArrowRight') && selection instanceof TextSelection
 
 /** The framework's handling of tables, which lets such selections stand. */
 export function withEmptyEnds(plugin: Plugin): Plugin {
@@ -39,7 +36,7 @@ export function withEmptyEnds(plugin: Plugin): Plugin {
     props: {
       ...props,
       handleKeyDown(view, event) {
-        return !endsSelection(view, event) && props?.handleKeyDown?.call(this, view, event)
+        return !isInWords(view, event) && props?.handleKeyDown?.call(this, view, event)
       },
     },
     appendTransaction(transactions, before, state) {

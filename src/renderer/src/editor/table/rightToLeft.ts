@@ -1,10 +1,12 @@
 // Tables that run from right to left: the framework's own handlers take every table for a left-to-right one, so
 // column lines would drag the wrong column the wrong way, and Shift with an arrow would select away from it.
 import { Extension } from '@tiptap/core'
-import { Plugin, PluginKey, type Selection, TextSelection } from '@tiptap/pm/state'
+import type { ResolvedPos } from '@tiptap/pm/model'
+import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection, cellAround, columnResizingPluginKey, nextCell, TableMap } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { type DragEnd, startDrag } from '../../lib/drag'
+import { leadsBack } from '../input/breakKeys'
 import { hasRowsApart, px, zoomOf } from '../pageLayout/measure/elements'
 import { FITTED } from '../pageLayout/model/fitted'
 import { styleOfTable } from '../pageLayout/model/rowsApart'
@@ -21,7 +23,7 @@ export const RightToLeftTables = Extension.create({
       key: new PluginKey('rightToLeftTables'),
       props: {
         handleDOMEvents: { mousemove: findColumnLine, mousedown: dragColumnLine },
-        handleKeyDown: selectCells,
+        handleKeyDown: goSideways,
       },
     }),
   ],
@@ -137,32 +139,35 @@ function columnAt(view: EditorView, cellPos: number) {
   return { grid, index: grid.map.colCount(cellPos - grid.tableStart) + $cell.nodeAfter!.attrs.colspan - 1 }
 }
 
-/** Shift with Left goes on to the next cell here, and with Right back to the one before. */
-function selectCells(view: EditorView, event: KeyboardEvent): boolean {
-  if (!event.shiftKey || event.ctrlKey || event.altKey || event.metaKey) return false
-  const direction = { ArrowLeft: 1, ArrowRight: -1 }[event.key]
-  if (!direction) return false
-  const { selection } = view.state
-  const from = selection instanceof CellSelection ? selection : cellAtItsEdge(view, direction)
-  if (!from || !isRightToLeft((view.nodeDOM(from.$headCell.pos) as Element | null)?.closest('table') ?? null))
-    return false
-  const $next = nextCell(from.$headCell, 'horiz', direction)
-  if ($next) {
-    const next = new CellSelection(from.$anchorCell, $next) as unknown as Selection
-    view.dispatch(view.state.tr.setSelection(next).scrollIntoView())
-  }
+/**
+ * An arrow to the side leads from the end of a cell's words to the cell on that side, and with Shift selects both. Within them
+ * it is the browser's: the framework can't tell their end in Arabic, and takes every letter behind selected ones for it.
+ */
+function goSideways(view: EditorView, event: KeyboardEvent): boolean {
+  const { key, shiftKey, ctrlKey, altKey, metaKey } = event
+  if ((key !== 'ArrowLeft' && key !== 'ArrowRight') || ctrlKey || altKey || metaKey) return false
+  const { selection, doc, tr } = view.state
+  const areCells = selection instanceof CellSelection
+  if (areCells ? !shiftKey : !shiftKey && !selection.empty) return false
+  const $cell = areCells ? selection.$headCell : cellAtItsEdge(view, event)
+  if (!$cell) return false
+  const table = (view.nodeDOM($cell.pos) as Element | null)?.closest('table') ?? null
+  const way = (key === 'ArrowLeft') === isRightToLeft(table) ? 1 : -1
+  const $next = shiftKey ? nextCell($cell, 'horiz', way) : null
+  const next = shiftKey
+    ? $next && new CellSelection(areCells ? selection.$anchorCell : $cell, $next)
+    : Selection.findFrom(doc.resolve(way > 0 ? $cell.pos + $cell.nodeAfter!.nodeSize : $cell.pos), way)
+  if (next) view.dispatch(tr.setSelection(next as Selection).scrollIntoView())
   return true
 }
 
-function cellAtItsEdge(view: EditorView, direction: number): CellSelection | null {
+/** The cell at whose end the caret stands, towards the key. */
+function cellAtItsEdge(view: EditorView, event: KeyboardEvent): ResolvedPos | null {
   const { selection } = view.state
   const $cell = selection instanceof TextSelection ? cellAround(selection.$head) : null
   if (!$cell) return null
   const { $head } = selection
-  const edge = direction > 0 ? $cell.pos + $cell.nodeAfter!.nodeSize : $cell.pos
+  const edge = leadsBack(view, event) ? $cell.pos : $cell.pos + $cell.nodeAfter!.nodeSize
   // Only the ends of the blocks around the caret may lie between it and the cell's own end.
-  const depth = $head.depth - $cell.depth
-  if (Math.abs(edge - $head.pos) !== depth || !view.endOfTextblock(direction > 0 ? 'left' : 'right'))
-    return null
-  return new CellSelection($cell)
+  return Math.abs(edge - $head.pos) === $head.depth - $cell.depth ? $cell : null
 }

@@ -119,15 +119,17 @@ test('the line below a pasted table looks as the one that it was pasted into, an
   }
 })
 
-test('an arrow leaves selected words at their end, and stays in their cell', () => {
+test('an arrow leaves selected words at their end, selects letter by letter, and goes on to the next cell from the last', () => {
   const editor = openEditor('<table><tr><td>Azm</td><td>1,200</td></tr></table>', tableExtensions)
-  editor.view.endOfTextblock = () => true
-  const isTaken = (from: number, to: number) => {
+  editor.view.endOfTextblock = () => true // as the framework says of selected Arabic letters
+  const isTaken = (from: number, to: number, shiftKey = false) => {
     editor.commands.setTextSelection({ from, to })
-    const event = new KeyboardEvent('keydown', { key: 'ArrowRight' })
+    const event = new KeyboardEvent('keydown', { key: 'ArrowRight', shiftKey })
     return !!editor.view.someProp('handleKeyDown', take => take(editor.view, event))
   }
-  expect([isTaken(4, 7), isTaken(7, 7)]).toEqual([false, true])
+  expect([isTaken(4, 7), isTaken(4, 6, true)]).toEqual([false, false])
+  expect([isTaken(7, 7), editor.state.selection.$head.parent.textContent]).toEqual([true, '1,200'])
+  expect([isTaken(4, 7, true), editor.state.selection.ranges.length]).toEqual([true, 2])
 })
 
 test.each([
