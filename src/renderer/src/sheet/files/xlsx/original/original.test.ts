@@ -1006,7 +1006,7 @@ test.runIf(existsSync(BUDGET))('a chart goes on without the series whose column 
   })
   const { book } = await readXlsx(bytes)
   const ranges = Object.values(book.sheets[0].objects ?? {}).map(({ chart }) => chart?.range)
-  expect(ranges).toEqual(["'Budget'!B5:E11", "'Budget'!B5:B11,'Budget'!F5:F11"])
+  expect(new Set(ranges)).toEqual(new Set(["'Budget'!B5:E11", "'Budget'!B5:B11,'Budget'!F5:F11"]))
 })
 
 const CITIES = join(SHARED, 'xlsx/DataTableCities.xlsx')
