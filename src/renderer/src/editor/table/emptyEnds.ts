@@ -5,6 +5,7 @@ import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { tableEditingKey } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { tableDepth } from '../input/acrossTables'
+import { goSideways } from './rightToLeft'
 
 function endsInEmptyLine(selection: Selection): boolean {
   const { $from, $to, empty } = selection
@@ -36,7 +37,10 @@ export function withEmptyEnds(plugin: Plugin): Plugin {
     props: {
       ...props,
       handleKeyDown(view, event) {
-        return !isInWords(view, event) && props?.handleKeyDown?.call(this, view, event)
+        return (
+          goSideways(view, event) ||
+          (!isInWords(view, event) && props?.handleKeyDown?.call(this, view, event))
+        )
       },
     },
     appendTransaction(transactions, before, state) {

@@ -23,7 +23,6 @@ export const RightToLeftTables = Extension.create({
       key: new PluginKey('rightToLeftTables'),
       props: {
         handleDOMEvents: { mousemove: findColumnLine, mousedown: dragColumnLine },
-        handleKeyDown: goSideways,
       },
     }),
   ],
@@ -143,7 +142,7 @@ function columnAt(view: EditorView, cellPos: number) {
  * An arrow to the side leads from the end of a cell's words to the cell on that side, and with Shift selects both. Within them
  * it is the browser's: the framework can't tell their end in Arabic, and takes every letter behind selected ones for it.
  */
-function goSideways(view: EditorView, event: KeyboardEvent): boolean {
+export function goSideways(view: EditorView, event: KeyboardEvent): boolean {
   const { key, shiftKey, ctrlKey, altKey, metaKey } = event
   if ((key !== 'ArrowLeft' && key !== 'ArrowRight') || ctrlKey || altKey || metaKey) return false
   const { selection, doc, tr } = view.state
