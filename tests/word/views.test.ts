@@ -103,7 +103,7 @@ test('a PDF has the same pages from every view, and the view returns', async () 
 })
 
 test('a print is told before it holds the window up, and comes once however often it is asked for', async () => {
-  await open('ورق', Array.from({ length: 8 }, () => LONG).flat()) // it holds up fast computers, too
+  await open('ورق', Array.from({ length: 30 }, () => LONG).flat()) // it holds up fast computers, too
   await page.evaluate(() =>
     addEventListener('beforeprint', () =>
       console.log(`printing: ${document.querySelector('.toast [role="status"]')?.textContent}`),
