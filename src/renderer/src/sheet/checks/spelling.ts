@@ -1,8 +1,9 @@
 // One round of spelling through a sheet's text cells.
 
 import { type Word, withWord, wordsOf } from '../../lib/words'
-import { unkey } from '../model/address'
+import { key, unkey } from '../model/address'
 import type { CellPosition, CellRecord } from '../model/records'
+import { forward, type Move } from '../model/together/moves'
 import type { Sheet, Workbook } from '../model/workbook'
 
 export interface TextCell extends CellPosition {
@@ -13,6 +14,9 @@ export type Occurrence = TextCell & Word
 
 export const storedText = (cell: CellRecord | undefined): string =>
   !cell?.f && typeof cell?.v === 'string' ? cell.v : ''
+
+/** Of a deleted cell: nothing ever stands there. */
+const NOWHERE = key(-1, -1)
 
 const inOrder = (a: CellPosition, b: CellPosition) => a.r - b.r || a.c - b.c
 
@@ -43,7 +47,7 @@ export class SpellCheck {
   constructor(
     private readonly book: Workbook,
     private readonly sheet: Sheet,
-    private readonly cells: readonly CellPosition[],
+    private cells: readonly CellPosition[],
     private readonly misspelt: ReadonlySet<string>,
     /** Makes a change one undo step. */
     private readonly step: (change: () => void) => void,
@@ -61,6 +65,14 @@ export class SpellCheck {
       return this.#current
     }
     return undefined
+  }
+
+  /** Rows or columns came or went, or were sorted: each cell is read where it stands now. */
+  follow(move: Move): void {
+    this.cells = this.cells.map(({ r, c }) => {
+      const [row, col] = unkey(forward(move, key(r, c)) ?? NOWHERE)
+      return { r: row, c: col }
+    })
   }
 
   ignoreOnce({ at, word }: Occurrence): void {

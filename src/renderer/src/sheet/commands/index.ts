@@ -14,6 +14,17 @@ export { onGridKey } from './keys'
 export * from './lists'
 export { tellingLosses } from './losses'
 export { belowActiveCell, contextItems, openCellMenu } from './menus'
+export {
+  askAbout,
+  followBlocks,
+  followCell,
+  type PinnedBlocks,
+  pinActiveCell,
+  pinCell,
+  pinSelection,
+  tellGone,
+  wholeColumn,
+} from './pinned'
 export { NO_PASSWORD } from './protection'
 export { recentFunctions, rememberFunctions } from './recentFunctions'
 export { freeRow } from './recordInWork'

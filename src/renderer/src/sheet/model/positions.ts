@@ -218,6 +218,11 @@ export const shiftReference = (text: string, ...shifted: Parameters<typeof shift
 export const shiftChart = (chart: ChartDef, ...shifted: Parameters<typeof shifting>): ChartDef =>
   moveChart(chart, shifting(...shifted))
 
+export function shiftFields<P extends PivotFields>(pivot: P, ...shifted: Parameters<typeof shifting>): P {
+  const change = shifting(...shifted)
+  return { ...pivot, source: moveReference(pivot.source, change), ...moveFields(pivot, change) }
+}
+
 /** What stands in no record, under a sheet's new name. */
 export function renameInLook(look: ViewLook, from: string, name: string): ViewLook {
   return moveLook(look, { formula: formula => renameSheetIn(formula, from, name), shiftOf: () => null })
@@ -261,8 +266,10 @@ function movePivot(pivot: PivotDef, change: Change): PivotDef {
   return withoutGaps({ ...moved, ...moveFields(pivot, change) })
 }
 
+type PivotFields = Pick<PivotDef, 'source' | 'rows' | 'cols' | 'values'> & Partial<PivotDef>
+
 /** Fields are columns counted within the source, so they change when columns come or go inside it. */
-function moveFields(pivot: PivotDef, change: Change): Partial<PivotDef> {
+function moveFields(pivot: PivotFields, change: Change): Partial<PivotDef> {
   const { sheet, range } = splitReference(pivot.source)
   const source = parseRange(range)
   const shift = change.shiftOf(sheet)

@@ -7,6 +7,7 @@ import { errorCells, placeKey, type SheetCell } from '../../auditing'
 import { type Calc, isError } from '../../calc'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import { formulaText } from '../parts'
+import { useCells } from '../picking'
 import { errorHelp } from '../status'
 import { EVALUATE_DIALOG } from './EvaluateDialog'
 import { Address, HiddenFormula, isHidden, visibleFormula } from './labels'
@@ -20,8 +21,8 @@ const explanation = (calc: Calc, cell: SheetCell, code: string) =>
 function ErrorCheckingDialog({ onClose }: HostedProps<void>) {
   const ctl = useController()
   const [first] = useState(ctl.sheet)
-  const [ignored, setIgnored] = useState<readonly string[]>([])
-  const [found, setFound] = useState(() => errorCells(ctl.calc, first))
+  const [ignored, setIgnored] = useCells(() => [])
+  const [found, setFound] = useCells(() => errorCells(ctl.calc, first))
   const [wanted, setWanted] = useState(0)
   const sheets = useWatch(({ book }) => book.sheets())
   const cells = found.filter(({ sheet }) => sheets.includes(sheet))
@@ -33,8 +34,9 @@ function ErrorCheckingDialog({ onClose }: HostedProps<void>) {
     ctl.goTo(cells[to].sheet.id, cells[to].r, cells[to].c)
   }
   const ignore = () => {
-    const keys = [...ignored, placeKey(cell)]
-    setIgnored(keys)
+    const known = [...ignored, cell]
+    const keys = known.map(placeKey)
+    setIgnored(known)
     setFound(errorCells(ctl.calc, first).filter(each => !keys.includes(placeKey(each))))
   }
 

@@ -7,6 +7,7 @@ import { type EvalStep, evaluateSteps, type SheetCell } from '../../auditing'
 import { type Hosted, type HostedProps, useController, useWatch } from '../../commands'
 import type { CellPosition } from '../../model/records'
 import { formulaText } from '../parts'
+import { useCells } from '../picking'
 import { Address, HiddenFormula, isHidden } from './labels'
 
 type Evaluating = CellPosition & { sheetId: string }
@@ -20,8 +21,9 @@ function OfExistingSheet({ args: { sheetId, r, c }, onClose }: HostedProps<Evalu
   return sheet && <EvaluateDialog cell={{ sheet, r, c }} onClose={onClose} />
 }
 
-function EvaluateDialog({ cell, onClose }: { cell: SheetCell; onClose: () => void }) {
+function EvaluateDialog({ cell: opened, onClose }: { cell: SheetCell; onClose: () => void }) {
   const { calc } = useController()
+  const [[cell = opened]] = useCells(() => [opened])
   const hidden = useWatch(() => isHidden(cell))
   const [steps] = useState(() => evaluateSteps(calc, cell.sheet, cell.r, cell.c))
   const [position, setPosition] = useState(0)

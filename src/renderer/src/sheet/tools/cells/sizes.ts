@@ -1,6 +1,7 @@
 // Heights of rows and widths of columns: asked for, fitted to their cells, hidden and shown.
 
 import {
+  askAbout,
   commandGroup,
   fittedHeights,
   type Need,
@@ -9,7 +10,7 @@ import {
   type SizeCommands,
   span,
 } from '../../commands'
-import { MAX_COLS, MAX_ROWS } from '../../model/records'
+import { type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import type { Axis } from '../../model/shift'
 import type { Sheet } from '../../model/workbook'
 import { fittedWidths } from './fitting'
@@ -22,9 +23,14 @@ const AXES = {
 const needs = (what: Axis): Need =>
   what === 'rows' ? 'formatRows' : what === 'cols' ? 'formatColumns' : 'never'
 
+type Lines = [first: number, last: number]
+
+const linesOf = (what: Axis, { top, left, bottom, right }: CellRange): Lines =>
+  what === 'rows' ? [top, bottom] : [left, right]
+
 /** Of each selected range. */
-const selectedLines = ({ sel }: SheetController, what: Axis): [first: number, last: number][] =>
-  rangesOf(sel).map(({ top, left, bottom, right }) => (what === 'rows' ? [top, bottom] : [left, right]))
+const selectedLines = ({ sel }: SheetController, what: Axis): Lines[] =>
+  rangesOf(sel).map(range => linesOf(what, range))
 
 /** The lines of several spans, each once. */
 const together = (spans: readonly (readonly number[])[]) => [...new Set(spans.flat())]
@@ -49,12 +55,13 @@ function setSize(
 async function askSize(ctl: SheetController, what: Axis): Promise<void> {
   const { sheet } = ctl
   const { title, label, most } = AXES[what]
-  const selected = selectedLines(ctl, what)
-  const [[start]] = selected
+  const [[start]] = selectedLines(ctl, what)
   const value = String(what === 'rows' ? sheet.rowHeight(start) : sheet.colWidth(start))
-  const answer = await ctl.dialogs.form(title, [{ name: 'size', label, type: 'number', value }])
-  const size = answer?.size ? Number(answer.size) : Number.NaN
-  if (!Number.isFinite(size) || size < 0) return
+  const question = ctl.dialogs.form(title, [{ name: 'size', label, type: 'number', value }])
+  const asked = await askAbout(ctl, rangesOf(ctl.sel), question)
+  const size = asked?.answer.size ? Number(asked.answer.size) : Number.NaN
+  if (!asked || !Number.isFinite(size) || size < 0) return
+  const selected = asked.now.flatMap(range => (range ? [linesOf(what, range)] : []))
   const spans = selected.map(([first, last]) => span(first, Math.min(last, first + most)))
   const lines = shownLines(ctl, what, spans)
   ctl.apply(needs(what), () => setSize(ctl, sheet, what, lines, size), sheet)

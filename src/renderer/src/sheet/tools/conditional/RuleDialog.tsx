@@ -8,7 +8,7 @@ import { COLOR_SCALES, ICON_SETS } from '../../conditional'
 import { shiftReference } from '../../model/positions'
 import type { CondKind, CondRule } from '../../model/records'
 import { OkDialog, TextBox } from '../parts'
-import { useShifts } from '../picking'
+import { followedFormula, useShifts } from '../picking'
 import { DRAWN_KINDS, formOf, hasTwoBounds, KINDS, OPERATORS, type RuleForm, ruleOf } from './ruleForm'
 import './conditional.css'
 
@@ -30,7 +30,14 @@ function RuleDialog({ args: { edit, back }, onClose }: HostedProps<RuleOpening>)
   const [first] = useState(() => formOf(edit?.range ?? sel.range, edit))
   const [form, setForm] = useState(first)
   const set = (patch: Partial<RuleForm>) => setForm({ ...form, ...patch })
-  useShifts((...shifted) => setForm(now => ({ ...now, range: shiftReference(now.range, ...shifted) })))
+  useShifts((...shifted) =>
+    setForm(now => ({
+      ...now,
+      range: shiftReference(now.range, ...shifted),
+      a: followedFormula(now.a, ...shifted),
+      b: followedFormula(now.b, ...shifted),
+    })),
+  )
   const rule = ruleOf(form, edit, sheet)
 
   const leave = () => {

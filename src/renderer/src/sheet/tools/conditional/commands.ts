@@ -1,7 +1,15 @@
 // The commands that make, order and remove a sheet's conditional rules.
 
 import type { DialogField } from '../../../ui'
-import { type BridgeKeys, cellRange, commandGroup, rangesOf, type SheetController } from '../../commands'
+import {
+  type BridgeKeys,
+  cellRange,
+  commandGroup,
+  pinSelection,
+  rangesOf,
+  type SheetController,
+  tellGone,
+} from '../../commands'
 import { CondView, DATE_OPS, HIGHLIGHTS } from '../../conditional'
 import type { SheetSelection } from '../../grid'
 import { holds, parseRange } from '../../model/address'
@@ -86,9 +94,12 @@ async function quickRule(
   fields: readonly DialogField[],
   ruleOf: (answer: Record<string, string>) => NewRule,
 ): Promise<void> {
-  const { sheet, sel } = ctl
+  const { sheet } = ctl
+  const pinned = pinSelection(ctl)
   const answer = await ctl.dialogs.form(title, [...fields, choice('look', 'مع', HIGHLIGHTS)])
+  const sel = pinned()
   if (!answer || sheet !== ctl.sheet) return
+  if (!sel) return tellGone(ctl)
   const { style } = HIGHLIGHTS.find(({ id }) => id === answer.look) ?? HIGHLIGHTS[0]
   ctl.cmd.styles.addRule({ ...ruleOf(answer), style }, sel)
 }

@@ -14,6 +14,7 @@ import {
   type KeyBinding,
   type MenuEntry,
   metEntry,
+  pinActiveCell,
   rangeSelection,
   rememberFunctions,
   type SheetController,
@@ -36,7 +37,6 @@ import { SHORT_DATE } from '../../model/text/formats'
 import { bothNotes } from '../../model/together/contested'
 import { entriesAround } from '../../model/typing'
 import type { Sheet } from '../../model/workbook'
-import { pinActiveCell } from './pinnedCell'
 
 const LINK_COLOR = '#0563c1'
 

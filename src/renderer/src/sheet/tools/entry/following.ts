@@ -6,6 +6,7 @@ import {
   asTyped,
   type CellEdit,
   cellSelection,
+  followCell,
   followSeen,
   isOneCell,
   type OpenListener,
@@ -33,7 +34,6 @@ import { changedIn, movesOn } from '../../model/undo/edits'
 import type { Sheet } from '../../model/workbook'
 import { offerEntry } from './offerEntry'
 import { isOffered, offerLine, offerLost, offerWhenTyping, ROW_GONE } from './orphanedLine'
-import { followCell } from './pinnedCell'
 
 type OrderMove = Extract<Move, { kind: 'order' }>
 
@@ -98,7 +98,7 @@ interface MovesSoFar {
   moves: { sheetId: string; move: Move }[]
   lost?: { sheet: Sheet; line: DeletedLine }
   /** The one in which he only stood. */
-  stood?: { sheet: Sheet; line: DeletedLine }
+  stood?: { sheet: Sheet; line: DeletedLine; sel: SheetSelection }
 }
 
 /** The row or column in which the user was at work is gone. */
@@ -125,12 +125,13 @@ function settleLine(
 ): void {
   const { book, editing, record } = ctl
   const { edit } = editing
-  const { c } = (edit ?? ctl).sel.active
+  const { sel: last } = edit ?? ctl
+  const { c } = last.active
   const back = line.back ?? (line.axis === 'rows' ? findRecord(book, sheet, marked, c) : null)
   if (!back) {
     if (edit) editing.cancel()
     // What he types next is not meant for the line that has come in here.
-    if (!edit && isOffered(book, line)) offerWhenTyping(ctl, sheet, line)
+    if (!edit && isOffered(book, line)) offerWhenTyping(ctl, sheet, line, last)
     else offerLine(ctl, sheet.id, line, edit ? asTyped(edit) : undefined)
     return
   }
@@ -277,7 +278,7 @@ export const followMoves: OpenListener = ctl => {
     const { lost, stood } = soFar ?? {}
     soFar = null
     if (lost) settleLine(ctl, lost, marked)
-    if (stood) offerWhenTyping(ctl, stood.sheet, stood.line)
+    if (stood) offerWhenTyping(ctl, stood.sheet, stood.line, stood.sel)
     marked = []
     run.settle()
   }
@@ -305,7 +306,7 @@ export const followMoves: OpenListener = ctl => {
         // Nobody types where nothing is on screen.
         if (isTaken && run.hasChosen && ctl.focus.cell && !soFar.stood) {
           const line = deletedLine(book, sheet, change, [...movesOn(soFar.moves, sheetId), move], active)
-          if (line) soFar.stood = { sheet, line }
+          if (line) soFar.stood = { sheet, line, sel: ctl.sel }
         }
         ctl.moveSelection(sheet, sel => {
           // Where he takes back rows that he inserted, their place stays marked.

@@ -41,6 +41,30 @@ test.each<[string, string[], boolean]>([
   expect(typedIn(there.sheet)).toEqual(rest.map(([name, price]) => [name, name === 'coffee' ? 8 : price]))
 })
 
+test.each([
+  ['B2', 'cols', [], 'B2'],
+  ['B1:B1048576', 'cols', [], 'B1'],
+  ['B2', 'rows', [], 'B2'],
+  ['B2', 'cols', ['ArrowDown'], 'C2'],
+] as const)(
+  'whoever stood in %s stands there again when another brings back its %s, unless he has pressed %j',
+  (at, axis, keys, after) => {
+    const { here, there } = twoWindows(GOODS.map(([name, price]) => [name, price, 'each']))
+    const { ctl, select, active } = screenOf(here.book, { onOpen: [followMoves] })
+    ctl.focus.cell = document.body.appendChild(document.createElement('textarea'))
+    ctl.focus.cell.className = 'formula-bar'
+    select(at)
+    const { range } = ctl.sel
+    shiftCells(there.book, there.sheet, axis, 1, -1)
+    for (const key of keys) ctl.focus.cell.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    there.book.undo.undo()
+    return Promise.resolve().then(() => {
+      expect(active()).toBe(after)
+      if (!keys.length) expect(ctl.sel.range).toEqual(range)
+    })
+  },
+)
+
 test('who has pressed Enter in the card goes on in the next cell when his row stands again', () => {
   const { here, there } = twoWindows(GOODS)
   const orphans = orphansOf(here.book.ydoc)

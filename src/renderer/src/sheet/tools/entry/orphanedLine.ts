@@ -6,20 +6,25 @@ import { offerOrphan } from '../../../lib/orphans'
 import {
   arrowDirection,
   type CellEdit,
+  cellSelection,
   type KeyMove,
   type LostLine,
   moveActive,
+  pinActiveCell,
+  pinCell,
+  rangeSelection,
   type SheetController,
   typeInto,
 } from '../../commands'
+import { isWholeCols, isWholeRows, type SheetSelection } from '../../grid'
 import { unkey } from '../../model/address'
 import type { CellKey, CellPosition } from '../../model/records'
+import type { Axis } from '../../model/shift'
 import { cellToEntry } from '../../model/text/entry'
 import type { Overruled } from '../../model/together/contested'
 import { type DeletedLine, writtenLine } from '../../model/undo/deletedLine'
 import type { Sheet, Workbook } from '../../model/workbook'
 import { offerEntry, withoutEnd } from './offerEntry'
-import { pinActiveCell, pinCell } from './pinnedCell'
 
 export const ROW_GONE = 'حُذف على جهاز آخر الصف الذي كنت تكتب فيه.'
 export const DELETED = {
@@ -120,19 +125,42 @@ export const isInWorkbook = (target: Element): boolean =>
 
 const EMPTIES = ['Backspace', 'Delete']
 
-/** He has only stood in that line, or knows that it is gone: he is told as soon as he types, and not before. */
-export function offerWhenTyping(ctl: SheetController, { id }: Sheet, line: DeletedLine): void {
+/** What `sel` marked of a line that stands again: all of it, or the cell. */
+function markedAgain(sheet: Sheet, axis: Axis, { range }: SheetSelection, { r, c }: CellPosition) {
+  if (axis === 'cols' ? !isWholeCols(range) : !isWholeRows(range)) return cellSelection(sheet, r, c)
+  const line = axis === 'cols' ? { left: c, right: c } : { top: r, bottom: r }
+  return { ...rangeSelection({ ...range, ...line }), active: { r, c } }
+}
+
+/**
+ * He has only stood in that line, with `sel`, or knows that it is gone: he is told as soon as he types, and not before. If others
+ * bring it back by then, he stands in it again.
+ */
+export function offerWhenTyping(
+  ctl: SheetController,
+  sheet: Sheet,
+  line: DeletedLine,
+  sel: SheetSelection,
+): void {
+  const { id } = sheet
   const here = pinActiveCell(ctl)
-  const onNext = (isWriting: boolean) => {
+  const isStillHere = () => {
     const at = here()
     const { r, c } = ctl.sel.active
-    const isHere = ctl.sheet.id === id && !ctl.editing.edit && at?.r === r && at.c === c
-    const isGone = isWriting && isHere && !line.back && !ctl.closed
+    return ctl.sheet.id === id && !ctl.editing.edit && !ctl.closed && at?.r === r && at.c === c
+  }
+  const onNext = (isWriting: boolean) => {
+    const isGone = isStillHere() && isWriting && !line.back
     if (isGone) offerLine(ctl, id, line)
     else line.stop()
     return isGone
   }
-  onFirstKey(isInWorkbook, onNext, EMPTIES)
+  const stopWaiting = onFirstKey(isInWorkbook, onNext, EMPTIES)
+  line.whenBack(() => {
+    stopWaiting()
+    line.stop()
+    if (isStillHere() && line.back) ctl.set({ sel: markedAgain(sheet, line.axis, sel, line.back) })
+  })
 }
 
 /** He has come to a row or column that others have deleted since he last looked: what he types next was meant for it. */

@@ -8,6 +8,7 @@ import { type Hosted, type HostedProps, useController } from '../../commands'
 import type { FilterCondition } from '../../model/records'
 import type { DateOrder } from '../../model/text/typedDates'
 import { DateInput, momentOf, OkDialog } from '../parts'
+import { useColumnPlace } from './useColumn'
 
 type ColumnKind = 'text' | 'number' | 'date'
 type Operator = Choice<FilterCondition['op']>
@@ -59,15 +60,18 @@ interface Column {
 
 export const CUSTOM_FILTER: Hosted<Column> = { slot: 'customFilter', View: CustomFilterDialog }
 
-function CustomFilterDialog({ args: { col, kind, order }, onClose }: HostedProps<Column>) {
+function CustomFilterDialog({ args: { col: opened, kind, order }, onClose }: HostedProps<Column>) {
   const { cmd, sheet } = useController()
-  const stored = sheet.field('filter')?.rules?.[col]
+  const place = useColumnPlace(opened, onClose)
+  const stored = sheet.field('filter')?.rules?.[opened]
   const first = stored?.kind === 'custom' ? stored : null
   const [a, setA] = useState(first?.a ?? EMPTY)
   const [b, setB] = useState(first?.b ?? EMPTY)
   const [join, setJoin] = useState(first?.join ?? 'and')
 
   const apply = () => {
+    const col = place.current
+    if (col === null) return
     // Typed on an Arabic keyboard, a number would be compared as a text.
     const read = ({ op, v }: FilterCondition) => ({ op, v: kind === 'number' ? latinNumerals(v) : v })
     onClose()

@@ -11,7 +11,7 @@ import type { Color, SheetFilter } from '../../model/records'
 import { dateOrderIn } from '../../model/text/entry'
 import { CUSTOM_FILTER } from './CustomFilterDialog'
 import { TickList } from './TickList'
-import { useColumn } from './useColumn'
+import { type ColumnPlace, useColumn, useColumnPlace } from './useColumn'
 import './filter.css'
 
 interface Opening {
@@ -25,22 +25,30 @@ export const FILTER_MENU: Hosted<Opening> = { slot: 'filterMenu', View: HostedMe
 
 const CUSTOM_LABELS = { number: 'مرشحات الأرقام…', date: 'مرشحات التاريخ…', text: 'مرشحات نصية…' }
 
-function HostedMenu({ args, onClose }: HostedProps<Opening>) {
+function HostedMenu({ args: { col, x, y }, onClose }: HostedProps<Opening>) {
   const filter = useWatch(ctl => ctl.sheet.field('filter'))
+  const place = useColumnPlace(col, onClose)
   useLayoutEffect(() => {
     if (!filter) onClose()
   })
-  return filter
-    ? createPortal(<FilterMenu {...args} filter={filter} onClose={onClose} />, document.body)
+  return filter && place.current !== null
+    ? createPortal(<FilterMenu {...{ x, y, place, filter, onClose }} />, document.body)
     : null
 }
 
-function FilterMenu({ col, x, y, filter, onClose }: Opening & { filter: SheetFilter; onClose: () => void }) {
+interface MenuProps extends Omit<Opening, 'col'> {
+  place: ColumnPlace
+  filter: SheetFilter
+  onClose: () => void
+}
+
+function FilterMenu({ place, x, y, filter, onClose }: MenuProps) {
   const ctl = useController()
   const { cmd, sheet, calc } = ctl
   const root = useFitOnScreen(x, y, !!sheet.field('rtl'))
   usePopoverLayer(true, root, onClose)
-  const { values, colors } = useColumn(filter.range, col)
+  const col = place.current!
+  const { values, colors } = useColumn(filter.range, place)
   const [kind] = useState(() => columnKind(sheet, calc, filter.range, col))
   const checked = filter.criteria?.[col]
   const hasColors = colors.fills.length + colors.fonts.length > 0

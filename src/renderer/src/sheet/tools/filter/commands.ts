@@ -1,6 +1,7 @@
 // The commands of the AutoFilter, and the ways to them: key, buttons in the grid, context menu, bridge.
 
 import {
+  askAbout,
   type BridgeKeys,
   belowActiveCell,
   commandGroup,
@@ -9,6 +10,7 @@ import {
   listRange,
   type MenuEntry,
   type SheetController,
+  wholeColumn,
 } from '../../commands'
 import { reapplyFilters } from '../../model/lists/filteredRows'
 import { filterRange } from '../../model/lists/filterStart'
@@ -102,15 +104,15 @@ async function askTopFilter(ctl: SheetController, col: number): Promise<void> {
       { value: 'second', label: second },
     ],
   })
-  const { sheet } = ctl
-  const answer = await ctl.dialogs.form('أعلى 10', [
+  const question = ctl.dialogs.form('أعلى 10', [
     choice('where', 'إظهار', 'الأعلى', 'الأدنى'),
     { name: 'n', label: 'العدد', en: 'Count', type: 'number', value: '10' },
     choice('unit', 'الوحدة', 'عناصر', 'بالمئة'),
   ])
-  if (!answer || sheet !== ctl.sheet) return
-  const { n, unit, where } = answer
-  ctl.cmd.setFilterRule(col, {
+  const asked = await askAbout(ctl, [wholeColumn(col)], question)
+  if (!asked) return
+  const { n, unit, where } = asked.answer
+  ctl.cmd.setFilterRule(asked.now[0]!.left, {
     kind: 'top',
     n: typedCount(n),
     percent: unit === 'second',

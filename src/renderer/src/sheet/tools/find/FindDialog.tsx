@@ -37,7 +37,7 @@ function FindDialog({ args, onClose }: HostedProps<Mode>) {
   const [replacement, setReplacement] = useState('')
   const [note, setNote] = useState('')
   const [running, setRunning] = useState(0)
-  useEffect(() => () => search.stop(), [search])
+  useEffect(() => search.follow(), [search])
   const isReplacing = query.inFormulas
 
   const change = (patch: Partial<Query>) => {

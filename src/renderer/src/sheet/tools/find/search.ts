@@ -1,7 +1,7 @@
 // A search through the workbook: its hits, the one that is shown, and replacing in them.
 
 import { tr, trWith } from '../../../i18n'
-import { isOneCell, rangesOf, type SheetController, sightOf } from '../../commands'
+import { followCell, isOneCell, rangesOf, type SheetController, sightOf } from '../../commands'
 import { inRange } from '../../model/address'
 import {
   type FindHit,
@@ -14,6 +14,7 @@ import {
 } from '../../model/find'
 import type { CellRange } from '../../model/records'
 import { inSlices } from '../../model/slices'
+import { onMove } from '../../model/together/moves'
 
 export interface Query extends Omit<FindOptions, 'sheet'> {
   text: string
@@ -31,6 +32,22 @@ export class Search {
 
   constructor(ctl: SheetController) {
     this.ctl = ctl
+  }
+
+  /** While the panel is open, the hit that is shown goes along with its cell. Answers how to stop. */
+  follow(): () => void {
+    const stop = onMove(this.ctl.book.ydoc, (sheetId, move) => {
+      const { current } = this
+      if (current?.sheetId !== sheetId) return
+      const { r, c } = current
+      // What comes in where it was deleted is yet to be found.
+      const isRowGone = move.kind === 'shift' && move.axis === 'rows'
+      this.current = { ...current, ...(followCell(move, current) ?? { r, c: isRowGone ? -1 : c - 1 }) }
+    })
+    return () => {
+      stop()
+      this.stop()
+    }
   }
 
   /** Drops a reading that is under way. */

@@ -3,12 +3,13 @@
 import { bridge } from '../../../../../bridge'
 import { COMMA, isolate, tr } from '../../../i18n'
 import { toText } from '../../calc'
-import { clippedRange, type SheetController } from '../../commands'
+import { clippedRange, followCell, type SheetController } from '../../commands'
 import { LinkedServices } from '../../linkedData'
 import { unkey } from '../../model/address'
 import { sameValue } from '../../model/plain'
-import type { CellRecord, LinkedRecord } from '../../model/records'
+import type { CellPosition, CellRecord, LinkedRecord } from '../../model/records'
 import { storedIn } from '../../model/regions'
+import { onMove } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
 
 /** How far past the selection's first cell a conversion reaches. */
@@ -49,7 +50,15 @@ interface Wanted {
 async function fetchAll(ctl: SheetController, cells: readonly Wanted[]): Promise<string[]> {
   const { book } = ctl
   const requests = new Map<string, Promise<LinkedRecord | null>>()
-  const fetchOne = async ({ sheet, r, c, type, text, linked }: Wanted) => {
+  // Others may move them before the answers are there.
+  const places: (CellPosition | null)[] = [...cells]
+  const stop = onMove(book.ydoc, (sheetId, move) =>
+    cells.forEach(({ sheet }, i) => {
+      const at = places[i]
+      if (at && sheet.id === sheetId) places[i] = followCell(move, at)
+    }),
+  )
+  const fetchOne = async ({ sheet, type, text, linked }: Wanted, i: number) => {
     const asked = `${type} ${text}`
     if (!requests.has(asked))
       requests.set(
@@ -58,12 +67,13 @@ async function fetchAll(ctl: SheetController, cells: readonly Wanted[]): Promise
       )
     const record = await requests.get(asked)
     if (!record) return [text]
-    const cell = !ctl.closed && book.sheet(sheet.id) === sheet && sheet.cell(r, c)
+    const at = places[i]
+    const cell = at && !ctl.closed && book.sheet(sheet.id) === sheet && sheet.cell(at.r, at.c)
     const next = cell && linked(cell, record)
-    if (next) book.setCell(sheet, r, c, next)
+    if (next) book.setCell(sheet, at.r, at.c, next)
     return []
   }
-  return [...new Set((await Promise.all(cells.map(fetchOne))).flat())]
+  return [...new Set((await Promise.all(cells.map(fetchOne)).finally(stop)).flat())]
 }
 
 export const listed = (texts: readonly string[]): string => texts.map(isolate).join(COMMA)

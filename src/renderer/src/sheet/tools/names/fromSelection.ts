@@ -2,7 +2,7 @@
 
 import { trWith } from '../../../i18n'
 import { isError, toText } from '../../calc'
-import { clippedRange, type SheetController, span } from '../../commands'
+import { askAbout, clippedRange, type SheetController, span } from '../../commands'
 import { absRef } from '../../model/address'
 import { findTable } from '../../model/lists/tables'
 import { namesOf, setNames, validName } from '../../model/names'
@@ -46,23 +46,25 @@ function nameFrom(label: CellValue): string {
 
 export async function createFromSelection(ctl: SheetController): Promise<void> {
   const { book, sheet, calc } = ctl
-  const range = clippedRange(ctl)
-  const hasTitles = span(range.left, range.right).every(
-    c => typeof calc.value(sheet, range.top, c) === 'string',
+  const selected = clippedRange(ctl)
+  const hasTitles = span(selected.left, selected.right).every(
+    c => typeof calc.value(sheet, selected.top, c) === 'string',
   )
   const options = Object.keys(EDGES).map(value => ({
     value,
     label: EDGES[(sheet.field('rtl') && MIRRORED[value]) || value].label,
   }))
-  const answer = await ctl.dialogs.form('إنشاء أسماء من التحديد', [
+  const question = ctl.dialogs.form('إنشاء أسماء من التحديد', [
     { name: 'edge', label: 'إنشاء الأسماء من القيم الموجودة في', value: hasTitles ? 'top' : 'left', options },
   ])
-  if (!answer || ctl.closed) return
+  const asked = await askAbout(ctl, [selected], question)
+  if (!asked) return
+  const range = asked.now[0]!
 
   // By their small letters: to formulas "RATE" and "Rate" are one name.
   const made = new Map<string, [string, NameDef]>()
   let count = 0
-  for (const [{ r, c }, cells] of EDGES[answer.edge].lines(range)) {
+  for (const [{ r, c }, cells] of EDGES[asked.answer.edge].lines(range)) {
     const name = nameFrom(calc.value(sheet, r, c))
     // To formulas a name hides the table that is called the same.
     if (!validName(name) || findTable(book, name) || cells.top > cells.bottom || cells.left > cells.right)

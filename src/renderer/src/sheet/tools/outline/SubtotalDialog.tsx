@@ -3,13 +3,21 @@
 import { useState } from 'react'
 import { tr } from '../../../i18n'
 import { CheckBox, ChoiceBox } from '../../../ui'
-import { type Hosted, type HostedProps, isOneCell, nearestInSight, useController } from '../../commands'
+import {
+  type Hosted,
+  type HostedProps,
+  isOneCell,
+  nearestInSight,
+  pinActiveCell,
+  tellGone,
+  useController,
+  wholeColumn,
+} from '../../commands'
 import type { CellRange } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
 import { addSubtotals, removeSubtotals, SUBTOTAL_FNS } from '../../outline'
-import { pinActiveCell } from '../entry'
 import { FieldBox, OkDialog } from '../parts'
-import { useFollowedRange } from '../picking'
+import { useFollowedRange, usePinned } from '../picking'
 
 interface SubtotalArgs {
   sheet: Sheet
@@ -23,8 +31,10 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
   const ctl = useController()
   const { sheet, heads } = args
   const region = useFollowedRange(args.region)
+  const places = usePinned(heads.map(({ col }) => wholeColumn(col)))
   /** The columns are chosen by where they stood when the dialog was opened. */
-  const now = (col: number) => col + region.left - args.region.left
+  const now = (cols: readonly number[]) =>
+    cols.flatMap(col => places.current[heads.findIndex(head => head.col === col)]?.left ?? [])
   const [at, setAt] = useState(heads[0].col)
   const [fn, setFn] = useState(9)
   const [cols, setCols] = useState([heads.at(-1)!.col])
@@ -46,11 +56,14 @@ function SubtotalDialog({ args, onClose }: HostedProps<SubtotalArgs>) {
       else ctl.selectRange(list)
     })
   }
-  const add = () =>
-    change(() => {
-      const totals = { at: now(at), fn, cols: totalled.map(now), replace }
-      return addSubtotals(ctl.book, sheet, ctl.calc, region, totals)
-    })
+  const add = () => {
+    const [group, ...cols] = now([at, ...totalled])
+    if (cols.length < totalled.length) {
+      onClose()
+      return tellGone(ctl)
+    }
+    change(() => addSubtotals(ctl.book, sheet, ctl.calc, region, { at: group, fn, cols, replace }))
+  }
   const remove = () => change(() => ({ ...region, bottom: removeSubtotals(ctl.book, sheet, region) }))
 
   return (

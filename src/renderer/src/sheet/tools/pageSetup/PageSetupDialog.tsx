@@ -5,6 +5,7 @@ import { tr } from '../../../i18n'
 import { DialogTabs } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
 import { OkDialog } from '../parts'
+import { followedText, useShifts } from '../picking'
 import { collect, firstPageOf, formOf, type SetupForm } from './form'
 import { HeaderTab } from './HeaderTab'
 import { ChartTab, MarginsTab, PageTab, SheetTab } from './tabs'
@@ -34,6 +35,14 @@ function PageSetupDialog({ args, onClose }: HostedProps<SetupArgs>) {
   const [form, setForm] = useState(opened)
   const [chosen, setTab] = useState(args.tab)
   const [isRefused, setRefused] = useState(false)
+  useShifts((...shifted) =>
+    setForm(now => ({
+      ...now,
+      area: followedText(now.area, ...shifted),
+      titleRows: followedText(now.titleRows, ...shifted),
+      titleCols: followedText(now.titleCols, ...shifted),
+    })),
+  )
   const tabs = TABS.filter(({ value }) => value !== 'chart' || args.chart)
   const { value: tab, Page } = tabs.find(({ value }) => value === chosen) ?? tabs[0]
 

@@ -1,9 +1,11 @@
 // What an open dialog means goes along when rows and columns come or go under it, here or on another device.
 
-import { useEffect, useRef, useState } from 'react'
-import { useController } from '../../commands'
+import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react'
+import type { SheetCell } from '../../auditing'
+import { followBlocks, followCell, type PinnedBlocks, useController } from '../../commands'
 import { shiftReference } from '../../model/positions'
 import type { CellRange } from '../../model/records'
+import { shiftFormula } from '../../model/references'
 import { type Shift, shiftRange } from '../../model/shift'
 import { onMove } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
@@ -29,6 +31,50 @@ export function followedText(text: string, ...shifted: [sheet: Sheet, isOwn: boo
   return text.startsWith('=')
     ? `=${shiftReference(text.slice(1), ...shifted)}`
     : shiftReference(text, ...shifted)
+}
+
+/** What may be a formula or a value; only a formula names cells. */
+export const followedFormula = (text: string, sheet: Sheet, isOwn: boolean, shift: Shift): string =>
+  text.startsWith('=') ? shiftFormula(text, sheet.name, isOwn, shift) : text
+
+/**
+ * Cells of any sheet that are remembered while a dialog is open. They are set as a state is; deleted ones leave the list.
+ */
+export function useCells(first: () => readonly SheetCell[]) {
+  const { book } = useController()
+  const [cells, setCells] = useState(first)
+  useEffect(
+    () =>
+      onMove(book.ydoc, (sheetId, move) =>
+        setCells(now =>
+          now.flatMap(cell => {
+            if (cell.sheet.id !== sheetId) return cell
+            const at = followCell(move, cell)
+            return at ? { ...cell, ...at } : []
+          }),
+        ),
+      ),
+    [book],
+  )
+  return [cells, setCells] as const
+}
+
+/** Where blocks of that sheet stand, null for one that is gone: it is told at once, and drawn later. */
+export function usePinned(blocks: readonly CellRange[]): { readonly current: PinnedBlocks } {
+  const { book, sheet } = useController()
+  const [opened] = useState(sheet.id)
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+  const now = useRef<PinnedBlocks>(blocks)
+  useLayoutEffect(
+    () =>
+      onMove(book.ydoc, (sheetId, move) => {
+        if (sheetId !== opened) return
+        now.current = followBlocks(now.current, move)
+        drawAgain()
+      }),
+    [book, opened],
+  )
+  return now
 }
 
 /** Where blocks of that sheet stand now; what is left of one when all of it was deleted is where it stood. */

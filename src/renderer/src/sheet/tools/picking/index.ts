@@ -1,6 +1,14 @@
 // Selecting cells for the fields of dialogs that take a reference.
 
 export { CellPicker } from './CellPicker'
-export { followedText, useFollowedRange, useFollowedRanges, useShifts } from './followShifts'
+export {
+  followedFormula,
+  followedText,
+  useCells,
+  useFollowedRange,
+  useFollowedRanges,
+  usePinned,
+  useShifts,
+} from './followShifts'
 export { cellPick, isPicking } from './picking'
 export { RangeBox } from './RangeBox'

@@ -1,7 +1,7 @@
 // Pointing at cells for a field of a dialog: the dialog steps aside while the grid selects as ever, on any sheet.
 
 import { type FieldPick, setFramesAside } from '../../../ui'
-import { rangesOf, type SheetController, toolState } from '../../commands'
+import { pinSelection, rangesOf, type SheetController, toolState } from '../../commands'
 import { absRef, rangeName } from '../../model/address'
 import { sheetPrefix } from '../../model/references'
 import { onMove } from '../../model/together/moves'
@@ -50,14 +50,16 @@ export async function pickCells(
   fixed = false,
   several = false,
 ): Promise<string | null> {
-  const { sheet, sel } = ctl
+  const { sheet } = ctl
+  const pinned = pinSelection(ctl)
   const bringBack = setFramesAside()
   ctl.focusGrid()
   const isChosen = await new Promise<boolean>(done => picking.set(ctl, { done, home: sheet.id, several }))
   const reference = fixed ? absRef(ctl.sheet.name, ctl.sel.range) : pickedReference(ctl)
   picking.set(ctl, { done: null })
   ctl.visitSheet(sheet.id)
-  ctl.select(sel, false)
+  const sel = pinned()
+  if (sel) ctl.select(sel, false)
   bringBack()
   return isChosen ? reference : null
 }

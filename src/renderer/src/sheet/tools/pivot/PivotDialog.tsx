@@ -4,10 +4,11 @@ import { useMemo, useState } from 'react'
 import { tr } from '../../../i18n'
 import { ChoiceBox } from '../../../ui'
 import { type Hosted, type HostedProps, useController } from '../../commands'
+import { shiftFields } from '../../model/positions'
 import type { PivotValueField } from '../../model/records'
 import { type PivotChoice, type StoredPivot, usualSummary } from '../../pivot'
 import { OkDialog } from '../parts'
-import { RangeBox } from '../picking'
+import { RangeBox, useShifts } from '../picking'
 import { type PivotPlace, pivotHere } from './creating'
 import { FieldTable, ValueChoices } from './fields'
 import { PivotPreview, previewOf } from './PivotPreview'
@@ -31,8 +32,13 @@ const PLACES: readonly { value: PivotPlace; label: string }[] = [
 function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<PivotArgs>) {
   const ctl = useController()
   const [sheet] = useState(ctl.sheet)
-  const [text, setText] = useState(source)
-  const [roles, setRoles] = useState<Roles>(edit?.def ?? NO_ROLES)
+  const [fields, setFields] = useState<PivotChoice>(() => ({
+    source,
+    ...keepFields(edit?.def ?? NO_ROLES, () => true),
+  }))
+  useShifts((...shifted) => setFields(now => shiftFields(now, ...shifted)))
+  const { source: text, ...roles } = fields
+  const setRoles = (next: Roles) => setFields(now => ({ ...now, ...next }))
   const [place, setPlace] = useState<PivotPlace>('new')
   const [isWriting, setWriting] = useState(false)
   const reader = useSource(sheet, text)
@@ -40,8 +46,8 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
 
   // Fields beyond the source keep their role for when it is wide enough again.
   const choice = useMemo<PivotChoice>(
-    () => ({ source: text, ...keepFields(roles, field => field < headers.length) }),
-    [text, roles, headers.length],
+    () => ({ source: fields.source, ...keepFields(fields, field => field < headers.length) }),
+    [fields, headers.length],
   )
   const result = useMemo(
     () => (reader && choice.values.length ? previewOf(reader, { ...edit?.def, ...choice }) : undefined),
@@ -70,7 +76,13 @@ function PivotDialog({ args: { source, chart, edit }, onClose }: HostedProps<Piv
       onClose={onClose}
     >
       <div className="pivot-choices">
-        <RangeBox label="الجدول أو النطاق" dir="ltr" value={text} onChange={setText} />
+        <RangeBox
+          label="الجدول أو النطاق"
+          dir="ltr"
+          value={text}
+          onChange={source => setFields(now => ({ ...now, source }))}
+          isFollowed
+        />
         {reader ? (
           <>
             <FieldTable headers={headers} roles={roles} onToggle={toggle} />

@@ -1,6 +1,6 @@
 // The commands that act on the PivotTable under the active cell.
 
-import { commandGroup, type SheetController } from '../../commands'
+import { commandGroup, type SheetController, tellGone } from '../../commands'
 import type { PivotDef } from '../../model/records'
 import { deletePivot, pivotAt, pivotOf, pivotSource, type StoredPivot } from '../../pivot'
 import { PIVOT_DIALOG } from './PivotDialog'
@@ -54,7 +54,11 @@ const asking = (question: Question) =>
     const { sheet } = ctl
     const change = await question(ctl.dialogs, def, headers(ctl), ctl.sel.active.c - def.out!.left)
     const now = pivotOf(sheet, id)
-    if (change && now && ctl.sheet === sheet) await ctl.cmd.pivotTools.update(id, change(now))
+    if (!change || ctl.sheet !== sheet) return
+    const source = now && pivotSource(ctl.book, sheet, now.source)
+    const patch = now && change(now, source?.headers ?? [])
+    if (patch) await ctl.cmd.pivotTools.update(id, patch)
+    else tellGone(ctl)
   })
 
 async function removePivot(ctl: SheetController, { id }: StoredPivot): Promise<void> {

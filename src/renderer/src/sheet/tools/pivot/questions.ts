@@ -11,7 +11,7 @@ export type Question = (
   headers: readonly string[],
   /** Where the active cell stands in the output, counted from 0. */
   column: number,
-) => Promise<((def: PivotDef) => Partial<PivotDef>) | null>
+) => Promise<((def: PivotDef, headers: readonly string[]) => Partial<PivotDef> | null) | null>
 
 const GROUPINGS = [
   { value: 'month', label: 'شهور' },
@@ -70,8 +70,12 @@ export const askGrouping: Question = async (dialogs, def, headers, column) => {
     { name: 'step', label: 'حسب (طول الفئة)', type: 'number', value: '10' },
   ])
   if (!answer) return null
-  return def => {
-    const { [answer.field]: _, ...others } = def.groups ?? {}
-    return { groups: answer.by === 'none' ? others : { ...others, [answer.field]: groupOf(answer) } }
+  return (def, now) => {
+    const name = headers[Number(answer.field)]
+    // Columns may have come or gone before it.
+    const field = now[Number(answer.field)] === name ? Number(answer.field) : now.indexOf(name)
+    if (field < 0) return null
+    const { [field]: _, ...others } = def.groups ?? {}
+    return { groups: answer.by === 'none' ? others : { ...others, [field]: groupOf(answer) } }
   }
 }

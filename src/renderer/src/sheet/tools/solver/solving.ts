@@ -26,12 +26,12 @@ async function offer(ctl: SheetController, result: SolverResult, onWritten: () =
   const { ok, sheet, cells, values } = result
   const { dialogs } = ctl
   if (!cells.length) return dialogs.info('Solver', result.message)
-  const takeBack = tryValues(ctl, sheet, cells, values)
-  if (!takeBack) return
+  const settle = tryValues(ctl, sheet, cells, values)
+  if (!settle) return
   onWritten()
   const [title, report] = ['نتائج Solver', reportOf(result)]
   if (!ok) await dialogs.info(title, report)
-  if (!ok || !(await dialogs.confirm(title, `${report}\n${tr('هل تحتفظ بالحل؟')}`))) takeBack()
+  settle(ok && (await dialogs.confirm(title, `${report}\n${tr('هل تحتفظ بالحل؟')}`)))
   ctl.returnFocus()
 }
 

@@ -4,6 +4,7 @@ import { tr, trWith } from '../../../i18n'
 import type { DialogField } from '../../../ui'
 import { YES_NO } from '../../../ui'
 import {
+  askAbout,
   clippedRange,
   commandGroup,
   isAllShown,
@@ -13,7 +14,9 @@ import {
   recordsOfTable,
   type SheetController,
   span,
+  tellGone,
   tellingLosses,
+  wholeColumn,
   withRecords,
 } from '../../commands'
 import { cellCount, colName, holds, key, overlaps } from '../../model/address'
@@ -188,7 +191,8 @@ async function sortDialog(ctl: SheetController, what: 'whole' | 'selected', desc
   if (!maySort(ctl, what, list)) return
   const region = wholeList(list)
   const header = list.headings > 0
-  const columns = span(region.left, region.right).map(c => ({
+  const all = span(region.left, region.right)
+  const columns = all.map(c => ({
     value: String(c),
     label: header ? columnTitle(sheet, calc, list, c) || colName(c) : `${tr('العمود')} ${colName(c)}`,
     own: true,
@@ -201,10 +205,18 @@ async function sortDialog(ctl: SheetController, what: 'whole' | 'selected', desc
     { name: 'thenOrder', label: 'الترتيب', options: ORDERS, value: 'asc' },
     { name: 'header', label: 'بياناتي لها عناوين', options: YES_NO, value: header ? 'yes' : 'no' },
   ]
-  const answer = await ctl.dialogs.form('فرز', fields, 'فرز')
-  if (!answer || ctl.sheet !== sheet) return
-  const keys = [{ col: Number(answer.by), desc: answer.order === 'desc' }]
-  if (answer.thenBy) keys.push({ col: Number(answer.thenBy), desc: answer.thenOrder === 'desc' })
+  const asked = await askAbout(ctl, all.map(wholeColumn), ctl.dialogs.form('فرز', fields, 'فرز'))
+  if (!asked) return
+  const { answer, now } = asked
+  const chosen = [
+    { by: answer.by, desc: answer.order === 'desc' },
+    ...(answer.thenBy ? [{ by: answer.thenBy, desc: answer.thenOrder === 'desc' }] : []),
+  ]
+  const keys = chosen.flatMap(({ by, desc }) => {
+    const column = now[Number(by) - region.left]
+    return column ? { col: column.left, desc } : []
+  })
+  if (keys.length < chosen.length) return tellGone(ctl)
   // Taken anew: another device may have added rows meanwhile.
   return ctl.cmd.sortRows(wholeList(recordsHere(ctl)[what]), keys, answer.header === 'yes')
 }

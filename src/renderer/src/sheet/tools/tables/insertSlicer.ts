@@ -1,7 +1,7 @@
 // Insert Slicer and Insert Timeline: which column of the table, and where the control goes.
 
 import { isDateFormat } from 'numfmt'
-import type { SheetController } from '../../commands'
+import { askAbout, type SheetController, tellGone, wholeColumn } from '../../commands'
 import { colName } from '../../model/address'
 import { MAX_COLS, type ObjectAnchor, type TableDef } from '../../model/records'
 import type { Sheet } from '../../model/workbook'
@@ -44,8 +44,13 @@ export async function insertSlicer(
   // Other numbers would pass for days of 1900.
   const dated = options.find(({ value }) => isDateFormat(sheet.cell(top + 1, Number(value))?.s?.fmt ?? ''))
   const { value } = (kind === 'timeline' && dated) || options[0]
-  const answer = await dialogs.form(title, [{ name: 'col', label: 'العمود', en: 'Column', value, options }])
-  if (!answer || sheet !== ctl.sheet) return
-  const anchor = freeAnchor(sheet, top, Math.min(MAX_COLS - 1, right + 2))
-  place(ctl, { kind, w, h, anchor, filter: { table: id, col: Number(answer.col) } })
+  const question = dialogs.form(title, [{ name: 'col', label: 'العمود', en: 'Column', value, options }])
+  const columns = options.map(option => wholeColumn(Number(option.value)))
+  const asked = await askAbout(ctl, columns, question)
+  if (!asked) return
+  const column = asked.now[options.findIndex(option => option.value === asked.answer.col)]
+  const { range } = sheet.tables.get(id) ?? {}
+  if (!column || !range) return tellGone(ctl)
+  const anchor = freeAnchor(sheet, range.top, Math.min(MAX_COLS - 1, range.right + 2))
+  place(ctl, { kind, w, h, anchor, filter: { table: id, col: column.left } })
 }

@@ -21,7 +21,7 @@ import {
   VALIDATION_TYPES,
 } from '../../validation'
 import { OkDialog, TextBox } from '../parts'
-import { RangeBox, useFollowedRanges } from '../picking'
+import { followedFormula, RangeBox, useFollowedRanges, useShifts } from '../picking'
 
 interface ValidationArgs {
   sheet: Sheet
@@ -73,6 +73,10 @@ function ValidationDialog({ args, onClose }: HostedProps<ValidationArgs>) {
       : NEW_RULE,
   )
   const change = (fields: Partial<RuleSettings>) => setRule(now => ({ ...now, ...fields }))
+  useShifts((...shifted) => {
+    const follow = (text: string | undefined) => text && followedFormula(text, ...shifted)
+    setRule(now => ({ ...now, a: follow(now.a), b: follow(now.b) }))
+  })
   const error = { style: 'stop' as const, ...rule.error }
   const store = (result: RuleSettings | null) => {
     onClose()
@@ -153,6 +157,7 @@ function Settings({ sheet, ranges, active, rule, onChange }: SettingsProps) {
           <div className={twoLimits ? 'field-pair' : undefined}>
             <RangeBox
               fixed
+              isFollowed
               dir={a.startsWith('=') ? 'ltr' : 'auto'}
               label={twoLimits ? 'الحد الأدنى' : (FIRST_LABELS[type] ?? 'القيمة')}
               placeholder={isList ? tr('نعم,لا,ربما  أو  =$A$1:$A$5').replace(/=.*/, isolate) : undefined}

@@ -1,6 +1,14 @@
 // The what-if commands of the Data tab.
 
-import { clippedRange, commandGroup, listRange, rangesOf, type SheetController, span } from '../../commands'
+import {
+  askAbout,
+  clippedRange,
+  commandGroup,
+  listRange,
+  rangesOf,
+  type SheetController,
+  span,
+} from '../../commands'
 import { cellCount } from '../../model/address'
 import { dataTableOf, historyOf, makeDataTable } from '../../whatIf'
 import { cellPick } from '../picking'
@@ -26,14 +34,17 @@ const SELECT_SERIES = 'حدد عمودين: الخط الزمني (تواريخ 
 
 async function askDataTable(ctl: SheetController): Promise<void> {
   const { book, sheet, dialogs } = ctl
-  const range = clippedRange(ctl)
-  if (range.top === range.bottom || range.left === range.right) return dialogs.info(DATA_TABLE, SELECT_TABLE)
-  const answer = await dialogs.form(DATA_TABLE, [
+  const selected = clippedRange(ctl)
+  if (selected.top === selected.bottom || selected.left === selected.right)
+    return dialogs.info(DATA_TABLE, SELECT_TABLE)
+  const question = dialogs.form(DATA_TABLE, [
     { name: 'row', label: 'خلية إدخال الصف', pick: cellPick(ctl) },
     { name: 'col', label: 'خلية إدخال العمود', pick: cellPick(ctl) },
   ])
-  if (!answer) return
-  const def = dataTableOf(range, answer.row, answer.col)
+  const asked = await askAbout(ctl, [selected], question)
+  if (!asked) return
+  const range = asked.now[0]!
+  const def = dataTableOf(range, asked.answer.row, asked.answer.col)
   if (!def) return dialogs.info(DATA_TABLE, 'اكتب خلية إدخال واحدة على الأقل، مثل B2.')
   await ctl.applyLarge('cells', cellCount(range), () => makeDataTable(book, sheet, def))
 }

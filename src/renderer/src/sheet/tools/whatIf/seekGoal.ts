@@ -43,12 +43,12 @@ export async function seekGoal(ctl: SheetController): Promise<void> {
   const name = isolate(answer.cell.trim().toUpperCase())
   const found = goalSeek(ctl.calc, formula, target, input)
   if (!found) return dialogs.info(STATUS, trWith('لم يعثر الاستهداف على حل للخلية {0}.', name))
-  const takeBack = tryValues(ctl, input.sheet, [input], [found.x])
-  if (!takeBack) return
+  const settle = tryValues(ctl, input.sheet, [input], [found.x])
+  if (!settle) return
   const lines = [
     trWith('عثر الاستهداف على حل للخلية {0}.', name),
     trWith('القيمة المستهدفة: {0}', isolate(String(target))),
     trWith('القيمة الحالية: {0}', isolate(formattedText(Number(found.value.toPrecision(12))))),
   ]
-  if (!(await dialogs.confirm(STATUS, lines.join('\n')))) takeBack()
+  settle(await dialogs.confirm(STATUS, lines.join('\n')))
 }

@@ -1,17 +1,21 @@
 // Values on trial: they stand in their cells while the user is asked whether to keep them.
 
-import type { SheetController } from '../../commands'
+import { followCell, type SheetController } from '../../commands'
 import { key } from '../../model/address'
 import type { CellPosition, CellRecord } from '../../model/records'
+import { onMove } from '../../model/together/moves'
 import type { Sheet } from '../../model/workbook'
 
-/** Writes all the values, or none and gives null. What it gives otherwise puts the whole cells back, formulas too. */
+/**
+ * Writes all the values, or none and gives null. What it gives otherwise is told whether they are kept; if not, it puts the whole
+ * cells back, formulas too.
+ */
 export function tryValues(
   ctl: SheetController,
   sheet: Sheet,
   cells: readonly CellPosition[],
   values: readonly number[],
-): (() => void) | null {
+): ((isKept: boolean) => void) | null {
   const { book } = ctl
   const keys = cells.map(({ r, c }) => key(r, c))
   const before = keys.map(at => sheet.cells.get(at) ?? null)
@@ -20,13 +24,18 @@ export function tryValues(
     return { ...rest, v: values[i] }
   })
   if (!ctl.apply('cells', () => book.setCells({ sheet, keys, records }))) return null
+  const places: (CellPosition | null)[] = [...cells]
+  const stop = onMove(book.ydoc, (sheetId, move) => {
+    if (sheetId === sheet.id) places.forEach((at, i) => void (places[i] = at && followCell(move, at)))
+  })
   const takeBack = () => {
-    cells.forEach(({ r, c }, i) => {
+    places.forEach((at, i) => {
       // What another device has written there meanwhile stays.
-      if (sheet.cell(r, c)?.v === values[i]) book.setCell(sheet, r, c, before[i])
+      if (at && sheet.cell(at.r, at.c)?.v === values[i]) book.setCell(sheet, at.r, at.c, before[i])
     })
   }
-  return () => {
-    if (book.sheet(sheet.id)) ctl.apply('cells', () => book.transact(takeBack))
+  return isKept => {
+    stop()
+    if (!isKept && book.sheet(sheet.id)) ctl.apply('cells', () => book.transact(takeBack))
   }
 }
