@@ -17,10 +17,13 @@ const sql = (text: string) => runSync('sqlite3', ['-cmd', '.timeout 20000', data
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const saveState = (page: Page, state: string) => page.locator(`.save-state[data-state="${state}"]`).waitFor()
 
+let opened = 0
+
 async function openNew(page: Page, ...content: NodeJson[]): Promise<string> {
+  const title = `رسالة ${++opened}` // another window's list shows an older one of the same name first
   const seed = { content: { type: 'doc' as const, content: [{ type: 'paragraph', content }] } }
-  const id = await addDocument(await sessionOf(page), 'رسالة', seed)
-  await page.getByRole('listitem').filter({ hasText: 'رسالة' }).getByRole('button').first().click()
+  const id = await addDocument(await sessionOf(page), title, seed)
+  await page.getByRole('listitem').filter({ hasText: title }).getByRole('button').first().click()
   await page.locator('.doc-content').first().waitFor()
   return id
 }
