@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseRange } from '../model/address'
 import { bookOf } from '../testing/books'
+import { endOfOwnCells } from './lineFormats'
 import { shiftCells } from './positions'
 import { commitEntry } from './text/entry'
 
@@ -66,4 +67,15 @@ test('it moves with its column, and takes no cells', () => {
   expect(sheet.cells.size).toBeLessThan(10)
   shiftCells(book, sheet, 'cols', 0, 2)
   expect([sheet.lineStyle(900, 2), sheet.lineStyle(900, 4)]).toEqual([undefined, TEXT])
+})
+
+test.each([
+  ['D:D', [1, 0]],
+  ['3:9', [1, 0]],
+  ['A1:XFD1048576', [1, 0]],
+  ['C2:C5', [4, 2]],
+])('a sheet ends where it did once %s is coloured', (where, end) => {
+  const { book, sheet } = bookOf([['a'], ['b']])
+  for (const fill of ['#ff0000', '#00ff00']) book.styleCells(sheet, range(where), { fill })
+  expect(Object.values(endOfOwnCells(sheet))).toEqual(end)
 })

@@ -1,9 +1,11 @@
 // Formats of whole rows and columns: they hold for what is typed there later, and take no cells.
 
 import type * as Y from 'yjs'
-import { key } from './address'
+import { key, unkey } from './address'
+import { sameValue } from './plain'
 import { actionAllowed, keepLocks } from './protection'
-import { type CellRange, type CellStyle, MAX_COLS, MAX_ROWS } from './records'
+import { type CellRange, type CellRecord, type CellStyle, MAX_COLS, MAX_ROWS } from './records'
+import { isFilled } from './regions'
 import type { Sheet, Workbook } from './workbook'
 
 /** Writes one field of a row's or column's record; nothing removes it. */
@@ -22,6 +24,24 @@ export type RestyleCell = (style: CellStyle | undefined, r: number, c: number) =
 const MOST_LINES = 10_000
 
 const isEmpty = (style: CellStyle | undefined) => !style || !Object.keys(style).length
+
+/** The last row and column with more than formats that their rows or columns have too, as when whole ones were coloured. */
+export function endOfOwnCells(sheet: Sheet): { row: number; col: number } {
+  const used = sheet.usedEnd()
+  const isOwn = (cell: CellRecord, r: number, c: number) =>
+    isFilled(cell) || !sameValue(cell, { s: sheet.lineStyle(r, c) })
+  // In most sheets, of which some have a million cells.
+  const hasNone = (['rows', 'cols'] as const).every(axis => ![...sheet[axis].values()].some(({ s }) => s))
+  if (hasNone && !sheet.field('style')) return used
+  const end = { row: -1, col: -1 }
+  sheet.cells.forEach((cell, k) => {
+    const [r, c] = unkey(k)
+    if ((r <= end.row && c <= end.col) || !isOwn(cell, r, c)) return
+    end.row = Math.max(end.row, r)
+    end.col = Math.max(end.col, c)
+  })
+  return end
+}
 
 /** The part of a format change that concerns rows and columns: a range that ends before the sheet does has none. */
 export function formatLines(book: Workbook, sheet: Sheet, range: CellRange, restyled: RestyleCell): void {

@@ -51,13 +51,42 @@ test('what takes one block of cells says so and changes nothing', () => {
     'A1:A3,B1:B3',
   )
   const before = typedIn(sheet)
-  cmd.insert('rows')
+  cmd.insert('cellsDown')
   cmd.remove('cellsUp')
   cmd.sort(false)
   cmd.removeDuplicates()
   expect([typedIn(sheet), new Set(told).size, told.length]).toEqual([before, 1, 4])
   cmd.remove('rows')
   expect(typedIn(sheet).flat().filter(Boolean)).toEqual([])
+})
+
+test('rows and columns come before each selected area, as many as it has, in one step', () => {
+  const { ctl, cmd, sheet } = open([['a'], ['b'], ['c'], ['d']], 'A4,A2:A3,B2')
+  const column = () => typedIn(sheet).map(([name]) => name)
+  cmd.insert('rows')
+  expect(column()).toEqual(['a', null, null, null, 'b', 'c', 'd'])
+  cmd.undo()
+  ctl.select({ ...ctl.sel, range: parseRange('A4')!, areas: [parseRange('A1:B2')!] })
+  cmd.insert('rows')
+  expect(column()).toEqual([null, null, 'a', 'b', 'c', null, 'd'])
+  expect(rangesOf(ctl.sel).map(({ top, bottom }) => [top, bottom])).toEqual([
+    [0, 1],
+    [5, 5],
+  ])
+  cmd.undo()
+  expect(column()).toEqual(['a', 'b', 'c', 'd'])
+})
+
+test('Text to Columns says when its separator occurs nowhere', async () => {
+  const { cmd, sheet, told, answers } = open([['a b'], ['c']], 'A1:A2')
+  for (const [separator, b] of [
+    [';', undefined],
+    [' ', 'b'],
+  ]) {
+    answers.push({ separator: separator! })
+    cmd.textToColumns()
+    await expect.poll(() => [told.length, sheet.cell(0, 1)?.v]).toEqual([1, b])
+  }
 })
 
 function enterEverywhere({ ctl }: ReturnType<typeof open>, text: string) {

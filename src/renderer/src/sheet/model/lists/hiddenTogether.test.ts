@@ -1,4 +1,5 @@
 // Several people sort, delete, undo and filter one list at once: no record that fits the filter is hidden from anybody.
+// DEVICE_RUNS tries more of them, from DEVICE_SEED on.
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
@@ -149,7 +150,11 @@ function play(seed: number) {
   return { hidden, fitting: hidden.flat().filter(r => shown.includes(String(groupOf(r)))) }
 }
 
+const RUNS = Number(process.env.DEVICE_RUNS ?? 0)
+const FIRST = Number(process.env.DEVICE_SEED ?? 1)
+
 test.each([
+  ...Array.from({ length: RUNS }, (_, i) => FIRST + i),
   ...[32, 37, 43, 56, 62, 80, 82, 92, 102, 103, 115, 130],
   // Deleted records come back.
   ...[46, 184, 225, 282, 306, 309, 329, 374, 470, 497, 811],

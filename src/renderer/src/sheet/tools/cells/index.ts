@@ -20,6 +20,8 @@ export { SIZES } from './sizes'
 const byAxis = (rows: Need, cols: Need) => (kind: string) =>
   kind === 'rows' ? rows : kind === 'cols' ? cols : 'never'
 
+const movesCells = (kind: string) => kind !== 'rows' && kind !== 'cols'
+
 export const CELLS = commandGroup<CellCommands>({
   clear: {
     needs: 'cells',
@@ -30,14 +32,14 @@ export const CELLS = commandGroup<CellCommands>({
   insert: {
     needs: byAxis('insertRows', 'insertColumns'),
     commits: true,
-    onOneArea: true,
+    onOneArea: movesCells,
     size: shiftedSize,
     run: insert,
   },
   remove: {
     needs: byAxis('deleteRows', 'deleteColumns'),
     commits: true,
-    onOneArea: kind => kind !== 'rows' && kind !== 'cols',
+    onOneArea: movesCells,
     size: shiftedSize,
     run: remove,
   },

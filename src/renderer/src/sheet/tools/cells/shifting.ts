@@ -22,7 +22,7 @@ import { plannedShift, rewriteFormulas, shiftLines } from '../../model/positions
 import { type CellKey, type CellRange, type CellRecord, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { shiftFormula } from '../../model/references'
 import { filledIn, isFilled, storedIn } from '../../model/regions'
-import { type Axis, NO_ROOM, type Shift, scattered, shiftIndex, shiftRange } from '../../model/shift'
+import { type Axis, limitOf, NO_ROOM, type Shift, scattered, shiftIndex, shiftRange } from '../../model/shift'
 import type { ShiftPlan } from '../../model/shiftSheet'
 import { tellCutBlock } from '../../model/together/cutBlocks'
 import { readied } from '../../model/together/renewal'
@@ -190,8 +190,49 @@ function shownRows(ctl: SheetController): CellRange {
   return { ...range, bottom: Math.max(top, bottom - hidden) }
 }
 
+/** Before each of several selected areas as many rows or columns as can be seen of it. Those that touch are one. */
+function insertApart(ctl: SheetController, axis: Axis): void {
+  const { book, sheet, sel } = ctl
+  const hidden = [...(axis === 'rows' ? ctl.filteredOf() : [])]
+  const blocks: { at: number; end: number; count: number }[] = []
+  for (const { at, count } of rangesOf(sel)
+    .map(range => linesOf(range, axis))
+    .sort((a, b) => a.at - b.at)) {
+    const last = blocks.at(-1)
+    if (last && at <= last.end) last.end = Math.max(last.end, at + count)
+    else blocks.push({ at, end: at + count, count: 0 })
+  }
+  for (const block of blocks) {
+    const { at, end } = block
+    block.count = Math.max(1, end - at - hidden.filter(i => i >= at && i < end).length)
+  }
+  const { row, col } = sheet.usedEnd()
+  const total = blocks.reduce((sum, { count }) => sum + count, 0)
+  if ((axis === 'rows' ? row : col) + total >= limitOf(axis)) {
+    void ctl.dialogs.info('تعذّر الإدراج', NO_ROOM)
+    return
+  }
+  const blockAt = (at: number, count: number): CellRange =>
+    axis === 'rows'
+      ? { ...sel.range, top: at, bottom: at + count - 1 }
+      : { ...sel.range, left: at, right: at + count - 1 }
+  // The last one first: those before it stay where they are.
+  book.transact(() => {
+    for (const { at, count } of blocks.toReversed())
+      if (insertAt(ctl, blockAt(at, count), axis))
+        ctl.recordStep({ kind: 'insert', what: axis }, blockAt(at, count))
+  })
+  let before = 0
+  const [main, ...areas] = blocks.map(({ at, count }) => {
+    before += count
+    return blockAt(at + before - count, count)
+  })
+  ctl.selectRange(main, areas)
+}
+
 export function insert(ctl: SheetController, kind: InsertKind): unknown {
   const axis = AXES[kind]
+  if (kind === axis && ctl.sel.areas?.length) return insertApart(ctl, axis)
   const range = kind === 'rows' ? shownRows(ctl) : ctl.sel.range
   const change = (plan?: ShiftPlan) => {
     if (insertAt(ctl, range, kind, plan)) ctl.recordStep({ kind: 'insert', what: kind }, range)

@@ -15,6 +15,7 @@ import {
 } from '../../commands'
 import type { SheetSelection } from '../../grid'
 import { normalize, sameRange } from '../../model/address'
+import { endOfOwnCells } from '../../model/lineFormats'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from '../../model/records'
 import { seenRegion, usedEndWithSpills } from '../../model/spilled'
 
@@ -88,7 +89,7 @@ function goToFirst(ctl: SheetController, event: KeyboardEvent): void {
 }
 
 function goToLast(ctl: SheetController, event: KeyboardEvent): void {
-  const { row, col } = usedEndWithSpills(ctl.sheet, ctl.calc)
+  const { row, col } = usedEndWithSpills(ctl.sheet, ctl.calc, endOfOwnCells(ctl.sheet))
   goTo(ctl, event, nearestInSight(ctl, { r: Math.max(0, row), c: Math.max(0, col) }, -1))
 }
 

@@ -19,7 +19,7 @@ import {
   wholeColumn,
   withRecords,
 } from '../../commands'
-import { cellCount, colName, holds, key, overlaps } from '../../model/address'
+import { cellCount, colName, holds, key, overlaps, unkey } from '../../model/address'
 import { filteredList } from '../../model/lists/filtering'
 import { filterRange } from '../../model/lists/filterStart'
 import { columnTitle, type List, listAt, wholeList } from '../../model/lists/lists'
@@ -234,7 +234,11 @@ async function splitTexts(ctl: SheetController): Promise<void> {
   await ctl.applyPlanned(
     'never',
     () => splitSteps(book, sheet, range, answer.separator, ctl.filteredOf(sheet)),
-    writes => tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes)),
+    writes => {
+      const isSplit = writes.keys.some(k => unkey(k)[1] > range.left)
+      if (!isSplit) ctl.toast('الفاصل غير موجود في الخلايا المحددة، فلم يُقسم أي نص')
+      tellingLosses(ctl, sheet, named, () => book.setAllowedCells(writes))
+    },
   )
 }
 
