@@ -6,6 +6,7 @@ import { removeRow, TableMap } from '@tiptap/pm/tables'
 import { Transform } from '@tiptap/pm/transform'
 import { highlighted, replaced } from '../../lib/selectedParagraphs'
 import { emptyCell } from './emptiedCells'
+import { marksOver } from './insertTyped'
 
 const isTable = (node: PmNode) => node.type.spec.tableRole === 'table'
 /** A text box, or a control around blocks. */
@@ -59,7 +60,7 @@ export function deleteForWords(tr: Transaction): boolean {
   const { $from, $to } = selection
   const { empty, to } = highlighted(selection)
   if (empty || to >= $to.pos || borders(selection).some(depth => depth !== null)) return false
-  const marks = $from.marksAcross($to)
+  const marks = marksOver($from, $to)
   const part = replaced(selection)
   // A table at the end of them goes whole.
   tr.delete($from.pos, part === selection ? outermost($to, $from.sharedDepth($to.pos)) : part.to)
@@ -82,7 +83,7 @@ export function deleteAcrossTables(tr: Transaction): boolean {
   if (!(tr.selection instanceof TextSelection) || (first === null && last === null)) return false
   const shown = highlighted(tr.selection)
   if (borders(shown).every(depth => depth === null)) {
-    const marks = shown.$from.marksAcross(shown.$to)
+    const marks = marksOver(shown.$from, shown.$to)
     tr.delete(shown.from, shown.to).setSelection(TextSelection.near(tr.doc.resolve(shown.from)))
     if (marks) tr.ensureMarks(marks)
     return true

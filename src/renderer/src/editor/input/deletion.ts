@@ -4,7 +4,7 @@ import { Mark } from '@tiptap/pm/model'
 import { type EditorState, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { deleteAcrossTables, deleteForWords, deleteLines } from './acrossTables'
-import { insertTyped } from './insertTyped'
+import { insertTyped, marksOver } from './insertTyped'
 import { deleteShown, passLeftOut } from './leftOut'
 import { joinLists } from './listSeams'
 import { deletePicked } from './picks'
@@ -45,7 +45,7 @@ export function deleteSelected(tr: Transaction): Transaction {
   const isOfLines = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
   if (!(selection instanceof TextSelection)) return tr.deleteSelection()
   if ($from.sameParent($to) || !isOfLines) return joinLists(tr.deleteSelection(), tr.selection.from)
-  const marks = $from.marksAcross($to)
+  const marks = marksOver($from, $to)
   joinLists(tr.delete($from.pos, $to.pos), $from.pos)
   return marks ? tr.ensureMarks(marks) : tr
 }

@@ -2,6 +2,7 @@
 import { TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { afterEach, expect, test } from 'vitest'
+import { insertTyped } from '../input/insertTyped'
 import type { DocumentJson } from '../schema'
 import { openEditor } from '../testing/clients'
 import { LeadingBookmarks } from './leadingBookmarks'
@@ -32,10 +33,10 @@ const lines = () =>
     line.children.map(node => (node.text ?? '#') + (node.marks.length ? '*' : '')).join(''),
   )
 
-test('what is typed over a line keeps its bookmark', () => {
+test('what is typed over a line keeps its bookmark, and the look of its words', () => {
   const view = open(START, START + 9)
-  view.dispatch(view.state.tr.insertText('شكل'))
-  expect(lines()).toEqual(['before', '#شكل', 'after'])
+  view.dispatch(insertTyped(view.state.tr, 'شكل'))
+  expect(lines()).toEqual(['before', '#شكل*', 'after'])
 })
 
 test('a deleted text leaves the bookmark with its line, a cut one takes it along', () => {

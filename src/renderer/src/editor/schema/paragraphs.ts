@@ -132,6 +132,8 @@ function paragraphAttributes() {
       gen: text('data-gen'),
       caption: text('data-caption'),
       namedStyle: text('data-nstyle'),
+      // Of the Word file that it came with: tells how letters of the other script look there (`styles/letterLooks.ts`).
+      fileStyle: text('data-file-style'),
       keepLines: flag('data-keep-lines', 'true', null),
       noWidow: flag('data-allow-widows', 'true', null),
       keepNext: choice('data-keep-next'),

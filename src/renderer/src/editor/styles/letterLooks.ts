@@ -1,9 +1,9 @@
 // What letters of either side have of their own where the styles of a Word file set both apart.
 import type { Editor } from '@tiptap/core'
-import type { Mark } from '@tiptap/pm/model'
+import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import type { Side } from '../schema/sides'
-import { lookOf, looksOf } from './fileLooks'
-import type { LineKind } from './model/fileLooks'
+import { kindOf, lookOf, looksOf } from './fileLooks'
+import type { FileLook } from './model/fileLooks'
 
 export function sideOf(text: string): Side | null {
   const [letter] = /[\p{Script=Arabic}\p{Script=Latin}]/u.exec(text) ?? []
@@ -20,6 +20,22 @@ const lettersOf = (look: Partial<Record<string, any>> = {}): Letters => ({
   fontSize: look.fontSize ?? null,
 })
 
+/** The style of the file that a line still has. A heading has the one of its level. */
+const fileStyleOf = (editor: Editor, { type, attrs }: PmNode): FileLook | undefined =>
+  type.name === 'heading' || !attrs.fileStyle
+    ? undefined
+    : looksOf(editor).find(({ kind, id }) => kind === 'style' && id === attrs.fileStyle)
+
+/** A font or size that somebody set there is shared by letters of both sides. */
+function inStyle({ letters, others }: FileLook, { fontFamily, fontSize }: Letters, side: Side): Letters {
+  const looks = [lettersOf(letters), lettersOf(others)]
+  const [is, was] = side === others?.side ? looks.reverse() : looks
+  return {
+    fontFamily: fontFamily === was.fontFamily ? is.fontFamily : fontFamily,
+    fontSize: fontSize === was.fontSize ? is.fontSize : fontSize,
+  }
+}
+
 /** What the style that gave these letters their look has for those of the other side; null where none did. */
 function otherLettersOf(editor: Editor, { fontFamily, fontSize }: Letters, side: Side): Letters | null {
   if (!fontFamily && !fontSize) return null
@@ -35,9 +51,11 @@ function otherLettersOf(editor: Editor, { fontFamily, fontSize }: Letters, side:
   return alike ? { ...alike[1], fontSize } : null
 }
 
-function lettersFor(editor: Editor, kind: LineKind, letters: Letters, side: Side): Letters {
+function lettersFor(editor: Editor, line: PmNode, letters: Letters, side: Side): Letters {
+  const style = fileStyleOf(editor, line)
+  if (style) return inStyle(style, letters, side)
   const styled = otherLettersOf(editor, letters, side)
-  const { others, letters: most } = lookOf(editor, kind)
+  const { others, letters: most } = lookOf(editor, kindOf(line))
   if (styled || !others) return styled ?? letters
   const look = lettersOf(others)
   const usual = lettersOf(most) // nothing, but where most text has another style than the usual one
@@ -54,7 +72,7 @@ function lettersFor(editor: Editor, kind: LineKind, letters: Letters, side: Side
 /** The same marks where nothing is to change. */
 export function marksFor(
   editor: Editor,
-  kind: LineKind,
+  line: PmNode,
   marks: readonly Mark[],
   side: Side | null,
 ): readonly Mark[] {
@@ -62,7 +80,7 @@ export function marksFor(
   const { textStyle } = editor.schema.marks
   const style = marks.find(({ type }) => type === textStyle)
   const was = lettersOf(style?.attrs)
-  const own = lettersFor(editor, kind, was, side)
+  const own = lettersFor(editor, line, was, side)
   if (own.fontFamily === was.fontFamily && own.fontSize === was.fontSize) return marks
   const attrs = { ...style?.attrs, ...own }
   const rest = style ? style.removeFromSet(marks) : marks

@@ -5,14 +5,13 @@ import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, type Node as PmNode, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import { Mapping, ReplaceStep } from '@tiptap/pm/transform'
-import { insertTyped } from '../input/insertTyped'
+import { insertTyped, marksOver } from '../input/insertTyped'
 import { isFromSync } from '../positions'
 import { citationText } from '../references/context'
 import { ownSide, type Side } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
-import { kindOf, otherSide } from './fileLooks'
+import { otherSide } from './fileLooks'
 import { marksFor, sideOf } from './letterLooks'
-import type { LineKind } from './model/fileLooks'
 import { dressTurned } from './turnedFigures'
 
 const OPENING: Record<string, string> = { ')': '(', ']': '[', '}': '{', '”': '“', '»': '«' }
@@ -59,7 +58,8 @@ function sideOfLine(dir: unknown, text: string): Side | null {
   return letters.every(letter => sideOf(letter) === first) ? first : ownSide(dir, text)
 }
 
-function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmNode): Fragment {
+/** `like` has the style of the line, which stands in the text of `around`. */
+function dressedLine(editor: Editor, line: Fragment, like: PmNode, around = like): Fragment {
   const side = otherSide(editor)
   if (!side) return line
   let text = ''
@@ -72,7 +72,7 @@ function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmN
     Fragment.from(
       part.content.flatMap(node => {
         if (node.type.name === 'citation' && sideOf(citationText(editor, node.attrs)) === side)
-          return [node.mark(marksFor(editor, kind, node.marks, side))]
+          return [node.mark(marksFor(editor, like, node.marks, side))]
         if (!node.isText) return [node.copy(dress(node.content))]
         const start = end
         end += node.text!.length
@@ -80,7 +80,7 @@ function dressedLine(editor: Editor, line: Fragment, kind: LineKind, around: PmN
         return [start, ...cuts].map((from, i) => {
           const piece = node.cut(from - start, (cuts[i] ?? end) - start)
           const isOwn = own.some(([first, last]) => first <= from && from < last)
-          return isOwn ? piece.mark(marksFor(editor, kind, node.marks, side)) : piece
+          return isOwn ? piece.mark(marksFor(editor, like, node.marks, side)) : piece
         })
       }),
     )
@@ -93,7 +93,7 @@ function asMostText(editor: Editor, content: Fragment, line: PmNode): Fragment {
   return Fragment.from(
     content.content.map(node =>
       node.isText
-        ? node.mark(marksFor(editor, kindOf(line), node.marks, side))
+        ? node.mark(marksFor(editor, line, node.marks, side))
         : node.copy(asMostText(editor, node.content, node.isTextblock ? node : line)),
     ),
   )
@@ -102,14 +102,12 @@ function asMostText(editor: Editor, content: Fragment, line: PmNode): Fragment {
 /** The first line goes on with the words at which it is pasted. */
 function dressed(editor: Editor, content: Fragment, $at: ResolvedPos, isOpen: boolean): Fragment {
   const { parent } = $at
-  if (content.firstChild?.isInline) return dressedLine(editor, content, kindOf(parent), parent)
+  if (content.firstChild?.isInline) return dressedLine(editor, content, parent)
   return Fragment.from(
     content.content.map((node, i) => {
       const goesOn = isOpen && i === 0
       if (!node.isTextblock) return node.copy(dressed(editor, node.content, $at, goesOn))
-      return node.copy(
-        dressedLine(editor, node.content, kindOf(node), goesOn ? parent : node.copy(Fragment.empty)),
-      )
+      return node.copy(dressedLine(editor, node.content, node, goesOn ? parent : node.copy(Fragment.empty)))
     }),
   )
 }
@@ -121,7 +119,7 @@ function dressStart(editor: Editor, $at: ResolvedPos, side: Side): void {
   const { tr } = editor.state
   const { textStyle } = editor.schema.marks
   parent.forEach((node, offset) => {
-    const marks = marksFor(editor, kindOf(parent), node.marks, side)
+    const marks = marksFor(editor, parent, node.marks, side)
     if (!node.isText || marks === node.marks) return
     const [from, to] = [offset, offset + node.nodeSize].map(at => $at.start() + at)
     tr.removeMark(from, to, textStyle)
@@ -158,14 +156,12 @@ function dressAdded(editor: Editor, transactions: readonly Transaction[], { doc,
         if (!line.isTextblock) return true
         const [start, end] = [Math.max(0, from - pos - 1), Math.min(line.content.size, to - pos - 1)]
         let place = pos + 1 + start
-        dressedLine(editor, line.content.cut(start, end), kindOf(line), line.copy(Fragment.empty)).forEach(
-          piece => {
-            const next = place + piece.nodeSize
-            const look = piece.marks.find(({ type }) => type === textStyle)
-            if (look && !doc.nodeAt(place)!.marks.includes(look)) tr.addMark(place, next, look)
-            place = next
-          },
-        )
+        dressedLine(editor, line.content.cut(start, end), line.copy(Fragment.empty)).forEach(piece => {
+          const next = place + piece.nodeSize
+          const look = piece.marks.find(({ type }) => type === textStyle)
+          if (look && !doc.nodeAt(place)!.marks.includes(look)) tr.addMark(place, next, look)
+          place = next
+        })
         return false
       })
     })
@@ -197,11 +193,11 @@ export const OtherLetters = Extension.create({
             const { state } = view
             const [$from, $to] = [from, to].map(pos => state.doc.resolve(pos))
             if ($from.parent.type.spec.code) return false
-            const marks = state.storedMarks ?? (from === to ? $from.marks() : $from.marksAcross($to)) ?? []
+            const marks = state.storedMarks ?? (from === to ? $from.marks() : marksOver($from, $to)) ?? []
             const letter = sideOf(text)
             if (letter && !state.storedMarks && letter === sideOfModel($from, from !== to)) return false
             const side = letter ?? sideOfOpening($from, text) ?? sideOfFigure($from, $to, text)
-            const own = marksFor(editor, kindOf($from.parent), marks, side)
+            const own = marksFor(editor, $from.parent, marks, side)
             if (letter && from === to) dressStart(editor, $from, letter)
             if (own === marks) return false
             const tr = view.state.tr.setStoredMarks(own)

@@ -38,7 +38,7 @@ export function leaveLooks({ tr }: { tr: Transaction }): true {
     const worn = quickStyleOf(node)
     if (worn) leaveToStyle(tr, { node, pos }, lookOf(worn))
     if (worn && !node.childCount) tr.setMeta(LEAVES_LOOK, true)
-    if (node.attrs.namedStyle) tr.setNodeAttribute(pos, 'namedStyle', null)
+    for (const name of ['namedStyle', 'fileStyle']) if (node.attrs[name]) tr.setNodeAttribute(pos, name, null)
   }
   return true
 }

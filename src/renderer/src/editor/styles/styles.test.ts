@@ -451,6 +451,28 @@ test('words typed into a title have the fonts and sizes that its style has for t
   ])
 })
 
+test.each([
+  ['cell', null, 'Calibri', '11pt'],
+  ['cell', '20pt', 'Calibri', '20pt'], // which somebody chose
+  ['quote', null, 'Georgia', null],
+  ['unknown', null, 'Calibri', '12pt'],
+])('Latin words typed over the Arabic ones of a %s (%s) have its font and size for them', (...row) => {
+  const [fileStyle, fontSize, ...wanted] = row
+  const marks = fontSize ? [{ type: 'textStyle', attrs: { fontSize } }] : []
+  const line = { type: 'paragraph', attrs: { fileStyle }, content: [{ type: 'text', text: 'نص', marks }] }
+  const editor = openEditor({ type: 'doc', content: [line] }, [...paragraphExtensions, ...stylesExtensions])
+  const fileLooks = [
+    { kind: 'text', others: { side: 'ltr', fontFamily: 'Calibri', fontSize: '12pt' } },
+    { kind: 'style', id: 'cell', others: { side: 'ltr', fontFamily: 'Calibri', fontSize: '11pt' } },
+    { kind: 'style', id: 'quote', others: { side: 'ltr', fontFamily: 'Georgia' } },
+  ]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ fileLooks }) })
+  editor.commands.setTextSelection({ from: 1, to: 3 })
+  typeLetters(editor, 'Area')
+  const { attrs } = editor.state.doc.firstChild!.firstChild!.marks[0]
+  expect([attrs.fontFamily, attrs.fontSize]).toEqual(wanted)
+})
+
 test('figures that stay where a line is translated or turned look as its other letters do', () => {
   const others = { side: 'rtl', fontFamily: 'Amiri' }
   const editor = openEditor(

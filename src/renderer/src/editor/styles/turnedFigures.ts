@@ -7,7 +7,6 @@ import { AttrStep, Mapping } from '@tiptap/pm/transform'
 import { changedRange, isFromSync, mappingOf } from '../positions'
 import { ownSide, type Side } from '../schema/sides'
 import { TRACK_SKIP } from '../schema/trackSkip'
-import { kindOf } from './fileLooks'
 import { marksFor, sideOf } from './letterLooks'
 
 /** With the signs around them, as places in their line. */
@@ -68,7 +67,7 @@ export function dressTurned(
       const isNew = back.mapResult(figure).deletedAfter
       if (!side || isNew || sideBefore(figure) === side) continue
       doc.nodesBetween(start, end, (node, at) => {
-        const marks = marksFor(editor, kindOf(line), node.marks, side)
+        const marks = marksFor(editor, line, node.marks, side)
         if (!node.isText || marks === node.marks) return
         const piece = [Math.max(start, at), Math.min(end, at + node.nodeSize)] as const
         const look = marks.find(({ type }) => type === textStyle)

@@ -5,7 +5,14 @@ import { type BandChanges, wordsFor } from '../model/bandChanges'
 import { fieldPieces, hasFields, PAGE_SIGNS } from '../model/bandFields'
 import { type BandLine, freePlace, type LineSetup, type Shown, withText } from '../model/bandPlaces'
 import { type BandKind, BETWEEN } from '../model/bands'
-import { addedWords, type BandWords, turnedSide, withChangedWords, withEndMark } from '../model/bandWords'
+import {
+  addedWords,
+  type BandWords,
+  runningIn,
+  turnedSide,
+  withChangedWords,
+  withEndMark,
+} from '../model/bandWords'
 import { linesIn, piecesOf } from '../model/carried'
 
 /** Of other words in the place of a text. Arabic and Latin letters have fonts of their own in a file: it shows that of the former. */
@@ -181,16 +188,17 @@ function withAdded(nodes: readonly NodeJson[], added: BandWords, width: number):
   const model = textsIn(line).at(-1) ?? nodes.flatMap(textsIn).at(-1)
   const marks = model && marksFor(model, now)
   const words = (text: string): NodeJson => ({ type: 'text', text, ...(marks && { marks }) })
+  // Words of the other side turn no line in which others stand.
+  const dir = line.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
+  const own = runningIn(now, dir)
   const { texts, stops } = withText(
     bandLineOf(line),
     textsOf(line),
     free.place,
-    [words(free.hasNumber ? now + BETWEEN : now)],
+    [words(free.hasNumber ? own + BETWEEN : own)],
     width,
   )
   const content = texts.flatMap((text, i) => (i ? [words('\t'), ...text] : text))
-  // Words of the other side turn no line in which others stand.
-  const dir = line.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
   const placed = stops && { stops, textAlign: dir === 'rtl' ? 'right' : 'left' }
   const other = { ...line, attrs: { ...line.attrs, dir, ...placed }, content }
   if (nodes.includes(line)) return nodes.map(node => (node === line ? other : node))

@@ -258,3 +258,9 @@ export function withEndMark(text: string, side: Side, end: 'start' | 'end'): str
   if ((end === 'start' ? /^\p{L}/u : /[\p{L}\p{M}]$/u).test(words)) return words
   return end === 'start' ? SIDE_MARKS[side] + words : words + SIDE_MARKS[side]
 }
+
+/** A text that comes into a line: between what stands there it runs by itself. */
+export function runningIn(text: string, lineSide: Side): string {
+  const side = ownSide(null, text)
+  return !side || side === lineSide ? text : withEndMark(withEndMark(text, side, 'start'), side, 'end')
+}

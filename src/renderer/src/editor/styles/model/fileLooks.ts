@@ -9,6 +9,7 @@ import {
   NEEDED,
   notEmpty,
   recordWith,
+  word,
   yes,
 } from '../../../../../common/cleaning'
 import { COLOR, STYLE_ALIGNMENTS, type StyleAlignment } from './named'
@@ -47,9 +48,11 @@ export interface OtherLetters {
   fontSize?: string
 }
 
-/** `style` is any other style that sets Latin and Arabic letters apart, as that of a title. */
+/** `style` is any other style whose Latin or Arabic letters are not those of most text, as that of a title. */
 export interface FileLook {
   kind: LineKind | 'style'
+  /** Which one, as `fileStyle` of its lines names it. */
+  id?: string
   line?: LineLook
   letters?: LetterLook
   others?: OtherLetters
@@ -88,6 +91,7 @@ export const cleanFileLooks = listOf(
   recordWith<FileLook>(
     {
       kind: among(...LINE_KINDS, 'style'),
+      id: word,
       line: notEmpty(cleanLineLook),
       letters: notEmpty(cleanLetterLook),
       others: recordWith<OtherLetters>({ side: among('ltr', 'rtl'), fontFamily, fontSize }, { side: NEEDED }),

@@ -170,6 +170,8 @@ export class Comparison {
     if (value === null || value === undefined || value === false || value === '') return ''
     // Goes with the control of the file that says so.
     if (name === 'locked') return ''
+    // Its paragraph has that, and documents of earlier versions don't know it.
+    if (name === 'fileStyle') return ''
     if (OWN[type]?.includes(name) || KEPT_IN[type] === name) return ''
     // Those of the file stay where they are.
     if (type === 'tableOfContents' && name === 'comments')

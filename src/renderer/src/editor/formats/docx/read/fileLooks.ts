@@ -48,22 +48,22 @@ export function fileLooks(body: XmlElement, reading: Reading): FileLook[] {
   return hasOwnLooks ? [...looks, ...styleLooks(usedStyles(body, reading), known, reading)] : looks
 }
 
-/** Those whose Latin and Arabic letters differ; letters that look like most text have nothing to tell them by. */
-function styleLooks(used: readonly string[], known: readonly string[], reading: Reading): FileLook[] {
+/** Those whose letters are not those of most text in both scripts. */
+function styleLooks([text, ...others]: readonly string[], known: readonly string[], reading: Reading) {
   const { mostlyRtl } = reading
-  const looks = used.flatMap((id): FileLook[] => {
-    if (known.includes(id)) return []
-    const [letters, others] = [mostlyRtl, !mostlyRtl].map(rtl => {
+  const side = mostlyRtl ? 'ltr' : 'rtl'
+  const lettersOf = (id: string) =>
+    [mostlyRtl, !mostlyRtl].map(rtl => {
       const { fontFamily, fontSize } = styleIn(sampleOf(id, reading, rtl).line?.content?.[0].marks ?? [])
       return withoutGaps({ fontFamily, fontSize })
     })
-    const isSame = JSON.stringify(letters) === JSON.stringify(others)
-    const side = mostlyRtl ? 'ltr' : 'rtl'
-    return isSame || !Object.keys(letters).length
-      ? []
-      : [{ kind: 'style', letters, others: { side, ...others } }]
+  const usual = text === undefined ? '' : JSON.stringify(lettersOf(text))
+  return others.flatMap((id): FileLook[] => {
+    const [letters, other] = known.includes(id) ? [] : lettersOf(id)
+    if (!letters || JSON.stringify([letters, other]) === usual) return []
+    const look = Object.keys(letters).length ? { letters } : {}
+    return [{ kind: 'style', id, ...look, others: { side, ...other } }]
   })
-  return [...new Map(looks.map(look => [JSON.stringify(look), look])).values()]
 }
 
 /** Many programs write Arabic text as if it were Latin: then it has the fonts and sizes of that. */

@@ -113,6 +113,7 @@ const signsOf = ({ archive, pictures }: Reading) =>
   new Map([...pictures.known].flatMap(([part, { src }]) => (src ? [[src, `#${archive.signOf(part)}`]] : [])))
 
 async function readText({ body, part }: WordFile, reading: Reading): Promise<DocumentJson> {
+  reading.looks = fileLooks(body, reading)
   const content = readBlocks(body, reading)
   const doc: DocumentJson = { type: 'doc', content: content.length ? content : [{ type: 'paragraph' }] }
   await drawEquations(reading.equations)
@@ -228,6 +229,7 @@ function prepare(file: WordFile, addressOf: PictureAddress, isKept = false) {
     headings,
     comments: byNumber,
     notes: { footnote: readNotes(file, 'footnotes'), endnote: readNotes(file, 'endnotes') },
+    looks: [],
     isForm: isForm(part('settings'), body),
     asksInMerge: () => (asksInMerge ??= dialect.keepsFields || isForMerge(part('settings'), body)),
     inBand: false,
@@ -301,8 +303,7 @@ function layoutOf(file: WordFile, reading: Reading): Partial<DocLayout> {
   if (numbers.length) layout.headingNumbers = numbers
   const levels = numberLevels(reading)
   if (levels.length) layout.numberLevels = levels
-  const looks = fileLooks(file.body, reading)
-  if (looks.length) layout.fileLooks = looks
+  if (reading.looks.length) layout.fileLooks = reading.looks
   const named = namedStyles(reading)
   if (named.length) layout.namedStyles = named
   const color = colorOf(attribute(child(document, 'background'), 'color'))

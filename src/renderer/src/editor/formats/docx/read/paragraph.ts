@@ -167,7 +167,7 @@ function numbersOf(p: XmlElement, { pPr, styleId, para, run, level }: Styled, re
 /** Its text as paragraphs or headings, with the breaks between them. */
 function linesOf(
   parts: readonly Part[],
-  { pPr, para, run, level, namedStyle, said }: Styled,
+  { pPr, styleId, para, run, level, namedStyle, said }: Styled,
   { list, line, numberLook }: Numbers,
   neighbours: readonly Element[],
   reading: Reading,
@@ -202,6 +202,7 @@ function linesOf(
       ...(emptyLook && { emptyLook }),
       ...(hasTab(content) && para.stops?.length && { tabStops: tabStopsText(para.stops) }),
       ...(namedStyle && { namedStyle }),
+      ...(!level && hasOwnLetters(styleId, reading) && { fileStyle: styleId }),
       ...(prompt && isWholePrompt(prompt, content) && { prompt: textOf({ type, content }) }),
       ...(i === 0 && para.pageBreakBefore && !place.depth && { pageBreakBefore: true }),
       ...(i === parts.length - 1 && trackBlock && { trackBlock }),
@@ -219,6 +220,10 @@ function linesOf(
   if (frame && first?.type === 'paragraph' && first.content) first.attrs = { ...first.attrs, frame }
   return nodes
 }
+
+/** Headers and footers are not written in. */
+const hasOwnLetters = (style: string, { inBand, looks }: Reading) =>
+  !inBand && looks.some(({ id }) => id === style)
 
 function boxNode({ content, attrs, isDark }: Box, reading: Reading): NodeJson {
   const { cellWidth, isOnDark, sources } = reading.place

@@ -1109,22 +1109,36 @@ test('the styles of titles and the like tell what their letters of the other sid
     `<w:rPr><w:rFonts w:ascii="${own}" w:cs="${other}"/><w:sz w:val="${size}"/><w:szCs w:val="${size + 8}"/></w:rPr>`
   const style = (id: string, look: string) =>
     `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${id}"/>${look}</w:style>`
-  const styles = style('Title', font('Cambria', 'Amiri', 44)) + style('Note', font('Georgia', 'Georgia', 24))
-  const lines = ['Title', 'Note'].map(id => p(r('Rent'), `<w:pStyle w:val="${id}"/>`))
-  const { layout } = await read(p(r('The tenant pays in time.')) + lines.join(''), {
+  const styles =
+    style('Title', font('Cambria', 'Amiri', 44)) +
+    style('Note', font('Georgia', 'Georgia', 24)) +
+    style('Quoted', '<w:rPr><w:rFonts w:cs="Amiri"/></w:rPr>') +
+    style('Plain', '')
+  const lines = ['Title', 'Note', 'Quoted', 'Plain'].map(id => p(r('Rent'), `<w:pStyle w:val="${id}"/>`))
+  const { layout, content } = await read(p(r('The tenant pays in time.')) + lines.join(''), {
     'styles.xml': `<w:styles>${styles}</w:styles>`,
   })
+  expect(content.content.map(({ attrs }) => attrs?.fileStyle)).toEqual([
+    undefined,
+    'Title',
+    'Note',
+    'Quoted',
+    undefined,
+  ])
   expect(layout.fileLooks?.filter(({ kind }) => kind === 'style')).toEqual([
     {
       kind: 'style',
+      id: 'Title',
       letters: { fontFamily: 'Cambria', fontSize: '22pt' },
       others: { side: 'rtl', fontFamily: 'Amiri', fontSize: '26pt' },
     },
     {
       kind: 'style',
+      id: 'Note',
       letters: { fontFamily: 'Georgia', fontSize: '12pt' },
       others: { side: 'rtl', fontFamily: 'Georgia', fontSize: '16pt' },
     },
+    { kind: 'style', id: 'Quoted', others: { side: 'rtl', fontFamily: 'Amiri' } },
   ])
 })
 

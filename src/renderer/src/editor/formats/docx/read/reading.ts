@@ -1,6 +1,7 @@
 // What the readers of one Word file share: its package, its styles, and where in the document they are.
 import type { Archive, Relationship, XmlElement } from '../../../../office'
 import type { NodeJson } from '../../../schema/json'
+import type { FileLook } from '../../../styles/model/fileLooks'
 import type { CommentThread } from '../../records'
 import type { ReadEquation } from '../equations'
 import type { Dialect } from './dialects'
@@ -141,6 +142,8 @@ export interface Place {
 
 export interface Reading extends FileReading {
   place: Place
+  /** How its styles set text: known before that is read. */
+  looks: FileLook[]
 }
 
 /** A text of its own, whatever it hangs in: the document, a note, a box. */

@@ -3,7 +3,7 @@ import { attribute, elementsIn, elementXml, type XmlElement } from '../../../../
 import { fieldPieces } from '../../../pageLayout/model/bandFields'
 import { type BandLine, freePlace, type Shown, withText } from '../../../pageLayout/model/bandPlaces'
 import { BETWEEN } from '../../../pageLayout/model/bands'
-import type { BandWords } from '../../../pageLayout/model/bandWords'
+import { type BandWords, runningIn } from '../../../pageLayout/model/bandWords'
 import type { TabStop } from '../../../schema/tabStops'
 import { elementsFrom, PARAGRAPH_ORDER, RUN_ORDER, withElements } from '../elementOrder'
 import { setupOfLine } from '../read/bands'
@@ -128,13 +128,14 @@ export function withAddedText(root: XmlElement, added: BandWords, page: BandPage
     const content = elementsIn(run).filter(({ local }) => local !== 'rPr')
     return { ...run, children: [lookOn(look, rtl), ...content] }
   }
+  const band = bandLineOf(line, page)
+  const own = runningIn(now, band.setup.rtl ? 'rtl' : 'ltr')
   // `textRun` parts words by their sides, and would part the codes of fields too.
-  const runs = fieldPieces(free.hasNumber ? now + BETWEEN : now).map(({ text, field }) =>
+  const runs = fieldPieces(free.hasNumber ? own + BETWEEN : own).map(({ text, field }) =>
     field ? runXml(`<w:t>${text}</w:t>`) : textRun(text),
   )
   const words = elementsFrom(runs.join('')).map(dressed)
   const tab = elementsFrom('<w:r><w:tab/></w:r>').map(dressed)
-  const band = bandLineOf(line, page)
   const { texts, stops } = withText(band, textsOf(line) ?? [[]], free.place, words, page.width)
   const settings = child(line, 'pPr') ?? elementsFrom('<w:pPr/>')[0]
   const content = texts.flatMap((text, i) => (i ? [...tab, ...text] : text))

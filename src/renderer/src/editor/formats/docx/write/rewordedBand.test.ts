@@ -40,3 +40,25 @@ test('a translated address between tabs begins with its house number, on the pag
   const [drawn] = reworded([shown], change(english, arabic), { kind: 'header', width: 600 })
   expect(drawn.content).toEqual([{ type: 'text', text: `\t\u200f${arabic}` }])
 })
+
+test('a text for an empty place runs by itself in a line of the other side, on the page and in the file', () => {
+  const arabic = 'قاعة 14'
+  const change = { texts: [{ place: 'center', was: '', now: arabic }] } as const
+  const stops = [
+    { at: 300, align: 'center' },
+    { at: 600, align: 'right' },
+  ]
+  const styles = { docPara: {}, defaultPara: '', resolve: () => ({ para: { stops } }) } as never
+  const line =
+    '<w:p><w:r><w:t>Lindqvist</w:t></w:r><w:r><w:tab/><w:tab/></w:r><w:r><w:t>2026</w:t></w:r></w:p>'
+  const page = { styles, width: 600, title: '' }
+  const written = elementXml(withBandChanges(parseXml(`<w:hdr>${line}</w:hdr>`), 'header', change, page))
+  expect(written).toContain(`>${arabic}\u200f<`)
+  const shown = {
+    type: 'paragraph',
+    attrs: { stops },
+    content: [{ type: 'text', text: 'Lindqvist\t\t2026' }],
+  }
+  const [drawn] = reworded([shown], change, { kind: 'header', width: 600 })
+  expect(drawn.content!.map(({ text }) => text).join('')).toBe(`Lindqvist\t${arabic}\u200f\t2026`)
+})
