@@ -9,7 +9,7 @@ import {
 } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { NodeSelection, Selection, SelectionRange, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { CellSelection } from '@tiptap/pm/tables'
+import { CellSelection, TableMap } from '@tiptap/pm/tables'
 import { highlighted, onHighlighted, selectedParagraphs, wholeParagraphs } from '../../lib/selectedParagraphs'
 import { deleteSelected } from '../input/deletion'
 import { insertTyped } from '../input/insertTyped'
@@ -478,12 +478,13 @@ function mirrorTurned(tr: Transaction, before: PmNode, styleAlign: AlignOf): voi
   const numbers = new Set<string>()
   for (const pos of lines) {
     const line = doc.nodeAt(pos)!
-    const column = ownSide(null, lettersOf(line)) ? null : columnAt(doc, pos)
-    if (column && isTurned(pos)) numbers.add(`${column.name} ${line.attrs.textAlign ?? styleAlign(line)}`)
+    const cell = ownSide(null, lettersOf(line)) ? null : cellAt(doc, pos)
+    const align = line.attrs.textAlign ?? styleAlign(line)
+    if (cell && isTurned(pos)) for (const column of cell.columns) numbers.add(`${column} ${align}`)
   }
   const isAboveNumbers = (pos: number, align: unknown) => {
-    const column = numbers.size ? columnAt(doc, pos) : null
-    return column?.row === 0 && numbers.has(`${column.name} ${align}`)
+    const cell = numbers.size ? cellAt(doc, pos) : null
+    return !!cell?.isHeading && cell.columns.some(column => numbers.has(`${column} ${align}`))
   }
   for (const pos of lines) {
     const line = doc.nodeAt(pos)!
@@ -497,12 +498,20 @@ function mirrorTurned(tr: Transaction, before: PmNode, styleAlign: AlignOf): voi
   }
 }
 
-/** The column of a table around a line, and the row that it stands in. */
-function columnAt(doc: PmNode, pos: number): { name: string; row: number } | null {
+/** The cell around a line: names of the columns that it reaches over, and whether it heads them. */
+function cellAt(doc: PmNode, pos: number): { columns: string[]; isHeading: boolean } | null {
   const $pos = doc.resolve(pos)
-  for (let depth = $pos.depth; depth > 0; depth--)
-    if ($pos.node(depth).type.spec.tableRole === 'row')
-      return { name: `${$pos.before(depth - 1)} ${$pos.index(depth)}`, row: $pos.index(depth - 1) }
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    if ($pos.node(depth).type.spec.tableRole !== 'row') continue
+    const [table, start] = [$pos.node(depth - 1), $pos.start(depth - 1)]
+    const map = TableMap.get(table)
+    const { left, right, top } = map.findCell($pos.before(depth + 1) - start)
+    const columns = Array.from({ length: right - left }, (_, i) => `${start} ${left + i}`)
+    // Under the heading of several columns each of them has its own.
+    const first = map.findCell(map.map[left])
+    const isUnder = top === first.bottom && right - left < first.right - first.left
+    return { columns, isHeading: top === 0 || isUnder }
+  }
   return null
 }
 

@@ -152,16 +152,27 @@ test('a translated heading stays above the numbers of its column when its table 
     type: 'tableCell',
     content: [p(text, textAlign ? { textAlign } : {})],
   })
+  const joined = (name: string, count: number, one: NodeJson) => ({ ...one, attrs: { [name]: count } })
   const row = (...content: NodeJson[]): NodeJson => ({ type: 'tableRow', content })
-  const rows = [
+  const turned = (...rows: NodeJson[]) => {
+    const editor = open({ type: 'table', attrs: { dir: 'ltr' }, content: rows })
+    editor.commands.selectAll()
+    editor.commands.setBlockAttr({ dir: 'rtl' })
+    return attrsOf(editor).map(({ textAlign }) => textAlign)
+  }
+  const goods = turned(
     row(cell('الصنف'), cell('الكمية', 'right'), cell('السعر')),
     row(cell('مضخة', 'right'), cell('1,250', 'right'), cell('30.5', 'right')),
-  ]
-  const editor = open({ type: 'table', attrs: { dir: 'ltr' }, content: rows })
-  editor.commands.selectAll()
-  editor.commands.setBlockAttr({ dir: 'rtl' })
-  const aligned = attrsOf(editor).map(({ textAlign }) => textAlign)
-  expect(aligned.slice(0, 6)).toEqual([null, 'left', 'left', 'right', 'left', 'left'])
+  )
+  expect(goods.slice(0, 6)).toEqual([null, 'left', 'left', 'right', 'left', 'left'])
+  // Joined cells move others to the side, but not to another column.
+  const fees = turned(
+    row(joined('rowspan', 2, cell('الوحدة')), joined('colspan', 2, cell('الأجر', 'center'))),
+    row(cell('للساعة'), cell('للصفحة')),
+    row(cell('ترجمة'), cell('12', 'right'), cell('شامل')),
+    row(joined('colspan', 2, cell('المجموع')), cell('شامل')),
+  )
+  expect(fees.slice(0, 9)).toEqual([null, 'center', 'left', null, null, 'left', null, null, null])
 })
 
 test('a line that its style aligns turns too, and back', () => {
