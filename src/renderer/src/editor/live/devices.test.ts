@@ -314,6 +314,8 @@ test('so they do when they also cut and paste: that moves words, and whoever wri
     ...[730038, 801208, 6, 730070, 801380],
     // A list item goes after words that were pasted into a cell.
     4200402,
+    // One makes a list item a heading while another takes the next one out, and takes that back.
+    11019,
   ]
   expect(await faultsIn(PASTING, seeds)).toEqual([])
 }, 3_600_000)

@@ -494,7 +494,7 @@ test.each<[string, (me: Client, other: Client, settle: () => unknown) => void]>(
   }
 })
 
-test('an item that an undo has emptied gets no line more when a redo fills it again', () => {
+test('a new item comes and goes with undo and redo where the other has taken the one above it out of the list', () => {
   const items = ['six', 'seven'].map(text => ({ type: 'listItem', content: [line(text)] }))
   const { here, there, both } = openTwo([line('first'), { type: 'bulletList', content: items }])
   select(here.editor, behind(here, 'six'))
@@ -502,10 +502,12 @@ test('an item that an undo has emptied gets no line more when a redo fills it ag
   both()
   select(there.editor, behind(there, 'six') - 3)
   press(there.editor, 'Backspace')
-  const before = both()
-  for (const way of ['undo', 'redo', 'undo', 'redo'] as const) {
-    here.editor.commands[way]()
-    expect(both()).toEqual(before)
+  expect(both()).toEqual(['paragraph: first', 'paragraph: six', 'bulletList: |seven', 'paragraph: '])
+  for (let i = 0; i < 2; i++) {
+    here.editor.commands.undo()
+    expect(both()).toEqual(['paragraph: first', 'paragraph: six', 'bulletList: seven', 'paragraph: '])
+    here.editor.commands.redo()
+    expect(both()).toEqual(['paragraph: first', 'paragraph: six', 'bulletList: |seven', 'paragraph: '])
   }
 })
 

@@ -5,9 +5,6 @@ import { type ProsemirrorBinding, updateYFragment } from '@tiptap/y-tiptap'
 import type * as Y from 'yjs'
 import { sameEnds } from '../../../../../common/matches'
 
-/** So many unchanged blocks on each side tell the binding what has moved, as all of them would. */
-const NEIGHBOURS = 2
-
 /** What the binding has written or read last, as long as nobody else has changed the shared document since. */
 export function writtenDocument({ mapping, type }: ProsemirrorBinding): PmNode | undefined {
   const written = mapping.get(type)
@@ -33,12 +30,12 @@ export function writeChangedBlocks(
   doc: PmNode,
 ): boolean {
   const { type, mapping, doc: ydoc } = binding
-  if (!before?.childCount || !doc.childCount || type.length !== before.childCount) return false
-  const [old, now] = [before.children, doc.children]
-  const { head, tail } = sameEnds(old, now)
-  const [start, end] = [head, tail].map(same => Math.max(0, same - NEIGHBOURS))
-  const part = partOf(type, start, old.length - end) as unknown as Y.XmlFragment
-  updateYFragment(ydoc, part, doc.copy(Fragment.from(now.slice(start, now.length - end))), binding)
+  if (!before?.childCount || !doc.childCount || type.length !== doc.childCount) return false
+  const now = doc.children
+  const { head, tail } = sameEnds(before.children, now)
+  const end = now.length - tail
+  const part = partOf(type, head, end) as unknown as Y.XmlFragment
+  updateYFragment(ydoc, part, doc.copy(Fragment.from(now.slice(head, end))), binding)
   mapping.delete(part)
   mapping.set(type, doc)
   return true

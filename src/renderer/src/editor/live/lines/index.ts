@@ -1,8 +1,8 @@
 // Lines that several people write in at once. The binding copies letters when it splits, joins or remakes a line; here
 // what was typed meanwhile follows its line, with the caret, and stays in its step of undo.
 //
-// An edit of this user is written so that others can follow it: letter by letter (`typed.ts`), moved blocks as a whole
-// (`moved.ts`), with a note of which letters are copies of which (`copied.ts`, `editor/undo/copies.ts`), of what he has cut and
+// An edit of this user is written so that others can follow it: letter by letter (`typed.ts`), block by block
+// (`paired.ts`), with a note of which letters are copies of which (`copied.ts`, `editor/undo/copies.ts`), of what he has cut and
 // pasted (`pasted.ts`) and of what he had seen (`seen.ts`).
 //
 // A delivery of others is put right by the device whose user wrote what it tears, and so is one's own undo (`mending.ts`):
@@ -39,7 +39,7 @@ import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
 import { noteLooks } from './looks'
 import { Mending } from './mending'
-import { writeMovedBlocks } from './moved'
+import { movesBlocks, pairBlocks } from './paired'
 import { noteCutAndPaste } from './pasted'
 import { movesWords, seenIn, tellSeen } from './seen'
 import { replaceWhereItStands } from './stood'
@@ -69,13 +69,14 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       giveOldLineText(binding.type, before, doc)
       // What others write has the same document compared again: its last edit was written before.
       const edit = doc === written ? null : lastEditIn(view.state)
-      let hasMoved = false
       replaceWhereItStands(() => {
-        hasMoved = writeMovedBlocks(binding, before, doc)
-        const note = !hasMoved && edit && writeTyped(binding, edit, doc)
+        const hasMoved = !!before && movesBlocks(before, doc)
+        const typed = !hasMoved && edit ? writeTyped(binding, edit, doc) : null
         written = doc
+        const notePaired = before && pairBlocks(binding, before, doc, typed?.keptLines)
         if (!writeChangedBlocks(binding, before, doc)) write(doc)
-        if (note) note(doc)
+        notePaired?.()
+        typed?.note(doc)
       })
       giveNewLinesTexts(change, view.state.schema)
       const isMoving = movesWords(change)

@@ -7,6 +7,7 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { isFromSync, joinedChanges } from '../../positions'
 import { type LookChange, looksChangedIn, mapped } from './lookChanges'
+import type { KeptLines } from './paired'
 
 /** One replacement, in the document as it stood. */
 export interface Replacement {
@@ -191,23 +192,6 @@ function isBeforeLine({ before, from, to, slice: { content, openEnd } }: Replace
   return !!last?.isTextblock && !last.childCount && last !== content.firstChild
 }
 
-/** The binding would write the first of the new lines into it, and make it anew behind them. */
-function keepLine(
-  { type, mapping }: ProsemirrorBinding,
-  { before, to }: Replacement,
-  doc: PmNode,
-  pos: number,
-  childrenOf: Children,
-): void {
-  const blocks = textAt(type, before, to, childrenOf)?.blocks ?? []
-  const [$old, $now] = [before.resolve(to), doc.resolve(pos)]
-  for (const [i, block] of blocks.toReversed().entries()) {
-    const now = $now.depth > i ? $now.node($now.depth - i) : null
-    if (!now?.eq($old.node($old.depth - i))) return
-    mapping.set(block, now)
-  }
-}
-
 /** Gives the blocks around the changed letters, from the top. */
 function writeLetters(
   { type, mapping }: ProsemirrorBinding,
@@ -270,28 +254,31 @@ function deleteLetters(
 }
 
 /**
- * Before the binding writes the edit. It adds the looks, and whatever is more than letters; what this answers is called
- * when it has.
+ * Before the binding writes the edit. It adds the looks, and whatever is more than letters; `note` is to be called when it has. `keptLines`
+ * are those that go on behind new ones.
  */
 export function writeTyped(
   binding: ProsemirrorBinding,
   { before, replacements, changes, mapping }: Edit,
   now: PmNode,
-): (doc: PmNode) => void {
+): { keptLines: KeptLines; note: (doc: PmNode) => void } {
+  const keptLines = new Map<PmNode, PmNode>()
   const written = new Map<Y.XmlElement, readonly Y.XmlElement[]>()
   const childrenOf = childrenAsTheyAre()
   for (const blocks of changes ? deleteLetters(binding, before, changes, childrenOf) : [])
     written.set(blocks.at(-1)!, blocks)
   for (const replacement of replacements) {
     if (isBeforeLine(replacement)) {
-      keepLine(binding, replacement, now, mapping.map(replacement.to), childrenOf)
+      const { before, to } = replacement
+      keptLines.set(now.resolve(mapping.map(to)).parent, before.resolve(to).parent)
       continue
     }
     const blocks = writeLetters(binding, replacement, childrenOf)
     if (blocks) written.set(blocks.at(-1)!, blocks)
   }
-  return doc => {
+  const note = (doc: PmNode) => {
     const childrenOf = childrenAsTheyAre()
     for (const blocks of written.values()) noteBlocks(binding, doc, blocks, childrenOf)
   }
+  return { keptLines, note }
 }
