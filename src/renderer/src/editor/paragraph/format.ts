@@ -20,6 +20,7 @@ import { type EmptyLook, typedLookOf } from '../schema/emptyLook'
 import { NEVER_BARE } from '../schema/numberForm'
 import { holdsLetters, isSide, ownSide, type Side } from '../schema/sides'
 import {
+  beginClause,
   isClause,
   kindOfLevel,
   leaveNumbers,
@@ -435,6 +436,7 @@ function beginText(tr: Transaction, editor: Editor, level: number): void {
   const own = below ? lookOfText(below) : lookOf(editor, 'text').letters
   const look = { ...(font && { fontFamily: font }), ...own }
   tr.setStoredMarks(Object.keys(look).length ? [textStyle.create(look)] : null)
+  if (!parent.content.size) beginClause(editor, tr, $from.before(), level)
 }
 
 function lookOfText({ attrs, children }: PmNode): EmptyLook {

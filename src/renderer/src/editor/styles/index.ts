@@ -9,7 +9,7 @@ import { QuotedCells } from './quotedCells'
 export { applyNamedStyle, currentStyleId, forgetStyle, leaveListsFor, takeLetters } from './apply'
 export { captionLook, kindOfLevel, lookOf, turnedInto } from './fileLooks'
 export * from './model'
-export { changeNumberLevels, hasNumberLevel, isClause, leaveNumbers } from './numberLevels'
+export { beginClause, changeNumberLevels, hasNumberLevel, isClause, leaveNumbers } from './numberLevels'
 export { dropNumbers, headingNumber, withoutNumber, withoutRoom } from './numbers'
 export { leaveLooks, leaveStyles, QUICK_STYLES } from './quickStyles'
 

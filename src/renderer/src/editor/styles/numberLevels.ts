@@ -90,6 +90,15 @@ export function changeNumberLevels(
   return isMoved
 }
 
+/** The new line under a heading of that level is a clause where the file begins its text with one. */
+export function beginClause(editor: Editor, tr: Transaction, pos: number, heading: number): void {
+  const node = tr.doc.nodeAt(pos)!
+  const levels = cleanNumberLevels(layoutOf(editor)?.numberLevels)
+  const first = levels?.find(({ under }) => under?.includes(heading))
+  const model = first && modelOf(editor, tr.doc, pos, listOfLine(first), numberParts(first.numbered).level)
+  if (model) moveTo(editor, tr, { pos, node }, model)
+}
+
 function moveTo(editor: Editor, tr: Transaction, { pos, node }: PlacedParagraph, model: Model): void {
   const { heading, number, line } = model
   const { nodes } = editor.schema

@@ -312,6 +312,30 @@ test('clauses of a Word file change their levels by the keys of items, and headi
   ])
 })
 
+test('the text under a heading begins with a clause where the Word file says so', () => {
+  const clause = { numbered: '1|decimal,decimal|%1.%2', indent: 48, textIndent: -48 }
+  const heading = { numbered: '0|decimal|%1.', level: 1 }
+  const content = [
+    { ...paragraph('One', heading), type: 'heading' },
+    paragraph('a', { ...clause, textAlign: 'justify' }),
+    { ...paragraph('Two', { level: 2 }), type: 'heading' },
+  ]
+  const editor = openEditor({ type: 'doc', content }, [...paragraphExtensions, ...stylesExtensions])
+  const numberLevels = [
+    { ...heading, heading: 1 },
+    { ...clause, under: [1] },
+  ]
+  setReferenceContext(editor, { ydoc: new Y.Doc(), layout: () => ({ numberLevels }) })
+  const under = (text: string, at: number) => {
+    editor.commands.setTextSelection(placeOf(editor, text) + at)
+    press(editor, 'Enter')
+    const { type, attrs } = editor.state.selection.$from.parent
+    return [type.name, attrs.numbered, attrs.indent, attrs.textAlign]
+  }
+  expect(under('One', 3)).toEqual(['paragraph', clause.numbered, 48, 'justify'])
+  expect(under('Two', 3)).toEqual(['paragraph', null, null, null])
+})
+
 test('what becomes a heading or text of a Word file looks as its styles say, but for what was set by hand', () => {
   const text = { textAlign: 'justify', lineHeight: 1.35 } as const
   const heading = { textAlign: 'center', pageBreakBefore: true } as const

@@ -14,6 +14,8 @@ export interface HeadingNumber {
 export interface NumberLevel {
   /** The level of the headings that stand on it. */
   heading?: number
+  /** The levels of the headings whose text begins on it. */
+  under?: number[]
   numbered: string
   numberList?: string
   numberLook?: string
@@ -29,6 +31,7 @@ export const cleanNumberLevels = listOf(
   recordWith<NumberLevel>(
     {
       heading: inRange(1, 6),
+      under: listOf(inRange(1, 6)),
       numbered: NUMBERED,
       numberList: matching(/^\w{1,60}$/),
       numberLook: NUMBER_LOOK,

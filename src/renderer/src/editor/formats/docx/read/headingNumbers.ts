@@ -59,9 +59,12 @@ function listLevels(reading: Reading): { level: NumberLevel; numId: string }[] {
         paragraphNodes(sample(style, reading.mostlyRtl, inList), [], reading),
       ).nodes
       const { level: heading, numbered, numberList, numberLook, indent, textIndent } = line?.attrs ?? {}
-      return numbered
-        ? [{ level: { heading, numbered, numberList, numberLook, indent, textIndent }, numId }]
-        : []
+      if (!numbered) return []
+      const under = headings.styleIds.flatMap((id, i) =>
+        !heading && stands(styles.styles.get(id)?.next ?? '', numId, at, reading) ? i + 1 : [],
+      )
+      const level = { heading, numbered, numberList, numberLook, indent, textIndent }
+      return [{ level: { ...level, ...(under.length && { under }) }, numId }]
     })
   })
 }

@@ -585,6 +585,26 @@ test('clauses between other text count on by the name of their list, whatever st
   expect(whole.content.content.map(({ type }) => type)).toEqual(['orderedList', 'paragraph'])
 })
 
+test('a heading whose next style is that of clauses says on which level its text begins', async () => {
+  const styles = ['heading 1', 'Clause'].map(
+    (name, i) =>
+      `<w:style w:type="paragraph" w:styleId="S${i}"><w:name w:val="${name}"/><w:next w:val="S1"/>` +
+      `<w:pPr><w:numPr><w:ilvl w:val="${i}"/><w:numId w:val="1"/></w:numPr></w:pPr></w:style>`,
+  )
+  const levels = ['%1.', '%1.%2'].map(
+    (text, i) => `<w:lvl w:ilvl="${i}"><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`,
+  )
+  const styled = (text: string, i: number) => p(r(text), `<w:pStyle w:val="S${i}"/>`)
+  const { layout } = await read(styled('One', 0) + styled('a', 1) + p(r('more')) + styled('b', 1), {
+    'styles.xml': `<w:styles>${styles.join('')}</w:styles>`,
+    'numbering.xml': `<w:numbering><w:abstractNum w:abstractNumId="0">${levels.join('')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
+  })
+  expect(layout.numberLevels?.map(({ heading, under }) => [heading, under])).toEqual([
+    [1, undefined],
+    [undefined, [1]],
+  ])
+})
+
 test('clauses stand where their list puts them, also behind letters of a deeper level', async () => {
   const levels = ['%1.', '%1.%2', '(%3)'].map(
     (text, i) =>

@@ -18,6 +18,8 @@ interface Style {
   name: string // lower case
   title: string // as written
   basedOn: string
+  /** That of the paragraph after it. */
+  next: string
   para: ParaProps
   run: RunProps
   /** Of a table's style, which has looks for each of its parts. */
@@ -99,6 +101,7 @@ function readStyle(element: XmlElement, id: string, theme: ThemeFonts): Style {
     name: title.toLowerCase(),
     title,
     basedOn: valueIn(element, 'basedOn'),
+    next: valueIn(element, 'next'),
     para: readParaProps(child(element, 'pPr')),
     run: readRunProps(child(element, 'rPr'), theme),
     ...(attribute(element, 'type') === 'table' && { table: element }),
