@@ -165,15 +165,26 @@ function reachOf(block: PmNode): number {
   return Math.min(reach, HIGHEST)
 }
 
-/** How the list runs that follows a text or box, also under lines beside its picture. */
-function sideOfListBelow(doc: PmNode, index: number, before: Side): Side | null {
+/** How far the number of a line outside lists stands before its text, in px. */
+const hangOf = ({ attrs }: PmNode): number => (attrs.numbered ? Math.max(0, -attrs.textIndent) : 0)
+
+interface NumbersBelow {
+  side: Side
+  /** Of a line outside lists. */
+  hang?: number
+}
+
+/** How the list or numbered line runs that follows a text or box, also under lines beside its picture. */
+function numbersBelow(doc: PmNode, index: number, before: Side): NumbersBelow | null {
   const block = doc.child(index)
   if (!block.isTextblock && !isBoxBeside(block)) return null
   let rest = reachOf(block)
+  if (rest && hangOf(block)) return { side: before, hang: hangOf(block) }
   for (let i = index + 1; i < doc.childCount; i++) {
     const below = doc.child(i)
-    if (/List$/.test(below.type.name)) return looksOf(below).looks[0].side ?? before
+    if (/List$/.test(below.type.name)) return { side: looksOf(below).looks[0].side ?? before }
     if (isBoxBeside(below)) continue
+    if (rest > 0 && hangOf(below)) return { side: looksOf(below).last ?? before, hang: hangOf(below) }
     rest -= LEAST_LINE * Math.max(1, Math.ceil(below.content.size / MOST_LETTERS))
     if (!below.isTextblock || rest <= 0) return null
     before = looksOf(below).last ?? before
@@ -181,7 +192,7 @@ function sideOfListBelow(doc: PmNode, index: number, before: Side): Side | null 
   return null
 }
 
-/** The first of the blocks whose looks may change with those from `index` on: what stands above a list has a look for it. */
+/** The first of the blocks whose looks may change with those from `index` on: what stands above numbers has a look for them. */
 function firstAbove({ children }: PmNode, index: number): number {
   let first = Math.max(0, index - 1)
   const least = index - HIGHEST / LEAST_LINE
@@ -206,9 +217,12 @@ function decorationsOf(doc: PmNode, from: number, to: number, offset: number, be
       decorations.push(Decoration.node(offset + at, offset + at + size, look))
     }
     before = last ?? before
-    const listSide = sideOfListBelow(doc, i, before)
-    if (listSide)
-      decorations.push(Decoration.node(offset, offset + block.nodeSize, { 'data-above-list': listSide }))
+    const numbers = numbersBelow(doc, i, before)
+    if (numbers) {
+      const { side, hang } = numbers
+      const look = { 'data-above-list': side, ...(hang && { style: `--hang: ${hang}px` }) }
+      decorations.push(Decoration.node(offset, offset + block.nodeSize, look))
+    }
     offset += block.nodeSize
   }
   return decorations

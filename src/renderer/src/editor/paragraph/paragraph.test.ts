@@ -81,6 +81,15 @@ test('pictures and boxes keep room for the bullets of every list that they may r
   const { doc, tr } = editor.state
   editor.view.dispatch(tr.delete(doc.content.size - doc.lastChild!.nodeSize, doc.content.size))
   expect(shown()).toEqual([null, null, null, null, null])
+  const clause = { numbered: '1|decimal,decimal|%1.%2', textIndent: -38 }
+  editor.view.dispatch(
+    editor.state.tr.setNodeMarkup(
+      editor.state.doc.content.size - editor.state.doc.lastChild!.nodeSize,
+      null,
+      clause,
+    ),
+  )
+  expect(shown()).toEqual(['ltr', 'ltr', 'ltr', null, null])
 })
 
 test('after every edit all blocks look as in a document opened anew', () => {
