@@ -123,6 +123,23 @@ test('Ctrl with the arrows goes from the start of one paragraph to that of the n
   expect(at('ArrowUp', true)).toEqual([16, 11])
 })
 
+test('chords that no button names leave the text as it is', () => {
+  const view = open()
+  editor.commands.setContent('<p>one</p>')
+  editor.commands.selectAll()
+  const before = editor.getHTML()
+  for (const key of [...'EHJLRS79']) {
+    const event = new KeyboardEvent('keydown', {
+      key,
+      keyCode: key.charCodeAt(0),
+      ctrlKey: true,
+      shiftKey: true,
+    })
+    view.someProp('handleKeyDown', handle => handle(view, event))
+    expect([key, editor.getHTML()]).toEqual([key, before])
+  }
+})
+
 test('Ctrl and Shift with the arrows stop at a table, then take it whole, and stay in a cell', () => {
   const view = open()
   const table = '<table><tr><td><p>a</p><p>b</p></td><td>c</td></tr></table>'

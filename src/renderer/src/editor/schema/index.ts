@@ -21,6 +21,7 @@ import { tr } from '../../i18n'
 import { ColumnBreak, PageBreak, SectionBreak, TableOfContents } from './breaks'
 import { ContentControl, ControlBlock } from './controls'
 import { Bookmark, CrossRef, DocField } from './fields'
+import { withoutHiddenKeys } from './hiddenKeys'
 import { InlineFormat } from './inlineFormat'
 import {
   CommentMark,
@@ -178,7 +179,7 @@ export function schemaExtensions(): Extensions {
     PlainText,
     Holders,
     Places,
-  ]
+  ].map(withoutHiddenKeys)
 }
 
 let schema: Schema | undefined
