@@ -272,6 +272,8 @@ test('three devices that write, delete, restyle and undo end with the same docum
     670231,
     // What an undo takes away was put elsewhere by others, or stood beside words that have come back elsewhere since.
     ...[51, 52, 70, 98, 108, 120, 215, 249],
+    // An undo brings back only what others had put elsewhere: its redo is one press, too.
+    9080,
   ]
   expect(await faultsIn(TEXT, seeds)).toEqual([])
 }, 3_600_000)

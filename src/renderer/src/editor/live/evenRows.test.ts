@@ -152,3 +152,32 @@ test.each<[string, Step[], string[]]>([
     for (const { close } of people) close()
   }
 })
+
+test.each([
+  ['column', deleteAnswers, ['name,minutes', 'medicine,35', 'arts,46', 'law,41']],
+  ['row', deleteArts, ROWS.toSpliced(2, 1)],
+])(
+  'a %s that three delete at once comes and goes with their undo and redo, whoever is heard first',
+  (_name, remove, left) => {
+    for (const ids of [
+      [0, 1, 2],
+      [2, 0, 1],
+      [1, 2, 0],
+    ]) {
+      const doc = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content: [TABLE] }, 'default')
+      const people = ids.map(id => openClient('ABC'[id], Y.encodeStateAsUpdate(doc), undefined, 1000 + id))
+      const line = new Line(people, () => 1)
+      for (const [act, rows] of [
+        [remove, left],
+        [undo, ROWS],
+        [redo, left],
+        [undo, ROWS],
+      ] as const) {
+        for (const client of people) act(client, line)
+        line.settle()
+        for (const client of people) expect(rowsOf(client)).toEqual(rows)
+      }
+      for (const { close } of people) close()
+    }
+  },
+)

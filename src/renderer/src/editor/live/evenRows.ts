@@ -2,13 +2,14 @@
 // having heard of it, such as new, moved or sorted ones. The editor would fill them up at their ends, on each device with cells
 // of its own: then all other rows would be short, and what stands behind the column would be in the wrong one.
 import { Fragment } from '@tiptap/pm/model'
-import type * as Y from 'yjs'
+import * as Y from 'yjs'
 import { highest, lowest } from '../../../../common/longLists'
 import { type ColumnNames, columnNames, slotsOf } from '../../lib/columns'
 import { rangesOf, UndoManager } from '../../lib/undo'
 import { isCommon } from '../../lib/yjs'
 import { documentSchema } from '../schema'
 import { FILLING, tablesChanged } from '../undo/columns'
+import { type Lineage, lineageOf } from '../undo/copies'
 import { allIn } from '../undo/deletedCells'
 import { holdsWords } from '../undo/othersWords'
 import { fill, toShared } from './contentGuard'
@@ -29,7 +30,7 @@ export function evenRows(change: Y.Transaction, undo: Y.UndoManager | undefined)
     if (local && isEven(table)) continue // what one person does alone is whole
     const grid = columnsIn(table, names)
     if (grid.isWhole) continue
-    const surplus = surplusIn(grid, names)
+    const surplus = surplusIn(grid, names, doc)
     const drop = () => {
       for (const cell of surplus) {
         const row = cell.parent as Y.XmlElement
@@ -114,10 +115,16 @@ function* rowByRow({ rows, of, others }: Grid) {
   }
 }
 
-/** Cells of columns that are gone, and those that stand twice. */
-function surplusIn(grid: Grid, names: ColumnNames): Cell[] {
+/** Cells of columns that are gone, and those that stand twice: of several copies of one, that stays which all devices keep. */
+function surplusIn(grid: Grid, names: ColumnNames, doc: Y.Doc): Cell[] {
   const { of } = grid
   const surplus = new Set<Cell>()
+  let lineage: Lineage | undefined
+  const givesWayTo = (cell: Cell, other: Cell) => {
+    lineage ??= lineageOf(doc)
+    const heir = lineage.heirOf(cell._item!.id)
+    return !!heir && Y.compareIDs(heir, other._item!.id)
+  }
   for (const { row, taken } of rowByRow(grid)) {
     const standing = new Map<string, Cell | null>(taken.map(name => [name, null]))
     // Merged ones first: what others have put into their midst is surplus.
@@ -126,7 +133,7 @@ function surplusIn(grid: Grid, names: ColumnNames): Cell[] {
       if (!own.length && names.of(cell._item!.id).length) surplus.add(cell)
       for (const name of own) {
         const other = standing.get(name)
-        if (other && isFiller(other) && !isFiller(cell)) surplus.add(other)
+        if (other && ((isFiller(other) && !isFiller(cell)) || givesWayTo(other, cell))) surplus.add(other)
         else if (other !== undefined) surplus.add(cell)
         if (!surplus.has(cell)) standing.set(name, cell)
       }

@@ -120,6 +120,8 @@ export class UndoManager extends Y.UndoManager {
   readonly #madeAt = new WeakMap<Step, Map<number, number>>()
   /** Steps that an undo or redo has passed over. They wait on the other stack, and go back from there as they are. */
   readonly #passed = new WeakSet<Step>()
+  /** Those that an undo or redo has made: each takes back one press, also where nothing has come of that. */
+  readonly #pressed = new WeakSet<Step>()
   /** What steps have not brought back yet, by those that take them back in turn. */
   readonly #waiting = new Map<Step, Step['deletions']>()
   #isBringing = false
@@ -395,6 +397,7 @@ export class UndoManager extends Y.UndoManager {
       if (step && made.length === depth) this.#pass(way, step)
       else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
       const next = made[depth]
+      if (next) this.#pressed.add(next)
       if (next && step === last && dependent?.waiting.clients.size) this.#waiting.set(next, dependent.waiting)
       const lost = size - this.undoStack.length - this.redoStack.length
       this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
@@ -486,7 +489,9 @@ export class UndoManager extends Y.UndoManager {
 
   /** Whether others have left nothing of a step: some have changed nothing in the end, as with a letter that went at once. */
   #isEmptied(step: Step, change: Y.Transaction, isInScope: (item: Y.Item) => boolean): boolean {
-    if (!this.#rules.onSkipped || this.#heardBy.get(step) === this.#heard) return false
+    if (!this.#rules.onSkipped) return false
+    if (this.#pressed.has(step)) return true
+    if (this.#heardBy.get(step) === this.#heard) return false
     const { insertions, deletions } = step
     let isFound = false
     for (const [some, others] of [
