@@ -289,6 +289,10 @@ test('a row or column that one deletes while the other writes in it comes back w
   await there.keyboard.press('Home')
   await at(here, 'محضر').locator('.collaboration-carets__label').waitFor({ state: 'attached' })
   expect(await at(here, 'محضر').evaluate(line => getComputedStyle(line).direction)).toBe('rtl')
+  // In front of his caret, the line has an end too.
+  await at(here, 'محضر').click()
+  for (const key of ['Home', 'End', '7']) await here.keyboard.press(key)
+  await expect.poll(() => at(there, 'محضر').textContent()).toContain('محضر7')
 
   const whole = ['مهمة|هدى|5', 'خطة|سامي|6', 'تقرير|منى|7']
   for (const [part, added] of [

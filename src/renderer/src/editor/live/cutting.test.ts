@@ -430,6 +430,29 @@ test.each([
   close()
 })
 
+test('two who write in a line that a third one cuts both go on where it is pasted', () => {
+  const { clients, settle, wait, text, cutLine, close } = openThree()
+  const [first, second, third] = clients
+  const writers = [new Writer(second), new Writer(third)]
+  const write = () => {
+    writers[0].type('+')
+    writers[1].type('-')
+  }
+  select(second.editor, behind(second, 'TW'))
+  select(third.editor, behind(third, 'TWO'))
+  write()
+  wait(1)
+  const paste = cutLine(first, 'TWO', 'THREE')
+  settle()
+  write()
+  paste('FIVE')
+  settle()
+  expect(writers.map(({ inCard }) => inCard)).toEqual([null, null])
+  expect(text()).toBe('ONE|THREE|FOUR|TW++O--|FIVE|SIX')
+  for (const writer of writers) writer.stop()
+  close()
+})
+
 test('a line stands once when its writer brings it back with what he has typed on, and whoever deleted it undoes that', () => {
   const { clients, settle, text, take, close } = openThree()
   const [first, second] = clients

@@ -441,7 +441,7 @@ export function keepLines(
   const isBack = () => {
     const { find, placeOf } = standingLines(view.state, ydoc)
     // Others may have brought back a part of them alone.
-    const stands = (letter: Letter) => (letter.follows && isOwn(letter)) || placeOf(letter) !== null
+    const stands = (letter: Letter) => letter.follows || placeOf(letter) !== null
     return lines.every(line => {
       const standing = find(line)
       return !!standing && !standing.side && line.letters.every(stands)
