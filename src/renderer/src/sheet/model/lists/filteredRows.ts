@@ -73,6 +73,13 @@ class FilteredRows {
   private reading: { steps: Steps<void>; dropping: AbortController | null } | null = null
   /** What `store` saw last. */
   private storedAs: { rows: ReadonlySet<number>; conditions: Conditions; hiding: unknown } | null = null
+  /**
+   * This window has decided for itself about a filter that somebody else has set: it keeps nothing of that in the workbook, and
+   * takes over what the other window does.
+   */
+  private isGuess = false
+  /** What was kept in the workbook when this window last looked. */
+  private heard: unknown
   /** Moves that were followed before their change was complete. */
   private readonly ahead = new Set<string>()
 
@@ -107,6 +114,7 @@ class FilteredRows {
     this.conditions = now
     if (!advanced && !hasConditions(filter)) {
       this.isDeciding = true
+      this.isGuess = false
       this.isAsked &&= isChanging
       if (isNew) this.changes.take(sheet, calc)
       this.settle(NONE)
@@ -123,6 +131,7 @@ class FilteredRows {
     }
     this.bringBack(now)
     this.takeBack(now)
+    this.adopt(now)
     const changed = this.changes.take(sheet, calc)
     const byColor = Object.values(filter?.rules ?? {}).some(rule => rule.kind === 'color')
     const cond = (byColor || hasCondFormats(sheet)) && sheet.field('cond')
@@ -141,6 +150,7 @@ class FilteredRows {
     if (before && decideAlike(before, now)) return false
     this.isOpening = !before
     this.isOthers = !!before && isSetElsewhere(this.sheet, before, now)
+    if (this.isOthers) this.heard = undefined
     if (before && this.isDecided) this.earlier.keep(before, { rows: this.rows, fitting: this.fitting })
     this.conditions = now
     this.isDecided = false
@@ -160,6 +170,7 @@ class FilteredRows {
     if (!hidden || (this.isOthers && this.hasChanged(now))) return
     this.spare()
     Object.assign(this, hidden)
+    this.isGuess = false
     this.isDeciding = false
     this.isDecided = true
     this.isBack = true
@@ -170,6 +181,25 @@ class FilteredRows {
     this.back = NONE
     if (!back.length || this.isDeciding) return
     this.rows = new Set([...this.rows, ...back])
+    this.isBack = true
+  }
+
+  /**
+   * Another window has kept what these filters hide: so it is here too. Where somebody inserted, deleted or wrote at the moment at
+   * which they were set, each window would decide about other rows.
+   */
+  private adopt(now: Conditions): void {
+    const { sheet, heard, isAsked } = this
+    const hiding = sheet.field('hiding')
+    this.heard = hiding
+    if (hiding === heard || this.isOpening || isAsked || !isWrittenElsewhere(sheet, 'hiding')) return
+    const rows = storedRows(sheet, now)
+    if (!rows || (!this.isDeciding && sameRows(rows, this.rows))) return
+    this.spare()
+    this.rows = rows
+    this.isGuess = false
+    this.isDeciding = false
+    this.isDecided = true
     this.isBack = true
   }
 
@@ -203,6 +233,8 @@ class FilteredRows {
     this.rows = moveRows(this.rows, conditions, move)
     this.fitting = moveRows(this.fitting, conditions, move)
     this.conditions = moveConditions(conditions, move)
+    // A sort may take a record out of a filter that ends before its list does.
+    if (move.kind === 'order') this.rows = new Set([...this.rows].filter(r => isAmong(this.conditions!, r)))
     const back = this.isDecided ? this.gone.hiddenAgain(move) : []
     this.back = new Set([...moveRows(this.back, conditions, move), ...back])
     if (this.reading) this.readAnew()
@@ -227,6 +259,7 @@ class FilteredRows {
       this.notice(now)
       this.bringBack(now)
       this.takeBack(now)
+      this.adopt(now)
     }
     const isSame = !!this.conditions && decideAlike(this.conditions, now)
     if (!this.isDeciding && isSame) return this.stillUnfit(found)
@@ -256,6 +289,7 @@ class FilteredRows {
       this.goOnInSlices()
       if (this.reading) return false
     }
+    if (this.isGuess) return true
     const { rows, conditions, storedAs } = this
     const now = sheet.field('hiding')
     const isSame = rows === storedAs?.rows && decideAlike(conditions!, storedAs.conditions)
@@ -328,6 +362,7 @@ class FilteredRows {
     else if (this.isDeciding) this.fitting = NONE
     const rows = stored ?? (this.isDeciding ? found : this.stillUnfit(found))
     if (this.isDeciding) {
+      this.isGuess = this.isOthers && !stored
       this.spare()
       this.gone.forget()
     }

@@ -7,9 +7,9 @@ import { Line } from '../../../lib/testing/line'
 import { bookOf } from '../../testing/books'
 import { type Random, randomFrom } from '../../testing/random'
 import { screenOf } from '../../testing/screen'
-import { MERGE } from '../together/moves'
 import { Workbook } from '../workbook'
 import { filteredRows, storeFilteredRows } from './filteredRows'
+import { asksToKeep } from './storedHiding'
 
 // On a busy computer too, each step ends at once.
 beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
@@ -96,6 +96,28 @@ test('a record that is brought back is out of sight where the filter hides it, a
   expect(all()).toEqual([hidden, hidden])
 })
 
+test.each(['', 'Lights'])(
+  'a row with "%s" that one inserts at the moment at which another filters is in sight for both',
+  group => {
+    const [ann, ben] = open(2)
+    const line = new Line([ann, ben], () => 1)
+    ann.select('A5')
+    ann.cmd.insert('rows')
+    if (group) ann.ctl.book.setCell(ann.ctl.sheet, 4, 1, { v: group })
+    ben.select('B3')
+    ben.cmd.filterByValue()
+    for (let i = 0; i < 2; i++) {
+      hiddenFrom(ben)
+      line.settle()
+      for (const { ctl } of [ann, ben]) storeFilteredRows(ctl.book, ctl.calc)
+    }
+    line.settle()
+    for (const { select } of [ann, ben]) select('A1')
+    const hidden = [1, 3, 5, 6, 8, 9, 10, 12, 13]
+    expect([ann, ben].map(hiddenFrom)).toEqual([hidden, hidden])
+  },
+)
+
 const anyRow = ({ ctl }: Screen, { int }: Random) => int(1, ctl.sheet.usedEnd().row)
 
 const ACTS: Record<string, (screen: Screen, random: Random) => unknown> = {
@@ -123,8 +145,8 @@ function play(seed: number) {
   // Whoever changes something, or puts two copies into one order, soon keeps what he sees.
   const keeping = new Set<Screen>()
   for (const screen of screens)
-    screen.ydoc.on('afterTransaction', ({ origin, changed }: Y.Transaction) => {
-      if (screen.ctl.book.undo.isOwn(origin) || (origin === MERGE && changed.size)) keeping.add(screen)
+    screen.ydoc.on('afterTransaction', (change: Y.Transaction) => {
+      if (asksToKeep(screen.ctl.book, change)) keeping.add(screen)
     })
   for (let step = 0; step < 14; step++) {
     const screen = random.pick(screens)
@@ -155,6 +177,8 @@ const FIRST = Number(process.env.DEVICE_SEED ?? 1)
 
 test.each([
   ...Array.from({ length: RUNS }, (_, i) => FIRST + i),
+  // Filters are set while others insert, sort or bring back rows.
+  ...[1495, 2635, 2761, 100016, 100156, 200082],
   ...[32, 37, 43, 56, 62, 80, 82, 92, 102, 103, 115, 130],
   // Deleted records come back.
   ...[46, 184, 225, 282, 306, 309, 329, 374, 470, 497, 811],

@@ -1,8 +1,10 @@
 // Stored hiding: the rows that a sheet's filters hide, kept in the workbook for whoever opens it next. What stands in the
 // cells may have changed since the filters decided, so it could not be worked out again.
 
+import type * as Y from 'yjs'
 import type { CellRange, FilterHiding } from '../records'
 import { type Shift, shiftIndex } from '../shift'
+import { MERGE } from '../together/moves'
 import type { Sheet, Workbook } from '../workbook'
 import { type Conditions, hasConditions, moveRows } from './filterConditions'
 
@@ -36,6 +38,17 @@ function rowsIn(runs: readonly number[]): Set<number> {
 
 const rangesOf = ({ filter, advanced }: Conditions): CellRange[] =>
   [hasConditions(filter) && filter, advanced].flatMap(each => (each ? [each.range] : []))
+
+/**
+ * Whether this window is to keep what it sees: after a change of its own, and where a merge has dropped what was kept in another
+ * order, be it here or elsewhere.
+ */
+export function asksToKeep(book: Workbook, { local, origin, changed }: Y.Transaction): boolean {
+  if (local) return book.undo.isOwn(origin) || (origin === MERGE && changed.size > 0)
+  return book
+    .sheets()
+    .some(({ map }) => changed.get(map as Y.AbstractType<any>)?.has('hiding') && !map.has('hiding'))
+}
 
 /** Null without conditions. */
 export function hidingOf(conditions: Conditions, rows: Iterable<number>): FilterHiding | null {

@@ -3,7 +3,7 @@
 import type * as Y from 'yjs'
 import type { OpenListener, SheetController } from '../../commands'
 import { storeFilteredRows } from '../../model/lists/filteredRows'
-import { MERGE } from '../../model/together/moves'
+import { asksToKeep } from '../../model/lists/storedHiding'
 
 /** Long enough for the change to be painted first. */
 const PAUSE = 100 // ms
@@ -20,11 +20,9 @@ export function keepHiddenSoon(ctl: SheetController): void {
 
 /** What others change is theirs to keep: a window that only looks on writes nothing. */
 export const keepHidden: OpenListener = ctl => {
-  const { ydoc, undo } = ctl.book
-  const follow = ({ local, origin, changed }: Y.Transaction) => {
-    // A merge drops what was kept in another order.
-    const isMerged = origin === MERGE && changed.size > 0
-    if (local && (undo.isOwn(origin) || isMerged)) keepHiddenSoon(ctl)
+  const { ydoc } = ctl.book
+  const follow = (change: Y.Transaction) => {
+    if (asksToKeep(ctl.book, change)) keepHiddenSoon(ctl)
   }
   ydoc.on('afterTransaction', follow)
   return () => {
