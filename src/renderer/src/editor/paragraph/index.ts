@@ -13,7 +13,7 @@ export { collectHeadings } from './contents'
 export { emptySideAt, readingSide, sideOfTextAt } from './direction'
 export { followItems, INDENT_STEP, type ListName, lineBelow, MAX_INDENT, setBlockAttributes } from './format'
 export { isInItem } from './itemLevels'
-export { ARABIC, lettersOf } from './paragraphView'
+export { ARABIC, lettersOf, showsLetters } from './paragraphView'
 export { sideOfTable, turnTable } from './tableSide'
 
 export const paragraphExtensions: Extensions = [

@@ -77,15 +77,13 @@ function runLook(paragraph: PmNode, letters: string): RunLook {
 /** By their attributes: most of a long text have the same. */
 const drawn = new WeakMap<Attrs, DOMOutputSpec>()
 
-function paragraphView(first: PmNode): NodeView {
-  const spec = drawn.get(first.attrs) ?? first.type.spec.toDOM!(first)
-  drawn.set(first.attrs, spec)
-  const dom = DOMSerializer.renderSpec(document, spec).dom as HTMLElement
+/** The answer is to be called with the paragraph whenever that may hold other letters. */
+export function showsLetters(dom: HTMLElement): (node: PmNode) => void {
   keepLineFactor(dom)
   let wasBare = false
   let shownBase = 0
   let shownLook: RunLook = {}
-  const show = (node: PmNode) => {
+  return node => {
     const letters = lettersOf(node)
     const isBare = !ownSide(null, letters)
     if (isBare !== wasBare) dom.toggleAttribute('data-no-letters', isBare)
@@ -104,6 +102,13 @@ function paragraphView(first: PmNode): NodeView {
     else if (shownBase > 1) dom.style.removeProperty('--run-base')
     shownBase = base
   }
+}
+
+function paragraphView(first: PmNode): NodeView {
+  const spec = drawn.get(first.attrs) ?? first.type.spec.toDOM!(first)
+  drawn.set(first.attrs, spec)
+  const dom = DOMSerializer.renderSpec(document, spec).dom as HTMLElement
+  const show = showsLetters(dom)
   show(first)
   return {
     dom,

@@ -3,9 +3,9 @@
 import { DOMSerializer, Mark, Node as PmNode, type Schema } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type Archive, type Carried, dataUrl, openParts, pictureType } from '../../../office'
+import { showsLetters } from '../../paragraph'
 import { placesOf } from '../../positions/objectPositions'
 import type { NodeJson } from '../../schema/json'
-import { keepLineFactor } from '../../schema/lengths'
 import type { TabStop } from '../../schema/tabStops'
 import { headingsOf } from '../../view/model/outline'
 import type { PageContributor, Pass } from '../contributor'
@@ -52,8 +52,14 @@ interface Stretches {
   pieces: NodeJson[][]
 }
 
-/** The nodes as the schema takes them, with their numbers; gathers what stands behind tabs. */
-function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[]): NodeJson[] {
+/** A paragraph, whole, and how its tabs part it. */
+interface Line {
+  node: NodeJson
+  stretches?: Stretches
+}
+
+/** The nodes as the schema takes them, with their numbers; gathers the lines, of which only the start stands in them. */
+function prepared(node: NodeJson, numbers: Numbers, lines: Line[]): NodeJson[] {
   if (!SHOWN.has(node.type)) return []
   if (node.type === 'docField') {
     const head = headIn(node)
@@ -65,11 +71,12 @@ function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[])
     return src ? [{ ...node, attrs: { ...node.attrs, src, original: null } }] : []
   }
   const isParagraph = node.type === 'paragraph' || node.type === 'heading'
-  const place = isParagraph ? found.push(null) - 1 : -1
-  const content = node.content?.flatMap(child => prepared(child, numbers, found))
+  const line: Line = { node }
+  if (isParagraph) lines.push(line)
+  const content = node.content?.flatMap(child => prepared(child, numbers, lines))
+  line.node = { ...node, ...(content && { content }) }
   const stops = isParagraph ? ((node.attrs?.stops ?? []) as TabStop[]).filter(({ at }) => at > 0) : []
-  if (!stops.length || !content?.some(({ text }) => text?.includes('\t')))
-    return [{ ...node, ...(content && { content }) }]
+  if (!stops.length || !content?.some(({ text }) => text?.includes('\t'))) return [line.node]
   const pieces: NodeJson[][] = [[]]
   for (const child of content) {
     const texts = child.text?.split('\t') ?? [null]
@@ -78,7 +85,7 @@ function prepared(node: NodeJson, numbers: Numbers, found: (Stretches | null)[])
       if (text !== '') pieces.at(-1)!.push(text === null ? child : { ...child, text })
     })
   }
-  found[place] = { stops, pieces }
+  line.stretches = { stops, pieces }
   return [{ ...node, content: pieces[0] }]
 }
 
@@ -104,18 +111,19 @@ function drawn(
 ): HTMLElement {
   const root = document.createElement('div')
   root.className = 'pw-letterhead'
-  const found: (Stretches | null)[] = []
+  const lines: Line[] = []
   const own = reworded(pages?.shown[part] ?? [], changes, { kind, width: textW })
-  const content = own.flatMap(node => prepared(node, numbers, found))
+  const content = own.flatMap(node => prepared(node, numbers, lines))
   const serializer = DOMSerializer.fromSchema(schema)
   const append = (to: HTMLElement, nodes: readonly NodeJson[]) => {
     for (const node of nodes) to.append(serializer.serializeNode(PmNode.fromJSON(schema, node)))
   }
   try {
     append(root, content)
-    root.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6').forEach((line, i) => {
-      keepLineFactor(line)
-      if (found[i]) addStretches(line, found[i], append)
+    root.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6').forEach((element, i) => {
+      const { node, stretches } = lines[i]
+      showsLetters(element)(PmNode.fromJSON(schema, node))
+      if (stretches) addStretches(element, stretches, append)
     })
     for (const picture of root.querySelectorAll<HTMLElement>('img[data-pos-x]')) {
       picture.style.position = 'absolute'
