@@ -10,6 +10,7 @@ import { behind, type Client, openClient } from '../testing/clients'
 import { cut, press, select, type } from '../testing/edits'
 import { Writer } from '../testing/writer'
 import { endStep } from '../undo/history'
+import { headingsOf, moveSection } from '../view'
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
 afterAll(() => void vi.useRealTimers())
@@ -872,4 +873,70 @@ test('a sentence goes back in one piece with the line that its writer is in, whe
   settle()
   expect(text()).toBe('AGENDA|DECISIONS|TILL|REMARKS|OLD TILL|NEXT MEETING IS ON THURSDAY')
   close()
+})
+
+test.each(['FIRST TITLE', 'SECOND LINE', 'LAST WORD'])(
+  'a line that one begins below %s goes along where another moves that chapter, with his caret',
+  place => {
+    const heading = (text: string): NodeJson => ({ ...p(text), type: 'heading', attrs: { level: 1 } })
+    const chapter = [heading('FIRST TITLE'), p('SECOND LINE'), p('LAST WORD')]
+    for (const isDown of [true, false])
+      for (const words of ['', 'NEW']) {
+        const clients = openAll([
+          heading('A'),
+          p('a'),
+          p('aa'),
+          ...chapter,
+          heading('B'),
+          p('b'),
+          p('bb'),
+          heading('C'),
+        ])
+        const [{ editor }, mover] = clients
+        const { writer, settle, text, close } = watch(clients)
+        const [, moved, ...others] = headingsOf(mover.editor.state.doc)
+        select(editor, behind(clients[0], place))
+        moveSection(mover.editor, moved, isDown ? others[1].pos : 0)
+        press(editor, 'Enter')
+        if (words) writer.type(words)
+        settle()
+        writer.type(' LINE')
+        settle()
+        const lines = chapter.map(({ content }) => content![0].text!)
+        lines.splice(lines.indexOf(place) + 1, 0, `${words} LINE`)
+        const own = lines.join('|')
+        expect(text()).toBe(isDown ? `A|a|aa|B|b|bb|${own}|C` : `${own}|A|a|aa|B|b|bb|C`)
+        close()
+      }
+  },
+)
+
+test('points that one has cut, and another puts back from his card, are points again on their levels', () => {
+  const item = (text: string, ...more: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [p(text), ...more],
+  })
+  const list = (...content: NodeJson[]): NodeJson => ({ type: 'orderedList', content })
+  const points = list(item('ONE'), item('TWO', list(item('FIRST'), item('SECOND'))), item('THREE'))
+  for (const [own, levels] of Object.entries({ TWO: 1, FIRST: 2 })) {
+    const clients = openAll([p('ABOVE'), points, p('BELOW')])
+    const [first, second] = clients
+    const { line, writer, settle, close } = watch(clients)
+    line.disconnect(first)
+    select(first.editor, behind(first, own))
+    writer.type(' MORE')
+    cut(second.editor, behind(second, 'ONE') - 3, behind(second, 'FIRST'))
+    line.reconnect(first)
+    settle()
+    expect(writer.inCard).toBe(`${own} MORE`)
+    writer.putBack()
+    settle()
+    for (const client of clients) {
+      const $line = client.editor.state.doc.resolve(behind(client, `${own} MORE`))
+      const around = Array.from({ length: $line.depth }, (_, depth) => $line.node(depth).type.name)
+      expect(around.filter(name => name === 'orderedList')).toHaveLength(levels)
+      expect([$line.node(-1).type.name, $line.index(-1)]).toEqual(['listItem', 0])
+    }
+    close()
+  }
 })

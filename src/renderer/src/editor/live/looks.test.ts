@@ -9,7 +9,7 @@ import { Line } from '../../lib/testing/line'
 import { resolveAll, resolveInto } from '../review'
 import { writeThread } from '../review/threads'
 import { documentSchema } from '../schema'
-import { behind, type Client, openClient } from '../testing/clients'
+import { type Client, openClient } from '../testing/clients'
 import { press, select, type } from '../testing/edits'
 import { endStep } from '../undo/history'
 import { watchTornWords } from './lines/tornWords'
@@ -248,45 +248,6 @@ test('nobody strikes out words that somebody wrote without connection, also befo
       }
       close()
     }
-})
-
-test('whose line is moved while changes are tracked has his words in a line of their own, whether he goes on there or was without connection', () => {
-  const lines = ['one', 'two', 'three'].map(text => ({
-    type: 'paragraph',
-    content: [{ type: 'text', text }],
-  }))
-  const start = prosemirrorJSONToYDoc(documentSchema(), { type: 'doc', content: lines }, 'default')
-  const state = Y.encodeStateAsUpdate(start)
-  for (const isAway of [false, true]) {
-    const clients = [...'AB'].map((name, i) => openClient(name, state, undefined, 1000 + i))
-    const [writer, mover] = clients
-    const line = new Line(clients, () => 2)
-    for (const { name, editor } of clients)
-      Object.assign(editor.storage.trackChanges, { enabled: true, author: name })
-    const write = () => {
-      select(writer.editor, behind(writer, 'two'))
-      type(writer.editor, ' more')
-    }
-    if (isAway) line.disconnect(writer)
-    if (isAway) write()
-    const { tr, doc } = mover.editor.state
-    mover.editor.view.dispatch(tr.delete(5, 10).insert(0, doc.child(1)))
-    if (isAway) line.reconnect(writer)
-    line.settle()
-    if (!isAway) write()
-    line.settle()
-    for (const { editor } of clients) {
-      const accepted = resolveInto(editor.state.tr, true, () => true).doc
-      expect([isAway, ...accepted.children.map(each => each.textContent)]).toEqual([
-        isAway,
-        'two',
-        'one',
-        ' more',
-        'three',
-      ])
-    }
-    for (const client of clients) client.close()
-  }
 })
 
 test('while changes are tracked, what the same person is just writing on another device is struck out, never gone', () => {

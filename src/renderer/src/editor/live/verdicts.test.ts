@@ -6,7 +6,9 @@ import * as Y from 'yjs'
 import { Line } from '../../lib/testing/line'
 import { collectRevisions, resolveRevisions } from '../review'
 import { documentSchema, type NodeJson } from '../schema'
-import { type Client, openClient, randomNumbers } from '../testing/clients'
+import { behind, type Client, openClient, randomNumbers } from '../testing/clients'
+import { select, type } from '../testing/edits'
+import { headingsOf, moveSection } from '../view'
 
 const stamp = { author: 'ليلى', date: '2026-01-01T10:00:00Z' }
 const text = (text: string, ...marks: string[]): NodeJson => ({
@@ -29,8 +31,10 @@ function start(content: NodeJson[], names = 'XYZ') {
   const clients = [...names].map((name, i) => openClient(name, state, undefined, 1000 + i))
   return { clients, line: new Line(clients, () => 1) }
 }
-const resolveAll = ({ editor }: Client, accept: boolean) =>
-  resolveRevisions(editor, collectRevisions(editor.state.doc), accept)
+const resolveAll = ({ editor }: Client, accept: boolean, by?: string) => {
+  const revisions = collectRevisions(editor.state.doc)
+  resolveRevisions(editor, by ? revisions.filter(({ author }) => author === by) : revisions, accept)
+}
 const textOf = ({ editor }: Client) =>
   editor
     .getText({ blockSeparator: '|' })
@@ -126,6 +130,62 @@ test.each([
     after === OPEN ? ['del', 'ins'] : [],
   )
 })
+
+const heading = (words: string): NodeJson => ({ ...wrap('heading', text(words)), attrs: { level: 1 } })
+const CHAPTERS = [
+  heading('One'),
+  heading('Two'),
+  wrap('bulletList', wrap('listItem', line(text('a point'))), wrap('listItem', line(text('more')))),
+  line(text('the end')),
+  heading('Three'),
+]
+const MOVED = 'Two|a point here|more|the end of it|One|Three'
+const IN_PLACE = 'One|Two|a point here|more|the end of it|Three'
+
+test.each([
+  ['before he hears of it', 'X'],
+  ['before he hears of it', 'XY'],
+  ['knowing of it', 'X'],
+  ['knowing of it', 'XY'],
+  ['without connection', 'XY'],
+])(
+  'a chapter that one moves has what another writes in it %s, whatever becomes of the move; tracking: %s',
+  (how, tracking) => {
+    const open = () => {
+      const { clients, line } = start(CHAPTERS, 'XY')
+      const [mover, writer] = clients
+      for (const { name, editor } of clients)
+        Object.assign(editor.storage.trackChanges, { enabled: tracking.includes(name), author: name })
+      const write = () => {
+        for (const [word, more] of Object.entries({ 'the end': ' of it', 'a point': ' here' })) {
+          select(writer.editor, behind(writer, word)) // of two, the old one
+          type(writer.editor, more)
+        }
+      }
+      if (how === 'without connection') line.disconnect(writer)
+      if (how !== 'knowing of it') write()
+      const [one, two] = headingsOf(mover.editor.state.doc)
+      moveSection(mover.editor, two, one.pos)
+      if (how === 'without connection') line.reconnect(writer)
+      line.settle()
+      if (how === 'knowing of it') write()
+      line.settle()
+      return { mover, clients, line }
+    }
+    const endings: Record<string, [(client: Client) => void, string]> = {
+      accepted: [client => resolveAll(client, true, 'X'), MOVED],
+      rejected: [client => resolveAll(client, false, 'X'), IN_PLACE],
+      undone: [({ editor }) => void editor.commands.undo(), IN_PLACE],
+    }
+    for (const [ending, [end, after]] of Object.entries(endings)) {
+      const { mover, clients, line } = open()
+      end(mover)
+      line.settle()
+      expect([ending, ...shown(clients)]).toEqual([ending, after])
+      for (const { close } of clients) close()
+    }
+  },
+)
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)

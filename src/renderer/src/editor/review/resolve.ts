@@ -18,7 +18,10 @@ import {
   schemaExtensions,
   withNoteRevisions,
 } from '../schema'
+import { MOVED_ALONG } from '../schema/movedBlocks'
 import { ACCEPTED, REJECTED, TRACK_SKIP } from '../schema/trackSkip'
+import { asOneStep } from '../undo/steps'
+import { movedLines, type Stray, strayIn } from './movedLines'
 import { between, joinKeepingNextMark, removeBlock, removeFromTable } from './removal'
 import type { Revision, RevisionKind } from './revisions'
 import { keepComments } from './standingComments'
@@ -238,13 +241,49 @@ function readLook(before: unknown, schema: Schema): Mark[] {
   return look
 }
 
+/** Of moved lines one half goes: what others have written in it is brought to the other one first. */
+function keepStrays(tr: Transaction, accept: boolean, scope: Scope): Transaction {
+  const { inlineGoes } = verdicts(accept, scope)
+  const { doc } = tr
+  const strays = movedLines(doc).flatMap(({ struck, inserted }) => {
+    const [going, staying] = accept ? [struck, inserted] : [inserted, struck]
+    let isGoing = false
+    going.line.forEach((piece, offset) => {
+      isGoing ||= inlineGoes(piece, going.pos + 1 + offset)
+    })
+    const stays = ({ from }: Stray) => !inlineGoes(doc.nodeAt(from)!, from)
+    return isGoing ? strayIn(going, staying).filter(stays) : []
+  })
+  for (const { from, to, at } of strays) {
+    tr.insert(tr.mapping.map(at), doc.slice(from, to).content)
+    tr.delete(tr.mapping.map(from), tr.mapping.map(to, -1))
+  }
+  return tr.setMeta(TRACK_SKIP, true).setMeta('uiEvent', MOVED_ALONG)
+}
+
+/** In one step of undo. `resolve` is given the way to the document that it finds. */
+function resolveIn(
+  editor: Editor,
+  accept: boolean,
+  scope: Scope,
+  resolve: (tr: Transaction, way: Mapping) => Transaction,
+): void {
+  asOneStep(editor, () => {
+    // By itself: what is moved in a decision would count as decided on.
+    const kept = keepStrays(editor.state.tr, accept, scope)
+    if (kept.docChanged) editor.view.dispatch(kept)
+    const resolved = resolve(editor.state.tr, kept.mapping)
+    editor.view.dispatch(resolved.setMeta(TRACK_SKIP, accept ? ACCEPTED : REJECTED))
+  })
+}
+
 /** Accepts or rejects the given revisions, with every piece that each of them covers. */
 export function resolveRevisions(editor: Editor, revisions: readonly Revision[], accept: boolean): void {
   if (!revisions.length) return
-  const { tr } = editor.state
-  editor.view.dispatch(
-    resolveInto(tr, accept, inRanges(revisions)).setMeta(TRACK_SKIP, accept ? ACCEPTED : REJECTED),
-  )
+  resolveIn(editor, accept, inRanges(revisions), (tr, way) => {
+    const now = revisions.map(each => ({ ...each, from: way.map(each.from), to: way.map(each.to, -1) }))
+    return resolveInto(tr, accept, inRanges(now))
+  })
 }
 
 /** Accepts or rejects every revision, or those that are shown. */
@@ -254,9 +293,7 @@ export function resolveAll(
   shown: (piece: { kind: RevisionKind; author: string }) => boolean = () => true,
 ): void {
   const scope: Scope = (kind, author) => shown({ kind, author })
-  editor.view.dispatch(
-    resolveByParts(editor.state.tr, accept, scope).setMeta(TRACK_SKIP, accept ? ACCEPTED : REJECTED),
-  )
+  resolveIn(editor, accept, scope, tr => resolveByParts(tr, accept, scope))
 }
 
 /** Notes show no changes: those that their file tracks in them are accepted with all others. */
@@ -289,7 +326,8 @@ let savedSchema: Schema | undefined
 export function resolvedDoc(json: DocumentJson, accept: boolean): DocumentJson {
   if (!REVISED.test(JSON.stringify(json))) return structuredClone(json)
   savedSchema ??= getSchema([...schemaExtensions(), SavedValues])
-  const state = EditorState.create({ doc: PmNode.fromJSON(savedSchema, json), plugins: [listNumbers()] })
+  const opened = EditorState.create({ doc: PmNode.fromJSON(savedSchema, json), plugins: [listNumbers()] })
+  const state = opened.apply(keepStrays(opened.tr, accept, () => true))
   return state.apply(resolveByParts(state.tr, accept, () => true)).doc.toJSON()
 }
 

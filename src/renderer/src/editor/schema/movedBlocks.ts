@@ -8,3 +8,6 @@ export interface MovedBlocks {
   /** A heading with all that stands under it: it keeps its columns. */
   isChapter: boolean
 }
+
+/** The event of an edit that brings what others have written in a moved line to where that stands. */
+export const MOVED_ALONG = 'movedAlong'

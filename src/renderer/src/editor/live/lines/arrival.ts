@@ -29,8 +29,8 @@ export interface Here {
   doc: PmNode
   /** This user is in the text, and not in a dialog or a pane. */
   hasKeyboard: boolean
-  /** The first letter that he has written lately. */
-  writtenSince: number
+  /** Whether he has written a letter of this device lately. */
+  isRecent: (clock: number) => boolean
   /** By this user. */
   deletions: Deletions
   othersDeletions: Deletions

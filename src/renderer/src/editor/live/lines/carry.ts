@@ -39,7 +39,13 @@ function cellDepth($pos: ResolvedPos): number {
  * would write it anew. What an undo leads to belongs to its step. Answers what the letters have become.
  */
 export function carryOut(
-  { before, moves, lineMoves, anchor, head }: Plan,
+  {
+    before,
+    moves,
+    lineMoves,
+    anchor,
+    head,
+  }: Pick<Plan, 'before' | 'moves' | 'lineMoves' | 'anchor' | 'head'>,
   view: EditorView,
   ydoc: Y.Doc,
   isUndo: boolean,

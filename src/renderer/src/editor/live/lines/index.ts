@@ -15,12 +15,13 @@
 // Looks that were given to letters meanwhile, such as comments, follow them (`looks.ts`), or are taken off their copies
 // (`lateRemovals.ts`). Undo takes back one's own alone (`undoneLooks.ts`), and what letters look like by accident goes
 // (`strayLooks.ts`). A comment whose words are gone stays beside them (`standing.ts`). Tracked line breaks keep their marks
-// (`breaks.ts`), and a struck line in which somebody writes on stays one (`writtenOn.ts`).
+// (`breaks.ts`), and a struck line in which somebody writes on stays one (`writtenOn.ts`); his words go along where it was moved
+// (`strayInMoved.ts`).
 // What somebody has decided on a tracked change holds for both its halves until it is taken back (`editor/undo/decisions.ts`,
 // `settled.ts`). What one rejects while another accepts it is rejected (`rejected.ts`).
 // Whoever was writing in a deleted line is asked at once (`lately.ts`), and who only stands there when he types (`lib/firstKey.ts`).
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
-// (`wholes.ts`, `tableParts.ts`).
+// (`wholes.ts`, `tableParts.ts`), or else as a point on its level (`points.ts`).
 // What replaces a block stands where that stood among what is gone (`stood.ts`), so that a deleted line comes back on its own side of
 // a list that was remade since.
 import { type Editor, Extension } from '@tiptap/core'
@@ -29,6 +30,7 @@ import { Plugin, type PluginView } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { MOVED_ALONG } from '../../schema/movedBlocks'
 import { ACCEPTED, REJECTED, TRACK_SKIP } from '../../schema/trackSkip'
 import { logOf, pastedEarlier } from '../../undo/copies'
 import { decisionsOf, noteDecision, noteStruckAgain } from '../../undo/decisions'
@@ -80,7 +82,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       })
       giveNewLinesTexts(change, view.state.schema)
       const isMoving = movesWords(change)
-      const isCutOrPaste = ['cut', 'paste', 'drop'].includes(edit?.event ?? '')
+      const isCutOrPaste = ['cut', 'paste', 'drop', MOVED_ALONG].includes(edit?.event ?? '')
       if (edit && (isMoving || isCutOrPaste)) {
         const made = soFar(change)
         const { schema } = view.state

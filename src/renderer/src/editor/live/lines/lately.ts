@@ -6,19 +6,22 @@ const LATELY = 5 * 60_000
 const TOGETHER = 1000
 
 export class LatelyWritten {
-  /** How much he had written by then, the latest last. */
-  #times: { at: number; clock: number }[] = []
+  /** The latest last, each up to the letter that is not part of it. */
+  #stretches: { at: number; start: number; end: number }[] = []
 
-  note({ beforeState, afterState, doc: { clientID } }: Y.Transaction): void {
-    const clock = beforeState.get(clientID) ?? 0
+  /** What his device writes of its own accord is not his, such as words of others that it keeps. */
+  note({ beforeState, afterState, meta, doc: { clientID } }: Y.Transaction): void {
+    const start = beforeState.get(clientID) ?? 0
+    const end = afterState.get(clientID) ?? 0
+    if (start === end || meta.get('addToHistory') === false) return
     const now = Date.now()
-    if (afterState.get(clientID) === clock || now - (this.#times.at(-1)?.at ?? 0) < TOGETHER) return
-    this.#times = [...this.#times.filter(({ at }) => now - at < LATELY), { at: now, clock }]
+    const last = this.#stretches.at(-1)
+    if (last?.end === start && now - last.at < TOGETHER) last.end = end
+    else this.#stretches = [...this.#stretches.filter(({ at }) => now - at < LATELY), { at: now, start, end }]
   }
 
-  /** The first letter of it; none where he has only read. */
-  get since(): number {
+  has = (clock: number): boolean => {
     const now = Date.now()
-    return this.#times.find(({ at }) => now - at < LATELY)?.clock ?? Number.POSITIVE_INFINITY
+    return this.#stretches.some(({ at, start, end }) => now - at < LATELY && clock >= start && clock < end)
   }
 }

@@ -169,7 +169,9 @@ export function readLetters(
   const row: Y.Item[] = []
   let index = 0
   let left = blocks.size
-  for (let item = fragment._start; item && left; item = item.right) {
+  /** Behind the last of them there may be lines that the sender did not know. */
+  const isBegun = (item: Y.Item) => item.deleted || isUnseen(item.id, item)
+  for (let item = fragment._start; item && (left || isBegun(item)); item = item.right) {
     const isChanged = blocks.has(item)
     if (isChanged) left--
     // One that came and went meanwhile stood here at no time.

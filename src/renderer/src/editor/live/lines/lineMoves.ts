@@ -50,7 +50,8 @@ export function findLineMoves(
  * Lines that this user had begun behind letters which somebody else has put into a new line meanwhile, as two do who press Enter in
  * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again. Where
  * somebody has remade the line below them, and it stands above them now, they go before that. So do lines that he has pasted, as
- * `isPasted` tells. A line that others have moved, as `isMoved` tells, stands where these want it: it takes none along.
+ * `isPasted` tells. A line that others have moved, as `isMoved` tells, stands where these want it: it takes none of those along, but
+ * such as were begun behind it.
  */
 export function linesBehindParted(
   letters: readonly Letter[],
@@ -75,6 +76,22 @@ export function linesBehindParted(
     if (letter.follows || isPasted(letter)) below.set(letter, next)
     else if (!now || now === letter || !isMoved(now)) next = now
   }
+  const known = letters.filter(
+    letter =>
+      letter.char === LINE && letter.after >= 0 && !letter.follows && (letter.before >= 0 || isMoved(letter)),
+  )
+  /** Cells know their own place. */
+  const isInTable = ({ after }: Letter) => {
+    const $line = doc.resolve(after)
+    return Array.from({ length: $line.depth }, (_, i) => $line.node(i + 1)).some(
+      ({ type }) => type.spec.tableRole,
+    )
+  }
+  /** Others have moved the line in which it was begun, or put something between the two. */
+  const isLeftBehind = (begun: Letter, above: Letter) =>
+    above.after > begun.after
+      ? isMoved(above)
+      : known.some(({ after }) => after > above.after && after < begun.after)
   const places = new Map<Letter, Letter>()
   const moves: LineMove[] = []
   let line: Letter | undefined
@@ -94,7 +111,9 @@ export function linesBehindParted(
     const passed = below.get(letter)
     const isPassed = !!passed && passed.after < letter.after && !(now && now.after > passed.after)
     const isParted = !!line && !!now && line.after < letter.after && letter.after < now.after
-    const place = isPassed ? passed : ((now && places.get(now)) ?? (isParted ? beside : undefined))
+    const isLeft =
+      letter.follows && !!now && !isInTable(letter) && !isInTable(now) && isLeftBehind(letter, now)
+    const place = isPassed ? passed : ((now && places.get(now)) ?? (isParted || isLeft ? beside : undefined))
     if (!place) continue
     if (!isPassed) places.set(letter, place)
     const $line = doc.resolve(letter.after)

@@ -34,6 +34,7 @@ import { rejectedIn } from './rejected'
 import { seenIn, tellSeen } from './seen'
 import { broughtAgain, forgetDecided, replayDecisions, settleDecisions } from './settled'
 import { keepDropped } from './standing'
+import { strayInMoved } from './strayInMoved'
 import { dropStray, strayLooks } from './strayLooks'
 import { lastEditIn } from './typed'
 import { looksAfter, settleLooks } from './undoneLooks'
@@ -162,8 +163,8 @@ export class Mending {
   private arrivalOf(change: Y.Transaction): Arrival | null {
     const { binding, before, hadKeyboard: hasKeyboard, deletions, othersDeletions, keptFor } = this
     const { doc } = this.view.state
-    const writtenSince = this.written.since
-    const here = { binding, before, doc, hasKeyboard, writtenSince, deletions, othersDeletions, keptFor }
+    const isRecent = this.written.has
+    const here = { binding, before, doc, hasKeyboard, isRecent, deletions, othersDeletions, keptFor }
     return readArrival(change, here)
   }
 
@@ -286,7 +287,10 @@ export class Mending {
       this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))
     }
     if (stray) dropStray(stray, binding, view)
-    if (ends?.length) keepLinesWrittenOn(ends, binding, view)
+    if (ends?.length) {
+      this.followMoved(ends)
+      keepLinesWrittenOn(ends, binding, view)
+    }
     if (rejected?.orphans) keepLines(ydoc, this.editor, rejected, rejected.orphans, false)()
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
@@ -326,6 +330,20 @@ export class Mending {
       tellSeen(this.ydoc, record)
     }
     this.ydoc.transact(drop, ySyncPluginKey)
+  }
+
+  /** Where lines were moved while changes are tracked. */
+  private followMoved(ends: readonly string[]): void {
+    const { ydoc, manager, view, binding } = this
+    const strays = strayInMoved(ends, binding, view.state, this.hadKeyboard)
+    if (!strays) return
+    const made = carryOut(strays, view, ydoc, false)
+    followInHistory(manager, made)
+    logMoves(ydoc, made)
+    this.drop(
+      strays.moves.flatMap(({ letters }) => letters),
+      [],
+    )
   }
 
   /** Answers how the user is told of words that have lost their place. */

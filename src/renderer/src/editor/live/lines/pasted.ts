@@ -3,6 +3,7 @@
 import type { Schema } from '@tiptap/pm/model'
 import type { Mappable } from '@tiptap/pm/transform'
 import * as Y from 'yjs'
+import { MOVED_ALONG } from '../../schema/movedBlocks'
 import { AT_ONCE, lineageOf, logSpans, markCut, RANKS, type Span } from '../../undo/copies'
 import { linesIn, type SharedLine, sameLines } from './copied'
 import { type Letter, LINE } from './letters'
@@ -91,7 +92,7 @@ export function noteCutAndPaste(
     cuts.set(ydoc, takeOut())
     markCut(change)
   }
-  const isDropped = event === 'drop'
+  const isDropped = event === 'drop' || event === MOVED_ALONG
   const cut = isDropped ? takeOut() : event === 'paste' && cuts.get(ydoc)
   if (!cut) return
   const made = letters.length

@@ -119,6 +119,9 @@ const caretFinder =
       return { at: line.at, move: line, offset: left[when] - line.start[when] }
     }
     const right = letters[at]
+    // In a line that he has begun, and not written in yet.
+    if (left.char === LINE && left.follows && left.after >= 0 && right?.before !== pos)
+      return { at: left.after + 1, offset: 0 }
     const follower = (letter: Letter | undefined, isBehind: boolean) =>
       letter?.follows && letter.char !== LINE ? besideLetter(letter, isBehind) : null
     // Those of others come only when their writer has put them there: until then, what everybody knows shows the place.
@@ -210,7 +213,7 @@ const inOwnLines = (letters: readonly Letter[]): ReadonlySet<Letter> =>
   )
 
 export function planDelivery(arrival: Arrival, letters: readonly Letter[], unseen: Unseen): Steps {
-  const { change, before, doc, late, lineage, isKeeper, hasKeyboard, writtenSince } = arrival
+  const { change, before, doc, late, lineage, isKeeper, hasKeyboard } = arrival
   markDelivered(letters, arrival, unseen)
   const successors = successorsOf(letters, lineage)
   const isFor = (id: Y.ID) => unseen.isOwn(id) || isKeeper(id)
@@ -227,7 +230,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   const isSenders = ({ id }: Letter) => lineage.rootOf(id).client === unseen.by
   const { clientID } = change.doc
   const isRecent = ({ id }: Letter) =>
-    [id, lineage.rootOf(id)].some(({ client, clock }) => client === clientID && clock >= writtenSince)
+    [id, lineage.rootOf(id)].some(({ client, clock }) => client === clientID && arrival.isRecent(clock))
   const lines = orphanedLines(letters, successors, keyboard, isLost, isSenders)
   // Where nothing has changed, the letters were not read.
   const stands = (letter: Letter) => !!(successors.get(letter) ?? lineage.heirOf(letter.id))

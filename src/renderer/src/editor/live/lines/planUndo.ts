@@ -1,13 +1,17 @@
 // After an undo of this user's own: what others wrote in lines that it takes away, or puts elsewhere, follows the words that
 // it belongs to.
+import type { Node as PmNode } from '@tiptap/pm/model'
 import * as Y from 'yjs'
 import { rangesOf } from '../../../lib/undo'
+import { hasRevisions } from '../../review'
+import { movedLines, movedPlaces } from '../../review/movedLines'
 import { holderOf, keyOf, type Lineage } from '../../undo/copies'
 import type { Arrival } from './arrival'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
 import { filledLines, leftItems, linesInCells } from './lineMoves'
 import type { Steps } from './plan'
+import type { Successors } from './rebase'
 
 /**
  * Tells whether a letter has come to what goes: to what the step had written that an undo takes back, or to a copy that gives way.
@@ -52,6 +56,17 @@ function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter
   return returned
 }
 
+/** Of lines that were moved while changes are tracked, the old ones stand again: the new ones live on in them. */
+function followMoved(successors: Successors, letters: readonly Letter[], before: PmNode): void {
+  const moved = hasRevisions(before) ? movedLines(before, true) : []
+  if (!moved.length) return
+  const standing = new Map(letters.map(letter => [letter.before, letter]))
+  for (const [struck, inserted] of moved.flatMap(line => [...movedPlaces(line)])) {
+    const [old, now] = [standing.get(struck), standing.get(inserted)]
+    if (old && now && old.after >= 0 && !successors.get(now)) successors.set(now, old)
+  }
+}
+
 /** `left` is what the undo has left of its step. */
 export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
   const { givingWay, lineage } = arrival
@@ -65,6 +80,7 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
   )
   const returned = returnedLines(letters, lineage)
   const successors = successorsOf(letters, lineage, returned)
+  followMoved(successors, letters, arrival.before.doc)
   const filled = filledLines(letters)
   /** Others have remade the line from which its words came, and so they did not come back with their table. */
   const isWithoutPlace = (line: Letter) =>

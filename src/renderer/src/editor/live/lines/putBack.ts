@@ -17,6 +17,7 @@ import { Written } from './history'
 import type { Letter } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
+import { insertPoints, type Point, pointAt } from './points'
 import { writeWhereItStood } from './stood'
 import { bringBack } from './wholes'
 
@@ -77,6 +78,8 @@ interface Lost {
   orphan: OrphanedLine
   line: PmNode
   holder: PmNode
+  /** It was the first line of a point. */
+  point: Point | null
   /** What was deleted of it, counted in its letters. */
   from: number
   to: number
@@ -86,7 +89,8 @@ function lostLine({ doc }: EditorState, orphan: OrphanedLine): Lost {
   const { from, to } = orphan
   const $from = doc.resolve(from)
   const start = $from.start()
-  return { orphan, line: $from.parent, holder: $from.node(-1), from: from - start, to: to - start }
+  const [line, holder] = [$from.parent, $from.node(-1)]
+  return { orphan, line, holder, point: pointAt($from), from: from - start, to: to - start }
 }
 
 /**
@@ -255,23 +259,27 @@ function fillGaps(
   return head
 }
 
+interface Room {
+  from: number
+  /** Of an empty line that gives way. */
+  size: number
+  /** The line that it is beside. */
+  beside?: { line: number; isBehind: boolean }
+}
+
 /**
  * Behind the line at a place, or before it; an empty one there gives way. That line may be in a list or quote of its own: what stood
  * beside it in a `holder` of another kind comes beside all of that.
  */
-function roomAt(
-  doc: PmNode,
-  place: number,
-  isBelow: boolean,
-  holder: PmNode,
-): { from: number; size: number } {
+function roomAt(doc: PmNode, place: number, isBelow: boolean, holder: PmNode): Room {
   if (!doc.resolve(place).depth) return { from: place, size: 0 }
   const { $from: $place } = TextSelection.near(doc.resolve(place), -1)
+  const beside = { line: $place.before(), isBehind: isBelow }
   let { depth } = $place
   while (depth > 1 && $place.node(depth - 1).type !== holder.type) depth--
-  if (isBelow) return { from: $place.after(depth), size: 0 }
+  if (isBelow) return { from: $place.after(depth), size: 0, beside }
   const { isTextblock, content, nodeSize } = $place.node(depth)
-  return { from: $place.before(depth), size: isTextblock && !content.size ? nodeSize : 0 }
+  return { from: $place.before(depth), size: isTextblock && !content.size ? nodeSize : 0, beside }
 }
 
 /** Takes typed line ends out of a line that stands, the last first. Answers where they were. */
@@ -322,13 +330,13 @@ function putLines(
   paired: readonly (Letter | undefined)[][],
   caret: number | undefined,
   standings: Standings,
-  room: ReturnType<typeof roomAt>,
+  room: Room,
   isMissing: (letter: Letter | undefined) => boolean,
   stamp: Stamp | null,
 ): number[] {
   const { find } = standings
   const ends: Place[] = []
-  let missing = Fragment.empty
+  const missing: { lost: Lost; lines: readonly PmNode[]; caret: number | null }[] = []
   /** Where the caret belongs, or else its place in those that are missing. */
   let head: Place = { at: 0, steps: -1 }
   let start = 0
@@ -350,8 +358,7 @@ function putLines(
     const place = 1 + own + (lines.length > 1 ? words.slice(0, Math.max(0, own)).split('\n').length - 1 : 0)
     const whole = Fragment.from(lines)
     if (!$start) {
-      if (hasCaret) head = { at: missing.size + place, steps: -1 }
-      missing = missing.append(whole)
+      missing.push({ lost: lost[i], lines, caret: hasCaret ? place : null })
       continue
     }
     const behind = standing.side === 'below' ? $start.before() : $start.after()
@@ -359,7 +366,21 @@ function putLines(
     if (hasCaret) head = { at: behind + place, steps: tr.steps.length }
   }
   const from = tr.mapping.map(room.from)
-  if (missing.size) tr.replaceWith(from, from + room.size, missing)
+  let next: Room = {
+    ...room,
+    from,
+    ...(room.beside && { beside: { ...room.beside, line: tr.mapping.map(room.beside.line) } }),
+  }
+  for (const [i, { lost, lines, caret }] of missing.entries()) {
+    const { from, size, beside } = next
+    const isPoint = !!lost.point && !!beside
+    if (!isPoint) tr.replaceWith(from, from + size, lines)
+    const [first, last] = isPoint
+      ? insertPoints(tr, beside!.line, beside!.isBehind, lines, lost.point!)
+      : [from, from + Fragment.from(lines.slice(0, -1)).size]
+    if (caret !== null) head = { at: first + caret, steps: tr.steps.length }
+    if (missing[i + 1]) next = roomAt(tr.doc, last + 1, true, missing[i + 1].lost.holder)
+  }
   const now = ({ at, steps }: Place) => tr.mapping.slice(steps).map(at)
   if (caret !== undefined) {
     const place = head.steps < 0 ? from + head.at : now(head)

@@ -7,6 +7,7 @@ import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { isFromSync } from '../../positions'
+import { movedLines } from '../../review/movedLines'
 import { isDeleted, readBlockRevision } from '../../schema/revisions'
 import { keyOf } from '../../undo/copies'
 import { typeOf } from '../../undo/othersWords'
@@ -53,7 +54,8 @@ export const keepLineWrittenOn = () =>
       const standing = standingIn($head.parent)
       if (standing.length !== 1 || standing[0][1] !== $head.parentOffset) return null
       const binding = ySyncPluginKey.getState(state)?.binding
-      return binding && isStruckElsewhere(binding, state.doc, $head.before())
+      const isMoved = () => movedLines(state.doc).some(({ struck }) => struck.pos === $head.before())
+      return binding && isStruckElsewhere(binding, state.doc, $head.before()) && !isMoved()
         ? state.tr.setNodeAttribute($head.before(), MARK, null)
         : null
     },

@@ -1,0 +1,64 @@
+// Points of a list that somebody else has deleted: put back, they are points again, each on its level.
+import type { Node as PmNode, ResolvedPos } from '@tiptap/pm/model'
+import type { Transaction } from '@tiptap/pm/state'
+
+/** What was around the first line of a point. */
+export interface Point {
+  item: PmNode
+  list: PmNode
+  level: number
+}
+
+const isItem = ({ type }: PmNode) => ['listItem', 'taskItem'].includes(type.name)
+
+/** How deep the items are in which a line stands, the outermost first. What is around their list does not count. */
+function itemsAround($line: ResolvedPos, deepest: number): number[] {
+  const depths: number[] = []
+  for (let depth = deepest; depth > 1 && isItem($line.node(depth)); depth -= 2) depths.unshift(depth)
+  return depths
+}
+
+export function pointAt($from: ResolvedPos): Point | null {
+  const depth = $from.depth - 1
+  const level = itemsAround($from, depth).length
+  return level && !$from.index(depth) ? { item: $from.node(depth), list: $from.node(depth - 1), level } : null
+}
+
+/** Puts lines beside another one, each as a point. Answers where the first and the last of them stand. */
+export function insertPoints(
+  tr: Transaction,
+  beside: number,
+  isBehind: boolean,
+  lines: readonly PmNode[],
+  { item, list, level }: Point,
+): [first: number, last: number] {
+  const $line = tr.doc.resolve(beside)
+  const line = $line.nodeAfter!
+  const around = itemsAround($line, $line.depth)
+  const depth = around[Math.min(level, around.length) - 1]
+  const there = depth ? $line.node(depth) : item
+  const look = there.type === item.type ? item.attrs : null
+  const insert = (at: number, type = there.type, isInList = true): [number, number] => {
+    const points = lines.map(each => type.create(type === item.type ? look : null, each))
+    tr.insert(at, isInList ? points : list.type.create(list.attrs, points))
+    const first = at + (isInList ? 1 : 2)
+    const size = points.slice(0, -1).reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+    return [first, first + size]
+  }
+  const end = beside + line.nodeSize
+  if (!depth) return insert(isBehind ? end : beside, item.type, false)
+  if (!isBehind) return insert($line.before(depth))
+  if (level < around.length) return insert($line.after(depth))
+  const below = tr.doc.resolve(end).nodeAfter
+  if (level > around.length) {
+    const first = below?.firstChild
+    return first && isItem(first) ? insert(end + 1, first.type) : insert(end, item.type, false)
+  }
+  if (!below) return insert($line.after(depth))
+  // What stands under the other line stood under the last of these.
+  const last = lines.at(-1)!
+  tr.insert(end, last).split(end, 1)
+  const others = lines.slice(0, -1).map(each => there.type.create(look, each))
+  tr.insert(end + 1, others)
+  return [end + 2, end + 2 + others.reduce((sum, { nodeSize }) => sum + nodeSize, 0)]
+}
