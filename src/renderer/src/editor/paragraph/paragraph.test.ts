@@ -92,6 +92,17 @@ test('pictures and boxes keep room for the bullets of every list that they may r
   expect(shown()).toEqual(['ltr', 'ltr', 'ltr', null, null])
 })
 
+test('a number in Latin digits gives its line no height of Arabic letters', () => {
+  const marks = [{ type: 'textStyle', attrs: { fontFamily: 'Arial' } }]
+  const content = [{ type: 'text', text: 'واحد', marks }]
+  const numbered = ['0|decimal|%1.', '0|arabicAbjad|(%1)']
+  const editor = open(...numbered.map(numbered => ({ type: 'paragraph', attrs: { numbered }, content })))
+  const heights = [...editor.view.dom.children].map(line =>
+    (line as HTMLElement).style.getPropertyValue('--run-arabic').includes('--arabic-base'),
+  )
+  expect(heights).toEqual([false, true])
+})
+
 test('after every edit all blocks look as in a document opened anew', () => {
   const list = (text: string): NodeJson => ({
     type: 'bulletList',

@@ -29,6 +29,9 @@ function runBase(paragraph: PmNode): number {
 const WITHOUT_LETTERS = ['hardBreak', 'image', 'bookmark', 'noteRef']
 const RUN_LOOK = ['--run-line', '--run-arabic', '--run-font', '--run-size'] as const
 const OWN_ARABIC = 'var(--arabic-base)'
+const OWN_LATIN = 'var(--line-base)'
+/** Forms of numbers with Arabic letters or digits. */
+const ARABIC_NUMBERS = /\b(arabic|hindi)[A-Z]/
 type RunLook = { [Name in (typeof RUN_LOOK)[number]]?: string }
 
 /**
@@ -56,14 +59,13 @@ function runLook(paragraph: PmNode, letters: string): RunLook {
     sizes.add(look?.fontSize ?? '')
     // Latin words among Arabic ones only count where their face is the higher one.
     const isLatin = isArabic && text && !ARABIC.test(text)
-    heights.add(
-      isLatin ? (font ? latinLineBase(font) : 'var(--line-base)') : font ? arabicLineBase(font) : OWN_ARABIC,
-    )
+    heights.add(isLatin ? (font ? latinLineBase(font) : OWN_LATIN) : font ? arabicLineBase(font) : OWN_ARABIC)
   })
   const { numbered, numberLook } = paragraph.attrs
   const isWhole = !numbered || numberLook // else its number is in the paragraph's own font
   const hasOwn = fonts.delete('') || !isWhole
-  if (!isWhole) heights.add(OWN_ARABIC)
+  if (!isWhole && !heights.has(OWN_ARABIC))
+    heights.add(ARABIC_NUMBERS.test(numbered) ? OWN_ARABIC : OWN_LATIN)
   if (heights.size === 1) heights.delete(OWN_ARABIC)
   const highest = Math.max(...[...fonts].map(latinLineBase))
   return {
