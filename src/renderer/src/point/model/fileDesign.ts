@@ -3,6 +3,7 @@
 
 import { sameValue } from '../../../../common/bothChanges'
 import { drawingOf } from '../../drawing'
+import { bulletOf, bulletText } from './bullets'
 import type {
   DeckData,
   ElementPatch,
@@ -16,30 +17,42 @@ import type {
 } from './records'
 import { mapMarks } from './richText'
 import { sizedDesign } from './slideSize'
-import { accentsOf, type DeckTheme } from './themes'
+import { accentsOf, baseTheme, type DeckTheme, resolveTheme } from './themes'
 
 export type Backing = Pick<FileBacking, 'bg' | 'backdrop' | 'els'>
 /** By the slides' `fileLayout`. */
 export type Backings = ReadonlyMap<string | undefined, Backing>
 
 const NONE: Backings = new Map()
-const known = new WeakMap<FileDesign, Backings>()
+const known = new WeakMap<FileDesign, { theme: DeckTheme; backings: Backings }>()
 
 export const holdsDesign = ({ look }: Pick<DeckData, 'look'>): boolean =>
   !!look?.own && !look.variant && look.bgStyle === undefined
 
-/** The same until the design or the look is another. */
+/** In the deck's colours. The same until the design or the look is another. */
 export function backingsOf(deck: Pick<DeckData, 'look' | 'design'>): Backings {
   if (!deck.design || !holdsDesign(deck)) return NONE
   const design = sizedDesign(deck.design, deck.look)
-  if (!known.has(design)) {
-    const masters = new Map(design.masters.map(master => [master.id, master]))
-    known.set(
-      design,
-      new Map(design.layouts.map(layout => [layout.id, joinedBacking(layout, masters.get(layout.master))])),
-    )
-  }
-  return known.get(design)!
+  const theme = resolveTheme(undefined, deck.look)
+  const drawn = known.get(design)
+  if (drawn?.theme === theme) return drawn.backings
+  const before = baseTheme(undefined, deck.look)
+  const painted = (el: SlideElement) => ({ ...el, ...followed(el, before, theme) })
+  const backings = mappedBackings(design, deck.look?.colors ? painted : el => el)
+  known.set(design, { theme, backings })
+  return backings
+}
+
+/** As the file had them, or as they are in the Slide Master. */
+export function mappedBackings(design: FileDesign, change: (el: SlideElement) => SlideElement): Backings {
+  const mapped = <Layer extends FileBacking>(layer: Layer): Layer => ({
+    ...layer,
+    els: layer.els.map(change),
+  })
+  const masters = new Map(design.masters.map(master => [master.id, mapped(master)]))
+  return new Map(
+    design.layouts.map(layout => [layout.id, joinedBacking(mapped(layout), masters.get(layout.master))]),
+  )
 }
 
 /** A layout's own background stands in place of its master's, its artwork on top of it. */
@@ -66,18 +79,44 @@ export function withoutFileLook({ ph, ...look }: Partial<SlideElement>, layout?:
   return Object.fromEntries([...theirs, ...(look.levels ? ['levels'] : [])].map(field => [field, undefined]))
 }
 
+/** What an element takes from another theme, or from other colours of the same. */
+export const followed = (el: NewElement, before: DeckTheme, now: DeckTheme): ElementPatch => ({
+  ...themedBy(el, before, now),
+  ...repainted(el, before, now),
+})
+
 /**
- * Letters that were given the theme's own colour have that of the next one, as in their file, and so do the series of a
- * chart with each of its accents. Letters on a shape keep theirs.
+ * Letters that were given the theme's own colour have that of the next one, as in their file, and so do bullets and the series
+ * of a chart with each of its accents. Letters on a shape keep theirs.
  */
 export function themedBy(
   el: NewElement,
   before: DeckTheme,
   now: DeckTheme,
-): Pick<ElementPatch, 'text' | 'drawing'> {
-  const text = inkedText(el, before, now)
+): Pick<ElementPatch, 'text' | 'drawing' | 'levels'> {
+  const [was, is] = [before, now].map(accentsOf)
+  const follow = (bullet: unknown) => {
+    const look = bulletOf(bullet)
+    const color = look?.color && is[was.indexOf(look.color)]
+    return color && color !== look.color ? bulletText({ ...look, color }) : undefined
+  }
+  const inked = inkedText(el, before, now)
+  const text = el.text && withBullets(inked ?? el.text, follow)
+  const levels = el.levels?.map(level => ({ ...level, bullet: follow(level.bullet) ?? level.bullet }))
   const drawing = paintedChart(el, before, now)
-  return { ...(text && { text }), ...(drawing && { drawing }) }
+  return {
+    ...(text !== el.text && { text }),
+    ...(levels?.some(({ bullet }, i) => bullet !== el.levels![i].bullet) && { levels }),
+    ...(drawing && { drawing }),
+  }
+}
+
+/** The same text where none of them is another. */
+function withBullets(node: RichText, follow: (bullet: unknown) => string | undefined): RichText {
+  const bullet = node.type === 'paragraph' && follow(node.attrs?.bullet)
+  if (bullet) return { ...node, attrs: { ...node.attrs, bullet } }
+  const content = node.content?.map(child => withBullets(child, follow))
+  return content?.some((child, i) => child !== node.content![i]) ? { ...node, content } : node
 }
 
 /** Shapes and lines in one of the theme's accents have the next theme's. Words on a shape go by its colour. */

@@ -28,6 +28,15 @@ export function accentsOf({ accents, accent, accent2, bg, bg2 = bg }: DeckTheme)
   return accents ?? [accent, accent2, ...seen, ...swallowed].slice(0, 6)
 }
 
+/** By which the colours of a slide are known again in another deck. */
+export type ThemeColors = Pick<DeckTheme, 'title' | 'text'> & { accents: readonly string[] }
+
+export const colorsOf = (theme: DeckTheme): ThemeColors => ({
+  title: theme.title,
+  text: theme.text,
+  accents: accentsOf(theme),
+})
+
 /** The theme itself, its accents swapped, light and dark turned round, and a tinted background. */
 export function variantsOf(theme: DeckTheme): DeckTheme[] {
   const [first, second, ...others] = accentsOf(theme)

@@ -4,12 +4,11 @@ import { sameValue } from '../../../../common/bothChanges'
 import {
   type Deck,
   type FileLayout,
+  followed,
   holdsDesign,
   layoutBoxes,
   type NewElement,
-  repainted,
   type SlideData,
-  themedBy,
   withoutFileLook,
 } from '../model'
 
@@ -87,7 +86,7 @@ export function changeTheme(deck: Deck, change: () => void): void {
   if (!deck.design) return
   for (const { id, els } of deck.all())
     for (const el of els) {
-      const patch = { ...themedBy(el, before, deck.drawnTheme), ...repainted(el, before, deck.drawnTheme) }
+      const patch = followed(el, before, deck.drawnTheme)
       if (!sameValue({ ...el, ...patch }, el)) deck.updateEl(id, el.id, patch)
     }
 }

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import * as Y from 'yjs'
 import { Controller, type Host } from '../commands'
 import {
+  accentsOf,
   cleanText,
   Deck,
   type NewElement,
@@ -16,6 +17,7 @@ import {
   textOf,
 } from '../model'
 import { textExtensions } from '../text'
+import { insertSlides } from '../tools/insert'
 import { showSlice } from '../tools/show'
 import { LISTS } from './lists'
 
@@ -393,6 +395,24 @@ test('a slide that is taken away gives way to the first, and an empty deck takes
   expect(editor.slide).toBeNull()
   editor.cmd.newSlide('title')
   expect(editor.slide?.layout).toBe('title')
+})
+
+test('a slide of another deck has the accents of this one in place of its own', () => {
+  const accents = [1, 2, 3, 4, 5, 6].map(n => `#aa000${n}`)
+  const band = {
+    kind: 'shape',
+    shape: 'rect',
+    x: 0,
+    y: 0,
+    w: 1280,
+    h: 90,
+    fill: accents[0],
+    line: accents[2],
+  } as const
+  const colors = { title: '#000000', text: '#000000', accents }
+  insertSlides(editor, [{ layout: 'blank', els: [band] }], [{ stageW: 1280, colors }])
+  const here = accentsOf(editor.deck.drawnTheme)
+  expect(editor.slide?.els).toMatchObject([{ fill: here[0], line: here[2] }])
 })
 
 test('undoing the making of the Slide Master leaves its view', () => {

@@ -11,6 +11,7 @@ import {
   plainText,
   type SlideData,
   type SlideElement,
+  type ThemeColors,
 } from '../../model'
 import { textHtml } from '../../stage/render'
 import { drawingOfShape } from './shapes'
@@ -27,6 +28,8 @@ export interface Copied {
   stageW?: number
   /** Those of the slide's layout. */
   boxes?: readonly NewElement[]
+  /** Those of the deck's theme. */
+  colors?: ThemeColors
 }
 
 function node<Name extends keyof HTMLElementTagNameMap>(name: Name, ...inside: (Node | string)[]) {
@@ -87,15 +90,26 @@ function cleanGround(value: unknown): Ground | undefined {
   }
 }
 
+function cleanColors(value: unknown): ThemeColors | undefined {
+  if (!isRecord(value)) return undefined
+  const { title, text, accents } = value
+  const isColor = (color: unknown): color is string =>
+    typeof color === 'string' && /^#[\da-f]{6}$/i.test(color)
+  if (!isColor(title) || !isColor(text) || !Array.isArray(accents) || !accents.every(isColor))
+    return undefined
+  return { title, text, accents }
+}
+
 /** Any page can have written them: they are cleaned like those of a file. */
 export function copiedIn(clip: Clip): Copied | null {
   if (!holdsCopied(clip)) return null
   const written = parseHtml(clip.html).querySelector<HTMLElement>('[data-slidmere]')?.dataset.slidmere
   try {
-    const { slides, cutFrom, els, ground, stageW, boxes } = JSON.parse(written ?? '{}')
+    const { slides, cutFrom, els, ground, stageW, boxes, colors } = JSON.parse(written ?? '{}')
     const clean = cleanDeck({ slides: slides ?? [{ els }] })?.slides
     const origin = {
       ground: cleanGround(ground),
+      colors: cleanColors(colors),
       ...(typeof cutFrom === 'string' && { cutFrom }),
       ...(typeof stageW === 'number' && { stageW }),
       ...(boxes && { boxes: cleanDeck({ slides: [{ els: boxes }] })?.slides[0]?.els }),

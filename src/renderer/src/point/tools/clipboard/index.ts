@@ -12,6 +12,7 @@ import { drawingEl, fillTable, sumOf, tableEl } from '../../insert'
 import {
   type CellLook,
   cleanDeck,
+  colorsOf,
   fitBox,
   fitToStage,
   isEmptyText,
@@ -54,7 +55,8 @@ const WIDER = 1.2 // words take so much more in the fonts of a computer that lac
 function write(controller: Controller, copied: Copied): void {
   const { deck, slide } = controller
   const boxes = slide && copied.slides ? boxesBehind(deck, slide) : undefined
-  const origin = { ground: groundHere(controller), stageW: deck.stageW, boxes }
+  const colors = colorsOf(deck.drawnTheme)
+  const origin = { ground: groundHere(controller), stageW: deck.stageW, boxes, colors }
   void writeClip(clipFrom({ ...copied, ...origin }, deck.drawnTheme))
 }
 
@@ -188,8 +190,8 @@ async function pasteClip(controller: Controller, clip: Clip): Promise<void> {
     const slides = copied.slides.map(slide => {
       return { ...slide, id: '', from: slide.from ?? slide.id, section: undefined }
     })
-    const { ground, stageW = controller.deck.stageW, boxes } = copied
-    return insertSlides(controller, slides, [{ ground, stageW, boxes }])
+    const { ground, stageW = controller.deck.stageW, boxes, colors } = copied
+    return insertSlides(controller, slides, [{ ground, stageW, boxes, colors }])
   }
   if (copied?.els?.length) return pasteElements(controller, copied)
   const cells = cellsIn(clip)

@@ -8,7 +8,7 @@ import type { Controller, DialogEntry } from '../../commands'
 import { groundOf } from '../../designs'
 import { leftOutNote, type OpenedDeck, pickPresentation, readPresentationFile } from '../../files'
 import { reusedSlides } from '../../insert'
-import { backingsOf, resolveTheme, sizedDesign, stageWidth } from '../../model'
+import { backingsOf, colorsOf, resolveTheme, sizedDesign, stageWidth } from '../../model'
 import { SlideScope, shrinkToFit } from '../../stage/render'
 import { boxesBehind } from '../../structure'
 import { deckDir } from '../../text/direction'
@@ -34,6 +34,7 @@ const REUSE_DIALOG: DialogEntry<OpenedDeck & { name: string }> = {
       const design = deck.design && sizedDesign(deck.design, deck.look)
       const origins = slides.map(slide => ({
         stageW,
+        colors: colorsOf(theme),
         ground: groundOf(slide, theme, backings, deck.master),
         boxes: boxesBehind({ look: deck.look ?? {}, design, stageW }, slide),
       }))

@@ -2,7 +2,7 @@
 
 import type { Controller } from '../../commands'
 import { asGround, type Ground, groundOf, inked, onGround } from '../../designs'
-import { layoutBoxes, type NewElement, type NewSlide } from '../../model'
+import { followed, layoutBoxes, type NewElement, type NewSlide, type ThemeColors } from '../../model'
 import { shrinkOnSlides } from '../../stage/render'
 import {
   besideMaster,
@@ -21,6 +21,7 @@ export interface Origin {
   ground?: Ground
   /** Those of its layout. */
   boxes?: readonly NewElement[]
+  colors?: ThemeColors
 }
 
 /**
@@ -29,13 +30,15 @@ export interface Origin {
  */
 function settled(
   { deck }: Controller,
-  slide: NewSlide,
+  coming: NewSlide,
   at: number,
   near?: string,
   origin?: Origin,
 ): [NewSlide, boolean] {
   const { drawnTheme, backings, stageW } = deck
-  const { stageW: from, ground, boxes = layoutBoxes(slide.layout, from) } = origin ?? { stageW }
+  const { stageW: from, ground, colors, boxes = layoutBoxes(coming.layout, from) } = origin ?? { stageW }
+  const themed = (el: NewElement) => ({ ...el, ...followed(el, { ...drawnTheme, ...colors }, drawnTheme) })
+  const slide = colors ? { ...coming, els: coming.els.map(themed) } : coming
   const setting = newSettingFor(deck, slide, near)
   const placed = setting && placedAnew(deck, slide.els, boxes, setting.boxes)
   const dressed = (el: NewElement) => (setting ? dressedAnew(el, boxes, setting.boxes) : el)

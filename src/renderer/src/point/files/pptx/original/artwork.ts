@@ -10,10 +10,10 @@ import {
   withWritten,
 } from '../../../../office'
 import {
-  backingsOf,
   type FileBacking,
   holdsDesign,
   isArtworkChanged,
+  mappedBackings,
   type SlideData,
   type SlideElement,
   sizedDesign,
@@ -100,7 +100,8 @@ function unseenLayers(
   signed: Signed,
 ): Layer[] {
   const shown = new Set(plain.slides.map(({ fileLayout }) => partOf(archive, anchors, fileLayout)))
-  const standing = [...backingsOf(plain)].flatMap(([layout, { els }]) =>
+  const behind = mappedBackings(sizedDesign(plain.design!, plain.look), el => el)
+  const standing = [...behind].flatMap(([layout, { els }]) =>
     shown.has(partOf(archive, anchors, layout)) ? els.map(el => lookOf(el, signed)) : [],
   )
   const changes = changed.flatMap(({ came, now, drawn }) =>

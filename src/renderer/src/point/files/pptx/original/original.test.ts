@@ -16,6 +16,7 @@ import {
 } from '../../../../office'
 import { changeTable, redrawn } from '../../../insert'
 import {
+  backingsOf,
   type Deck,
   type DeckData,
   plainText,
@@ -421,6 +422,29 @@ describe('another design goes into the parts that say it', () => {
     const looks = [data, deck].map(({ slides }) => slides[0].els.map(({ fill, line }) => [fill, line]))
     const expected = [['#f8931d', '#ce8d3e']]
     expect([isOriginal, ...looks]).toEqual([true, expected, expected])
+  })
+
+  test('bullets and what stands on the master have the next accents as well', async () => {
+    const bullet = '<a:pPr><a:buClr><a:schemeClr val="accent4"/></a:buClr><a:buChar char="■"/></a:pPr>'
+    const item = named(7, shape(RECT, body(bullet + run('Point'))))
+    const band = named(8, shape(RECT + scheme('accent2'), ''))
+    const master = before.text('ppt/master.xml')!.replace('</p:spTree>', `${band}$&`)
+    const file = withParts({
+      'ppt/slide.xml': slideXml(item),
+      'ppt/master.xml': master,
+      'ppt/theme/theme1.xml': theme,
+    })
+    const { bytes, data, isOriginal } = await changed(file, deck =>
+      changeTheme(deck, () => deck.setLook({ colors: 'yellow' })),
+    )
+    const { deck } = await unpackPptx(bytes, async src => src)
+    expect(isOriginal).toBe(true)
+    for (const each of [data, deck]) {
+      const [{ fileLayout, els }] = each.slides
+      expect(JSON.stringify(els[0].text)).toContain('■#ec7016')
+      const artwork = backingsOf(each).get(fileLayout)!.els
+      expect(artwork.map(({ fill }) => fill)).toContain('#f8931d')
+    }
   })
 
   test('words on the coloured cells of a table keep their colour under a dark theme', async () => {

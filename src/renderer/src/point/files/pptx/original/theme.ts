@@ -145,7 +145,6 @@ function following(
   const { before, now } = change
   const { colors, names } = scheme
   const look = { ...scheme, map: ownColorMap(root) ?? scheme.map }
-  const isChart = root.local === 'chartSpace'
   const [accents, nextAccents] = [before, now].map(accentsOf)
   const edits: Edit[] = []
   const replace = (node: XmlElement, xml: string) => edits.push({ ...spans.get(node)!, xml })
@@ -153,11 +152,11 @@ function following(
     const was = colorIn({ ...fill, children: [node] }, look)
     const isLetters =
       fill.local === 'fontRef' || (fill.local === 'solidFill' && LETTERS.includes(holder?.local ?? ''))
-    const isLine = isChart && holder?.local === 'ln'
+    const isLine = holder?.local === 'ln'
     const isArea = isPlainFill(fill) || (fill.local === 'solidFill' && (holder?.local === 'spPr' || isLine))
     const role = isLetters ? words.role : isArea ? 'accent' : undefined
-    // The series of a chart have all accents in turn.
-    const follower = isChart && isArea && was ? names[nextAccents[accents.indexOf(was)]] : undefined
+    const isBullet = fill.local === 'buClr'
+    const follower = (isArea || isBullet) && was ? names[nextAccents[accents.indexOf(was)]] : undefined
     const name = node.local === 'schemeClr' ? (attr(node, 'val') ?? '') : ''
     const next = colors.get(entryOf(name, look.map))
     if (words.ink && isLetters && was === inkOn(before.accent)) {
