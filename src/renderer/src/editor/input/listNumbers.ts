@@ -115,6 +115,11 @@ function goingOn(
     const same = inPlace.get(pos)
     const list = same ?? node.children.map(item => ofItem.get(item)).find(Boolean)
     if (!list) continue
+    // Items that went up a level begin anew there, and so do those that stand under them now.
+    if (levelApart(node) !== levelApart(list.node)) {
+      ends.delete(list)
+      continue
+    }
     const before = same ? same.before : list
     const end = before && ends.get(before)
     const start = end && end.parent === parent ? end.next : firstOf(node)

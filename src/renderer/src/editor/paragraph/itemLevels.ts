@@ -7,6 +7,7 @@ import { EditorState, Selection, TextSelection, type Transaction } from '@tiptap
 import { canJoin, ReplaceAroundStep, Transform } from '@tiptap/pm/transform'
 import { highlighted, selectedParagraphs } from '../../lib/selectedParagraphs'
 import { isItem, isList, leaveToItemAbove } from '../input/listSeams'
+import { BY_DEPTH, LIST_STEP, levelApart } from '../schema/numberForm'
 import { changeNumberLevels, hasNumberLevel, isClause } from '../styles'
 
 declare module '@tiptap/core' {
@@ -79,13 +80,57 @@ function hasOtherPoints({ doc, selection }: Transaction, { last }: Items): boole
   return highlighted(selection).to < Selection.near(end, -1).$from.start()
 }
 
+/** The number that the next item on that level has, by the lists before a place. */
+function nextNumber(doc: PmNode, list: number, level: number): number {
+  const $list = doc.resolve(list)
+  const before = $list.parent.children.slice(0, $list.index())
+  const last = before.findLast(node => node.type.name === 'orderedList' && levelApart(node) <= level)
+  return last && levelApart(last) === level ? (Number(last.attrs.start) || 1) + last.childCount : 1
+}
+
+/** Items of a list that stands by itself on a deeper level, with none of the levels above around it. */
+function raiseApart(tr: Transaction, { first, last }: Items): void {
+  const $first = tr.doc.resolve(first)
+  const { parent: list, depth } = $first
+  const end = last + tr.doc.nodeAt(last)!.nodeSize
+  if (end < $first.end()) {
+    tr.split(end)
+    if (list.type.name === 'orderedList') tr.setNodeAttribute(end + 1, 'start', 1)
+  }
+  const isFirst = $first.index() === 0
+  if (!isFirst) tr.split(first)
+  const pos = isFirst ? $first.before(depth) : first + 1
+  const level = levelApart(list) - 1
+  const { listStyle, under } = list.attrs
+  const isNumbered = list.type.name === 'orderedList'
+  const styles = isNumbered ? BY_DEPTH.numbers : BY_DEPTH.bullets
+  const at = styles.indexOf(listStyle)
+  const above = String(under ?? '').split('.')
+  tr.setNodeMarkup(pos, null, {
+    ...list.attrs,
+    indent: level ? level * LIST_STEP : null,
+    ...(at >= 0 && { listStyle: styles[Math.max(0, at - 1)] }),
+    ...(isNumbered && {
+      start: under ? Number(above.at(-1)) + 1 : nextNumber(tr.doc, pos, level),
+      under: above.slice(0, -1).join('.') || null,
+    }),
+  })
+}
+
 /** From the last to the first, so that the places of those before stay right. */
 function moveItems({ tr, dispatch }: CommandProps, by: 1 | -1, isLeaving: boolean): boolean {
   const move = by > 0 ? sinkListItem : liftListItem
   let isMoved = false
   for (const items of selectedItems(tr.doc, tr.selection).reverse()) {
     const { type, first, last } = items
-    const leavesList = isLeaving || (by < 0 && !isItem(tr.doc.resolve(first).node(-1)))
+    const $first = tr.doc.resolve(first)
+    const isOutermost = !isItem($first.node(-1))
+    if (by < 0 && !isLeaving && isOutermost && levelApart($first.parent)) {
+      if (dispatch) raiseApart(tr, items)
+      isMoved = true
+      continue
+    }
+    const leavesList = isLeaving || (by < 0 && isOutermost)
     if (leavesList && hasOtherPoints(tr, items)) {
       const steps = new Transform(tr.doc)
       if (leaveToItemAbove(steps, first, last)) {

@@ -342,6 +342,35 @@ test.each([
   expect(editor.state.doc.child(0).lastChild!.childCount).toBe(3) // its line, one list, and x
 })
 
+test.each<[string, Record<string, unknown>, Record<string, unknown>]>([
+  ['bulletList', { indent: 64, listStyle: 'square' }, { indent: 32, listStyle: 'circle' }],
+  ['orderedList', { indent: 32, listStyle: 'alpha' }, { indent: null, listStyle: 'decimal', start: 3 }],
+  [
+    'orderedList',
+    { indent: 32, listStyle: 'multilevel', under: '4' },
+    { indent: null, listStyle: 'multilevel', under: null, start: 5 },
+  ],
+])('a point of a deeper level that stands by itself goes up one level: %s %j', (type, attrs, wanted) => {
+  const item = (text: string): NodeJson => ({ type: 'listItem', content: [p(text)] })
+  const list = (attrs: Record<string, unknown>, ...texts: string[]): NodeJson => ({
+    type,
+    attrs,
+    content: texts.map(item),
+  })
+  const editor = open(list({}, 'one', 'two'), p('text'), list(attrs, 'a', 'b', 'c'), p())
+  editor.commands.setTextSelection(placeOf(editor, 'b'))
+  editor.commands.changeItemLevel(-1)
+  editor.state.doc.check()
+  const lists = editor.state.doc.children.slice(2, 5)
+  expect(lists.map(({ textContent }) => textContent)).toEqual(['a', 'b', 'c'])
+  expect(lists[0].attrs).toMatchObject(attrs)
+  expect(lists[1].attrs).toMatchObject(wanted)
+  expect(lists[2].attrs).toMatchObject({
+    indent: attrs.indent,
+    ...(wanted.start !== undefined && { start: 1 }),
+  })
+})
+
 test('Enter leads from a last list to one line, which keeps its look', () => {
   const item = (text: string): NodeJson => ({
     type: 'listItem',
