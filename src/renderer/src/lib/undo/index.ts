@@ -82,11 +82,15 @@ export interface UndoRules extends Recording {
   livesOn?(step: Step): boolean
   /** What an item comes back before; null at the end of its holder. Without an answer, it stands where it did. */
   placeIn?(holder: Y.Item, item: Y.Item): Y.ID | null | undefined
+  /** Tells the letters at which the parts of a text end that have places of their own, as cells do. */
+  partsOf?(text: Y.AbstractType<unknown>): RegExp | undefined
   /** Whether one element can be in another. */
   fits?(holder: Y.Item, item: Y.Item): boolean
   /** What stays of all that the step added. Asked when all has come back that does. */
   staying?(step: Step): (item: Y.Item) => boolean
 }
+
+const allOf = ({ waiting, back }: Dependent) => Y.mergeDeleteSets([waiting, back])
 
 const lengthOf = ({ clients }: Step['deletions']) =>
   [...clients.values()].flat().reduce((sum, { len }) => sum + len, 0)
@@ -293,14 +297,15 @@ export class UndoManager extends Y.UndoManager {
   /** To be called when others may have brought back what something has waited for. It belongs to the undo that wanted it back. */
   bringWaiting(): void {
     for (const [step, waiting] of this.#waiting) {
-      const { waiting: still, back } = this.#rules.dependent!(waiting, true)
+      // What others have brought back may still go with something that they have not heard of.
+      const still = allOf(this.#rules.dependent!(waiting, true))
       if (lengthOf(still) === lengthOf(waiting)) continue
       this.taken = []
       const { doc } = this
       const from = Y.getState(doc.store, doc.clientID)
       const bring = (change: Y.Transaction) => {
         const all = { insertions: Y.createDeleteSet(), deletions: waiting }
-        const ready = without(all, change, Y.mergeDeleteSets([still, back]))
+        const ready = without(all, change, still)
         if (ready.deletions.clients.size)
           new TakingBack(change, ready, this.#past(), () => true).run(() => true)
         if (still.clients.size) this.#waiting.set(step, still)
@@ -398,7 +403,8 @@ export class UndoManager extends Y.UndoManager {
       else if (waited) made[depth].deletions = Y.mergeDeleteSets([made[depth].deletions, waited])
       const next = made[depth]
       if (next) this.#pressed.add(next)
-      if (next && step === last && dependent?.waiting.clients.size) this.#waiting.set(next, dependent.waiting)
+      const waiting = dependent && allOf(dependent)
+      if (next && step === last && waiting?.clients.size) this.#waiting.set(next, waiting)
       const lost = size - this.undoStack.length - this.redoStack.length
       this.#marks.dropped(way === 'undo' ? before - lost : before, lost)
     }
@@ -417,6 +423,7 @@ export class UndoManager extends Y.UndoManager {
         return heir && !Y.compareIDs(heir, item.id) ? (Y.getItem(this.doc.store, heir) as Y.Item) : undefined
       },
       placeIn: (holder, item) => this.#rules.placeIn?.(holder, item),
+      partsOf: text => this.#rules.partsOf?.(text),
       fits: (holder, item) => this.#rules.fits?.(holder, item) ?? true,
       heirOf: id => lineage().heirOf(id),
       sourceOf: id => lineage().sourceOf(id),
@@ -454,7 +461,10 @@ export class UndoManager extends Y.UndoManager {
     for (; step; step = this.#stepsOf(way).pop()) {
       taken.push(step)
       if (this.isExact) {
-        if (new TakingBack(change, step, { ...past, ...AS_IT_WAS }, isInScope).run(() => true)) {
+        // Others may be changing what is around it.
+        const { placeIn, partsOf } = past
+        const asItWas = { ...past, ...AS_IT_WAS, placeIn, partsOf }
+        if (new TakingBack(change, step, asItWas, isInScope).run(() => true)) {
           this.#deleted = Y.mergeDeleteSets([this.#deleted, step.deletions, change.deleteSet])
           this.currStackItem = step
           break

@@ -20,6 +20,8 @@ export interface Past {
   fits(holder: Y.Item, item: Y.Item): boolean
   /** What an item comes back before, where the app knows that; null at the end. */
   placeIn(holder: Y.Item, item: Y.Item): Y.ID | null | undefined
+  /** Tells the letters at which the parts of a text end that have places of their own. */
+  partsOf(text: Holder): RegExp | undefined
   /** Where a letter stands whose line others have written anew. */
   heirOf(id: Y.ID): Y.ID | undefined
   /** The letter that another one is a copy of. */
@@ -38,6 +40,7 @@ export interface Past {
 export const AS_IT_WAS = {
   remadeAs: () => undefined,
   placeIn: () => undefined,
+  partsOf: () => undefined,
   heirOf: () => undefined,
   sourceOf: () => undefined,
   isReturned: () => false,
@@ -86,10 +89,11 @@ export class TakingBack {
         this.#returning.add(item)
     })
     for (const item of this.#returning) this.#cut(item)
+    const items = this.#inOrder()
     let isChanged = false
     // What stands in other elements by now finds its place by what is back.
     for (const isAtHome of [true, false])
-      for (const item of this.#returning)
+      for (const item of items)
         if (!holderOf(item)._item?.deleted === isAtHome && this.#restored(item)) isChanged = true
     // Children before what holds them: whoever is asked still finds all of it.
     for (const item of this.#added().reverse()) {
@@ -98,6 +102,16 @@ export class TakingBack {
       isChanged = true
     }
     return isChanged
+  }
+
+  /** What comes back part by part does so in the order of the text. */
+  #inOrder(): Y.Item[] {
+    const items = [...this.#returning]
+    const texts = new Set(items.map(holderOf).filter(holder => this.past.partsOf(holder)))
+    const parts: Y.Item[] = []
+    for (const { _start } of texts)
+      for (let item = _start; item; item = item.right) if (this.#returning.has(item)) parts.push(item)
+    return [...items.filter(item => !texts.has(holderOf(item))), ...parts]
   }
 
   /** Whether somebody else has brought back already what the step had deleted. */
@@ -116,7 +130,9 @@ export class TakingBack {
   /** Parts letters where their copies stood apart, as on both sides of a new line, or where others have brought only some back. */
   #cut(item: Y.Item): void {
     if (!(item.content instanceof Y.ContentString)) return
-    const { gaveWayOf, heirOf, isReturned } = this.past
+    const { gaveWayOf, heirOf, isReturned, partsOf } = this.past
+    const ends = partsOf(holderOf(item))
+    const { str } = item.content
     const read = (i: number) => {
       const id = shifted(item.id, i)
       const heir = heirOf(id)
@@ -126,7 +142,7 @@ export class TakingBack {
       const next = read(i)
       const isApart =
         next.copy?.client !== last.copy?.client || next.copy?.clock !== (last.copy && last.copy.clock + 1)
-      if (isApart || next.isBack !== last.isBack) {
+      if (isApart || next.isBack !== last.isBack || ends?.test(str.slice(i - 1, i + 1))) {
         this.#returning.add(Y.getItemCleanStart(this.transaction, shifted(item.id, i)))
         return
       }

@@ -175,30 +175,42 @@ test.each<[string, [TableChange, Cell], [TableChange, Cell], { heading: number; 
   },
 )
 
-test.each(['delRow', 'delCol'] as const)('%s by several people, who all take it back at once', how => {
-  for (const [count, every, ids] of [
-    [2, 1, [1, 2, 3]],
-    [2, 2, [3, 2, 1]],
-    [3, 1, [3, 2, 1]],
-    [3, 3, [1, 2, 3]],
-  ] as const) {
-    const decks = devices({ rows: NAMES.map(name => HEADS.map(head => head + name)) }).slice(0, count)
-    for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = ids[i]
-    const line = new Line(decks, () => 2)
-    // Letters typed one by one come back one by one.
-    for (const row of NAMES.keys())
-      for (const col of HEADS.keys()) if (!((row + col) % every)) type(decks[0], { row, col })
-    decks[0].endTyping()
-    line.settle()
-    const { rows } = tableOf(decks[0])
-    for (const deck of decks) change(deck, how, { row: 4, col: 4 })
-    line.settle()
-    for (const { undo } of decks) undo.undo()
-    line.settle()
-    for (const deck of decks) expect(tableOf(deck).rows).toEqual(rows)
-    for (const deck of decks) deck.destroy()
-  }
-})
+test.each(['delRow', 'delCol'] as const)(
+  '%s by several people, who all take it back at once, before one does it again',
+  how => {
+    for (const [count, every, ids, who] of [
+      [2, 1, [1, 2, 3], 0],
+      [2, 2, [3, 2, 1], 0],
+      [3, 1, [3, 2, 1], 0],
+      [3, 3, [1, 2, 3], 2],
+    ] as const) {
+      const decks = devices({ rows: NAMES.map(name => HEADS.map(head => head + name)) }).slice(0, count)
+      for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = ids[i]
+      const line = new Line(decks, () => 2)
+      // Letters typed one by one come back one by one.
+      for (const row of NAMES.keys())
+        for (const col of HEADS.keys()) if (!((row + col) % every)) type(decks[0], { row, col })
+      decks[0].endTyping()
+      line.settle()
+      const { rows } = tableOf(decks[0])
+      for (const deck of decks) change(deck, how, { row: 4, col: 4 })
+      line.settle()
+      const deleted = tableOf(decks[0]).rows
+      for (const { undo } of decks) undo.undo()
+      line.settle()
+      for (const deck of decks) expect(tableOf(deck).rows).toEqual(rows)
+      for (const [way, wanted] of [
+        ['redo', deleted],
+        ['undo', rows],
+      ] as const) {
+        decks[who].undo[way]()
+        line.settle()
+        for (const deck of decks) expect(tableOf(deck).rows, way).toEqual(wanted)
+      }
+      for (const deck of decks) deck.destroy()
+    }
+  },
+)
 
 test('undo of a new row leaves the table there that another has changed since its user typed in it', () => {
   for (const ids of [

@@ -9,7 +9,7 @@ import { artworkLayers, artworkOf, isArtworkChanged, withArtwork } from './artwo
 import { type DeckProperties, PROPERTY_CLEANERS } from './clean'
 import { watchComments } from './commentMerging'
 import { keptDirection, wordsDirection } from './direction'
-import { dependentCells, keepRowsEven, placeOfLetter } from './evenRows'
+import { cellsIn, dependentCells, keepRowsEven, placeOfLetter } from './evenRows'
 import { type Backings, backingsOf } from './fileDesign'
 import { joinDeckRecords } from './joinedRecords'
 import {
@@ -155,6 +155,7 @@ export class Deck {
         ]),
       dependent: (deletions, isRest) => dependentCells(this.undo, deletions, isRest),
       placeIn: (_text, letter) => placeOfLetter(this.undo, letter),
+      partsOf: cellsIn,
     })
     this.#letGo = [
       keepOthersWork(this.undo, this.slides, this.order),

@@ -1,14 +1,16 @@
 // Tables on slides that several people change at once: each cell is known by its row and its column. So all devices see alike what
 // a row lacks, what stands twice, and what belongs to a row or column that is gone.
 import * as Y from 'yjs'
-import { type ColumnNames, columnNames, keyOf } from '../../lib/columns'
+import { matches } from '../../../../common/matches'
+import { type ColumnNames, columnNames, joinedOrder, keyOf } from '../../lib/columns'
 import { unconfirmedOf } from '../../lib/unconfirmed'
-import { type Dependent, rangesOf, type Step, type UndoManager } from '../../lib/undo'
+import { claim, type Dependent, rangesOf, type Step, type UndoManager } from '../../lib/undo'
 import { isCommon, writeCommon } from '../../lib/yjs'
 import { CELL_END } from './runs'
 
 const ROW_END = '\n'
 const ENDS = new RegExp(`[${ROW_END}${CELL_END}]`)
+const isEnd = (letter: string) => ENDS.test(letter)
 /** The origin of what makes rows even: no step of undo. */
 const EVENING = 'evenRows'
 /** The origin of what only tells of rows and columns. */
@@ -29,6 +31,8 @@ interface Cell {
   start: number
   isGone: boolean
 }
+
+type Ended = Pick<Cell, 'end' | 'letters'>
 
 interface Row {
   end: Y.ID
@@ -108,13 +112,71 @@ const tablesIn = ({ changed }: Y.Transaction): Y.Text[] =>
     return texts.filter((each): each is Y.Text => each instanceof Y.Text && isTable(each))
   })
 
+/** Lists with the same entries, each once: those first whose order most of them share. */
+function byAgreement(lists: readonly (readonly string[])[]): (readonly string[])[] {
+  const kinds = new Map<string, { list: readonly string[]; count: number }>()
+  for (const list of lists) {
+    const kind = kinds.get(list.join()) ?? { list, count: 0 }
+    kinds.set(list.join(), { list, count: kind.count + 1 })
+  }
+  const agrees = (one: readonly string[], other: readonly string[]) => {
+    const places = other.map(each => one.indexOf(each)).filter(place => place >= 0)
+    return places.every((place, i) => !i || place > places[i - 1])
+  }
+  const all = [...kinds.values()]
+  const votes = new Map(
+    all.map(({ list }) => [
+      list,
+      all.reduce((sum, other) => sum + (agrees(list, other.list) ? other.count : 0), 0),
+    ]),
+  )
+  return [...votes.keys()].sort((a, b) => votes.get(b)! - votes.get(a)! || b.length - a.length)
+}
+
+interface Sign {
+  id: Y.ID
+  sign: string
+}
+
+/** The next letter that stands on one side of an item, of those that are meant. */
+function signBeside(
+  item: Y.Item,
+  side: 'left' | 'right',
+  isMeant: (sign: string) => boolean = () => true,
+): Sign | undefined {
+  for (let next = item[side]; next; next = next[side]) {
+    const { id, length, content, deleted } = next
+    if (deleted || !(content instanceof Y.ContentString)) continue
+    for (let i = 0; i < length; i++) {
+      const at = side === 'left' ? length - 1 - i : i
+      if (isMeant(content.str[at])) return { id: shifted(id, at), sign: content.str[at] }
+    }
+  }
+  return undefined
+}
+
+interface Part {
+  text: Y.Text
+  letters: Letter[]
+  place: readonly string[]
+}
+
 class Tables {
   readonly #names: ColumnNames
+  /** What goes then is no row and no column. */
+  #isEvening = false
   /** Cells and rows that this user has deleted, by the letters that end them. */
-  readonly #deleted = new Map<string, { text: Y.Text; letters: Letter[]; place: readonly string[] }>()
+  readonly #deleted = new Map<string, Part>()
+  /** By each of their letters. */
+  readonly #partOf = new Map<string, Part>()
 
   constructor(private readonly undo: UndoManager) {
     this.#names = columnNames(undo.doc)
+  }
+
+  #note(end: Y.ID, part: Part): void {
+    this.#deleted.set(keyOf(end), part)
+    for (const { id } of part.letters) this.#partOf.set(keyOf(id), part)
   }
 
   #isOwn = (id: Y.ID): boolean => id.client === this.undo.doc.clientID || unconfirmedOf(this.undo.doc).has(id)
@@ -139,15 +201,7 @@ class Tables {
         tell(end, [`${table}/r${r}`])
         for (const [c, cell] of cells.entries()) tell(cell.end, [`${table}/r${r}`, `${table}/c${c}`])
       }
-    const originals = new Map<string, Y.ID>()
-    for (let item = text._start; item; item = item.right)
-      for (let i = 0; item.redone && i < item.length; i++)
-        originals.set(keyOf(shifted(item.redone, i)), shifted(item.id, i))
-    const of = (id: Y.ID): readonly string[] => {
-      const own = told.get(keyOf(id))?.[1] ?? names.of(id)
-      const original = own.length ? undefined : originals.get(keyOf(id))
-      return original ? of(original) : own
-    }
+    const of = this.#namesIn(text, id => told.get(keyOf(id))?.[1] ?? names.of(id))
     const isEven = after.every(({ cells }) => cells.length === after[0].cells.length)
     const columns: string[] = []
     for (const { cells } of after)
@@ -161,40 +215,47 @@ class Tables {
         else if (isEven) tell(cell.end, [row, (columns[c] ??= `${keyOf(cell.end)}/c`)])
       }
     }
-    const there = new Set(
-      after.flatMap(({ end, cells }) => [end, ...cells.map(cell => cell.end)]).flatMap(of),
-    )
     const rows = new Set(after.flatMap(({ end }) => of(end)))
     const places = new Set(after.flatMap(({ cells }) => cells.map(({ end }) => of(end).join())))
     const gone = new Set<string>()
-    const added = this.#rowsTakenBack(text)
+    const added = this.#rowsTakenBack()
     for (const { end, at, cells, isGone } of before) {
       const [row] = of(end)
       if (isGone && row && !rows.has(row)) gone.add(row)
-      if (isGone)
-        this.#deleted.set(keyOf(end), { text, letters: [{ id: end, length: 1, at }], place: of(end) })
+      if (isGone) this.#note(end, { text, letters: [{ id: end, length: 1, at }], place: of(end) })
       for (const cell of cells) {
         const place = of(cell.end)
         if (!cell.isGone || !place.length) continue
-        this.#deleted.set(keyOf(cell.end), { text, letters: cell.letters, place })
+        this.#note(cell.end, { text, letters: cell.letters, place })
         if (rows.has(place[0]) && !added.has(place[0]) && !places.has(place.join())) gone.add(place[1])
       }
     }
-    const back = [...there].filter(name => names.isGone(name) && !gone.has(name))
-    const newlyGone = [...gone].filter(name => !names.isGone(name))
+    const isNew = ({ client, clock }: Y.ID) => !isCommon(client) && clock >= (beforeState.get(client) ?? 0)
+    // A row that comes back tells nothing of the columns in which it has cells.
+    const returned = after.flatMap(({ end, cells }) =>
+      isNew(end) ? of(end) : cells.flatMap(cell => (isNew(cell.end) ? of(cell.end).slice(1) : [])),
+    )
+    const back = [...new Set(returned)].filter(name => names.isGone(name) && !gone.has(name))
+    const newlyGone = this.#isEvening ? [] : [...gone].filter(name => !names.isGone(name))
     const had = [...new Set(before.flatMap(row => row.cells.flatMap(({ end }) => of(end)[1] ?? [])))]
-    const isNew = isFirst || (isEven && columns.some(name => !had.includes(name)))
-    const order = isNew ? names.inOrder([had, columns]) : []
+    const hasNew = isFirst || (isEven && columns.some(name => !had.includes(name)))
+    const order = hasNew ? names.inOrder([had, columns]) : []
     const cells = [...told.values()].filter(([id]) => !names.of(id).length)
     text.doc!.transact(() => names.tell({ cells, gone: newlyGone, back, order }), NAMING)
   }
 
   /** Rows that an undo would take away: where others have brought one back, its cells say nothing of their columns. */
-  #rowsTakenBack(text: Y.Text): Set<string> {
+  #rowsTakenBack(): Set<string> {
     const { undoing, redoing, taken } = this.undo
-    const isOf = (id: Y.ID) => taken.some(({ insertions }) => Y.isDeleted(insertions, id))
-    const rows = undoing || redoing ? readTable(text, () => true).rows : []
-    return new Set(rows.flatMap(({ end }) => (isOf(end) ? this.#names.of(end).slice(0, 1) : [])))
+    const rows = new Set<string>()
+    for (const { insertions } of undoing || redoing ? taken : [])
+      for (const [client, ranges] of insertions.clients)
+        for (const { clock, len } of ranges)
+          for (let i = 0; i < len; i++) {
+            const [row, column] = this.#names.of(Y.createID(client, clock + i))
+            if (row && !column) rows.add(row)
+          }
+    return rows
   }
 
   /** Without cells of other rows, which may still stand here. */
@@ -206,44 +267,54 @@ class Tables {
     })
   }
 
-  /** The columns that rows have, as those stand in which nothing was filled in. */
+  /** The columns that rows have, as they stand in most of them. What was filled in says nothing of that. */
   #columnsIn(rows: readonly Row[]): string[] {
     const all = rows.map(this.#columnsOf)
     const written = rows.map(row => ({ ...row, cells: row.cells.filter(cell => !isFiller(cell)) }))
-    const known = this.#names.inOrder(written.map(this.#columnsOf))
+    const told = this.#names.inOrder([all.flat().slice(0, 1)])
+    const known = byAgreement([...written.map(this.#columnsOf), told]).reduce<readonly string[]>(
+      joinedOrder,
+      [],
+    )
     return this.#names.inOrder([known, ...all]).filter(name => all.some(row => row.includes(name)))
   }
 
-  /** What was filled in before others have brought back a column beside it may be on the wrong side of that. */
+  /** Where several people have added or brought back cells of a row at once, some may be on the wrong side of others. */
   #misplacedIn(rows: readonly Row[]): Cell[] {
     const columns = this.#columnsIn(rows)
-    const isInOrder = (cells: readonly Cell[]) => {
-      const named = cells.flatMap(({ end }) => this.#names.of(end)[1] ?? [])
-      const places = named.map(column => columns.indexOf(column))
-      return places.every((place, i) => !i || place > places[i - 1])
+    const columnOf = ({ end }: Cell) => this.#names.of(end)[1]
+    const inOrder = (cells: readonly Cell[]) => {
+      const named = cells.filter(columnOf)
+      const kept = matches(named.map(columnOf), columns).map(([i]) => named[i])
+      return { named, kept: new Set(kept) }
     }
     return rows.flatMap(({ cells }) => {
-      const written = cells.filter(cell => !isFiller(cell))
-      return isInOrder(written) && !isInOrder(cells) ? cells.filter(isFiller) : []
+      const all = inOrder(cells)
+      if (all.kept.size === all.named.length) return []
+      const written = inOrder(cells.filter(cell => !isFiller(cell)))
+      return all.named.filter(cell => !written.kept.has(cell))
     })
   }
 
-  /** What a letter of a cell comes back before, where its row stands by now. */
+  /** What a copy is of, where nobody has told its name yet. */
+  #namesIn(text: Y.Text, toldOf = (id: Y.ID) => this.#names.of(id)): (id: Y.ID) => readonly string[] {
+    const originals = new Map<string, Y.ID>()
+    for (let item = text._start; item; item = item.right)
+      for (let i = 0; item.redone && i < item.length; i++)
+        originals.set(keyOf(shifted(item.redone, i)), shifted(item.id, i))
+    const of = (id: Y.ID): readonly string[] => {
+      const own = toldOf(id)
+      const original = own.length ? undefined : originals.get(keyOf(id))
+      return original ? of(original) : own
+    }
+    return of
+  }
+
+  /** What a letter of a cell comes back before. Without an answer, it stands beside what it was. */
   placeOf(letter: Y.Item): Y.ID | undefined {
-    const isOf = ({ letters }: { letters: Letter[] }) =>
-      letters.some(
-        ({ id }) =>
-          id.client === letter.id.client &&
-          id.clock >= letter.id.clock &&
-          id.clock < letter.id.clock + letter.length,
-      )
-    const part =
-      letter.parent instanceof Y.Text && isTable(letter.parent) && [...this.#deleted.values()].findLast(isOf)
+    if (!(letter.parent instanceof Y.Text) || !isTable(letter.parent)) return undefined
+    const part = this.#partOf.get(keyOf(letter.id)) ?? this.#partOf.get(keyOf(letter.lastId))
     if (!part || part.place.length < 2) return undefined
-    const [row, column] = part.place
-    const rows = standing(part.text)
-    const home = rows.find(({ end }) => this.#names.of(end)[0] === row)
-    if (!home) return undefined
     const { store } = this.undo.doc
     const returned = ({ id }: Letter): Y.ID[] => {
       const item = Y.getItem(store, id)
@@ -257,9 +328,28 @@ class Tables {
       const item = Y.getItem(store, before) as Y.Item
       return before.clock < item.lastId.clock ? shifted(before, 1) : item.right?.id
     }
-    const columns = this.#names.inOrder(rows.map(this.#columnsOf))
+    // Nobody else writes between the words of a cell and its end.
+    const beside = isEnd(letter.content.getContent().at(-1)) ? undefined : letter.right?.id
+    if (this.undo.isExact) return beside
+    const [row, column] = part.place
+    const of = this.#namesIn(part.text)
+    const rows = standing(part.text)
+    const home = rows.find(({ end }) => of(end)[0] === row)
+    if (!home) return beside
+    const columnsOf = (line: Row) =>
+      line.cells.flatMap(({ end }) => (of(end)[0] === of(line.end)[0] ? (of(end)[1] ?? []) : []))
+    const columns = this.#names.inOrder(rows.map(columnsOf))
     const at = columns.indexOf(column)
-    const next = home.cells.find(({ end }) => columns.indexOf(this.#names.of(end)[1]) > at)
+    const placeIn = (cell?: Cell) =>
+      cell && of(cell.end)[0] === row ? columns.indexOf(of(cell.end)[1]) : NaN
+    const placeAt = ({ id }: Sign) => placeIn(home.cells.find(({ end }) => Y.compareIDs(end, id)))
+    // Others may be adding or bringing back cells at once: all stay in order where each stands beside its old letters.
+    const left = signBeside(letter, 'left')
+    const right = signBeside(letter, 'right', isEnd)
+    const isBehind = !left || left.sign === ROW_END || placeAt(left) < at
+    const isBefore = !!right && (Y.compareIDs(right.id, home.end) || placeAt(right) > at)
+    if (isBehind && isBefore) return beside
+    const next = home.cells.find(cell => placeIn(cell) > at)
     return next?.letters[0].id ?? home.end
   }
 
@@ -267,11 +357,11 @@ class Tables {
   even(text: Y.Text, isLocal: boolean): void {
     const names = this.#names
     const surplus = this.#surplusIn(text)
-    const own = surplus.filter(({ end }) => !isLocal && this.#isOwn(end))
+    const moving = this.#movingIn(text, surplus)
+    const own = surplus.filter(({ end }) => !isLocal && this.#isOwn(end) && !moving.has(names.of(end).join()))
     if (own.length) {
       const letters = rangesOf(own.flatMap(cell => cell.letters))
-      for (const cell of own)
-        this.#deleted.set(keyOf(cell.end), { text, letters: cell.letters, place: names.of(cell.end) })
+      for (const cell of own) this.#note(cell.end, { text, letters: cell.letters, place: names.of(cell.end) })
       text.doc!.transact(
         change =>
           Y.iterateDeletedStructs(change, letters, item => {
@@ -281,12 +371,54 @@ class Tables {
       )
       this.undo.wait(letters)
     }
+    if (surplus.length && !isLocal) this.#claimTwins(text, surplus)
     const drop = () => {
       const places = new Set(surplus.flatMap(({ letters }) => letters.map(({ at }) => at)))
       for (const at of [...places].sort((a, b) => b - a)) text.delete(at, 1)
     }
+    this.#isEvening = true
     if (surplus.length) text.doc!.transact(drop, isLocal ? null : EVENING)
-    text.doc!.transact(() => this.#fillUp(text), EVENING)
+    this.#isEvening = false
+    text.doc!.transact(() => this.#fillUp(text, moving), EVENING)
+  }
+
+  /** Where others have brought back the same cells, theirs go with the next redo of this user. */
+  #claimTwins(text: Y.Text, surplus: readonly Ended[]): void {
+    const nameOf = ({ end }: Ended) => this.#names.of(end).join()
+    const going = new Set(surplus.map(({ end }) => keyOf(end)))
+    const ends = standing(text).flatMap(({ end, at, cells }): Ended[] => [
+      { end, letters: [{ id: end, length: 1, at }] },
+      ...cells,
+    ])
+    const twins = new Map(ends.filter(({ end }) => !going.has(keyOf(end))).map(each => [nameOf(each), each]))
+    for (const cell of surplus) {
+      const twin = twins.get(nameOf(cell))
+      const step = this.undo.redoStack.find(({ insertions }) => Y.isDeleted(insertions, cell.end))
+      if (twin && step) claim(step, twin.letters)
+    }
+  }
+
+  /** The words of cells that stand elsewhere than in their row and column, which are both there and lack them. */
+  #movingIn(text: Y.Text, surplus: readonly Ended[]): Map<string, string> {
+    const names = this.#names
+    const moving = new Map<string, string>()
+    if (!surplus.length) return moving
+    const going = new Set(surplus.map(({ end }) => keyOf(end)))
+    const there = new Set(
+      standing(text)
+        .flatMap(({ end, cells }) => [end, ...cells.map(cell => cell.end)])
+        .filter(end => !going.has(keyOf(end)))
+        .map(end => names.of(end).join()),
+    )
+    const written = text.toString()
+    for (const { end, letters } of surplus) {
+      const place = names.of(end)
+      if (place.length < 2 || !there.has(place[0]) || there.has(place.join()) || names.isGone(place[1]))
+        continue
+      const words = letters.slice(0, -1).map(({ at }) => written[at])
+      moving.set(place.join(), words.join(''))
+    }
+    return moving
   }
 
   /**
@@ -316,9 +448,9 @@ class Tables {
   }
 
   /** Rows and cells of what is gone, and those that stand twice. */
-  #surplusIn(text: Y.Text): Pick<Cell, 'end' | 'letters'>[] {
+  #surplusIn(text: Y.Text): Ended[] {
     const names = this.#names
-    const surplus = new Set<Pick<Cell, 'end' | 'letters'>>()
+    const surplus = new Set<Ended>()
     const rows = new Set<string>()
     const cells = new Map<string, Cell>()
     const { rows: all, rest } = present(text)
@@ -346,7 +478,7 @@ class Tables {
     return surplus.size ? [...surplus] : this.#misplacedIn(all)
   }
 
-  #fillUp(text: Y.Text): void {
+  #fillUp(text: Y.Text, moving: ReadonlyMap<string, string>): void {
     const names = this.#names
     const rows = standing(text)
     const columnOf = ({ end }: Cell) => names.of(end)[1]
@@ -357,15 +489,14 @@ class Tables {
         if (!row || cells.some(cell => columnOf(cell) === column)) continue
         const next = cells.find(cell => columns.indexOf(columnOf(cell)) > i)
         const start = next?.start ?? at
-        const place = ['cell', ...besideOf(text, start), column].join(' ')
-        for (
-          let times = 1;
-          !writeCommon(text.doc!, `${place} ${times}`, () => text.insert(start, CELL_END));
-        )
+        const words = moving.get([row, column].join())
+        const cell = (words ?? '') + CELL_END
+        const place = ['cell', ...besideOf(text, start), column, ...(words ? [words] : [])].join(' ')
+        for (let times = 1; !writeCommon(text.doc!, `${place} ${times}`, () => text.insert(start, cell)); )
           times++
         const made = standing(text)
-          .flatMap(each => each.cells)
-          .find(cell => cell.start === start && cell.letters.length === 1)
+          .flatMap(line => line.cells)
+          .find(each => each.start === start && each.letters.length === cell.length)
         if (made) names.tell({ cells: [[made.end, [row, column]]] })
       }
     }
@@ -379,7 +510,9 @@ class Tables {
       return Y.isDeleted(deletions, Y.createID(client, clock)) && !part.text._item?.deleted ? [part] : []
     })
     const [waiting, back]: Letter[][] = [[], []]
-    const returning = new Set(parts.flatMap(({ place }) => (place.length === 1 ? place : [])))
+    // What is left of a step brings no row back that has gone since.
+    const rows = parts.flatMap(({ place }) => (place.length === 1 ? place : []))
+    const returning = new Set(rows.filter(row => !isRest || !names.isGone(row)))
     // The step has deleted these as a whole.
     const columns = new Set(
       parts.flatMap(({ place: [row, column] }) => (column && !isRest && !returning.has(row) ? [column] : [])),
@@ -388,11 +521,11 @@ class Tables {
     for (const { text, letters, place } of parts) {
       if (!there.has(text)) {
         const surplus = new Set(this.#surplusIn(text).map(({ end }) => keyOf(end)))
-        const rows = standing(text)
-        const cells = rows
+        const lines = standing(text)
+        const cells = lines
           .flatMap(row => row.cells)
           .filter(({ end, letters }) => letters.length > 1 || !isCommon(end.client))
-        const ends = [...rows, ...cells].filter(({ end }) => !surplus.has(keyOf(end)))
+        const ends = [...lines, ...cells].filter(({ end }) => !surplus.has(keyOf(end)))
         there.set(text, new Set(ends.map(({ end }) => names.of(end).join())))
       }
       const [row, column] = place
@@ -413,6 +546,10 @@ export const dependentCells = (
   deletions: Step['deletions'],
   isRest?: boolean,
 ): Dependent => tables.get(undo)!.dependent(deletions, isRest)
+
+/** What ends the parts of a text that have places of their own: cells have theirs by the names of their rows and columns. */
+export const cellsIn = (text: Y.AbstractType<unknown>) =>
+  text instanceof Y.Text && isTable(text) ? ENDS : undefined
 
 export const placeOfLetter = (undo: UndoManager, letter: Y.Item) => tables.get(undo)?.placeOf(letter)
 

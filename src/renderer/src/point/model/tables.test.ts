@@ -77,6 +77,97 @@ test('a new row has its cells in the order of the columns that two people bring 
   }
 })
 
+type Act = (rows: Rows) => string[][]
+const withoutRow =
+  (name: string): Act =>
+  rows =>
+    rows.filter(([each]) => each !== name)
+const withoutColumn =
+  (name: string): Act =>
+  rows =>
+    rows.map(row => row.filter((_, c) => rows[0][c] !== name))
+const withRow =
+  (name: string, before: string): Act =>
+  rows => {
+    const row = rows[0].map(head => head + name)
+    return rows.flatMap(each => (each[0] === before ? [row, each] : [each]))
+  }
+const withColumn =
+  (head: string, before: string): Act =>
+  rows =>
+    rows.map(row => row.toSpliced(rows[0].indexOf(before), 0, head + row[0]))
+
+test.each<[string, [who: number, act: Act | 'undo' | 'settle' | 'tick'][], heads: string, names: string]>([
+  [
+    'a row that comes back brings back no column that has gone',
+    [
+      [2, withoutRow('w')],
+      [2, 'tick'],
+      [1, withColumn('K', 'A')],
+      [1, 'tick'],
+      [0, withoutColumn('D')],
+      [2, 'undo'],
+    ],
+    'KABC',
+    'wxyz',
+  ],
+  [
+    'a new column is in its place in a row that comes back',
+    [
+      [2, withoutColumn('C')],
+      [2, 'settle'],
+      [0, withoutRow('x')],
+      [2, 'undo'],
+      [1, withColumn('K', 'A')],
+      [0, 'undo'],
+    ],
+    'KABCD',
+    'wxyz',
+  ],
+  [
+    'a new row parts no other that comes back',
+    [
+      [1, withoutRow('y')],
+      [2, withRow('k', 'y')],
+      [1, 'undo'],
+      [0, withoutColumn('B')],
+    ],
+    'ACD',
+    'wxkyz',
+  ],
+  [
+    'a row that comes back keeps its cells beside a column that does',
+    [
+      [2, withoutRow('y')],
+      [2, 'undo'],
+      [1, withoutColumn('B')],
+      [1, 'undo'],
+    ],
+    'ABCD',
+    'wxyz',
+  ],
+])('%s', (_name, acts, heads, names) => {
+  for (const isTyped of [false, true])
+    for (const ids of [
+      [1, 2, 3],
+      [3, 2, 1],
+      [2, 3, 1],
+    ]) {
+      const decks = tableOfThree(isTyped)
+      for (const [i, { ydoc }] of decks.entries()) ydoc.clientID = ids[i]
+      const line = new Line(decks, () => 2)
+      for (const [who, act] of acts) {
+        if (act === 'undo') decks[who].undo.undo()
+        else if (act === 'tick' || act === 'settle') line[act]()
+        else change(decks[who], act)
+      }
+      line.settle()
+      const rows = ['', ...names].map(name => ['', ...heads].map(head => head + name))
+      for (const deck of decks) expect(rowsOf(deck), `${isTyped} ${ids}`).toEqual(rows)
+      for (const deck of decks) deck.destroy()
+    }
+})
+
 test.each([
   ['one after the other', false],
   ['at once', true],
