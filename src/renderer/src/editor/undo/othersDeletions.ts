@@ -22,6 +22,9 @@ export function deletedSince(step: Step, ydoc: Y.Doc, hasDeleted: (id: Y.ID) => 
   const lineage = lineageOf(ydoc)
   const gaveWay = givenWayTest(ydoc)
   const isGone = (id: Y.ID) => {
+    // What others have kept of it, and the step has taken over, goes with that.
+    const heir = lineage.heirOf(id)
+    if (heir && Y.isDeleted(insertions, heir)) return false
     const ends = lineage.endsOf(id)
     const isTheirs = (end: Y.ID) => !lineage.isLive(end) && !Y.isDeleted(deletions, end) && !hasDeleted(end)
     return ends.length > 0 && ends.every(isTheirs) && !ends.every(gaveWay)

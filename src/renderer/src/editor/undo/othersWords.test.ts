@@ -511,6 +511,27 @@ test('a new item comes and goes with undo and redo where the other has taken the
   }
 })
 
+test('a line is not lost where one takes back a heading, does it again and takes it back once more, while the other takes back a quote around it', () => {
+  const item = { type: 'listItem', content: [line('six')] }
+  const { here, there, both } = openTwo([
+    line('first'),
+    { type: 'bulletList', content: [item] },
+    line('last'),
+  ])
+  select(here.editor, behind(here, 'six'))
+  here.editor.commands.toggleHeading({ level: 1 })
+  both()
+  select(there.editor, behind(there, 'six'))
+  there.editor.commands.toggleBlockquote()
+  both()
+  here.editor.commands.undo()
+  there.editor.commands.undo()
+  here.editor.commands.redo()
+  expect(both()).toEqual(['paragraph: first', 'heading: six', 'paragraph: last'])
+  here.editor.commands.undo()
+  expect(both()).toEqual(['paragraph: first', 'bulletList: six', 'paragraph: last'])
+})
+
 test('what one has written or replaced goes back and forth where another has cut and pasted it', () => {
   for (const [own, written] of [
     ['two', 'two mine'],

@@ -43,7 +43,7 @@ type Recording = Pick<
   'captureTimeout' | 'captureTransaction' | 'trackedOrigins'
 >
 
-interface Lineage extends Pick<Past, 'heirOf' | 'sourceOf' | 'isReturned'> {
+interface Lineage extends Pick<Past, 'heirOf' | 'sourceOf' | 'isReturned' | 'isBroughtBack'> {
   /** The last copies of a letter, standing or not. */
   endsOf(id: Y.ID): Y.ID[]
 }
@@ -51,6 +51,7 @@ const NONE: Lineage = {
   heirOf: () => undefined,
   sourceOf: () => undefined,
   isReturned: () => false,
+  isBroughtBack: () => false,
   endsOf: () => [],
 }
 
@@ -428,6 +429,7 @@ export class UndoManager extends Y.UndoManager {
       heirOf: id => lineage().heirOf(id),
       sourceOf: id => lineage().sourceOf(id),
       isReturned: id => lineage().isReturned(id),
+      isBroughtBack: id => lineage().isBroughtBack(id),
       isSince,
       neighboursOf: () => null,
       gaveWayOf: id =>
@@ -447,9 +449,11 @@ export class UndoManager extends Y.UndoManager {
       ({ client, clock }) => way === 'undo' && clock >= ((step && this.#madeAt.get(step)?.get(client)) ?? 0),
     )
     const { isReturned } = past
-    // What others have brought back with a step of theirs goes with it.
-    past.isReturned = id =>
-      isReturned(id) && !(step && isOthersStep(step) && Y.isDeleted(step.insertions, id))
+    // What others have brought back with a step of theirs goes with it, and so does what their undo has made of what this one wrote.
+    past.isReturned = id => {
+      const goes = step && Y.isDeleted(step.insertions, id)
+      return isReturned(id) && !(goes && (isOthersStep(step!) || past.isBroughtBack(id)))
+    }
     const isInScope = (item: Y.Item) =>
       this.scope.some(part => part === this.doc || Y.isParentOf(part as Y.AbstractType<unknown>, item))
     const isAway = this.#rules.away?.()

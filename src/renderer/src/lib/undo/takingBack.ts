@@ -28,6 +28,8 @@ export interface Past {
   sourceOf(id: Y.ID): Y.ID | undefined
   /** Whether somebody else has brought a letter back. */
   isReturned(id: Y.ID): boolean
+  /** Whether an undo has written a letter. */
+  isBroughtBack(id: Y.ID): boolean
   /** Whether an item is younger than the step. */
   isSince(id: Y.ID): boolean
   /** The copy that others had made of what he had deleted, where it went for that. */
@@ -44,6 +46,7 @@ export const AS_IT_WAS = {
   heirOf: () => undefined,
   sourceOf: () => undefined,
   isReturned: () => false,
+  isBroughtBack: () => false,
   gaveWayOf: () => undefined,
   neighboursOf: () => null,
 } satisfies Partial<Past>
