@@ -102,29 +102,38 @@ test.each(cases)('%s stays as it was where one accepts and another rejects its c
 const OPEN = 'The price is tentwenty dollars.'
 const REJECTED = 'The price is ten dollars.'
 
-// X and Y accept, reject, undo and redo; "|" is where all hear of it, and "Y away" of nothing until the end.
+const ACTS: Record<string, (client: Client, line: Line) => void> = {
+  accepts: client => resolveAll(client, true),
+  rejects: client => resolveAll(client, false),
+  undoes: ({ editor }) => void editor.commands.undo(),
+  redoes: ({ editor }) => void editor.commands.redo(),
+  away: (client, line) => line.disconnect(client),
+}
+
+/** "|" is where all hear of it, ";" where the server does, and "Y away" of nothing until the end. */
+function perform(acts: string, clients: readonly Client[], line: Line): void {
+  for (const part of acts.split(/ (?=[|;])/)) {
+    if (part[0] === '|') line.settle()
+    if (part[0] === ';') line.tick()
+    for (const act of part.replace(/^[|;] /, '').split(', '))
+      ACTS[act.slice(2)](clients['XYZ'.indexOf(act[0])], line)
+  }
+  line.settle()
+  for (const client of clients) if (acts.includes(`${client.name} away`)) line.reconnect(client)
+}
+
 test.each([
   ['X accepts, Y accepts | X undoes', OPEN],
   ['X rejects, Y rejects | Y undoes', OPEN],
   ['X accepts, Y rejects | Y undoes', OPEN],
+  ['X accepts, Y rejects ; X undoes, Y undoes', OPEN],
   ['X accepts, Y rejects | X undoes', REJECTED],
   ['X away, X accepts, X undoes, Y rejects', REJECTED],
   ['X accepts | X undoes | Y rejects | X redoes', REJECTED],
   ['X rejects, Y rejects | X undoes | Z rejects | Y undoes', REJECTED],
 ])('%s: the change stays whole', (acts, after) => {
   const { clients, line } = start([PRICE])
-  const ways: Record<string, (client: Client) => void> = {
-    accepts: client => resolveAll(client, true),
-    rejects: client => resolveAll(client, false),
-    undoes: ({ editor }) => void editor.commands.undo(),
-    redoes: ({ editor }) => void editor.commands.redo(),
-    away: client => line.disconnect(client),
-  }
-  for (const together of acts.split(' | ')) {
-    for (const act of together.split(', ')) ways[act.slice(2)](clients['XYZ'.indexOf(act[0])])
-    line.settle()
-  }
-  if (acts.includes('away')) line.reconnect(clients[0])
+  perform(acts, clients, line)
   expect(shown(clients)).toEqual([after])
   expect(collectRevisions(clients[2].editor.state.doc).map(({ kind }) => kind)).toEqual(
     after === OPEN ? ['del', 'ins'] : [],
@@ -186,6 +195,29 @@ test.each([
     }
   },
 )
+
+const END = line(text('end'))
+const wholly = Object.keys(CHANGES).flatMap(what =>
+  [
+    ['X accepts, Y accepts | X undoes | Z rejects | Y undoes', 'rejected'],
+    ['X accepts, Y rejects | X undoes', 'rejected'],
+    ['X accepts, Y rejects | X undoes, Y undoes', 'open'],
+    ['X accepts, Y rejects | Y undoes | Y redoes', 'rejected'],
+    ['X accepts, Y rejects | X undoes | Y undoes | Y redoes', 'rejected'],
+    ['Y away, X rejects, X undoes, Y rejects', 'rejected'],
+    ['X rejects | X undoes | Y accepts | Y undoes | X redoes', 'rejected'],
+  ].map(([acts, after]) => [what, acts, after]),
+)
+
+test.each(wholly)('%s is tracked as a whole: %s', (what, acts, after) => {
+  // The editor adds a line behind a list or table at the end.
+  const content = [...CHANGES[what][0], END]
+  const { clients, line } = start(content)
+  const [single] = start(content, 'A').clients
+  if (after !== 'open') resolveAll(single, false)
+  perform(acts, clients, line)
+  for (const { editor } of clients) expect(editor.getJSON()).toEqual(single.editor.getJSON())
+})
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 12)
 const FIRST = Number(process.env.DEVICE_SEED ?? 1)
@@ -250,8 +282,8 @@ function play(seed: number) {
 }
 
 test('three devices that accept, reject and undo by chance end with the same text, and each change is open, accepted or rejected as a whole', () => {
-  // Two have rejected a change, and one of them takes that back.
-  const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), 1313, 1381]
+  // Two have decided on a change, and one of them takes that back, or both at once.
+  const seeds = [...Array.from({ length: RUNS }, (_, i) => FIRST + i), 303, 333, 344, 1313, 1381]
   const faults = seeds.map(play).filter(({ texts, torn }) => texts.length > 1 || torn.length)
   expect(faults).toEqual([])
 }, 3_600_000)

@@ -1,9 +1,14 @@
 // Decisions on tracked changes. Who accepts or rejects a change says so in the document, and names the letters of both its halves: those
 // that go by it, and those that stay. Who takes that back names the decisions that he knows of. So a change is what the others say that
 // are left: rejected if one of them rejects it, else accepted, and open without any. The text follows that on every device, whole.
+import type { Attrs } from '@tiptap/pm/model'
 import * as Y from 'yjs'
+import { isRecord } from '../../../../common/cleaning'
+import { append } from '../../../../common/longLists'
 import { rangesOf, type Step } from '../../lib/undo'
-import { addEntry, keyOf, type Lineage, lineageOf } from './copies'
+import { readBlockRevision } from '../schema'
+import { addEntry, holderOf, keyOf, type Lineage, lineageOf } from './copies'
+import { type GoneLetters, isMarked } from './goneLooks'
 import type { IdRange, LookNote } from './looks'
 
 type Ranges = Step['deletions']
@@ -20,14 +25,21 @@ export interface Decision {
 /**
  * The latest entries last, each with its kind, a length and so many numbers, and then stretches of letters: client, clock and length. Of a
  * decision, the numbers are the letters that go by it; of what takes decisions back, these: client and clock of each.
+ *
+ * Before a decision stands how its letters looked while it was open: the name of each mark, its attributes, and the letters that had it.
+ * So everybody can open it again. Words that are struck out anew had no mark of the earlier change any more (`PLAIN`).
  */
 const LOG = 'decisions'
-const KINDS = ['reopened', 'accepted', 'rejected', 'followed'] as const
+const KINDS = ['reopened', 'accepted', 'rejected', 'followed', 'withdrawn'] as const
 const MOST_NUMBERS = 20_000
+const PLAIN = ''
+/** Of lines and rows that were struck out or put in as a whole. */
+const BLOCK = 'trackBlock'
 
 /** The mark of what goes by a decision. */
 export const GOING = { accepted: 'deletion', rejected: 'insertion' } as const
-const STAYING = { accepted: 'insertion', rejected: 'deletion' } as const
+export const STAYING = { accepted: 'insertion', rejected: 'deletion' } as const
+const GOING_BLOCKS = { accepted: 'del', rejected: 'ins' } as const
 export type Half = (typeof GOING)[Verdict]
 export const isHalf = (mark?: string): mark is Half => mark === 'deletion' || mark === 'insertion'
 
@@ -56,6 +68,37 @@ function* entriesIn(ydoc: Y.Doc, since: Y.Transaction['beforeState'] = new Map()
       if (KINDS[kind]) yield { id: Y.createID(client, clock + i), kind: KINDS[kind], first, letters }
     }
   }
+}
+
+interface OpenLook {
+  mark: string
+  attrs: Attrs | null
+  letters: IdRange[]
+}
+
+/** How letters looked before each decision. */
+function* openLooksIn(ydoc: Y.Doc): Generator<OpenLook[]> {
+  for (const entry of decisionsOf(ydoc).toArray() as unknown[]) {
+    if (!Array.isArray(entry) || typeof entry[0] !== 'string') continue
+    const looks: { mark: string; attrs: Attrs | null; numbers: number[] }[] = []
+    for (const [i, each] of entry.entries())
+      if (typeof each === 'string')
+        looks.push({ mark: each, attrs: isRecord(entry[i + 1]) ? entry[i + 1] : null, numbers: [] })
+      else if (Number.isSafeInteger(each)) looks.at(-1)!.numbers.push(each)
+    yield looks.map(({ mark, attrs, numbers }) => ({ mark, attrs, letters: stretchesOf(numbers) }))
+  }
+}
+
+function tellOpenLooks(ydoc: Y.Doc, looks: readonly OpenLook[]): void {
+  const alike = new Map<string, OpenLook>()
+  for (const { mark, attrs, letters } of looks) {
+    const key = JSON.stringify([mark, attrs])
+    const known = alike.get(key)
+    if (known) append(known.letters, letters)
+    else alike.set(key, { mark, attrs, letters: [...letters] })
+  }
+  const entry = [...alike.values()].flatMap(({ mark, attrs, letters }) => [mark, attrs, ...letters.flat()])
+  if (entry.length) addEntry(decisionsOf(ydoc), entry as number[], MOST_NUMBERS)
 }
 
 const lettersOf = ({ kind, first, letters }: Entry): IdRange[] =>
@@ -108,9 +151,10 @@ function touch(some: Ranges, others: Ranges): boolean {
 /** What the document says of changes, or of those that some letters belong to. */
 export class Decisions {
   readonly #entries: { entry: Entry; roots: Ranges; going: Ranges }[]
+  #openLooks: (OpenLook & { roots: Ranges })[][] | undefined
 
   constructor(
-    ydoc: Y.Doc,
+    private readonly ydoc: Y.Doc,
     private readonly lineage: Lineage,
     letters?: readonly IdRange[],
   ) {
@@ -121,6 +165,10 @@ export class Decisions {
       const going = asRanges(rootsOf(entry.kind === 'reopened' ? [] : stretchesOf(entry.first), lineage))
       return { entry, roots, going }
     })
+  }
+
+  get isEmpty(): boolean {
+    return !this.#entries.length
   }
 
   /** Those that nobody has taken back, on the change that a letter belongs to. */
@@ -152,6 +200,30 @@ export class Decisions {
     return null
   }
 
+  #openLooksOf(letter: Y.ID): OpenLook[] {
+    this.#openLooks ??= [...openLooksIn(this.ydoc)].map(looks =>
+      looks.map(look => ({ ...look, roots: asRanges(rootsOf(look.letters, this.lineage)) })),
+    )
+    const root = this.lineage.rootOf(letter)
+    const ofLetter = ({ roots }: { roots: Ranges }) => Y.isDeleted(roots, root)
+    return this.#openLooks.findLast(looks => looks.some(ofLetter))?.filter(ofLetter) ?? []
+  }
+
+  /** The marks that a letter has while its change is open. */
+  openMarksOf = (letter: Y.ID): { mark: Half; attrs: Attrs | null }[] =>
+    this.#openLooksOf(letter).flatMap(({ mark, attrs }) => (isHalf(mark) ? [{ mark, attrs }] : []))
+
+  /** What a tracked line or row has as `trackBlock` while its change is open. */
+  openBlock = (block: Y.ID): unknown =>
+    this.#openLooksOf(block).find(({ mark }) => mark === BLOCK)?.attrs?.[BLOCK]
+
+  /** Whether a letter is gone by what holds of its change. */
+  goes(letter: Y.ID): boolean {
+    const verdict = this.verdictOn(letter)
+    const root = this.lineage.rootOf(letter)
+    return this.#entries.some(({ entry, going }) => entry.kind === verdict && Y.isDeleted(going, root))
+  }
+
   verdictOn(letter: Y.ID): Verdict | null {
     const kinds = this.on(letter).map(({ kind }) => kind)
     if (kinds.includes('rejected')) return 'rejected'
@@ -165,27 +237,54 @@ export const decidedIn = ({ doc, beforeState, changed }: Y.Transaction): IdRange
     ? [...entriesIn(doc, beforeState)].flatMap(lettersOf)
     : []
 
-/** Tells of a letter whether a change accepts that it is struck out; null where it accepts nothing. */
-export function acceptedIn(
+/** Of the lines in which a change has taken something away or given looks: the letters on which somebody has ever decided. */
+export function touchedIn(change: Y.Transaction): IdRange[] {
+  const { doc, changed, deleteSet } = change
+  const isNew = ({ id }: Y.Item) => id.clock >= (change.beforeState.get(id.client) ?? 0)
+  if (!decisionsOf(doc).length) return []
+  const pieces: IdRange[] = []
+  for (const type of changed.keys()) {
+    if (!(type instanceof Y.XmlText)) continue
+    const items: Y.Item[] = []
+    let isTouched = false
+    for (let item = type._start; item; item = item.right) {
+      isTouched ||= item.deleted
+        ? Y.isDeleted(deleteSet, item.id)
+        : item.content instanceof Y.ContentFormat && isNew(item)
+      if (!item.deleted && item.content instanceof Y.ContentString) items.push(item)
+    }
+    if (isTouched)
+      append(
+        pieces,
+        items.map(({ id, length }): IdRange => [id.client, id.clock, length]),
+      )
+  }
+  if (!pieces.length) return []
+  const lineage = lineageOf(doc)
+  const known = asRanges(rootsOf([...entriesIn(doc)].flatMap(lettersOf), lineage))
+  return pieces.filter(piece => touch(asRanges(rootsOf([piece], lineage)), known))
+}
+
+/** Tells of a letter whether a change takes it away for a decision; null where it tells of none. */
+export function goingIn(
   { doc, beforeState, changed }: Y.Transaction,
   lineage: Lineage,
 ): ((letter: Y.ID) => boolean) | null {
   if (!changed.has(decisionsOf(doc) as Y.AbstractType<any>)) return null
-  const accepted = [...entriesIn(doc, beforeState)].filter(
-    ({ kind }) => kind === 'accepted' || kind === 'followed',
-  )
+  const going = [...entriesIn(doc, beforeState)].filter(({ kind }) => kind !== 'reopened')
   const roots = asRanges(
     rootsOf(
-      accepted.flatMap(({ first }) => stretchesOf(first)),
+      going.flatMap(({ first }) => stretchesOf(first)),
       lineage,
     ),
   )
-  return accepted.length ? letter => Y.isDeleted(roots, lineage.rootOf(letter)) : null
+  return going.length ? letter => Y.isDeleted(roots, lineage.rootOf(letter)) : null
 }
 
-/** Says that struck out letters go since somebody has accepted that: this is no decision of its own. */
-export const tellFollowed = (ydoc: Y.Doc, going: readonly IdRange[]): void =>
-  void (going.length && tell(ydoc, 'followed', going.flat(), []))
+/** Says that letters go since somebody has accepted that they are struck out, or has rejected them: this is no decision of its own. */
+export function tellGoing(ydoc: Y.Doc, verdict: Verdict, going: readonly IdRange[]): void {
+  if (going.length) tell(ydoc, verdict === 'accepted' ? 'followed' : 'withdrawn', going.flat(), [])
+}
 
 function tell(ydoc: Y.Doc, kind: Entry['kind'], first: readonly number[], letters: readonly IdRange[]): Y.ID {
   const id = Y.createID(ydoc.clientID, Y.getState(ydoc.store, ydoc.clientID))
@@ -195,17 +294,62 @@ function tell(ydoc: Y.Doc, kind: Entry['kind'], first: readonly number[], letter
 
 const latest = new WeakMap<Y.Doc, Decision>()
 
-/** To be called at the end of the edit that decides. `gone` are the letters that it has deleted, by their marks. */
+const trackedAs = ({ content }: Y.Item): string | undefined => {
+  const value = content instanceof Y.ContentType && (content.type as Y.XmlElement).getAttribute?.(BLOCK)
+  return typeof value === 'string' ? value : undefined
+}
+
+/** The lines, rows and breaks that are tracked as a whole. Ask before an edit that decides. */
+export function trackedBlocksIn(type: Y.AbstractType<any>): TrackedBlock[] {
+  const found: TrackedBlock[] = []
+  for (let item = type._start; item; item = item.right) {
+    if (item.deleted || !(item.content instanceof Y.ContentType)) continue
+    const was = trackedAs(item)
+    if (was) found.push({ item, was })
+    if (item.content.type instanceof Y.XmlElement) append(found, trackedBlocksIn(item.content.type))
+  }
+  return found
+}
+
+interface TrackedBlock {
+  item: Y.Item
+  was: string
+}
+
+const nameOf = ({ item: { id } }: TrackedBlock): IdRange => [id.client, id.clock, 1]
+
+/**
+ * To be called at the end of the edit that decides. `gone` are the letters that it has deleted, `looks` what it has changed of others, and
+ * `blocks` those that were tracked before it.
+ */
 export function noteDecision(
   ydoc: Y.Doc,
   verdict: Verdict,
-  gone: (mark: string) => readonly IdRange[],
+  gone: readonly GoneLetters[],
   looks: readonly LookNote[],
+  blocks: readonly TrackedBlock[],
 ): void {
-  const going = gone(GOING[verdict])
-  const staying = looks.flatMap(({ mark, is, letters }) => (mark === STAYING[verdict] && !is ? letters : []))
-  if (!going.length && !staying.length) return
-  latest.set(ydoc, { verdict, going, staying, entry: tell(ydoc, verdict, going.flat(), staying) })
+  const going = gone.filter(each => isMarked(each, GOING[verdict]))
+  const staying = looks.filter(({ mark, is }) => mark === STAYING[verdict] && !is)
+  const decidedBlocks = blocks.filter(({ item, was }) => item.deleted || trackedAs(item) !== was)
+  if (!going.length && !staying.length && !decidedBlocks.length) return
+  const open = going.flatMap(({ letters, marks }) =>
+    Object.entries(marks).map(([key, attrs]) => ({ mark: key.split('--')[0], attrs, letters: [letters] })),
+  )
+  tellOpenLooks(ydoc, [
+    ...open.filter(({ mark }) => isHalf(mark)),
+    ...staying.map(({ mark, was, letters }) => ({ mark: mark!, attrs: was, letters })),
+    ...decidedBlocks.map(block => ({ mark: BLOCK, attrs: { [BLOCK]: block.was }, letters: [nameOf(block)] })),
+  ])
+  const goes = ({ was }: TrackedBlock) => readBlockRevision(was)?.kind === GOING_BLOCKS[verdict]
+  const decided = {
+    going: [...going.map(({ letters }) => letters), ...decidedBlocks.filter(goes).map(nameOf)],
+    staying: [
+      ...staying.flatMap(({ letters }) => letters),
+      ...decidedBlocks.filter(block => !goes(block)).map(nameOf),
+    ],
+  }
+  latest.set(ydoc, { verdict, ...decided, entry: tell(ydoc, verdict, decided.going.flat(), decided.staying) })
 }
 
 /** Words on which somebody had decided are struck out anew: that is another change. `looks` are what the edit has given to letters. */
@@ -214,6 +358,8 @@ export function noteStruckAgain(ydoc: Y.Doc, looks: readonly LookNote[]): void {
   const letters = looks.flatMap(({ mark, is, letters }) => (isHalf(mark) && is ? letters : []))
   if (!letters.length) return
   const known = new Decisions(ydoc, lineageOf(ydoc), letters)
+  if (known.isEmpty) return
+  tellOpenLooks(ydoc, [{ mark: PLAIN, attrs: null, letters }])
   tellReopened(
     ydoc,
     [...lettersIn(letters)].flatMap(letter => known.on(letter)),
@@ -262,23 +408,51 @@ export function overruledIn(step: Step, ydoc: Y.Doc, isUndo: boolean): (letter: 
   return letter => {
     const root = lineage.rootOf(letter)
     const decision = own.find(({ roots }) => Y.isDeleted(roots, root))?.decision
-    return !!decision && known.on(letter).length > (isUndo ? known.backWith(decision, letter).length : 0)
+    if (!decision) return false
+    const all = known.on(letter)
+    const back = isUndo ? known.backWith(decision, letter) : []
+    // Somebody else may have taken it back, and with it the letters.
+    return all.length > back.length || (isUndo && !back.length && !!lineage.heirOf(letter))
   }
 }
 
 const isRevision = (format: Y.ContentFormat) =>
   isHalf((format as unknown as { key: string }).key.split('--')[0])
 
-/** What stays deleted of what a step has deleted: the letters of such changes, and the marks beside them. */
+function* itemsWithin(item: Y.Item): Generator<Y.Item> {
+  yield item
+  const type = item.content instanceof Y.ContentType ? item.content.type : null
+  for (const value of type?._map.values() ?? [])
+    for (let at: Y.Item | null = value; at; at = at.left) yield at
+  for (let child = type?._start; child; child = child.right) yield* itemsWithin(child)
+}
+
+/**
+ * What stays deleted of what a step has deleted: the letters of such changes with all that held nothing else, such as a list item, and the
+ * marks beside them.
+ */
 export function decidedSince(step: Step, ydoc: Y.Doc, isUndo: boolean): Ranges {
   const isOverruled = overruledIn(step, ydoc, isUndo)
   const letters = [...lettersIn(decisionsBy(step).flatMap(lettersDecided))].filter(isOverruled)
   const stay = letters.map(id => ({ id, length: 1 }))
-  const texts = new Set(
-    letters.map(id => (Y.getItem(ydoc.store, id) as Y.Item).parent as Y.AbstractType<any> | undefined),
-  )
+  const tops = new Set<Y.Item>()
+  const texts = new Set<Y.AbstractType<any>>()
+  for (const id of letters) {
+    let top: Y.Item | Y.GC = Y.getItem(ydoc.store, id)
+    if (!(top instanceof Y.Item)) continue // nothing is kept of it
+    if (top.parent instanceof Y.XmlText) texts.add(top.parent)
+    for (let holder = holderOf(top); holder && Y.isDeleted(step.deletions, holder.id); holder = holderOf(top))
+      top = holder
+    if (top.content instanceof Y.ContentType) tops.add(top)
+  }
+  const isLeft = ({ id, length, content }: Y.Item) =>
+    content instanceof Y.ContentString && ![...lettersIn([[id.client, id.clock, length]])].every(isOverruled)
+  for (const top of tops) {
+    const all = [...itemsWithin(top)]
+    if (!all.some(isLeft)) append(stay, all)
+  }
   for (const text of texts)
-    for (let item = text?._start; item; item = item.right ?? undefined)
+    for (let item = text._start; item; item = item.right)
       if (item.content instanceof Y.ContentFormat && isRevision(item.content))
         stay.push({ id: item.id, length: 1 })
   return rangesOf(stay)

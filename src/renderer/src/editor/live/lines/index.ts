@@ -33,9 +33,9 @@ import * as Y from 'yjs'
 import { MOVED_ALONG } from '../../schema/movedBlocks'
 import { ACCEPTED, REJECTED, TRACK_SKIP } from '../../schema/trackSkip'
 import { logOf, pastedEarlier } from '../../undo/copies'
-import { decisionsOf, noteDecision, noteStruckAgain } from '../../undo/decisions'
+import { decisionsOf, noteDecision, noteStruckAgain, trackedBlocksIn } from '../../undo/decisions'
 import { notesOf } from '../../undo/givenWay'
-import { isMarked, lettersGone } from '../../undo/goneLooks'
+import { lettersGone } from '../../undo/goneLooks'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
@@ -71,6 +71,9 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       giveOldLineText(binding.type, before, doc)
       // What others write has the same document compared again: its last edit was written before.
       const edit = doc === written ? null : lastEditIn(view.state)
+      const verdict = edit?.root.getMeta(TRACK_SKIP)
+      const isDecision = verdict === ACCEPTED || verdict === REJECTED
+      const blocks = isDecision ? trackedBlocksIn(binding.type) : []
       replaceWhereItStands(() => {
         const hasMoved = !!before && movesBlocks(before, doc)
         const typed = !hasMoved && edit ? writeTyped(binding, edit, doc) : null
@@ -92,16 +95,8 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
       const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []
-      const verdict = edit?.root.getMeta(TRACK_SKIP)
-      if (verdict === ACCEPTED || verdict === REJECTED) {
-        const gone = lettersGone(soFar(change))
-        noteDecision(
-          ydoc,
-          verdict,
-          mark => gone.flatMap(each => (isMarked(each, mark) ? [each.letters] : [])),
-          looks,
-        )
-      } else if (!edit?.isMending) noteStruckAgain(ydoc, looks)
+      if (isDecision) noteDecision(ydoc, verdict, lettersGone(soFar(change)), looks, blocks)
+      else if (!edit?.isMending) noteStruckAgain(ydoc, looks)
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
   }

@@ -9,10 +9,10 @@ import * as Y from 'yjs'
 import { deliveryOf } from '../../../../../common/sync'
 import { Deletions } from '../../../lib/deletions'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
-import { rangesOf, UndoManager } from '../../../lib/undo'
+import { rangesOf, type Step, UndoManager } from '../../../lib/undo'
 import { GIVING_WAY } from '../../undo/columns'
 import { keyOf, type Lineage, logMoves, logSpans } from '../../undo/copies'
-import { decidedIn } from '../../undo/decisions'
+import { decidedIn, keepDecisions, touchedIn } from '../../undo/decisions'
 import { noteGivenWay } from '../../undo/givenWay'
 import type { IdRange } from '../../undo/looks'
 import { nodeOf } from '../../undo/othersWords'
@@ -68,6 +68,8 @@ interface Task {
   /** How letters have to look after an undo, and what this user had seen by then. */
   undoneLooks?: ReturnType<typeof looksAfter>
   seen?: ReturnType<typeof seenIn>
+  /** How many steps had been taken back by then, or done again. */
+  turned?: number
 }
 
 export class Mending {
@@ -190,7 +192,7 @@ export class Mending {
       looks,
       breaks,
       rejected,
-      decided: [...decided, ...broughtAgain(arrival, this.ydoc)],
+      decided: [...decided, ...broughtAgain(arrival, this.ydoc), ...touchedIn(change)],
       stray,
       ends: changedEnds(change),
     }
@@ -203,6 +205,12 @@ export class Mending {
     return { change, arrival, plan: this.planFor(arrival) }
   }
 
+  /** The steps among which one goes that is taken back, or done again. */
+  private get turned(): readonly Step[] {
+    const { manager } = this
+    return (manager?.undoing ? manager.redoStack : manager?.undoStack) ?? []
+  }
+
   private readUndo(change: Y.Transaction): Task {
     const seen = seenIn(change)
     const arrival = this.arrivalOf(change)
@@ -210,7 +218,8 @@ export class Mending {
     if (arrival) this.noteTakenBack(change, arrival.lineage)
     // What led back to what was there has torn nothing.
     const isExact = this.manager instanceof UndoManager && this.manager.isExact
-    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen }
+    const turned = this.turned.length
+    return { change, arrival, plan: isExact ? null : this.planFor(arrival), undoneLooks, seen, turned }
   }
 
   private noteTakenBack(change: Y.Transaction, lineage: Lineage): void {
@@ -260,6 +269,7 @@ export class Mending {
     ends,
     undoneLooks,
     seen,
+    turned,
   }: Task): void {
     const { ydoc, binding, view, manager } = this
     const { doc: brought } = view.state
@@ -299,8 +309,13 @@ export class Mending {
     const isChanged =
       change.afterState.get(ydoc.clientID) !== change.beforeState.get(ydoc.clientID) ||
       change.deleteSet.clients.size > 0
-    const replayed = isUndo ? ydoc.transact(() => replayDecisions(manager!, isChanged), TELLING) : decided
-    settleDecisions(replayed, binding, view, manager)
+    if (isUndo) {
+      const { letters, left } = ydoc.transact(() => replayDecisions(manager!), TELLING)
+      settleDecisions(letters, binding, view, manager)
+      // It may have changed nothing itself, and led to nothing here.
+      const step = isChanged || this.turned.length > turned! ? this.turned.at(-1) : undefined
+      if (left.length && step) keepDecisions(step, left)
+    } else settleDecisions(decided, binding, view, manager)
     if (arrival) keepDropped(arrival.before.doc, brought, ydoc, view)
     this.isMending = false
     offer?.()

@@ -9,7 +9,7 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { rangesOf } from '../../../lib/undo'
 import { Lineage } from '../../undo/copies'
-import { acceptedIn, Decisions } from '../../undo/decisions'
+import { Decisions, goingIn } from '../../undo/decisions'
 import { isMarked, lettersGone } from '../../undo/goneLooks'
 import { successorsOf } from './following'
 import { type Letter, LINE, placeIn, readLetters } from './letters'
@@ -26,8 +26,10 @@ export function rejectedIn(
   doc: EditorState['doc'],
 ): Pick<Plan, 'before' | 'letters' | 'orphans'> | null {
   const lineage = new Lineage(change)
-  const isAccepted = acceptedIn(change, lineage)
-  const standing = isAccepted ? lettersGone(change).filter(gone => !isMarked(gone, 'deletion')) : []
+  const isGoing = goingIn(change, lineage)
+  const gone = isGoing ? lettersGone(change) : []
+  if (!gone.length) return null
+  const standing = gone.filter(gone => !isMarked(gone, 'deletion'))
   const stood = rangesOf(
     standing.map(({ letters: [client, clock, length] }) => ({ id: Y.createID(client, clock), length })),
   )
@@ -35,11 +37,10 @@ export function rejectedIn(
   const isRejected = ({ id, before, after }: Letter) =>
     before >= 0 &&
     after < 0 &&
-    isAccepted!(id) &&
-    decisions.verdictOn(id) === 'rejected' &&
-    Y.isDeleted(stood, id) &&
+    isGoing!(id) &&
+    !decisions.goes(id) &&
+    (!decisions.verdictOn(id) || Y.isDeleted(stood, id)) &&
     !lineage.heirOf(id)
-  if (!stood.clients.size) return null
   const letters = readLetters(change, binding.type, before.doc, () => false)
   if (!placeIn(before.doc, letters, 'before')) return null
   placeIn(doc, letters, 'after')

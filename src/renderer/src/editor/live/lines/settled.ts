@@ -1,14 +1,13 @@
 // Where the text does not say what was decided on a tracked change, since somebody has taken his own decision back without having heard
 // of another one, it is decided there once more (`editor/undo/decisions.ts`).
+import type { Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import type { Deletions } from '../../../lib/deletions'
-import { unconfirmedOf } from '../../../lib/unconfirmed'
-import type { Step } from '../../../lib/undo'
-import { hasRevisions, resolveInto } from '../../review'
+import { resolveInto } from '../../review'
 import { TRACK_SKIP } from '../../schema/trackSkip'
-import { keyOf, lineageOf, RANKS } from '../../undo/copies'
+import { holderOf, keyOf, lineageOf, RANKS } from '../../undo/copies'
 import {
   type Decision,
   Decisions,
@@ -17,28 +16,35 @@ import {
   decisionsOf,
   GOING,
   isHalf,
-  keepDecisions,
   lettersDecided,
   lettersIn,
   reopen,
+  STAYING,
   sameChangeTest,
-  tellFollowed,
+  tellGoing,
   type Verdict,
 } from '../../undo/decisions'
 import { noteGivenWay } from '../../undo/givenWay'
-import { type IdRange, type LookNote, lettersStanding, looksOf } from '../../undo/looks'
+import { type IdRange, lettersStanding } from '../../undo/looks'
 import type { Arrival } from './arrival'
-import { placesAmong, placesOf, send } from './givingLooks'
-import { isNote } from './looks'
+import { placesOf, send } from './givingLooks'
 
 const TELLING = 'telling'
+const VERDICTS = ['accepted', 'rejected'] as const
+/** In place of an author, on what belongs to a change that is decided. */
+const DECIDED = { accepted: '\0accepted', rejected: '\0rejected' }
 const BACK = [RANKS.restored, RANKS.returned, RANKS.kept]
 
-/** Marks that were taken off letters here, by a decision or since the text was to follow one. */
-const takenOff = (ydoc: Y.Doc, steps: readonly Step[]): LookNote[] =>
-  [...unconfirmedOf(ydoc).notes.filter(isNote), ...steps.flatMap(looksOf)].filter(
-    ({ mark, was, is }) => isHalf(mark) && !!was && !is,
-  )
+/** Where a line, or something around lines, stands in the editor. */
+function placeOf(block: Y.Item, doc: PmNode): number | null {
+  const holder = holderOf(block)
+  const start = holder ? placeOf(holder, doc) : -1
+  const parent = start === null ? null : start < 0 ? doc : doc.nodeAt(start)
+  let index = 0
+  for (let { left } = block; left; { left } = left) if (!left.deleted) index++
+  if (!parent || index >= parent.childCount) return null
+  return start! + 1 + parent.children.slice(0, index).reduce((size, child) => size + child.nodeSize, 0)
+}
 
 /** Has the text say what was decided on the changes that these letters belong to, or that they are open. */
 export function settleDecisions(
@@ -48,58 +54,66 @@ export function settleDecisions(
   manager: Y.UndoManager | undefined,
 ): void {
   const { doc: ydoc } = binding
-  const steps = manager ? [...manager.undoStack, ...manager.redoStack] : []
   const { doc, tr, schema } = view.state
   if (!letters.length) return
   const lineage = lineageOf(ydoc)
   const isCopied = ([client, clock, length]: IdRange) => lineage.hasKin(Y.createID(client, clock), length)
-  const asked = hasRevisions(doc) ? letters : letters.filter(isCopied)
-  const places = placesOf(lettersStanding(asked, lineage).map(keyOf), binding, doc)
-  if (!places.size) return
-  const decisions = new Decisions(ydoc, lineage, asked)
-  const open = new Map<string, number>()
-  const decided = { accepted: new Set<number>(), rejected: new Set<number>() }
-  const going: { id: Y.ID; pos: number; verdict: Verdict; isMarked: boolean }[] = []
+  const standing = lettersStanding(letters, lineage)
+  const isBlock = (id: Y.ID) => (Y.getItem(ydoc.store, id) as Y.Item).content instanceof Y.ContentType
+  const places = placesOf(standing.filter(id => !isBlock(id)).map(keyOf), binding, doc)
+  const blocks = standing.filter(isBlock)
+  if (!places.size && !blocks.length) return
+  const decisions = new Decisions(ydoc, lineage, letters)
+  const going: Record<Verdict, Y.ID[]> = { accepted: [], rejected: [] }
+  // The marks beside these may be those of other changes, or may have gone astray: so they get an author of their own.
+  const stamp = (verdict: Verdict) => ({ author: DECIDED[verdict], date: '' })
   for (const [key, pos] of places) {
     const [client, clock] = key.split('.').map(Number)
     const id = Y.createID(client, clock)
     const verdict = decisions.verdictOn(id)
-    const isMarked = !!doc.nodeAt(pos)?.marks.some(({ type }) => isHalf(type.name))
-    if (!verdict) open.set(key, pos)
-    else if (isMarked) decided[verdict].add(pos)
+    const goes = decisions.goes(id)
+    const marks = doc.nodeAt(pos)!.marks.filter(({ type }) => isHalf(type.name))
+    if (!verdict && !marks.length)
+      for (const { mark, attrs } of decisions.openMarksOf(id))
+        tr.addMark(pos, pos + 1, schema.marks[mark].create(attrs))
     // Somebody has kept it, or brought it back, for a decision that was taken back since.
-    const goes =
-      !!verdict && decisions.halfOf(id) === GOING[verdict] && (isMarked || isCopied([client, clock, 1]))
-    if (goes) going.push({ id, pos, verdict, isMarked })
+    if (!verdict || !(marks.length || (goes && isCopied([client, clock, 1])))) continue
+    if (goes) going[verdict].push(id)
+    for (const mark of marks) tr.removeMark(pos, pos + 1, mark)
+    tr.addMark(pos, pos + 1, schema.marks[(goes ? GOING : STAYING)[verdict]].create(stamp(verdict)))
   }
-  for (const { mark, was, letters } of open.size ? takenOff(ydoc, steps) : [])
-    for (const pos of placesAmong(open, lettersStanding(letters, lineage).map(keyOf)).values())
-      if (!tr.doc.nodeAt(pos)!.marks.some(({ type }) => isHalf(type.name)))
-        tr.addMark(pos, pos + 1, schema.marks[mark!].create(was))
-  for (const verdict of ['accepted', 'rejected'] as const) {
-    const own = new Set([...decided[verdict]].map(pos => tr.mapping.map(pos)))
-    const { doc: now } = tr
-    if (!own.size) continue
-    resolveInto(tr, verdict === 'accepted', (_kind, _author, from, to) => {
-      const { parent, parentOffset } = now.resolve(from)
-      // The end of a line belongs to the last letter before it.
-      if (parent.isTextblock && parentOffset === parent.content.size) return own.has(from - 1)
-      for (let pos = from; pos < to; pos++) if (own.has(pos)) return true
-      return false
-    })
+  for (const id of blocks) {
+    const pos = placeOf(Y.getItem(ydoc.store, id) as Y.Item, doc)
+    const node = pos === null ? null : doc.nodeAt(pos)
+    if (!node || !('trackBlock' in node.attrs)) continue
+    const verdict = decisions.verdictOn(id)
+    const goes = decisions.goes(id)
+    const { trackBlock } = node.attrs
+    const open = decisions.openBlock(id)
+    if (!verdict && !trackBlock && open) tr.setNodeAttribute(pos!, 'trackBlock', open)
+    const isEmptied = () =>
+      !node.isTextblock ||
+      tr.doc
+        .nodeAt(pos!)!
+        .children.every(({ marks }) => marks.some(({ attrs }) => attrs.author === DECIDED[verdict!]))
+    if (!verdict || !(trackBlock || (goes && isCopied([id.client, id.clock, 1]) && isEmptied()))) continue
+    if (goes) going[verdict].push(id)
+    const kind = goes === (verdict === 'accepted') ? 'del' : 'ins'
+    tr.setNodeAttribute(pos!, 'trackBlock', JSON.stringify({ kind, ...stamp(verdict) }))
   }
-  for (const { pos, isMarked } of going.sort((a, b) => b.pos - a.pos))
-    if (!isMarked) tr.delete(tr.mapping.map(pos), tr.mapping.map(pos + 1, -1))
   if (!tr.docChanged) return
+  for (const verdict of VERDICTS)
+    resolveInto(tr, verdict === 'accepted', (_kind, author) => author === DECIDED[verdict])
   // It was deleted by nobody: whoever takes the decision back has it again. And others may have rejected that it goes.
-  noteGivenWay(
-    ydoc,
-    going.map(({ id }) => id),
-  )
-  const accepted = going.flatMap(({ id, verdict }): IdRange[] =>
-    verdict === 'accepted' ? [[id.client, id.clock, 1]] : [],
-  )
-  ydoc.transact(() => tellFollowed(ydoc, accepted), TELLING)
+  noteGivenWay(ydoc, [...going.accepted, ...going.rejected])
+  ydoc.transact(() => {
+    for (const verdict of VERDICTS)
+      tellGoing(
+        ydoc,
+        verdict,
+        going[verdict].map(({ client, clock }) => [client, clock, 1]),
+      )
+  }, TELLING)
   send(view, tr.setMeta(TRACK_SKIP, true), !!manager && (manager.undoing || manager.redoing))
 }
 
@@ -124,15 +138,11 @@ export function forgetDecided(
     if (isTold(letter)) deletions.forget(letter, 1)
 }
 
-/** To be called while a step is taken back, or done again. Answers the letters that it had decided on. */
-export function replayDecisions(manager: Y.UndoManager, isChanged: boolean): IdRange[] {
+/** To be called while a step is taken back, or done again. Answers the letters that it had decided on, and what is left of that. */
+export function replayDecisions(manager: Y.UndoManager): { letters: IdRange[]; left: Decision[] } {
   const made = decisionsBy(manager.currStackItem)
-  if (!made.length) return []
   const { doc, undoing } = manager
-  const lineage = lineageOf(doc)
-  const replay = (decision: Decision) => (undoing ? reopen : decideAgain)(doc, decision, lineage)
-  const now = made.map(replay)
-  const step = (undoing ? manager.redoStack : manager.undoStack).at(-1)
-  if (step && isChanged) keepDecisions(step, now)
-  return made.flatMap(lettersDecided)
+  const lineage = made.length ? lineageOf(doc) : null
+  const replay = (decision: Decision) => (undoing ? reopen : decideAgain)(doc, decision, lineage!)
+  return { letters: made.flatMap(lettersDecided), left: made.map(replay) }
 }
