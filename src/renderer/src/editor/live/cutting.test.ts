@@ -273,7 +273,7 @@ function openThree() {
       vi.runOnlyPendingTimers()
     }
   }
-  return { clients, settle, wait, text, cutLine, take, close }
+  return { clients, line, settle, wait, text, cutLine, take, close }
 }
 
 test.each([
@@ -508,6 +508,24 @@ test('a line stands once when one cuts it again while another puts it back, and 
     writer.stop()
     close()
   }
+})
+
+test('a line that one moves with the words of the next one takes along what another has made two lines of', () => {
+  const { clients, line, settle, text, take, close } = openThree()
+  const [first, second] = clients
+  line.disconnect(first)
+  const paste = cut(first.editor, behind(first, 'FOUR') - 4, behind(first, 'FIVE'))
+  endStep(first.undoManager)
+  paste(behind(first, 'TWO') - 3)
+  endStep(first.undoManager)
+  select(second.editor, behind(second, 'FO'))
+  press(second.editor, 'Enter')
+  line.reconnect(first)
+  settle()
+  expect(text()).toBe('ONE|FO|UR|FIVETWO|THREE||SIX')
+  take(first, 'undo', 'undo')
+  expect(text()).toBe('ONE|TWO|THREE|FO|UR|FIVE|SIX')
+  close()
 })
 
 test('words that their writer takes back come back whole in a line that another has moved with some of them', () => {

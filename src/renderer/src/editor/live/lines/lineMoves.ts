@@ -51,7 +51,7 @@ export function findLineMoves(
  * one line: of two new lines in one place, the shared document knows no order. They go behind those letters again. Where
  * somebody has remade the line below them, and it stands above them now, they go before that. So do lines that he has pasted, as
  * `isPasted` tells. A line that others have moved, as `isMoved` tells, stands where these want it: it takes none of those along, but
- * such as were begun behind it.
+ * such as were begun behind it. One that only waits to be moved on, as `isPassing` tells, takes none at all.
  */
 export function linesBehindParted(
   letters: readonly Letter[],
@@ -60,6 +60,7 @@ export function linesBehindParted(
   isOwn: (id: Y.ID) => boolean,
   isPasted: (line: Letter) => boolean,
   isMoved: (line: Letter) => boolean,
+  isPassing: (line: Letter) => boolean,
 ): LineMove[] {
   const lineOf = new Map<Letter, Letter | undefined>()
   let last: Letter | undefined
@@ -106,7 +107,8 @@ export function linesBehindParted(
       if (letter.char === LINE) line = beside === letter ? letter : undefined
       continue
     }
-    const now = beside && lineOf.get(beside)
+    const standing = beside && lineOf.get(beside)
+    const now = standing && isPassing(standing) ? undefined : standing
     if (!isBegun || letter.after < 0 || !isOwn(letter.id)) continue
     const passed = below.get(letter)
     const isPassed = !!passed && passed.after < letter.after && !(now && now.after > passed.after)

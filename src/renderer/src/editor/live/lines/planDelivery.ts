@@ -9,7 +9,7 @@ import type { Arrival } from './arrival'
 import { partsAround } from './copied'
 import { copiesIn, letterMoves, markLetters, positionOf, successorsOf } from './following'
 import type { LateWords } from './late'
-import { linesLeftBehind } from './leftBehind'
+import { type LeftBehind, linesLeftBehind } from './leftBehind'
 import { type Letter, LINE } from './letters'
 import { filledLines, findLineMoves, type LineMove, linesBehindParted, linesInCells } from './lineMoves'
 import { type OrphanedLine, orphanedLines } from './orphaned'
@@ -62,6 +62,7 @@ function strandedLines(
   successors: Successors,
   isFor: (id: Y.ID) => boolean,
   isNew: Unseen['isNew'],
+  leftBehind: readonly LeftBehind[],
 ): LineMove[] {
   const { change, before, doc, givingWay, lineage } = arrival
   const isPlaced = (id: Y.ID) =>
@@ -72,9 +73,11 @@ function strandedLines(
     const table = partsAround(id, change.doc.store).at(-1)
     return lineage.isCarried(id) || (!!table && !!lineage.sourceOf(table.id))
   }
+  const passing = new Set(leftBehind.map(({ line }) => keyOf(line)))
+  const isPassing = ({ id }: Letter) => passing.has(keyOf(id))
   const moves = [
     ...findLineMoves(letters, successors, before.doc, isFor),
-    ...linesBehindParted(letters, successors, doc, isFor, isPasted, isMoved),
+    ...linesBehindParted(letters, successors, doc, isFor, isPasted, isMoved, isPassing),
   ]
   if (!givingWay.length) return moves
   const isJoining = !!deliveryOf(change)?.stateVector
@@ -217,7 +220,8 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
   markDelivered(letters, arrival, unseen)
   const successors = successorsOf(letters, lineage)
   const isFor = (id: Y.ID) => unseen.isOwn(id) || isKeeper(id)
-  const lineMoves = strandedLines(arrival, letters, successors, isFor, unseen.isNew)
+  const leftBehind = linesLeftBehind(letters, arrival, isFor, unseen.isNew)
+  const lineMoves = strandedLines(arrival, letters, successors, isFor, unseen.isNew, leftBehind)
   const carried = new Map(
     lineMoves.flatMap(move =>
       [move.start, ...move.letters].map((letter): [Letter, LineMove] => [letter, move]),
@@ -264,7 +268,7 @@ export function planDelivery(arrival: Arrival, letters: readonly Letter[], unsee
         letter.after >= 0 &&
         (isGone(letter) || isOffered(letter) || cutOff.has(letter)),
     ),
-    leftBehind: linesLeftBehind(letters, arrival, isFor, unseen.isNew),
+    leftBehind,
     lines: [...new Set(gone.flatMap(({ id }) => [id, lineage.wholeGivingWay(id) ?? id]))],
     unasked: [...cutOff].filter(letter => !letter.givesWay),
     orphans: orphansAt(lines, letters, successors, keyboard, doc, ({ id }) => unseen.isOwn(id), isRecent),

@@ -42,6 +42,13 @@ test('a list is whole for everybody while one begins a record in it', () => {
   expect(wholeList(listAt(here.book, here.sheet, CALC, 7, 1)).top).toBe(0)
 })
 
+test('so it is while one begins columns in it', () => {
+  const { here, there } = twoWindows(LIST)
+  for (const c of [1, 1, 4]) shiftCells(there.book, there.sheet, 'cols', c, 1)
+  const whole = { top: 0, left: 0, bottom: 8, right: 5 }
+  for (const c of [0, 3, 5]) expect(wholeList(listAt(here.book, here.sheet, CALC, 7, c))).toEqual(whole)
+})
+
 test('the rows of a column that was just inserted are no new ones', () => {
   const { book, sheet } = bookOf([...LIST, [], ...articles('b', 4)])
   shiftCells(book, sheet, 'cols', 0, 1)

@@ -1,8 +1,9 @@
-// Begun rows: empty rows that somebody has just inserted into a list, to fill them. They end it no more than records do.
+// Begun rows: empty rows that somebody has just inserted into a list, to fill them. They end it no more than records do, and so it
+// is with columns.
 
 import { key, union, unkey } from '../address'
 import type { Evaluator } from '../evaluator'
-import { type CellRange, MAX_ROWS } from '../records'
+import { type CellRange, MAX_COLS, MAX_ROWS } from '../records'
 import { currentRegion, filledIn, type RegionOptions } from '../regions'
 import type { Axis } from '../shift'
 import { backward, movesOf } from '../together/moves'
@@ -77,7 +78,25 @@ function goesOn(book: Workbook, sheet: Sheet, calc: Evaluator, above: CellRange,
   )
 }
 
-/** The filled cells around a cell, also beyond rows that were just inserted among them. */
+/** The same cells with those beyond columns that were just inserted among them: these stood side by side. */
+function withBegunColumns(sheet: Sheet, filled: CellRange, limits: RegionOptions): CellRange {
+  let region = filled
+  const filledOf = (c: number) => filledIn(sheet, { ...region, left: c, right: c })
+  const isBegun = (c: number) => !filledOf(c).length && isJustInserted(sheet, region.top, c, 'cols')
+  for (const step of [-1, 1]) {
+    for (;;) {
+      const edge = (step < 0 ? region.left : region.right) + step
+      let next = edge
+      while (next >= 0 && next < MAX_COLS && isBegun(next)) next += step
+      const [cell] = next === edge ? [] : filledOf(next)
+      if (!cell || sheet.tableAt(cell[0], next)) break
+      region = union(region, currentRegion(sheet, cell[0], next, limits))
+    }
+  }
+  return region
+}
+
+/** The filled cells around a cell, also beyond rows and columns that were just inserted among them. */
 export function regionWithBegun(
   book: Workbook,
   sheet: Sheet,
@@ -87,7 +106,7 @@ export function regionWithBegun(
   limits: Pick<RegionOptions, 'first' | 'last'> = {},
 ): CellRange {
   const { first = 0, last = MAX_ROWS - 1 } = limits
-  let region = currentRegion(sheet, r, c, limits)
+  let region = withBegunColumns(sheet, currentRegion(sheet, r, c, limits), limits)
   for (const step of [-1, 1] as const) {
     for (;;) {
       const edge = step < 0 ? region.top : region.bottom
