@@ -16,7 +16,7 @@ export const LatinKeys = Extension.create({
           const [letter] = chordsOf(event).flatMap(chord => /\+([A-Z])$/.exec(chord)?.[1].toLowerCase() ?? [])
           if (!letter) return false
           const latin = new KeyboardEvent('keydown', {
-            key: letter,
+            key: shiftKey ? letter.toUpperCase() : letter,
             code,
             ctrlKey,
             metaKey,
