@@ -1,8 +1,9 @@
 // Beside lists: a sort moves the records of a list, and nothing that stands beside it. So a row that comes or goes has two places
 // once the list was sorted: one where its record stands, and its old one for what is beside the list (`Shift.beside`).
 
+import { sameValue } from '../plain'
 import { besideOf, type Shift, shiftSpan } from '../shift'
-import { type Columns, linesOf, withBeside } from './lines'
+import { type Columns, linesOf, numbersOf, withBeside } from './lines'
 import { type Move, NO_MOVE, type ShiftMove } from './moves'
 
 const isRowShift = (move: Move): move is ShiftMove => move.kind === 'shift' && move.axis === 'rows'
@@ -15,15 +16,22 @@ export const areParted = (one: Move, other: Move): boolean =>
   [one, other].some(move => isRowShift(move) && !!move.beside) ||
   (one.kind !== other.kind && [one, other].some(isRowShift))
 
-const areSameRows = (one: Shift, other: Shift): boolean => {
-  const lines = linesOf(other)
-  return linesOf(one).every((line, i) => line === lines[i])
-}
+/** Whether the same rows stand in the same places, also among those that are gone. */
+const areAlike = (one: Shift, other: Shift): boolean =>
+  sameValue(linesOf(one), linesOf(other)) &&
+  sameValue(numbersOf(one), numbersOf(other)) &&
+  sameValue(one.ahead, other.ahead) &&
+  sameValue(one.sorted, other.sorted)
 
 function columnsOf(move: Move): Columns | null {
   if (move.kind === 'shift') return move.beside ?? null
   return move.gone ?? move.range
 }
+
+const unitedColumns = (one: Columns, other: Columns): Columns | null =>
+  one.left > other.right || other.left > one.right
+    ? null
+    : { left: Math.min(one.left, other.left), right: Math.max(one.right, other.right) }
 
 /**
  * The columns of the list by which two moves have two places each. Two lists side by side that were both sorted have none in common:
@@ -31,18 +39,28 @@ function columnsOf(move: Move): Columns | null {
  */
 export function sortedColumns(one: Move, other: Move): Columns | null {
   const [first, second] = [columnsOf(one), columnsOf(other)]
-  if (!first || !second) return first ?? second
-  if (first.left > second.right || second.left > first.right) return null
-  return { left: Math.min(first.left, second.left), right: Math.max(first.right, second.right) }
+  return first && second ? unitedColumns(first, second) : (first ?? second)
+}
+
+/** The columns of a list after another move. */
+function columnsAfter({ left, right }: Columns, other: Move): Columns | null {
+  if (other.kind !== 'shift' || other.axis !== 'cols') return { left, right }
+  const span = shiftSpan(left, right, other)
+  return span && { left: span[0], right: span[1] }
+}
+
+/** The columns of the list that was put in order by then, once another move is made. */
+export function orderedColumns(columns: Columns | null, next: Move): Columns | null {
+  const own = columnsOf(next)
+  const all = own && columns ? unitedColumns(own, columns) : (own ?? columns)
+  return all && columnsAfter(all, next)
 }
 
 /** A move from its places in a list and beside it, once `other` was made; `columns` are those of before. */
-export function withBoth(list: Move, beside: Move, columns: Columns | null, other: Move): Move {
+export function withBoth(list: Move, beside: Move, columns: Columns | null, other: Move = NO_MOVE): Move {
   if (!isRowShift(list)) return list
   const { beside: _, ...plain } = list
-  if (!isRowShift(beside) || beside.count !== plain.count || areSameRows(plain, beside)) return plain
-  const isAcross = columns && other.kind === 'shift' && other.axis === 'cols'
-  const span = isAcross ? shiftSpan(columns.left, columns.right, other) : null
-  const now = span ? { left: span[0], right: span[1] } : isAcross ? null : columns
+  if (!isRowShift(beside) || beside.count !== plain.count || areAlike(plain, beside)) return plain
+  const now = columns && columnsAfter(columns, other)
   return now ? withBeside(plain, beside, now) : plain
 }

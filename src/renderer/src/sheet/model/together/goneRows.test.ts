@@ -174,6 +174,30 @@ test.each<[string, Step[]]>([
     ],
   ],
   [
+    'rows that stood together beside the list, one by one',
+    [
+      ['ann', remove(0)],
+      ['john', sort()],
+      ['lee', remove(3)],
+      ['lee', remove(5)],
+      ['john', undo],
+      ['ann', undo],
+      ['lee', undo],
+    ],
+  ],
+  [
+    'rows that stand together beside the sorted list alone, with a third one’s',
+    [
+      ['john', sort()],
+      ['lee', remove(0, 3, 5)],
+      ['ann', remove(6)],
+      ['lee', remove(8)],
+      ['john', undo],
+      ['ann', undo],
+      ['lee', undo],
+    ],
+  ],
+  [
     'a row, though the sorting was redone and undone meanwhile',
     [
       ['john', sort()],
@@ -194,7 +218,7 @@ test.each<[string, Step[]]>([
     ],
   ],
 ])('%s deleted from a sorted list: all is as it was once both have undone that', (_what, steps) => {
-  const books = openAll()
+  const books = openAll(true)
   const before = sheetsIn(books.john)
   play(books, steps)
   expect(wrongIn(books.john)).toEqual([])

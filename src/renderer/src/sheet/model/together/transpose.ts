@@ -3,9 +3,9 @@
 
 import { sameValue } from '../plain'
 import { type Axis, besideOf, placeAfter, shiftSpan } from '../shift'
-import { areParted, besideMove, sortedColumns, withBoth } from './besideLists'
+import { areParted, besideMove, orderedColumns, sortedColumns, withBoth } from './besideLists'
 import { type OrderParts, orderParts, orderWithout, partsOf, sourceIn } from './goneRows'
-import { bothOf, linesOf, numbersOf, partOf, placed, withBeside } from './lines'
+import { bothOf, type Columns, linesOf, numbersOf, partOf, placed } from './lines'
 import { inverse, isIdle, type Move, NO_MOVE, type OrderMove, type ShiftMove } from './moves'
 
 /** What comes out the same: first `later` as if `earlier` had not been, then `earlier` as it follows that. */
@@ -407,10 +407,15 @@ const MOST_TOLD = 1000
 export class GoneLines {
   /** By their axis and deletion, in their order. */
   readonly #gone = new Map<string, { axis: Axis; deletion: string; lines: GoneLine[] }>()
-  readonly #moves: Move[] = []
+  /** Of the list that was sorted meanwhile. */
+  #columns: Columns | null = null
+  /** The same for what stands beside that, and the moves that it has yet to follow. */
+  #beside: GoneLines | null = null
+  #unread: Move[] = []
 
   follow(move: Move): void {
-    this.#moves.push(move)
+    this.#columns = orderedColumns(this.#columns, move)
+    this.#unread.push(besideMove(move))
     for (const part of partsOf(move)) {
       if (part.kind !== 'shift') continue
       const { axis, count, deletion } = part
@@ -434,16 +439,17 @@ export class GoneLines {
    * what stands between may have gone on another device, so that no place says it.
    */
   withOrder(deletion: ShiftMove, isAmongAll = false): ShiftMove {
-    const told = this.#withOrder(deletion, isAmongAll)
-    if (!deletion.beside) return told
-    return withBeside(told, this.#beside().#withOrder(besideOf(deletion), isAmongAll), deletion.beside)
+    return this.#inBoth(deletion, (gone, own) => gone.#withOrder(own, isAmongAll))
   }
 
-  /** What is gone beside the lists that were sorted since. */
-  #beside(): GoneLines {
-    const gone = new GoneLines()
-    for (const move of this.#moves) gone.follow(besideMove(move))
-    return gone
+  /** Whatever comes in tells its order in the list that was sorted meanwhile and that beside it. */
+  #inBoth(move: ShiftMove, tell: (gone: GoneLines, own: ShiftMove) => ShiftMove): ShiftMove {
+    const list = tell(this, move)
+    const columns = move.axis === 'rows' ? (move.beside ?? this.#columns) : null
+    if (!columns) return list
+    this.#beside ??= new GoneLines()
+    for (const each of this.#unread.splice(0)) this.#beside.follow(each)
+    return withBoth(list, tell(this.#beside, besideOf(move)), columns) as ShiftMove
   }
 
   #withOrder(deletion: ShiftMove, isAmongAll: boolean): ShiftMove {
@@ -457,6 +463,10 @@ export class GoneLines {
   /** An insertion that comes next, with its order among all. */
   withPlaces(insertion: ShiftMove): ShiftMove {
     if (insertion.count > MOST_TOLD) return insertion
+    return this.#inBoth(insertion, (gone, own) => gone.#withPlaces(own))
+  }
+
+  #withPlaces(insertion: ShiftMove): ShiftMove {
     // What is missing in the very place of new ones stands before them.
     const told = this.#told(
       insertion,
