@@ -196,6 +196,28 @@ test.each([
   },
 )
 
+test('a sentence at the end of a line stays whole where another moves that when he knows the first half of it', () => {
+  for (const isFirst of [true, false]) {
+    const { clients, line } = start(CHAPTERS, 'XY')
+    const [mover, writer] = isFirst ? clients : clients.toReversed()
+    for (const { name, editor } of clients)
+      Object.assign(editor.storage.trackChanges, { enabled: true, author: name })
+    select(writer.editor, behind(writer, 'the end'))
+    for (const letter of ' of the second chapter') {
+      type(writer.editor, letter)
+      line.tick()
+      if (letter !== 'd') continue
+      const [one, two] = headingsOf(mover.editor.state.doc)
+      moveSection(mover.editor, two, one.pos)
+    }
+    line.settle()
+    resolveAll(mover, true)
+    line.settle()
+    expect(shown(clients)).toEqual(['Two|a point|more|the end of the second chapter|One|Three'])
+    for (const { close } of clients) close()
+  }
+})
+
 const END = line(text('end'))
 const wholly = Object.keys(CHANGES).flatMap(what =>
   [

@@ -36,11 +36,13 @@ import { logOf, pastedEarlier } from '../../undo/copies'
 import { decisionsOf, noteDecision, noteStruckAgain, trackedBlocksIn } from '../../undo/decisions'
 import { notesOf } from '../../undo/givenWay'
 import { lettersGone } from '../../undo/goneLooks'
+import { struckLog } from '../../undo/halves'
 import { writeChangedBlocks, writtenDocument } from './changedBlocks'
 import { logCopies, logLines } from './copied'
 import { readLetters } from './letters'
 import { noteLooks } from './looks'
 import { Mending } from './mending'
+import { noteOpened, noteStruck } from './moving'
 import { movesBlocks, pairBlocks } from './paired'
 import { noteCutAndPaste } from './pasted'
 import { movesWords, seenIn, tellSeen } from './seen'
@@ -97,6 +99,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []
       if (isDecision) noteDecision(ydoc, verdict, lettersGone(soFar(change)), looks, blocks)
       else if (!edit?.isMending) noteStruckAgain(ydoc, looks)
+      if (!isDecision) noteStruck(binding, looks, start)
       tellSeen(ydoc, seenIn(change))
     }, ySyncPluginKey)
   }
@@ -109,6 +112,8 @@ function watch(view: EditorView, editor: Editor): PluginView {
   pastedEarlier(binding.doc)
   notesOf(binding.doc)
   decisionsOf(binding.doc)
+  struckLog(binding.doc)
+  noteOpened(binding.doc)
   writeEdits(binding, view)
   const mending = new Mending(view, editor, binding)
   return { update: () => mending.onUpdate(), destroy: () => mending.stop() }
@@ -118,6 +123,10 @@ export const SharedLines = Extension.create({
   name: 'sharedLines',
   addProseMirrorPlugins() {
     const { editor } = this
-    return [noteEdits(), keepLineWrittenOn(), new Plugin({ view: view => watch(view, editor) })]
+    return [
+      noteEdits(),
+      keepLineWrittenOn(() => editor.storage.trackChanges.enabled),
+      new Plugin({ view: view => watch(view, editor) }),
+    ]
   },
 })

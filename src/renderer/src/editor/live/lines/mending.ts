@@ -34,7 +34,7 @@ import { rejectedIn } from './rejected'
 import { seenIn, tellSeen } from './seen'
 import { broughtAgain, forgetDecided, replayDecisions, settleDecisions } from './settled'
 import { keepDropped } from './standing'
-import { strayInMoved } from './strayInMoved'
+import { type MovedLines, movedLinesIn, strayInMoved } from './strayInMoved'
 import { dropStray, strayLooks } from './strayLooks'
 import { lastEditIn } from './typed'
 import { looksAfter, settleLooks } from './undoneLooks'
@@ -65,6 +65,7 @@ interface Task {
   stray?: ReturnType<typeof strayLooks>
   /** Lines that others may have struck while this user was writing in them. */
   ends?: ReturnType<typeof changedEnds>
+  moved?: MovedLines | null
   /** How letters have to look after an undo, and what this user had seen by then. */
   undoneLooks?: ReturnType<typeof looksAfter>
   seen?: ReturnType<typeof seenIn>
@@ -195,6 +196,7 @@ export class Mending {
       decided: [...decided, ...broughtAgain(arrival, this.ydoc), ...touchedIn(change)],
       stray,
       ends: changedEnds(change),
+      moved: movedLinesIn(change),
     }
   }
 
@@ -267,6 +269,7 @@ export class Mending {
     decided = [],
     stray,
     ends,
+    moved,
     undoneLooks,
     seen,
     turned,
@@ -297,10 +300,8 @@ export class Mending {
       this.drop([], fillersBeside(arrival.lineage.broughtBack(), ydoc))
     }
     if (stray) dropStray(stray, binding, view)
-    if (ends?.length) {
-      this.followMoved(ends)
-      keepLinesWrittenOn(ends, binding, view)
-    }
+    if (moved) this.followMoved(moved)
+    if (ends?.length) keepLinesWrittenOn(ends, binding, view)
     if (rejected?.orphans) keepLines(ydoc, this.editor, rejected, rejected.orphans, false)()
     if (looks?.length) returnLooks(looks, binding, view, manager)
     if (breaks?.length) returnBreaks(breaks, binding, view)
@@ -348,9 +349,9 @@ export class Mending {
   }
 
   /** Where lines were moved while changes are tracked. */
-  private followMoved(ends: readonly string[]): void {
+  private followMoved(moved: MovedLines): void {
     const { ydoc, manager, view, binding } = this
-    const strays = strayInMoved(ends, binding, view.state, this.hadKeyboard)
+    const strays = strayInMoved(moved, binding, view.state, this.hadKeyboard)
     if (!strays) return
     const made = carryOut(strays, view, ydoc, false)
     followInHistory(manager, made)

@@ -4,6 +4,8 @@ import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { nodeOf } from '../../undo/othersWords'
 
+const OBJECT = '\ufffc'
+
 /** Reads the lines and letters of some of the topmost blocks. */
 export function readRuns(
   { type }: ProsemirrorBinding,
@@ -30,6 +32,40 @@ export function readRuns(
     if (isRead(block, pos, end)) read(block, pos)
     pos = end
   }
+}
+
+/** A letter, an object in a line or the start of one, with its place. */
+export interface Standing {
+  id: Y.ID
+  pos: number
+  /** Without one: the start of a line. */
+  char?: string
+}
+
+/** All of them. */
+export function standingIn({ type }: ProsemirrorBinding): Standing[] {
+  const found: Standing[] = []
+  let pos = 0
+  const read = (item: Y.Item): void => {
+    const { id, content } = item
+    if (item.deleted || !item.countable) return
+    const node = nodeOf(item)
+    if (content instanceof Y.ContentString)
+      for (const [i, char] of content.str.split('').entries())
+        found.push({ id: Y.createID(id.client, id.clock + i), pos: pos + i, char })
+    else if (node?.isInline) found.push({ id, pos, char: OBJECT })
+    else if (node?.isTextblock) found.push({ id, pos })
+    if (!(content instanceof Y.ContentType) || node?.isLeaf) {
+      pos += item.length
+      return
+    }
+    const edge = Number(!!node)
+    pos += edge
+    for (let child = content.type._start; child; child = child.right) read(child)
+    pos += edge
+  }
+  for (let block = type._start; block; block = block.right) read(block)
+  return found
 }
 
 /** The nodes at places that mostly follow each other: all letters of a run are in one. */

@@ -3,20 +3,21 @@ import type { Mark, Node as PmNode } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { deliveryOf } from '../../../../../common/sync'
+import { sameValue } from '../../../../../common/bothChanges'
+import { type Delivery, deliveryOf, unsentTest } from '../../../../../common/sync'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { keyOf, Lineage } from '../../undo/copies'
 import { Decisions, decisionsOf } from '../../undo/decisions'
+import { struckTest } from '../../undo/halves'
 import { giveMarks, placesOf, send, type Wanted } from './givingLooks'
 import { placeIn, readLetters } from './letters'
+import { isNote } from './looks'
 import { nodeFinder } from './runs'
 
-/** The kinds of looks that a change sets, whether it takes any away, and whether it strikes out what was just written here. */
+/** The kinds of looks that a change sets, and whether it takes any away. */
 function looksIn({ doc, beforeState, afterState, deleteSet }: Y.Transaction) {
   const brought = new Set<string>()
   let isTaken = false
-  let strikesOwn = false
-  const isOwn = (id: Y.ID | null) => !!id && unconfirmedOf(doc).has(id)
   Y.iterateDeletedStructs({ doc } as Y.Transaction, deleteSet, item => {
     isTaken ||= item instanceof Y.Item && item.content instanceof Y.ContentFormat
   })
@@ -28,10 +29,36 @@ function looksIn({ doc, beforeState, afterState, deleteSet }: Y.Transaction) {
       if (!(item instanceof Y.Item) || !(item.content instanceof Y.ContentFormat)) continue
       const { key } = item.content as { key: string }
       brought.add(key.split('--')[0]) // an end as well: a look that goes on over more letters has its end farther on
-      strikesOwn ||= key === 'deletion' && (isOwn(item.origin) || isOwn(item.rightOrigin))
     }
   }
-  return { brought, isTaken, strikesOwn }
+  return { brought, isTaken }
+}
+
+/** Words of others that come late into what was struck out here without connection: they only take its look. */
+function lateInStruck({ doc, beforeState, afterState }: Y.Transaction, delivery: Delivery): Wanted {
+  const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>()
+  const isUnsent = unsentTest(delivery)
+  const own = unconfirmedOf(doc)
+    .notes.filter(isNote)
+    .filter(({ mark, is, written: [client, clock] }) => {
+      return mark === 'deletion' && is && isUnsent(Y.createID(client, clock))
+    })
+  if (!own.length) return wanted
+  const isStruck = struckTest(doc)
+  const isOwn = ({ type, attrs }: Mark) =>
+    type.name === 'deletion' && own.some(({ is }) => sameValue(is, attrs))
+  for (const [client, end] of afterState) {
+    const start = beforeState.get(client) ?? 0
+    const structs = end > start ? doc.store.clients.get(client)! : []
+    for (let i = structs.length - 1; i >= 0 && structs[i].id.clock >= start; i--) {
+      const { id, length, content, deleted } = structs[i] as Y.Item
+      for (let at = 0; !deleted && content instanceof Y.ContentString && at < length; at++) {
+        const letter = Y.createID(client, id.clock + at)
+        if (!isStruck(letter)) wanted.set(keyOf(letter), marks => marks.filter(mark => !isOwn(mark)))
+      }
+    }
+  }
+  return wanted
 }
 
 /**
@@ -46,25 +73,28 @@ export function strayLooks(
   now: PmNode,
 ): Wanted | null {
   const { doc } = change
-  if (!deliveryOf(change)) return null
-  const { brought, isTaken, strikesOwn } = looksIn(change)
-  const isStriking = brought.has('deletion') && !strikesOwn
-  if (!isTaken && !isStriking) return null
+  const delivery = deliveryOf(change)
+  if (!delivery) return null
+  const late = delivery.stateVector ? lateInStruck(change, delivery) : new Map()
+  const { brought, isTaken } = looksIn(change)
+  const isStriking = brought.has('deletion')
+  if (!isTaken && !isStriking) return late
   const unconfirmed = unconfirmedOf(doc)
   const letters = readLetters(change, binding.type, before, () => false)
-  if (!letters.length || !placeIn(before, letters, 'before')) return null
+  if (!letters.length || !placeIn(before, letters, 'before')) return late
   const isPlaced = placeIn(now, letters, 'after')
   const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
   const decisions =
     isStriking && decisionsOf(doc).length ? new Decisions(doc, new Lineage(change)) : undefined
-  const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>()
+  const isStruck = isStriking ? struckTest(doc) : undefined
+  const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>(late)
   for (const { id, before: pos, after } of letters) {
     const letter = pos >= 0 && after >= 0 ? nodeBefore(pos) : null
     if (!letter?.isText) continue
     const shown = isPlaced ? nodeNow(after) : null
     if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
     // Words that were kept here for a change that was rejected are no new ones.
-    const isUnseen = isStriking && unconfirmed.has(id) && !decisions?.halfOf(id)
+    const isUnseen = isStriking && unconfirmed.has(id) && !isStruck!(id) && !decisions?.halfOf(id)
     const mayGain = (mark: Mark) =>
       brought.has(mark.type.name) && !(isUnseen && mark.type.name === 'deletion')
     const change = (marks: readonly Mark[]) => {

@@ -7,7 +7,7 @@ import { type ProsemirrorBinding, ySyncPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { isFromSync } from '../../positions'
-import { movedLines } from '../../review/movedLines'
+import { type MovedLine, movedLines } from '../../review/movedLines'
 import { isDeleted, readBlockRevision } from '../../schema/revisions'
 import { keyOf } from '../../undo/copies'
 import { typeOf } from '../../undo/othersWords'
@@ -27,8 +27,8 @@ function standingIn(line: PmNode): [from: number, to: number][] {
   return standing
 }
 
-/** Whether others have struck the end of a line. */
-function isStruckElsewhere(binding: ProsemirrorBinding, doc: PmNode, pos: number): boolean {
+/** Whether others have struck or inserted the end of a line. */
+function isTrackedElsewhere(binding: ProsemirrorBinding, doc: PmNode, pos: number): boolean {
   const { clientID, store } = binding.doc
   let isElsewhere = false
   readRuns(
@@ -44,19 +44,31 @@ function isStruckElsewhere(binding: ProsemirrorBinding, doc: PmNode, pos: number
   return isElsewhere
 }
 
-/** As soon as he types there. */
-export const keepLineWrittenOn = () =>
+/** Whether it is the new one of a moved line, or the old one. */
+const isMoved = (doc: PmNode, pos: number, half: keyof MovedLine) =>
+  movedLines(doc).some(line => line[half].pos === pos)
+
+/** As soon as he types there. `isTracking` tells whether that is an insertion of his own. */
+export const keepLineWrittenOn = (isTracking: () => boolean) =>
   new Plugin({
     appendTransaction(transactions, _before, state) {
       if (!transactions.some(each => each.docChanged) || transactions.some(isFromSync)) return null
       const { $head, empty } = state.selection
       if (!empty || !$head.parent.isTextblock) return null
+      const binding: ProsemirrorBinding | undefined = ySyncPluginKey.getState(state)?.binding
+      const line = $head.before()
+      const isElsewhere = () => !!binding && isTrackedElsewhere(binding, state.doc, line)
       const standing = standingIn($head.parent)
-      if (standing.length !== 1 || standing[0][1] !== $head.parentOffset) return null
-      const binding = ySyncPluginKey.getState(state)?.binding
-      const isMoved = () => movedLines(state.doc).some(({ struck }) => struck.pos === $head.before())
-      return binding && isStruckElsewhere(binding, state.doc, $head.before()) && !isMoved()
-        ? state.tr.setNodeAttribute($head.before(), MARK, null)
+      if (standing.length === 1 && standing[0][1] === $head.parentOffset)
+        return isElsewhere() && !isMoved(state.doc, line, 'struck')
+          ? state.tr.setNodeAttribute(line, MARK, null)
+          : null
+      // What he writes between words that somebody else has moved is no part of the move.
+      const typed = isTracking() ? 0 : state.doc.content.size - transactions[0].before.content.size
+      const inserted = state.schema.marks.insertion.isInSet($head.nodeBefore?.marks ?? [])
+      if (typed <= 0 || typed > $head.parentOffset || !inserted) return null
+      return isElsewhere() && isMoved(state.doc, line, 'inserted')
+        ? state.tr.removeMark($head.pos - typed, $head.pos, inserted).removeStoredMark(inserted)
         : null
     },
   })

@@ -1,0 +1,64 @@
+// What is struck out while changes are tracked stays where it was. Who strikes letters tells which ones he had seen, and where he moves
+// lines also which letter of the new lines is which of the old ones: so others can do there what they did in the old ones.
+import * as Y from 'yjs'
+import { addEntry } from './copies'
+
+/** Stretches of letters, the latest last: client, clock and length of each, and the clock of their copies by the same client. */
+const LOG = 'struck'
+const STRETCH = 4
+const NO_COPY = -1
+const MOST_NUMBERS = 60_000
+
+interface Stretch {
+  id: Y.ID
+  length: number
+  copy: Y.ID | null
+}
+
+/** To be asked before anything arrives, like the log of copies. */
+export const struckLog = (ydoc: Y.Doc): Y.Array<number[]> => ydoc.getArray(LOG)
+
+/** Takes struck letters, each with its copy where it was moved. */
+export function tellStruck(ydoc: Y.Doc, letters: Iterable<readonly [Y.ID, Y.ID | null]>): void {
+  const entry: number[] = []
+  for (const [{ client, clock }, copy] of letters) {
+    const [lastClient, start, length, to] = entry.slice(-STRETCH)
+    const isNext = client === lastClient && clock === start + length
+    const isSameWay = copy ? to !== NO_COPY && copy.clock === to + length : to === NO_COPY
+    if (isNext && isSameWay) entry[entry.length - 2]++
+    else entry.push(client, clock, 1, copy?.clock ?? NO_COPY)
+  }
+  if (entry.length) addEntry(struckLog(ydoc), entry, MOST_NUMBERS)
+}
+
+/** Those of which `isAsked` is true for the entry that tells of them. */
+function* stretchesIn(ydoc: Y.Doc, isAsked: (entry: Y.ID) => boolean): Generator<Stretch> {
+  for (let item = struckLog(ydoc)._start; item; item = item.right) {
+    const { client, clock } = item.id
+    if (item.deleted || !isAsked(item.lastId)) continue
+    for (const [i, entry] of item.content.getContent().entries()) {
+      if (!Array.isArray(entry) || !entry.every(Number.isSafeInteger)) continue
+      if (!isAsked(Y.createID(client, clock + i))) continue
+      for (let at = 0; at + STRETCH <= entry.length; at += STRETCH) {
+        const [writer, start, length, to] = entry.slice(at, at + STRETCH)
+        yield { id: Y.createID(writer, start), length, copy: to < 0 ? null : Y.createID(client, to) }
+      }
+    }
+  }
+}
+
+/** Tells of a letter whether anybody has struck it out, and so had seen it. */
+export function struckTest(ydoc: Y.Doc): (id: Y.ID) => boolean {
+  const all = [...stretchesIn(ydoc, () => true)]
+  return ({ client, clock }) =>
+    all.some(({ id, length }) => id.client === client && clock >= id.clock && clock < id.clock + length)
+}
+
+/** What was struck out, with its copy where it was moved. */
+export function struckIn(ydoc: Y.Doc, isAsked: (entry: Y.ID) => boolean): [Y.ID, Y.ID | null][] {
+  const found: [Y.ID, Y.ID | null][] = []
+  for (const { id, length, copy } of stretchesIn(ydoc, isAsked))
+    for (let i = 0; i < length; i++)
+      found.push([Y.createID(id.client, id.clock + i), copy && Y.createID(copy.client, copy.clock + i)])
+  return found
+}
