@@ -1,5 +1,7 @@
 // The translator: finds the English of an interface text by its entry, a template or the rules for composed texts.
 
+import { literal } from '../literal'
+
 /** Keys are compared with every run of white space made one blank. */
 export const squash = (text: string) => text.replace(/\s+/g, ' ').trim()
 
@@ -29,7 +31,7 @@ const JOINTS = [
   [' / ', ' / '],
 ]
 
-const literal = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/ /g, '\\s+')
+const spaced = (text: string) => literal(text).replace(/ /g, '\\s+')
 
 function templateOf(key: string, english: string): Template | null {
   const parts = key.split(/\{\d\}/)
@@ -37,7 +39,7 @@ function templateOf(key: string, english: string): Template | null {
   if (!ARABIC_LETTER.test(outside)) return null
   const order = [...key.matchAll(/\{(\d)\}/g)].map(match => match[1])
   return {
-    re: new RegExp(`^${parts.map(literal).join('([\\s\\S]*?)')}$`),
+    re: new RegExp(`^${parts.map(spaced).join('([\\s\\S]*?)')}$`),
     out: english.replace(/\{(\d)\}/g, (slot, number) =>
       order.includes(number) ? `{${order.indexOf(number)}}` : slot,
     ),

@@ -1,6 +1,7 @@
 // Addresses of the online-video service: the video that one names, its picture and its player.
 
 import { bridge } from '../../../bridge'
+import { literal } from '../../../common/literal'
 import { videoServiceOf } from '../../../common/videoService'
 
 const { host, shortHost, player, thumbnails } = bridge?.videoService ?? videoServiceOf()
@@ -8,7 +9,6 @@ const { host, shortHost, player, thumbnails } = bridge?.videoService ?? videoSer
 /** For placeholders and messages. */
 export const EXAMPLE_VIDEO = `https://www.${host}/watch?v=…`
 
-const literal = (text: string) => text.replace(/[^\w-]/g, '\\$&')
 const playerHost = new URL(player).host.replace(/^www\./, '')
 const PATHS = String.raw`watch\?(?:[^#]*?&)?v=|embed/|shorts/|live/`
 const VIDEO = new RegExp(

@@ -22,7 +22,8 @@ type Joining = (a: Sign, b: Sign) => boolean
 
 const bidi = bidiFactory()
 
-const RTL_WORD = /(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
+/** A letter alone: the Arabic comma and digits are none. */
+export const RTL_WORD = /(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u
 const MISPLACED = [
   /(?:^|\s)[.,:;!?،؛؟](?=\s*[\p{L}\p{N}])/gu,
   /[([{«](?=[\s.,،]|$)/g,
@@ -31,6 +32,7 @@ const MISPLACED = [
   /^[^(]*\).*\(|^[^[]*\].*\[|^[^«]*».*«/g,
 ]
 
+const LEADING_STOP = /^[.,:;!?]/
 const OPENING = '([{«'
 const CLOSING = ')]}»'
 
@@ -85,10 +87,19 @@ function readAsDrawn(signs: readonly Sign[], isRtlAround: boolean): Reading {
 /** `signs` stand from left to right. Nothing when no typed text is drawn like that. */
 export function readLine(signs: readonly Sign[], isRtlAround: boolean): Reading | undefined {
   const drawn = signs.map(sign => sign.text).join('')
-  if (!RTL_LETTER.test(drawn)) return readAsDrawn(signs, isRtlAround)
+  if (!RTL_LETTER.test(drawn)) {
+    const asDrawn = readAsDrawn(signs, isRtlAround)
+    const isEnd = isRtlAround && LEADING_STOP.test(drawn) // of an Arabic paragraph: a number or a name alone
+    return (isEnd && readTyped(signs, [true], faultsIn(asDrawn.text))) || asDrawn
+  }
   const likely = isLikelyRtl(drawn, isRtlAround)
-  let [best, fewest]: [Reading | undefined, number] = [undefined, Infinity]
-  for (const rtl of [likely, !likely])
+  return readTyped(signs, [likely, !likely], Infinity)
+}
+
+/** The likeliest text, with fewer misplaced signs than `most`. */
+function readTyped(signs: readonly Sign[], ways: readonly boolean[], most: number): Reading | undefined {
+  let [best, fewest]: [Reading | undefined, number] = [undefined, most]
+  for (const rtl of ways)
     for (const byShape of [false, true])
       for (const joining of JOININGS) {
         const reading = typed(signs, rtl, byShape, joining)

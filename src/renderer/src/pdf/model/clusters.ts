@@ -1,7 +1,7 @@
 // Clusters: the glyphs that together draw a letter with its dots and vowel marks, or a ligature.
 
 import type { ActualTexts } from './actualText'
-import { RTL_LETTER } from './arabic'
+import { RTL_LETTER, RTL_WORD } from './arabic'
 import { placedTexts } from './displacedTexts'
 import type { Glyph, PageFont } from './operations'
 import { signOf } from './signs'
@@ -244,7 +244,7 @@ function withStrokesJoined(clusters: readonly Cluster[]): Cluster[] {
 }
 
 const isJoined = (letter: Cluster, stroke: Cluster) =>
-  RTL_LETTER.test(letter.text) && stroke.x - endOf(letter) < STROKE_PLAY * stroke.size && letter.x <= stroke.x
+  RTL_WORD.test(letter.text) && stroke.x - endOf(letter) < STROKE_PLAY * stroke.size && letter.x <= stroke.x
 
 interface LooseMark {
   mark: Cluster

@@ -58,7 +58,8 @@ test.each<[string, Parameters<typeof draw>[0], (string | null | undefined)[]]>([
   ['an amount in brackets named as they were typed', [...')1,250('], ['(1,250)']],
   ['an amount in brackets named by their shape', [...'(1,250)'], ['(1,250)']],
   ['brackets of which only the outer ones were turned', [...')HL-7 (a) x('], ['(HL-7 (a) x)']],
-  ['a bracket that a line above has opened', [...'.)C:/Data'], ['.(C:/Data']],
+  ['a bracket that a line above has opened', [...'.)C:/Data'], ['C:/Data).']],
+  ['a number that ends a paragraph', [...'.1084'], ['1084.']],
   ['brackets side by side, all turned', [...')1( )2('], ['(1) (2)']],
   ['a bracket that closes a number', [...'1) HL (a)'], ['1) HL (a)']],
   ['a number in the run of a Latin word', [...'ب |Windows 10| و'], ['و Windows 10 ب']],
@@ -116,6 +117,8 @@ test('strokes that a font of renumbered glyphs does not name are no letters', ()
   const coded = (codes: readonly number[]) => glyphs.map((glyph, i) => ({ ...glyph, code: codes[i] }))
   expect(read(coded([7, 46, 46, 9, 1, 2]))).toEqual(['ا مل'])
   expect(read(coded([7, 46, 46, 9, 32, 2]))).toEqual(['ا م..ل'])
+  const bracket = draw([...'،)م(']).map((glyph, i) => ({ ...glyph, code: [40, 41, 9, 48][i] }))
+  expect(read(bracket)).toEqual(['(م)،'])
 })
 
 test('a number at the start of a line reads otherwise where its paragraph goes on from Arabic', () => {

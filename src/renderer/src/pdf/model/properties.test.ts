@@ -18,6 +18,7 @@ test.each([
   ['Omar Aziz – lease', 'Omar Aziz signs', 'signs', '', 'lease'],
   ['Settlement Omar Aziz', 'to Omar Aziz', 'to him', 'Omar\nAziz signs', 'Settlement Omar Aziz'],
   ['عقد إيجار سامي يوسف', 'المستأجر: سامي يوسف', 'المستأجر: (محجوب)', '', 'عقد إيجار (محجوب)'],
+  ['Lease Al-Nakheel', 'to Al-Nakheel', 'to Al-Reem', '', 'Lease Al-Reem'],
   ['Lease of 2026', 'The lease of a flat', 'A flat', '', 'Lease of 2026'],
 ])('the title "%s" follows "%s" to "%s" beside "%s"', async (title, before, after, elsewhere, wanted) => {
   const doc = await PDFDocument.create()

@@ -6,6 +6,7 @@ import { followed, hiddenWords, hideRepeats } from './repeats'
 test.each([
   ['Ms Eleanor Whitcombe pays £5,000.', 'Ms ████ ████ pays ███.', ['Eleanor Whitcombe', '5,000']],
   ['يمثله الأستاذ سامي يوسف، هوية 22981', 'يمثله الأستاذ XXXX، هوية ***', ['سامي يوسف', '22981']],
+  ['IBAN SA-03 (a/b) of Al-Reem', 'IBAN SA-03 (a/b) of ███', ['Al-Reem']],
   ['Name: ________', 'Name: ________', []],
   ['Mr Omar signs', 'Mr Ali signs', []],
   ['Mr Omar signs today', 'Mr ███ has signed', []],

@@ -10,6 +10,7 @@ import {
   PDFStream,
   PDFString,
 } from '@cantoo/pdf-lib'
+import { literal } from '../../../../common/literal'
 import { type ChangedLine, plain, retitled } from './bookmarks'
 import type { PdfRect } from './geometry'
 import { arrayIn, asDict, decodeStream, dictIn, key, nameOf, numbersIn, resolved, textOf } from './objects'
@@ -20,13 +21,12 @@ const HIDDEN = '███'
 const TELLING = ['Title', 'Subject', 'Keywords', 'Author', 'Alt', 'E', 'ActualText', 'Contents']
 
 const EDGES = /^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu
-const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
 
 /** The words of a line that stood where it has signs now. */
 export function hiddenWords({ before, after }: Pick<ChangedLine, 'before' | 'after'>): string[] {
   const rest = plain(after).split(SIGNS)
   if (rest.length < 2) return []
-  const found = new RegExp(`^${rest.map(escaped).join('(.+?)')}$`, 'u').exec(plain(before))
+  const found = new RegExp(`^${rest.map(literal).join('(.+?)')}$`, 'u').exec(plain(before))
   return (found?.slice(1) ?? [])
     .map(words => words.replace(EDGES, ''))
     .filter(words => /[\p{L}\p{N}]{2}/u.test(words))
@@ -34,7 +34,7 @@ export function hiddenWords({ before, after }: Pick<ChangedLine, 'before' | 'aft
 
 /** Finds whole words, also where they go on in another row, or stand in XML. */
 export const anyOf = (hidden: readonly string[]) => {
-  const patterns = hidden.map(words => escaped(words).replace(/ /g, '\\s+').replace(/&/g, '&(?:amp;)?'))
+  const patterns = hidden.map(words => literal(words).replace(/ /g, '\\s+').replace(/&/g, '&(?:amp;)?'))
   return new RegExp(`(?<![\\p{L}\\p{N}])(?:${patterns.join('|')})(?![\\p{L}\\p{N}])`, 'giu')
 }
 

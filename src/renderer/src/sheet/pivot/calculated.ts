@@ -1,8 +1,8 @@
 // Calculated fields: formulas that name columns of the source by their headers.
 
-const WORD = '[\\p{L}\\p{M}\\p{N}_]'
+import { literal } from '../../../../common/literal'
 
-const literal = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+const WORD = '[\\p{L}\\p{M}\\p{N}_]'
 
 /** The formula in pieces: its own text, and the numbers of the columns whose sums stand in between. */
 export function formulaParts(formula: string, headers: readonly string[]): (string | number)[] {
