@@ -11,9 +11,12 @@ import {
   HOME_SIDE,
   isContainer,
   isParagraph,
+  isSide,
+  isSublist,
   letteredSide,
   ownSide,
   type Side,
+  sublistSide,
 } from '../schema/sides'
 import { ARABIC, lettersOf } from './paragraphView'
 
@@ -54,14 +57,14 @@ function looksOf(block: PmNode): BlockLooks {
   let last: Side | null = null
   let contained: Side | null = null
   /** `around` is the side of the container that it stands in, undefined outside of any. */
-  const visit = (node: PmNode, at: number, around: Side | null | undefined) => {
+  const visit = (node: PmNode, at: number, around: Side | null | undefined, parent = '') => {
     const { type, attrs, nodeSize: size } = node
     const near = around === undefined ? last : around
     if (!isParagraph(type.name)) {
       let inside = around
       if (isContainer(type.name)) {
         const letters = lettersOf(node)
-        const own = letteredSide(attrs.dir, letters)
+        const own = sublistSide(type.name, attrs.dir, parent, around) ?? letteredSide(attrs.dir, letters)
         contained ??= own
         inside = own ?? emptySide(near)
         const byRows = type.spec.tableRole === 'table' && inside === 'ltr'
@@ -70,7 +73,7 @@ function looksOf(block: PmNode): BlockLooks {
       } else if (type.spec.tableRole === 'row' && around === 'ltr' && ARABIC.test(lettersOf(node)))
         looks.push({ at, size, name: 'row', side: around, holdsArabic: true })
       node.forEach((child, offset) => {
-        visit(child, at + 1 + offset, inside)
+        visit(child, at + 1 + offset, inside, type.name)
       })
     } else if (!node.childCount) {
       if (attrs.dir === 'auto') looks.push({ at, size, name: 'empty', side: emptySide(near) })
@@ -125,6 +128,7 @@ function sideAround(doc: PmNode, pos: number): Side | null {
   const $pos = doc.resolve(pos)
   for (let depth = $pos.depth; depth > 0; depth--) {
     const { type, attrs } = $pos.node(depth)
+    if (!isSide(attrs.dir) && isSublist(type.name, $pos.node(depth - 1).type.name)) continue
     const side = isContainer(type.name) && letteredSide(attrs.dir, lettersOf($pos.node(depth)))
     if (side) return side
   }

@@ -431,6 +431,36 @@ test('a live date alone in a line runs like its language, on screen and in files
   expect(written.map(({ attrs }) => attrs?.dir)).toEqual(['ltr', 'ltr', 'rtl', 'rtl'])
 })
 
+test('a list in an item has its marks where the list around it has them, on screen and in files', () => {
+  const item = (text: string, ...inner: NodeJson[]) => ({ type: 'listItem', content: [p(text), ...inner] })
+  const list = (dir: string | null, ...content: NodeJson[]): NodeJson => ({
+    type: 'orderedList',
+    attrs: { dir },
+    content,
+  })
+  const beans = list(null, item('Beans', list(null, item('Dark'))))
+  const content = [
+    list(null, item('قهوة'), item('Coffee', beans)),
+    list(
+      null,
+      item('Coffee', list(null, item('قهوة')), list('rtl', item('Beans', list(null, item('Dark'))))),
+    ),
+  ]
+  const expected = ['rtl rtl rtl', 'ltr ltr rtl rtl']
+  const shown = [...open(...content).view.dom.children].map(top =>
+    [top, ...top.querySelectorAll('ol')]
+      .map(({ className }) => /container-(\w+)/.exec(className)?.[1])
+      .join(' '),
+  )
+  expect(shown).toEqual(expected)
+  const sidesIn = ({ type, attrs, content = [] }: NodeJson): string[] => [
+    ...(type === 'orderedList' ? [attrs!.dir] : []),
+    ...content.flatMap(sidesIn),
+  ]
+  const written = withDirections({ type: 'doc', content }).content
+  expect(written.map(top => sidesIn(top).join(' '))).toEqual(expected)
+})
+
 test('digits run like their table, else like the paragraph before them, on screen and in files', () => {
   const table = (dir: string | null, ...texts: string[]): NodeJson => ({
     type: 'table',

@@ -31,6 +31,12 @@ export function letteredSide(dir: unknown, text: string): Side | null {
   return stated(dir) ?? (letter ? (RTL.test(letter) ? 'rtl' : 'ltr') : null)
 }
 
+export const isSublist = (type: string, parent: string): boolean => /List$/.test(type) && /Item$/.test(parent)
+
+/** Of a list in an item of another one: its `dir`, else that of the other list, whatever is written in it. Null for all else. */
+export const sublistSide = (type: string, dir: unknown, parent: string, around?: Side | null): Side | null =>
+  isSublist(type, parent) ? (stated(dir) ?? around ?? null) : null
+
 /** Arabic where nothing tells. */
 export const containerSide = (dir: unknown, text: string): Side => letteredSide(dir, text) ?? 'rtl'
 
@@ -117,7 +123,7 @@ export function visitSides(
   home: Side = 'rtl',
 ): void {
   let before = home === 'rtl' ? home : (firstSide(doc) ?? home)
-  const visit = (node: NodeJson, around: Side | null): void => {
+  const visit = (node: NodeJson, around: Side | null, parent = ''): void => {
     const { type, attrs, content = [] } = node
     if (isParagraph(type)) {
       if (!content.length) return
@@ -126,10 +132,9 @@ export function visitSides(
       return
     }
     const otherwise = home === 'rtl' ? home : (around ?? before)
-    const side = isContainer(type)
-      ? settle(node, letteredSide(attrs?.dir, textOf(node)) ?? otherwise)
-      : around
-    for (const child of content) visit(child, side)
+    const own = () => sublistSide(type, attrs?.dir, parent, around) ?? letteredSide(attrs?.dir, textOf(node))
+    const side = isContainer(type) ? settle(node, own() ?? otherwise) : around
+    for (const child of content) visit(child, side, type)
   }
   visit(doc, null)
 }

@@ -16,6 +16,7 @@ import {
   type Side,
   setBlockAttributes,
 } from '../../paragraph'
+import { isSide, isSublist } from '../../schema/sides'
 import { styleIdOf } from '../../styles/apply'
 import { formattingMarksOn, selectParagraph, toggleFormattingMarks } from '../../text'
 import { asOneStep } from '../../undo/steps'
@@ -89,7 +90,10 @@ function startSide({ doc, selection }: EditorState): 'left' | 'right' {
   const { $from: $start } = highlighted(selection)
   const $from = $start.parent.isTextblock ? $start : Selection.near($start).$from // all of the text is selected
   const around = Array.from({ length: $from.depth }, (_, i) => $from.node($from.depth - i))
-  const list = around.find(({ type }) => /List$/.test(type.name))
+  const list = around.find(
+    ({ type, attrs }, i) =>
+      /List$/.test(type.name) && (isSide(attrs.dir) || !isSublist(type.name, around[i + 1]?.type.name ?? '')),
+  )
   const side = list ? listSide(list) : ownSide($from.parent.attrs.dir, lettersOf($from.parent))
   return (side ?? emptySideAt(doc, $from.pos)) === 'rtl' ? 'right' : 'left'
 }

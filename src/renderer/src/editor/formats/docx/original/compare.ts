@@ -1,6 +1,7 @@
 // Telling whether a part of the document is still what the file made of it: by texts that leave out what the program
 // sets by itself, such as ids, standard values and what fields show.
 import { commentsOn, documentSchema, KEPT_IN, type MarkJson, type NodeJson } from '../../../schema'
+import { isSide, isSublist } from '../../../schema/sides'
 import { runsRtl } from '../../cssTerms'
 import { TABLE_RESULT } from '../../tableResults'
 import { TASK_MARKS } from '../names'
@@ -98,7 +99,9 @@ export class Comparison {
           ...this.linesOf(rest, `${own}*`, top, isRight),
         ]
       }
-      const side = node.type === 'blockquote' ? isRight : runsRtl(node)
+      const holder = /\/(\w*Item)[^/]*$/.exec(around)?.[1] ?? ''
+      const isInner = isSublist(node.type, holder) && !isSide(node.attrs?.dir)
+      const side = node.type === 'blockquote' || isInner ? isRight : runsRtl(node)
       return this.linesOf(node.content ?? [], own, top ?? node, side)
     })
   }

@@ -27,7 +27,16 @@ import { type DocLayout, NEW_LAYOUT, sanitizeLayout } from '../../../pageLayout/
 import { withMadeTables } from '../../../references/model/following'
 import { sourcesFromWord } from '../../../references/model/wordSources'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
-import { containerSide, isParagraph, textOf, visitSides } from '../../../schema/sides'
+import {
+  containerSide,
+  isParagraph,
+  isSublist,
+  letteredSide,
+  type Side,
+  sublistSide,
+  textOf,
+  visitSides,
+} from '../../../schema/sides'
 import { openTops } from '../../pageTops'
 import type { CommentThread, ParsedDocument } from '../../records'
 import { withResultTexts } from '../../tableResults'
@@ -120,7 +129,7 @@ async function readText({ body, part }: WordFile, reading: Reading): Promise<Doc
   reading.pointComments.anchor(doc)
   settleReferences(doc)
   if (reading.dialect.endsPagesOnce) joinPageEnds(doc, reading, sectionsOf(body, reading))
-  if (reading.dialect.paragraphsHaveSides) keepListSides(doc)
+  keepListSides(doc, reading.dialect.paragraphsHaveSides)
   keepLeftToRight(doc)
   if (reading.dialect.closesTops && !pageWays(part('settings')).spaceAtTops) openTops(doc)
   return doc
@@ -172,15 +181,22 @@ export function readDesign(archive: Archive) {
   return { ...file, reading, layout: sanitizeLayout(designSettings(theme, reading)) }
 }
 
-/** In a file each paragraph says which way it runs, whatever is written in it; a list here goes by its first letter. */
-function keepListSides(doc: NodeJson): void {
-  const visit = (node: NodeJson) => {
+/**
+ * In a file each paragraph may say which way it runs, whatever is written in it; a list here goes by its first letter, or by the one
+ * that it stands in. Files of this program say it of those alone that run otherwise.
+ */
+function keepListSides(doc: NodeJson, isAllSaid: boolean): void {
+  const visit = (node: NodeJson, parent = '', around?: Side) => {
+    let inside = around
     if (node.type === 'bulletList' || node.type === 'orderedList') {
       const side = firstParagraph(node)?.attrs?.dir === 'rtl' ? 'rtl' : 'ltr'
-      if (side === 'rtl' || side !== containerSide(null, textOf(node)))
+      const seen = sublistSide(node.type, null, parent, around) ?? containerSide(null, textOf(node))
+      const isSaid = isAllSaid || (isSublist(node.type, parent) && !!letteredSide(null, textOf(node)))
+      if (isSaid && (side !== seen || (isAllSaid && side === 'rtl')))
         node.attrs = { ...node.attrs, dir: side }
+      inside = side
     }
-    node.content?.forEach(visit)
+    for (const child of node.content ?? []) visit(child, node.type, inside)
   }
   visit(doc)
 }

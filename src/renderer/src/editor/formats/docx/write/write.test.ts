@@ -3,6 +3,7 @@ import { type Archive, openArchive, parseXml } from '../../../../office'
 import { SPACING_SCHEMES } from '../../../design'
 import { DEFAULT_LAYOUT, type DocLayout } from '../../../pageLayout/model'
 import type { DocumentJson, NodeJson } from '../../../schema/json'
+import { withDirections } from '../../../schema/sides'
 import type { StyleLook } from '../../../styles/model/named'
 import { styleLook } from '../../../tools/formatting/selectionLook'
 import type { SaveInput } from '../../records'
@@ -109,6 +110,18 @@ test('a heading among the points of an item stands there again when the file is 
   const shown = ({ type, attrs, content = [], text }: NodeJson): string =>
     text ?? `${type}${attrs?.start ?? ''}(${content.map(shown).join(' ')})`
   expect(read.content.content.map(shown)).toEqual(content.map(shown))
+})
+
+test('a list in an item of an Arabic one runs as it does, or as it says itself', async () => {
+  const item = (...lines: NodeJson[]) => node('listItem', {}, ...lines)
+  const beans = (dir: string | null) => node('bulletList', { dir }, item(p('Beans')))
+  const content = [node('bulletList', {}, item(p('قهوة'), beans(null)), item(p('Coffee'), beans('ltr')))]
+  const doc = { type: 'doc', content } as DocumentJson
+  const read = await readDocx(docxBytes({ doc, layout: DEFAULT_LAYOUT, title: '', toc: [] }))
+  const again = withDirections(read.content).content[0]
+  expect([again, ...again.content!.map(({ content }) => content![1])].map(({ attrs }) => attrs?.dir)).toEqual(
+    ['rtl', 'rtl', 'ltr'],
+  )
 })
 
 test('a user style stays in items, tasks and quotations, which have styles of their own in the file', async () => {
