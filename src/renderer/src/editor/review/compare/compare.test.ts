@@ -35,6 +35,11 @@ function linesOf(json: DocumentJson): string[] {
 
 const picture = (width: number): NodeJson => ({ type: 'image', attrs: { src: 'a', width, height: 5 } })
 
+const dateField = (value: string, title = ''): NodeJson => ({
+  type: 'contentControl',
+  attrs: { kind: 'date', value, title, dateFormat: 'd MMMM yyyy', language: 'en' },
+})
+
 const BOLD = { type: 'bold' }
 const coloured = (color: string) => ({ type: 'textStyle', attrs: { color } })
 const OTHER = { author: 'ليلى', date: '2024-01-01T10:00:00Z' }
@@ -72,6 +77,13 @@ test.each<[string, NodeJson[], NodeJson[], string[]]>([
     [p('at (', 'DXB-1', text(')', BOLD), ' now')],
     ['format )'],
   ],
+  [
+    'a field that lost its name',
+    [p(dateField('2027-01-15', 'Start'))],
+    [p(dateField('15 January 2027'))],
+    [],
+  ],
+  ['a day', [p(dateField('2027-01-15'))], [p(dateField('16 January 2027'))], ['del ▪', 'ins ▪']],
   ['a colour in capitals', [p(text('one', coloured('#5e6b78')))], [p(text('one', coloured('#5E6B78')))], []],
   ['who may edit a text', [p('one')], [p(text('one', { type: 'editException' }))], []],
   ['a comment', [p('one')], [p(text('one', { type: 'comment', attrs: { id: 'c' } }))], []],

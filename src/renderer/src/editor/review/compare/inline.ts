@@ -2,7 +2,7 @@
 
 import { matches } from '../../../../../common/matches'
 import { pictureSize, readDataUrl } from '../../../office'
-import { type MarkJson, type NodeJson, REVISION_MARKS } from '../../schema'
+import { displayValue, type MarkJson, type NodeJson, REVISION_MARKS } from '../../schema'
 import { shownSize } from '../../schema/shownSize'
 import type { Stamp } from '../record'
 import { targetOf } from './referenceTargets'
@@ -43,6 +43,11 @@ export function objectSignature(node: NodeJson): string {
   const latex = type === 'image' && /"latex":"((?:[^"\\]|\\.)*)"/.exec(String(own.drawing))?.[1]
   if (latex) return `formula ${latex.replace(/[{}\s]/g, '')}` // a file gives it another picture, and braces of its own
   if (type === 'image') Object.assign(own, sizeOf(own))
+  // Other programs drop its name, and write its date as words.
+  if (type === 'contentControl') {
+    const { kind, value } = own
+    return JSON.stringify({ t: type, kind, says: kind === 'picture' ? value : displayValue(own) })
+  }
   if (type === 'crossRef') own.target = targetOf(node)
   if (type === 'noteRef') Object.assign(own, { id: null, content: wordsOfNote(own.content) })
   return JSON.stringify({ t: type, a: own })
