@@ -12,7 +12,7 @@ import {
 import { latinDigits } from '../../../../common/digits'
 import { holds, overlaps } from './address'
 import { type CellPosition, type CellRange, MAX_COLS, MAX_ROWS } from './records'
-import { type Axis, type Shift, shiftIn, shiftSpan } from './shift'
+import { type Axis, isApart, type Shift, shiftIn, shiftSpan } from './shift'
 
 /** Its sheet prefix, the last part naming the sheet, and its bounds, each with a flag for "$". */
 export type FormulaReference = ReferenceA1 & {
@@ -298,6 +298,32 @@ export function shiftFormula(
   )
 }
 
+/** Whether it names cells of the sheet. A run of sheets has the same cells on all, and goes with its first. */
+function concerns({ context = [] }: FormulaReference, sheetName: string, onSheet: boolean): boolean {
+  const [first] = context[0]?.toLowerCase().split(':') ?? []
+  // Two parts name a sheet of another workbook.
+  return context.length ? context.length === 1 && first === sheetName.toLowerCase() : onSheet
+}
+
+/**
+ * What has become of a formula where its references beside some columns of the sheet went another way than all others; null where
+ * they can't be told apart.
+ */
+export function bothWays(
+  formula: string,
+  sheetName: string,
+  onSheet: boolean,
+  columns: { left: number; right: number },
+  [here, beside]: readonly [string, string],
+): string | null {
+  const [pieces, own, others] = [formula, here, beside].map(piecesOf)
+  if (!pieces || own?.length !== pieces.length || others?.length !== pieces.length) return null
+  const isBeside = (reference: FormulaReference) =>
+    concerns(reference, sheetName, onSheet) &&
+    isApart(columns, reference.range.left ?? 0, reference.range.right ?? MAX_COLS)
+  return pieces.map(({ reference }, i) => (reference && isBeside(reference) ? others : own)[i].text).join('')
+}
+
 /**
  * The formula with other rows or columns where it names such of the sheet named `sheetName`: `place` gets the first and the
  * last of each reference, and gives null for one of which nothing is left, or nothing for one that stays.
@@ -313,17 +339,13 @@ export function placeSpans(
     reference: FormulaReference,
   ) => readonly [number, number] | null | undefined,
 ): string {
-  const wanted = sheetName.toLowerCase()
   const [low, high] = axis === 'rows' ? (['top', 'bottom'] as const) : (['left', 'right'] as const)
   let isChanged = false
   const next = rewriteRefs(formula, reference => {
-    const context = reference.context ?? []
-    // Two parts name a sheet of another workbook. A run of sheets has the same cells on all, and goes with its first.
-    const [first] = context[0]?.toLowerCase().split(':') ?? []
-    const concerned = context.length ? context.length === 1 && first === wanted : onSheet
     const lo = reference.range[low]
     const hi = reference.range[high]
-    if (!concerned || typeof lo !== 'number' || typeof hi !== 'number') return reference
+    if (!concerns(reference, sheetName, onSheet) || typeof lo !== 'number' || typeof hi !== 'number')
+      return reference
     const span = place(Math.min(lo, hi), Math.max(lo, hi), reference)
     if (span === undefined || (span?.[0] === lo && span[1] === hi)) return reference
     isChanged = true

@@ -41,9 +41,13 @@ export function besideOf<S extends Shift>(shift: S): S {
   return { ...rest, ...beside.shift, count: shift.count } as unknown as S
 }
 
+/** Whether what is in some columns stands beside a list. */
+export const isApart = (list: { left: number; right: number }, left: number, right: number): boolean =>
+  right < list.left || left > list.right
+
 /** The same for what is in some columns. */
 export const shiftIn = <S extends Shift>(shift: S, left = 0, right = MAX_COLS): S =>
-  shift.beside && (right < shift.beside.left || left > shift.beside.right) ? besideOf(shift) : shift
+  shift.beside && isApart(shift.beside, left, right) ? besideOf(shift) : shift
 
 /** Separate rows or columns that come (1) or go (-1) at once. */
 export function scattered(axis: Axis, lines: readonly number[], sign: 1 | -1): Shift {

@@ -43,7 +43,7 @@ export function sortedColumns(one: Move, other: Move): Columns | null {
 }
 
 /** The columns of a list after another move. */
-function columnsAfter({ left, right }: Columns, other: Move): Columns | null {
+export function columnsAfter({ left, right }: Columns, other: Move): Columns | null {
   if (other.kind !== 'shift' || other.axis !== 'cols') return { left, right }
   const span = shiftSpan(left, right, other)
   return span && { left: span[0], right: span[1] }

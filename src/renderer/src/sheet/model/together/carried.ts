@@ -3,12 +3,15 @@
 // One that names deleted rows or columns reads #REF!, or a range that is too short. Beside that it remembers the whole
 // formula with the names of what this lacks. Rows and columns keep their names while they are gone (`Shift.deletion`). So it
 // names them again once they come in, whoever brings them back, and wherever the formula itself has gone or lain meanwhile.
+// Where a list was sorted since, rows have two places (`besideLists.ts`): what it names in the list and beside it is followed
+// apart, and put together again.
 
 import { inRange, unkey } from '../address'
 import { sameValue } from '../plain'
 import { type CellKey, type CellPosition, type CellRange, type CellRecord, MAX_COLS } from '../records'
 import {
   type BlockMove,
+  bothWays,
   type FormulaReference,
   followMove,
   moveFormula,
@@ -19,6 +22,7 @@ import {
 } from '../references'
 import { type Axis, besideOf, limitOf, placeAfter, type Shift, scattered, shiftIndex } from '../shift'
 import type { Sheet } from '../workbook'
+import { columnsAfter } from './besideLists'
 import { hasGoneRows, rowParts } from './goneRows'
 import { type Columns, linesOf, partOf } from './lines'
 import { forward, inverse, type Move, type OrderMove, type ShiftMove } from './moves'
@@ -32,6 +36,13 @@ export interface WholeFormula {
   f: string
   /** Deleted one after the other, they leave of `f` what the cell says. */
   lacks: readonly Lack[]
+  /** The same for what it names beside a list that was sorted since. */
+  beside?: List & { lacks: readonly Lack[] }
+}
+
+/** The columns of a list on a sheet. */
+interface List extends Columns {
+  on: string
 }
 
 const nameOf = (sheet: Sheet, id: string): string => {
@@ -40,16 +51,30 @@ const nameOf = (sheet: Sheet, id: string): string => {
 }
 
 /** What a formula on the sheet says without the lines that it lacks. */
-const partLeft = ({ f, lacks }: WholeFormula, on: Sheet): string =>
-  lacks.reduce((left, lack) => shiftFormula(left, nameOf(on, lack.on), lack.on === on.id, lack), f)
+function partLeft({ f, lacks, beside }: WholeFormula, on: Sheet): string | null {
+  const without = (all: readonly Lack[]) =>
+    all.reduce((left, lack) => shiftFormula(left, nameOf(on, lack.on), lack.on === on.id, lack), f)
+  const left = without(lacks)
+  return beside ? together(f, on, beside, [left, without(beside.lacks)]) : left
+}
+
+/** What has become of a formula in the list and beside it, as one. */
+const together = (f: string, on: Sheet, list: List, ways: readonly [string, string]) =>
+  bothWays(f, nameOf(on, list.on), list.on === on.id, list, ways)
 
 /** A formula that was typed over has no more to do with what it once named. */
 const wholeOf = ({ f, whole }: CellRecord, on: Sheet): WholeFormula | undefined =>
   whole && partLeft(whole, on) === f ? whole : undefined
 
+/** The sorted list of which a formula lacks other rows than beside it. */
+function listOf(record: CellRecord, on: Sheet): List | undefined {
+  const beside = record.whole?.beside && wholeOf(record, on)?.beside
+  return beside && { on: beside.on, left: beside.left, right: beside.right }
+}
+
 function withFormula(record: CellRecord, f: string, whole: WholeFormula | undefined, on: Sheet): CellRecord {
   const { whole: was, ...rest } = record
-  const isLeft = whole?.lacks.length && partLeft(whole, on) === f
+  const isLeft = whole && (whole.lacks.length || whole.beside) && partLeft(whole, on) === f
   if (f === record.f && (isLeft ? sameValue(was, whole) : !was)) return record
   return isLeft ? { ...rest, f, whole } : { ...rest, f }
 }
@@ -146,22 +171,63 @@ function sidesOf(
 /** When more rows come or go at once, formulas forget what they lack: all of them would be compared with each formula. */
 const MOST_LINES = 1000
 
+/**
+ * A record after a move that has other rows in a list than beside it, where `list` stands by then; `follow` tells what becomes of one
+ * that names cells of one side alone. Null where both can't be put together.
+ */
+function onBothSides(
+  record: CellRecord,
+  on: Sheet,
+  list: List,
+  follow: (record: CellRecord, isBeside: boolean) => CellRecord,
+): CellRecord | null {
+  const known = wholeOf(record, on) ?? { f: record.f!, lacks: [] }
+  const [own, beside] = [known.lacks, known.beside?.lacks ?? known.lacks].map((lacks, i): WholeFormula => {
+    const whole = { f: known.f, lacks }
+    const { f, whole: next } = follow(withFormula(record, partLeft(whole, on)!, whole, on), i > 0)
+    return next ?? { f: f!, lacks: [] }
+  })
+  // Where it lacks columns, the sides are not to be told apart by theirs.
+  const isNarrower = [...own.lacks, ...beside.lacks].some(lack => lack.on === list.on && lack.axis === 'cols')
+  const f = isNarrower ? null : together(own.f, on, list, [own.f, beside.f])
+  if (f === null) return null
+  const isOne = sameValue(own.lacks, beside.lacks)
+  const whole = { f, lacks: own.lacks, ...(!isOne && { beside: { ...list, lacks: beside.lacks } }) }
+  const now = partLeft(whole, on)
+  return now === null ? null : withFormula(record, now, whole, on)
+}
+
+/** What a formula remembers of another list than that in these columns tells nothing of their sides. */
+const isOther = (known: List | undefined, { id }: Sheet, { left, right }: Columns): boolean =>
+  !!known && (known.on !== id || known.left !== left || known.right !== right)
+
+/** The same for rows that come or go; `f` is what the formula says then if it has forgotten what it lacks. */
+function shiftedApart(record: CellRecord, f: string, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
+  const { beside: columns, ...listed } = shift
+  const follow = (each: CellRecord, isBeside: boolean) =>
+    shifted(each, sheet, on, isBeside ? besideOf(shift) : listed)
+  const known = listOf(record, on)
+  const sides = known || !columns ? 'both' : sidesOf(record, sheet, on === sheet, columns)
+  if (sides !== 'both') {
+    const now = follow(record, sides === 'beside')
+    return withFormula(record, now.f!, now.whole, on)
+  }
+  const list = known ?? { on: sheet.id, left: columns!.left, right: columns!.right }
+  const next = list.on === sheet.id ? columnsAfter(list, { kind: 'shift', ...shift }) : list
+  const isKnown = next && !(columns && isOther(known, sheet, columns))
+  const now = isKnown ? onBothSides(record, on, { on: list.on, ...next }, follow) : null
+  return now ?? withFormula(record, f, undefined, on)
+}
+
 /** A record on the same sheet or another after rows or columns of `sheet` came or went. */
 export function shifted(before: CellRecord, sheet: Sheet, on: Sheet, shift: Shift): CellRecord {
   const isHere = on === sheet
-  if (shift.beside && before.f) {
-    const sides = sidesOf(before, sheet, isHere, shift.beside)
-    if (sides === 'beside') return shifted(before, sheet, on, besideOf(shift))
-    if (sides === 'both') {
-      const { whole: _, ...record } = withLink(before, link => shiftFormula(link, sheet.name, isHere, shift))
-      return { ...record, f: shiftFormula(before.f, sheet.name, isHere, shift) }
-    }
-  }
   const record = withLink(before, link => shiftFormula(link, sheet.name, isHere, shift))
   if (!record.f) return record
   const f = shiftFormula(record.f, sheet.name, isHere, shift)
   if (!record.whole && (f === record.f || !shift.deletion || shift.count > 0))
     return f === record.f ? record : { ...record, f }
+  if (shift.beside || listOf(record, on)) return shiftedApart(record, f, sheet, on, shift)
   if (Math.abs(shift.count) > MOST_LINES) return withFormula(record, f, undefined, on)
 
   const known = wholeOf(record, on) ?? { f: record.f, lacks: [] }
@@ -175,7 +241,7 @@ export function shifted(before: CellRecord, sheet: Sheet, on: Sheet, shift: Shif
   whole.lacks.push(...deletions.map(each => ({ ...each, on: sheet.id })), ...away)
   // Whatever comes back does so between what the formula lacks, and not at the end of what is left of it.
   const hasReturned = shift.count > 0 && !!shift.deletion
-  return withFormula(record, hasReturned ? partLeft(whole, on) : f, whole, on)
+  return withFormula(record, hasReturned ? partLeft(whole, on)! : f, whole, on)
 }
 
 const placeWith = (back: readonly Shift[], { r, c }: CellPosition): CellPosition => {
@@ -199,7 +265,9 @@ function rewritten(
   if (!record.f) return record
   const known = wholeOf(record, on)
   const whole = known && { ...known, f: rewrite(known.f, known.lacks) }
-  return withFormula(record, rewrite(record.f, []), whole, to)
+  // What it names in a sorted list and beside it may change sides.
+  const isLost = !!known?.beside && [whole!.f, rewrite(known.f, known.beside.lacks)].some(f => f !== known.f)
+  return withFormula(record, rewrite(record.f, []), isLost ? undefined : whole, to)
 }
 
 /** A record whose formula calls something by another name now; what it lacks as well, whichever name a sheet has by then. */
@@ -214,10 +282,14 @@ export function renamed(record: CellRecord, rewrite: (formula: string) => string
 export const withNames = (record: CellRecord, { id }: Sheet, shared: SharedLines): CellRecord => {
   const { whole } = record
   if (!whole) return record
-  const lacks = whole.lacks.flatMap(lack =>
-    lack.on === id ? renamedMove(lack, shared).map(each => ({ ...each, on: id }) as Lack) : lack,
-  )
-  return sameValue(lacks, whole.lacks) ? record : { ...record, whole: { ...whole, lacks } }
+  const rename = (lacks: readonly Lack[]) =>
+    lacks.flatMap(lack =>
+      lack.on === id ? renamedMove(lack, shared).map(each => ({ ...each, on: id }) as Lack) : lack,
+    )
+  const { beside } = whole
+  const now: WholeFormula = { ...whole, lacks: rename(whole.lacks) }
+  if (beside) now.beside = { ...beside, lacks: rename(beside.lacks) }
+  return sameValue(now, whole) ? record : { ...record, whole: now }
 }
 
 /** A copy of the record, so many rows down and columns across, on the same sheet or another. */
@@ -268,18 +340,12 @@ export const blockMoved = (
  * What a formula names by its place in a list from which rows are gone, once these have come in at `returns` and the list was
  * put in order: as if they had never been gone. Beside the list nothing was ordered.
  */
-export function placedInOrder(
-  formula: string,
-  sheet: Sheet,
-  isHere: boolean,
-  move: OrderMove,
-  lacks: readonly Shift[] = [],
-): string {
+export function placedInOrder(formula: string, sheet: Sheet, isHere: boolean, move: OrderMove): string {
   const { returns, whole, deletions } = rowParts(move)
   const backOf = (all: readonly Shift[]) => all.toReversed().map(each => ({ ...each, count: -each.count }))
   const { top, bottom, left, right } = whole.range
   const [first, last] = [move.range.top, move.range.bottom].map(r => returns.reduce(placeAfter, r))
-  const path = [...lacks, ...backOf(returns), ...backOf(deletions), ...backOf(lacks)]
+  const path = [...backOf(returns), ...backOf(deletions)]
   const beside = (line: number) => path.reduce(placeAfter, line)
   return placeSpans(formula, sheet.name, isHere, 'rows', (lo, hi, { range }) => {
     if (isWhole(lo, hi, 'rows')) return undefined
@@ -332,22 +398,39 @@ function reordered(
   on: Sheet,
   places: readonly [CellKey, CellKey] | null,
 ): CellRecord {
+  const known = listOf(record, on)
+  const follow = (each: CellRecord) => reorderedAlike(each, move, sheet, on, places)
+  if (!known && !hasGoneRows(move)) return follow(record)
+  const { left, right } = move.gone ?? move.range
+  if (isOther(known, sheet, { left, right })) {
+    const { whole: _, ...forgetful } = record
+    return follow(forgetful)
+  }
+  const sides = known ? 'both' : sidesOf(record, sheet, on === sheet, { left, right })
+  if (sides === 'beside') return record
+  const list = { on: sheet.id, left, right }
+  const both =
+    sides === 'both'
+      ? onBothSides(record, on, list, (each, isBeside) => (isBeside ? each : follow(each)))
+      : null
+  return both ?? follow(record)
+}
+
+/** The same for one that names nothing beside the list. */
+function reorderedAlike(
+  record: CellRecord,
+  move: OrderMove,
+  sheet: Sheet,
+  on: Sheet,
+  places: readonly [CellKey, CellKey] | null,
+): CellRecord {
   const rows = places?.map(k => unkey(k)[0])
   if (!hasGoneRows(move)) return rows ? ordered(record, sheet, move.range, rows[0], rows[1]) : record
   const isListed = places && inRange(move.range, ...unkey(places[0]))
-  if (!isListed && sidesOf(record, sheet, on === sheet, move.gone ?? move.range) === 'beside') return record
   const lacked = new Set(record.whole?.lacks.flatMap(({ deletion }) => deletion ?? []))
   const { returns, whole, deletions } = [...lacked].reduce(partsAround, rowParts(move))
   let now = returns.reduce((each, shift) => shifted(each, sheet, on, shift), record)
-  now = rewritten(now, on, on, (formula, lacks) =>
-    placedInOrder(
-      formula,
-      sheet,
-      on === sheet,
-      move,
-      lacks.filter(lack => lack.on === sheet.id && lack.axis === 'rows'),
-    ),
-  )
+  now = rewritten(now, on, on, formula => placedInOrder(formula, sheet, on === sheet, move))
   if (isListed && rows) {
     const from = returns.reduce(placeAfter, rows[0])
     const to = deletions.toReversed().map(inverse).reduce<number>(placeAfter, rows[1])

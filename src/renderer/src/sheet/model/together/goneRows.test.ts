@@ -17,7 +17,7 @@ type Person = (typeof PEOPLE)[number]
 type Act = (book: Workbook) => unknown
 type Step = readonly [Person, Act]
 
-/** Beside the list, from a column on: what it says of the prices, and of itself. */
+/** Beside the list, from a column on: what it says of the prices, of itself and of both. */
 const SUMMARY = [
   ['all', `=SUM(B1:B${ITEMS})`],
   ['second', '=B2'],
@@ -27,7 +27,7 @@ const SUMMARY = [
   ['parts', '=SUM(I2:I5)'],
   ['again', '=I8'],
   ['end', '=I6+I7'],
-]
+].map((row, i) => [...row, `=B${i + 1}*I4`])
 
 /** A price list, and an order sheet that names each price; all hear of each other at once. */
 function openAll(hasSummary = false): Record<Person, Workbook> {
@@ -37,7 +37,7 @@ function openAll(hasSummary = false): Record<Person, Workbook> {
   const prices = Array.from({ length: ITEMS }, (_, i) => [
     `item ${i}`,
     (i * 5 + 3) % ITEMS,
-    `=B${i + 1}*2`,
+    `=B${i + 1}*${hasSummary ? '$I$4' : 2}`,
     `code ${i}`,
   ])
   const total = [null, null, `=SUM(C1:C${ITEMS})`]
