@@ -2,6 +2,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 import type { TableRect } from '@tiptap/pm/tables'
+import type { EditorView } from '@tiptap/pm/view'
 import { insertColumn } from './commands/columns'
 import { gridOf } from './commands/grid'
 import { keepLooks } from './commands/placeLooks'
@@ -15,10 +16,12 @@ interface Props {
 }
 
 const grow =
-  (parts: 'rows' | 'columns', insert: (tr: Transaction, grid: TableRect) => void) => () => (props: Props) => {
+  (parts: 'rows' | 'columns', insert: (tr: Transaction, grid: TableRect, view: EditorView) => void) =>
+  () =>
+  (props: Props) => {
     const grid = gridOf(props.state)
     if (grid && props.dispatch) {
-      insert(props.tr, grid)
+      insert(props.tr, grid, props.editor.view)
       keepLooks(props.editor, props.tr, grid.tableStart - 1, grid.table, parts)
     }
     return !!grid
@@ -29,7 +32,9 @@ export const TableGrowth = Extension.create({
   addCommands: () => ({
     addRowBefore: grow('rows', (tr, grid) => insertRow(tr, grid, grid.top, grid.top)),
     addRowAfter: grow('rows', (tr, grid) => insertRow(tr, grid, grid.bottom, grid.bottom - 1)),
-    addColumnBefore: grow('columns', (tr, grid) => insertColumn(tr, grid, grid.left, grid.left)),
-    addColumnAfter: grow('columns', (tr, grid) => insertColumn(tr, grid, grid.right, grid.right - 1)),
+    addColumnBefore: grow('columns', (tr, grid, view) => insertColumn(view, tr, grid, grid.left, grid.left)),
+    addColumnAfter: grow('columns', (tr, grid, view) =>
+      insertColumn(view, tr, grid, grid.right, grid.right - 1),
+    ),
   }),
 })

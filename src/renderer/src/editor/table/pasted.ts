@@ -7,13 +7,13 @@ import {
   __pastedCells as pastedCells,
   handlePaste as pasteOverCells,
   TableMap,
-  type TableRect,
 } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { leastWidthsOfNew } from '../pageLayout/measure/leastWidths'
 import { fittedColumns, ownWidths } from '../pageLayout/model/fitted'
 import type { CellPadding } from '../schema'
 import { gridOf } from './commands/grid'
+import { betweenMargins } from './commands/room'
 import { columnWidths, gridFrom, setColumnWidths } from './commands/widths'
 
 /** The width of the line that holds the caret, in page px. */
@@ -61,23 +61,6 @@ export function fitted(table: PmNode, room: number, leastWidths: () => readonly 
   return table.type.create(attrs, rows, table.marks)
 }
 
-/** A table that would pass the end of its lines by what it gains has all its columns make room. */
-export function withGained(
-  own: readonly number[],
-  gained: readonly number[],
-  room: number,
-  leastWidths: () => readonly number[],
-): number[] {
-  const widths = [...own, ...gained]
-  const most = Math.max(room, sum(own))
-  return room && sum(widths) > most ? fittedColumns(widths, leastWidths(), most) : widths
-}
-
-function widthOfLines(view: EditorView, { tableStart }: TableRect): number {
-  const element = view.nodeDOM(tableStart - 1)
-  return element instanceof HTMLElement ? element.offsetWidth : 0
-}
-
 /** The table keeps its columns; those that it gains are as wide as they were pasted, where there is room. */
 function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): boolean {
   const before = gridOf(view.state)
@@ -90,12 +73,8 @@ function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): bool
   const grid = gridFrom(pasted, before.tableStart)
   const own = columnWidths(before)
   const gained = columnWidths(grid).slice(own.length)
-  const isSized = [...own, ...gained].every(width => width !== null)
-  const least = () => leastWidthsOfNew(view, grid.table)
-  const widths = isSized
-    ? withGained(own as number[], gained as number[], widthOfLines(view, before), least)
-    : [...own, ...(own.every(Boolean) ? gained : gained.map(() => null))]
-  setColumnWidths(pasted, grid, widths)
+  const widths = [...own, ...(own.every(Boolean) ? gained : gained.map(() => null))]
+  setColumnWidths(pasted, grid, betweenMargins(view, before, grid, widths))
   view.dispatch(pasted.setMeta('uiEvent', 'paste'))
   return true
 }

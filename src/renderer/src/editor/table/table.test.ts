@@ -4,8 +4,9 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openEditor } from '../testing/plainEditor'
 import { textExtensions } from '../text'
+import { withGained } from './commands/room'
 import { type CellLook, cellLook, type LookOptions, TABLE_LOOKS, tableExtensions } from './index'
-import { fitted, withGained } from './pasted'
+import { fitted } from './pasted'
 
 const rows = (options: LookOptions, count: number) =>
   Array.from({ length: count }, (_, row) => cellLook(options, row, 1, count, 3))
@@ -88,11 +89,11 @@ test.each([
   ])
 })
 
-test('columns that a table gains by cells pasted at its edge stay between the margins', () => {
+test('a table that gains a column grows to the end of its lines, and then its columns make room', () => {
   const least = () => [20, 20, 20]
-  expect(withGained([100, 100], [80], 300, least)).toEqual([100, 100, 80])
-  expect(withGained([150, 150], [100], 300, least)).toEqual([113, 112, 75])
-  expect(withGained([300, 100], [100], 300, least)).toEqual([240, 80, 80])
+  expect(withGained([100, 100, 80], 200, 300, least)).toEqual([100, 100, 80])
+  expect(withGained([150, 150, 100], 300, 300, least)).toEqual([113, 112, 75])
+  expect(withGained([300, 100, 100], 400, 300, least)).toEqual([240, 80, 80])
 })
 
 test.each([

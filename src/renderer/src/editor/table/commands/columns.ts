@@ -1,13 +1,21 @@
 // Adding columns.
 import type { Transaction } from '@tiptap/pm/state'
 import { columnIsHeader, rowIsHeader, type TableRect } from '@tiptap/pm/tables'
+import type { EditorView } from '@tiptap/pm/view'
 import { setAttrs } from '../../schema/attrsStep'
 import { cellAt, cellsIn } from './grid'
+import { betweenMargins } from './room'
 import { cellLike } from './rows'
 import { columnWidths, gridFrom, LEAST_WIDTH, setColumnWidths } from './widths'
 
 /** An empty column before the one of that number, in the looks and the width of its neighbour `model`. */
-export function insertColumn(tr: Transaction, grid: TableRect, line: number, model: number): void {
+export function insertColumn(
+  view: EditorView,
+  tr: Transaction,
+  grid: TableRect,
+  line: number,
+  model: number,
+): void {
   const { map, table, tableStart } = grid
   const { tableCell, tableHeader } = table.type.schema.nodes
   const widths = columnWidths(grid)
@@ -25,13 +33,11 @@ export function insertColumn(tr: Transaction, grid: TableRect, line: number, mod
     const isSpanned = line > 0 && line < map.width && spanned.has(cellAt(grid, row, line))
     if (!isSpanned) tr.insert(tableStart + map.positionAt(row, line, table), cells[row])
   }
-  // The table keeps its width: all columns make room.
-  const total = widths.reduce<number>((sum, width) => sum + (width ?? 0), 0)
-  const room = widths.includes(null) ? 1 : total / (total + widths[model]!)
-  const next = widths.toSpliced(line, 0, widths[model])
+  const after = gridFrom(tr, tableStart)
+  const next = betweenMargins(view, grid, after, widths.toSpliced(line, 0, widths[model]))
   setColumnWidths(
     tr,
-    gridFrom(tr, tableStart),
-    next.map(width => width && Math.max(LEAST_WIDTH, width * room)),
+    after,
+    next.map(width => width && Math.max(LEAST_WIDTH, width)),
   )
 }

@@ -74,7 +74,7 @@ export const addColumn = (editor: Editor, side: 'left' | 'right'): boolean =>
     const { table, tableStart, left, right } = grid
     const isBefore = (side === 'right') === tableIsRtl(editor.state.doc, grid)
     const line = isBefore ? left : right
-    insertColumn(tr, grid, line, isBefore ? line : line - 1)
+    insertColumn(editor.view, tr, grid, line, isBefore ? line : line - 1)
     keepLooks(editor, tr, tableStart - 1, table, 'columns')
     keepDirection(tr, tableStart - 1, table)
     const { map } = gridFrom(tr, tableStart)
