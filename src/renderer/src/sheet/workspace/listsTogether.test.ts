@@ -15,6 +15,10 @@ import { screenOf } from '../testing/screen'
 import { twoWindows } from '../testing/twoWindows'
 import { followCutBlocks, followMoves } from '../tools/entry'
 
+// On a busy computer too, each step ends at once.
+beforeEach(() => void vi.spyOn(performance, 'now').mockReturnValue(0))
+afterEach(() => void vi.restoreAllMocks())
+
 const KINDS = ['Pens', 'Paper', 'Glue']
 const LIST = [
   ['Code', 'Kind', 'Stock'],

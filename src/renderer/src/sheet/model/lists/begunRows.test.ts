@@ -1,8 +1,11 @@
 // A row that was just inserted into a list, and is still empty, does not end it.
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { bookOf, CALC, put, type Typed, typedIn } from '../../testing/books'
+import * as Y from 'yjs'
+import { Line } from '../../../lib/testing/line'
+import { bookOf, CALC, put, TYPED_VALUES, type Typed, typedIn } from '../../testing/books'
 import { twoWindows } from '../../testing/twoWindows'
 import { shiftCells } from '../positions'
+import { Workbook } from '../workbook'
 import { listAt, wholeList } from './lists'
 import { joinLists } from './newRecords'
 
@@ -47,6 +50,21 @@ test('so it is while one begins columns in it', () => {
   for (const c of [1, 1, 4]) shiftCells(there.book, there.sheet, 'cols', c, 1)
   const whole = { top: 0, left: 0, bottom: 8, right: 5 }
   for (const c of [0, 3, 5]) expect(wholeList(listAt(here.book, here.sheet, CALC, 7, c))).toEqual(whole)
+})
+
+test('so it is where two begin columns at once', () => {
+  const state = Y.encodeStateAsUpdate(bookOf(LIST).book.ydoc)
+  const books = [1, 2].map(clientID => {
+    const ydoc = Object.assign(new Y.Doc(), { clientID })
+    Y.applyUpdate(ydoc, state)
+    return new Workbook(ydoc)
+  })
+  const line = new Line(books, () => 1)
+  for (const [i, book] of books.entries()) shiftCells(book, book.sheets()[0], 'cols', i + 1, 1)
+  line.settle()
+  const whole = { top: 0, left: 0, bottom: 8, right: 4 }
+  for (const book of books)
+    expect(wholeList(listAt(book, book.sheets()[0], TYPED_VALUES, 7, 0))).toEqual(whole)
 })
 
 test('the rows of a column that was just inserted are no new ones', () => {

@@ -602,6 +602,8 @@ class Merge {
     if ((isWritten || isRenewed || earlier.length) && !moves.length) moves.push(NO_MOVE)
     const logged = moves.map(
       (move, i): LoggedMove => ({
+        // One that crossed another has lost its time: for the others it comes in now.
+        time: Date.now(),
         ...move,
         by,
         from: start + i,
