@@ -20,6 +20,9 @@ export function bulletOf(text: unknown): Bullet | undefined {
 export const bulletText = ({ sign = '', color = '', percent }: Bullet): string | undefined =>
   sign + color + (percent ? ` ${percent}%` : '') || undefined
 
+/** Of letters in a box that says nothing, in points. */
+export const PLAIN_SIZE = 18
+
 /** The size of an item's letters in a box of that size, in tenths of a point. */
 export const levelSize = (size: number, level?: LevelLook): number =>
   Math.round(10 * size * (level?.scale ?? 1)) / 10

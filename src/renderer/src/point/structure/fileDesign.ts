@@ -61,6 +61,16 @@ type Laid = Pick<SlideData, 'layout' | 'fileLayout'>
 export const boxesBehind = (deck: Designed, { layout, fileLayout }: Laid): NewElement[] =>
   settingOf(deck, layout, fileLayout).boxes
 
+/** What the layout says of the box that a text stands in. */
+export function boxBehind(
+  deck: Deck,
+  slideId: string | undefined,
+  { ph }: NewElement,
+): NewElement | undefined {
+  const slide = ph && deck.slide(slideId ?? '')
+  return slide ? boxesBehind(deck, slide).find(box => box.ph === ph) : undefined
+}
+
 /** For a slide that comes in. Nothing where this deck has its layout. */
 export function newSettingFor(deck: Deck, { layout, fileLayout }: Laid, near?: string): Setting | undefined {
   const isKnown = deck.design?.layouts.some(({ id }) => id === fileLayout)

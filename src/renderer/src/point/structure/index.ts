@@ -8,7 +8,7 @@ export {
   newFields,
   settledFields,
 } from './fields'
-export { boxesBehind, changeTheme, leaveFileDesign, newSettingFor } from './fileDesign'
+export { boxBehind, boxesBehind, changeTheme, leaveFileDesign, newSettingFor } from './fileDesign'
 export { addLayoutSlide, applyLayout, dressedAnew, placedAnew, resetLayout } from './layout'
 export { elName, elWords } from './names'
 export { chosenDirection, outlineParts } from './outline'

@@ -4,26 +4,18 @@ import { Editor, Extension, type Extensions, Mark } from '@tiptap/core'
 import Highlight from '@tiptap/extension-highlight'
 import TextAlign from '@tiptap/extension-text-align'
 import { Color, FontFamily, FontSize, TextStyle } from '@tiptap/extension-text-style'
-import type { Attrs, Node, ResolvedPos } from '@tiptap/pm/model'
+import type { Node } from '@tiptap/pm/model'
 import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import StarterKit from '@tiptap/starter-kit'
 import { pasteWords } from '../../lib/pasteWords'
-import { highlighted, ParagraphCommands, wholeParagraphs } from '../../lib/selectedParagraphs'
-import {
-  bulletOf,
-  bulletText,
-  emptyText,
-  isSlideTextLink,
-  LEVEL_ROOM,
-  type RichText,
-  roomOf,
-  roomText,
-} from '../model'
+import { ParagraphCommands, wholeParagraphs } from '../../lib/selectedParagraphs'
+import { emptyText, isSlideTextLink, type RichText } from '../model'
 import { capitalsStyle } from './capitals'
 import { lineDirection } from './direction'
+import { LooksOfLevels } from './levels'
 import { isBlankItem, listMarkStyle, ownMarkStyle } from './listMarks'
-import { LINES_LISTED, ListLines } from './lists'
+import { ListLines } from './lists'
 import { raisedStyle } from './raised'
 
 /** What the style sheet goes by, besides the framework's own attributes. */
@@ -162,66 +154,6 @@ const ListStays = Extension.create({
   ],
 })
 
-/** How many lists hold a place. */
-const depthOf = (place: ResolvedPos) =>
-  Array.from({ length: place.depth }, (_, i) => place.node(i + 1)).filter(
-    ({ type }) => type.name === 'listItem',
-  ).length
-
-/** Of an item that stands so many levels deeper than before. */
-function movedRoom(text: unknown, levels: number): string | null {
-  const room = roomOf(text)
-  if (!room) return null
-  const { start } = room
-  return roomText({ ...room, start: start === undefined ? undefined : start + levels * LEVEL_ROOM })
-}
-
-/** Of an item that has become a line like any other: it begins at the margin. */
-function unlistedRoom(text: unknown): string | null {
-  const { before = 0, after = 0 } = roomOf(text) ?? {}
-  return before || after ? roomText({ before, after }) : null
-}
-
-/** An item that is moved to another level takes the bullet and the place of the nearest one there, else the usual ones. */
-const BulletsOfLevels = Extension.create({
-  name: 'bulletsOfLevels',
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      appendTransaction(transactions, before, { doc, selection, tr }) {
-        const [was, is] = [before.selection.$from, selection.$from].map(depthOf)
-        // A caret that only goes to another level moves nothing.
-        const isWritten = transactions.some(({ docChanged }) => docChanged)
-        const isTakenOver = transactions.some(transaction => transaction.getMeta('preventUpdate'))
-        const isListed = transactions.some(transaction => transaction.getMeta(LINES_LISTED))
-        if (was === is || !isWritten || isTakenOver || isListed) return null
-        if (doc.textContent !== before.doc.textContent) return null
-        const { from, to } = highlighted(selection)
-        const lines: { at: number; depth: number; attrs: Attrs; isMoved: boolean }[] = []
-        doc.descendants((node, at) => {
-          const isMoved = at < to && at + node.nodeSize > from
-          if (node.isTextblock)
-            lines.push({ at, depth: depthOf(doc.resolve(at)), attrs: node.attrs, isMoved })
-        })
-        for (const { at, depth, attrs } of lines.filter(line => line.isMoved)) {
-          const [near] = lines
-            .filter(line => !line.isMoved && line.depth === depth)
-            .sort((a, b) => Math.abs(a.at - at) - Math.abs(b.at - at))
-          const moved = {
-            bullet: bulletText({ ...bulletOf(attrs.bullet), sign: undefined }) ?? null,
-            room: movedRoom(attrs.room, is - was),
-          }
-          const next = depth
-            ? (near?.attrs ?? (was ? moved : attrs))
-            : { ...attrs, room: unlistedRoom(attrs.room) }
-          for (const name of ['bullet', 'room'])
-            if (next[name] !== attrs[name]) tr.setNodeAttribute(at, name, next[name])
-        }
-        return tr.docChanged ? tr : null
-      },
-    }),
-  ],
-})
-
 /** The link extension asks about a typed domain before it has put the scheme in front. */
 const isBareAddress = (text: string) => /^[^\s:/#]+\.[^\s:/]+(:\d+)?([/?#]|$)/.test(text)
 
@@ -260,7 +192,7 @@ export function textExtensions(): Extensions {
     PlainPaste,
     TabStays,
     ListStays,
-    BulletsOfLevels,
+    LooksOfLevels,
   ]
   return extensions
 }

@@ -2,6 +2,7 @@
 export { type CaseMode, changeCase, recase } from './changeCase'
 export { deckDir, directionOf, isTurned, lineDirection, windowDir, withDirection } from './direction'
 export { allOf, changeAll, textExtensions } from './extensions'
+export { setLevels } from './levels'
 export { isAllListed } from './lists'
 export { followLetters, lettersBefore, putCaret } from './liveText'
 export { takeOver } from './takeOver'

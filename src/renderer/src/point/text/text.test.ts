@@ -10,6 +10,7 @@ import {
   isTurned,
   lineDirection,
   recase,
+  setLevels,
   takeOver,
   textExtensions,
   withDirection,
@@ -58,6 +59,33 @@ test.each([
   const [first] = editor.getJSON().content as RichText[]
   const moved = first.content![0].content![1].content!.at(-1)!.content![0]
   expect(moved).toMatchObject({ attrs: { bullet: expected, room: place }, content: [{ text: 'c' }] })
+  editor.destroy()
+})
+
+test('lines of a file that are moved in look as their layout says, also one that is still empty', () => {
+  const line = (text: string) => ({
+    type: 'paragraph',
+    content: [{ type: 'text', text, marks: [{ type: 'textStyle', attrs: { fontSize: '24pt' } }] }],
+  })
+  const items = ['a', 'b'].map(text => ({ type: 'listItem', content: [line(text)] }))
+  const content = { type: 'doc', content: [{ type: 'bulletList', content: items }] }
+  const editor = new Editor({ extensions: textExtensions(), content })
+  const levels = [{}, { scale: 0.75, bullet: '–', room: '0 0 200 100' }]
+  setLevels(editor, { size: 12 }, { size: 24, levels })
+  editor.commands.setTextSelection(editor.state.doc.content.size - 3)
+  editor.commands.sinkListItem('listItem')
+  editor.commands.splitListItem('listItem')
+  editor.commands.liftListItem('listItem')
+  editor.view.dispatch(editor.state.tr.insertText('c'))
+  const found: unknown[] = []
+  editor.state.doc.descendants(({ isText, text, marks }, _at, parent) => {
+    if (isText) found.push([text, marks[0]?.attrs.fontSize, parent?.attrs.bullet, parent?.attrs.room])
+  })
+  expect(found).toEqual([
+    ['a', '24pt', null, null],
+    ['b', '18pt', '–', '0 0 300 150'],
+    ['c', '24pt', null, null],
+  ])
   editor.destroy()
 })
 

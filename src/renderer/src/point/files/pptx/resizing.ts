@@ -86,8 +86,19 @@ export function withSize(archive: Archive, main: string, change: SizeChange): Ma
   }
   for (const master of related(main, /^slideMaster$/))
     for (const part of [master, ...related(master, /^slideLayout$/)]) apply(part, movedBacking(change))
-  apply(main, xml => lengths(withSlideSize(xml, sizeAfter(change))))
+  apply(main, xml => lengths(withUsualType(withSlideSize(xml, sizeAfter(change)), change.move.by)))
   return parts
+}
+
+const USUAL_TYPE = [1, 2, 3, 4, 5, 6, 7, 8, 9]
+  .map(level => tag(`a:lvl${level}pPr`, {}, tag('a:defRPr', { sz: 1800 })))
+  .join('')
+const BEHIND_TYPE = /(?=<p:(?:modifyVerifier|extLst)\b|<\/p:presentation>)/
+
+/** Words that no part gives a size have 18 points, on slides of any size. Where letters change, that has to be said. */
+function withUsualType(xml: string, by: number): string {
+  if (by === 1 || xml.includes('<p:defaultTextStyle')) return xml
+  return xml.replace(BEHIND_TYPE, () => tag('p:defaultTextStyle', {}, USUAL_TYPE))
 }
 
 function withSlideSize(xml: string, { cx, cy }: SlideSize): string {

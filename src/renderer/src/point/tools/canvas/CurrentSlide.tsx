@@ -9,8 +9,8 @@ import { TableEditor } from '../../stage/TableEditor'
 import { takeWordAt } from '../../stage/tableCaret'
 import { drawnTableHeight, heightFor } from '../../stage/tableHeight'
 import type { Pointer } from '../../stage/useStageDrag'
-import { elName } from '../../structure'
-import { followLetters, isOnSelection, wordAround } from '../../text'
+import { boxBehind, elName } from '../../structure'
+import { followLetters, isOnSelection, setLevels, wordAround } from '../../text'
 
 /** Answers the elements that the press goes on to move. */
 function pickEl(controller: Controller, el: SlideElement, adding: boolean): readonly string[] {
@@ -96,7 +96,10 @@ function InPlaceEditor({ controller, slideId, el }: InPlaceEditorProps) {
           else write()
         }}
         follow={editor => followLetters(editor, deck, slideId, el.id)}
-        onReady={controller.setTyping}
+        onReady={editor => {
+          if (editor) setLevels(editor, el, boxBehind(deck, slideId, el))
+          controller.setTyping(editor)
+        }}
       />
     )
   }

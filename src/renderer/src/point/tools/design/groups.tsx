@@ -23,18 +23,19 @@ const SIZES = [
 ] as const
 
 export function ThemesGroup({ cmd }: PointProps) {
-  const { themes, baseThemeId } = cmd
+  const { themes, baseThemeId, look } = cmd
+  const chosen = look.own ? undefined : baseThemeId // a file may bring a theme that is none of these
   return (
     <Group title="السمات" icon="theme">
       <div className="deck-theme-row">
         {themes
-          .filter(({ id }, i) => i < IN_ROW || id === baseThemeId)
+          .filter(({ id }, i) => i < IN_ROW || id === chosen)
           .map(theme => (
             <ThemeCard
               key={theme.id}
               theme={theme}
               label={theme.label}
-              active={theme.id === baseThemeId}
+              active={theme.id === chosen}
               onPick={() => cmd.setTheme(theme.id)}
             />
           ))}
@@ -47,7 +48,7 @@ export function ThemesGroup({ cmd }: PointProps) {
                 <ThemeCard
                   theme={theme}
                   label={theme.label}
-                  active={theme.id === baseThemeId}
+                  active={theme.id === chosen}
                   onPick={closing(close, () => cmd.setTheme(theme.id))}
                 />
                 <span aria-hidden="true">{tr(theme.label)}</span>

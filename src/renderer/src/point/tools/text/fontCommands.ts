@@ -11,6 +11,7 @@ import {
   isAllMarked,
   isEmptyText,
   levelSize,
+  PLAIN_SIZE,
   type RichText,
   type SlideElement,
   textKind,
@@ -46,7 +47,6 @@ declare module '../../commands/contract' {
   interface PointCommands extends FontCommands {}
 }
 
-const PLAIN_SIZE = 18
 const LADDER = [8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 48, 54, 60, 66, 72, 80, 88, 96]
 
 function nextSize(size: number, dir: number): number {

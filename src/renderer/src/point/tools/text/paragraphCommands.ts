@@ -3,7 +3,8 @@
 import type { Editor } from '@tiptap/core'
 import type { Controller } from '../../commands'
 import { type Direction, emptyText, type SlideElement, textKind } from '../../model'
-import { isAllListed, isTurned, withDirection } from '../../text'
+import { boxBehind } from '../../structure'
+import { isAllListed, isTurned, setLevels, withDirection } from '../../text'
 
 export interface ParagraphCommands {
   bullets(): void
@@ -47,8 +48,9 @@ export const paragraphCommands = (controller: Controller): ParagraphCommands => 
     const move = dir > 0 ? 'sinkListItem' : 'liftListItem'
     let isMoved = false
     if (controller.typing?.can()[move]('listItem') !== false)
-      controller.textCommand(({ commands }) => {
-        const moved = commands[move]('listItem')
+      controller.textCommand((editor, el) => {
+        setLevels(editor, el, boxBehind(controller.deck, controller.slide?.id, el))
+        const moved = editor.commands[move]('listItem')
         isMoved ||= moved
         return moved
       })

@@ -483,6 +483,8 @@ describe('another design goes into the parts that say it', () => {
     const places = ({ slides }: DeckData) =>
       slides.map(({ els }) => els.map(({ x, y }) => [x, y].map(Math.round)))
     expect(places(deck)).toEqual(places(data))
+    // No part gives these a size.
+    expect(['Other', 'Below'].map(words => elOf(deck.slides[1], words).size)).toEqual([13.5, 13.5])
   })
 
   test.each([

@@ -61,6 +61,7 @@ test.each<[string, PptxSketch, object]>([
   ['a number among words', { objects: shape(FRAME, body(`${run('Page ')}<a:fld type="slidenum"><a:t>7</a:t></a:fld>`), '<p:ph type="sldNum"/>') }, { field: 'slidenum', text: { content: [{ content: [{ text: 'Page ' }, { text: '‹#›' }] }] } }],
   ['a language that was chosen', { objects: shape(FRAME, body(run('mot', '<a:rPr lang="fr-FR"/>'))) }, { lang: 'fr-FR' }],
   ['an empty title stays', { objects: shape(FRAME, body(''), '<p:ph type="ctrTitle"/>') }, { ph: 'title', size: 44, align: 'center', bold: false }],
+  ['a subtitle begins on the left where its layout names no side', { objects: shape(FRAME, WORDS, '<p:ph type="subTitle"/>'), layout: shape('', '', '<p:ph type="subTitle"/>') }, { ph: 'subtitle', align: 'left' }],
   ['a style gives fill, line and text their colours', { objects: shape(RECT, STYLE + WORDS.replace('<a:bodyPr/>', '<a:bodyPr anchor="ctr"/>')) }, { kind: 'shape', fill: '#4472c4', line: '#102040' }],
   ['words of a rectangle stand at its top where the file says nothing', { objects: shape(RECT, STYLE + WORDS) }, { kind: 'text', fill: '#4472c4', valign: 'top' }],
   ['no fill overrules the style', { objects: shape(`${FRAME + preset('ellipse')}<a:noFill/>`, STYLE) }, { shape: 'ellipse', fill: 'none' }],

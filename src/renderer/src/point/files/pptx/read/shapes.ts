@@ -141,7 +141,9 @@ function paintOf(
 }
 
 function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope): Partial<SlideElement> {
-  const [object] = shapes
+  const [object, ...inherited] = shapes
+  // Only where there is no layout a cover's words stand in the middle by themselves.
+  const align = role.ph && inherited.some(Boolean) ? 'left' : role.align
   const body = child(object, 'txBody')
   const shrunk = child(body, 'bodyPr', 'normAutofit')
   const heritage = {
@@ -154,7 +156,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
     ground,
   }
   const paragraphs = paragraphsOf(body, heritage, scope)
-  if (!paragraphs.length) return { size: rounded(role.size * scope.fit.scale), align: role.align }
+  if (!paragraphs.length) return { size: rounded(role.size * scope.fit.scale), align }
   const written = paragraphs.find(({ runs }) => runs.length)
   const leading = written ?? (scope.isArtwork ? paragraphs[0] : undefined) // the words of a layout are still to come
   // A box has one spacing for all its lines.
@@ -173,7 +175,7 @@ function wordsOf(shapes: Node[], role: Role, ground: Ground, scope: SlideScope):
   const lang = attr(firstRun, 'lang')
   const words = runs.map(({ text }) => text).join('')
   return {
-    ...textOfBody(paragraphs, role.align, caps),
+    ...textOfBody(paragraphs, align, caps),
     ...(!written && { font: paragraphs[0].blank.font, bold: paragraphs[0].blank.bold }),
     lineHeight: lineHeight === 1 ? undefined : lineHeight,
     dir: leading && (leading.rtl ? 'rtl' : 'ltr'),
