@@ -101,6 +101,7 @@ test.each(cases)('%s stays as it was where one accepts and another rejects its c
 
 const OPEN = 'The price is tentwenty dollars.'
 const REJECTED = 'The price is ten dollars.'
+const ACCEPTED = 'The price is twenty dollars.'
 
 const ACTS: Record<string, (client: Client, line: Line) => void> = {
   accepts: client => resolveAll(client, true),
@@ -110,12 +111,12 @@ const ACTS: Record<string, (client: Client, line: Line) => void> = {
   away: (client, line) => line.disconnect(client),
 }
 
-/** "|" is where all hear of it, ";" where the server does, and "Y away" of nothing until the end. */
+/** "|" is where all hear of it, ";" where the server does, each one a step on the way, and "Y away" of nothing until the end. */
 function perform(acts: string, clients: readonly Client[], line: Line): void {
   for (const part of acts.split(/ (?=[|;])/)) {
     if (part[0] === '|') line.settle()
-    if (part[0] === ';') line.tick()
-    for (const act of part.replace(/^[|;] /, '').split(', '))
+    for (const _ of part.match(/^;+/)?.[0] ?? '') line.tick()
+    for (const act of part.replace(/^[|;]+ /, '').split(', '))
       ACTS[act.slice(2)](clients['XYZ'.indexOf(act[0])], line)
   }
   line.settle()
@@ -131,6 +132,8 @@ test.each([
   ['X away, X accepts, X undoes, Y rejects', REJECTED],
   ['X accepts | X undoes | Y rejects | X redoes', REJECTED],
   ['X rejects, Y rejects | X undoes | Z rejects | Y undoes', REJECTED],
+  ['Z accepts ;; X accepts ;;; X undoes ; Z undoes ;;;; Z accepts', ACCEPTED],
+  ['Z accepts ; Y rejects ; X rejects ; X undoes ;;; Y undoes ; X redoes ; X undoes', OPEN],
 ])('%s: the change stays whole', (acts, after) => {
   const { clients, line } = start([PRICE])
   perform(acts, clients, line)
@@ -227,6 +230,7 @@ const wholly = Object.keys(CHANGES).flatMap(what =>
     ['X accepts, Y rejects | Y undoes | Y redoes', 'rejected'],
     ['X accepts, Y rejects | X undoes | Y undoes | Y redoes', 'rejected'],
     ['Y away, X rejects, X undoes, Y rejects', 'rejected'],
+    ['Z accepts ; Z undoes, X rejects | Z redoes', 'rejected'],
     ['X rejects | X undoes | Y accepts | Y undoes | X redoes', 'rejected'],
   ].map(([acts, after]) => [what, acts, after]),
 )

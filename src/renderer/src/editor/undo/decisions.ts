@@ -9,7 +9,7 @@ import { rangesOf, type Step } from '../../lib/undo'
 import { readBlockRevision } from '../schema'
 import { addEntry, holderOf, keyOf, type Lineage, lineageOf } from './copies'
 import { type GoneLetters, isMarked } from './goneLooks'
-import type { IdRange, LookNote } from './looks'
+import { type IdRange, type LookNote, lettersStanding } from './looks'
 
 type Ranges = Step['deletions']
 export type Verdict = 'accepted' | 'rejected'
@@ -213,6 +213,12 @@ export class Decisions {
   openMarksOf = (letter: Y.ID): { mark: Half; attrs: Attrs | null }[] =>
     this.#openLooksOf(letter).flatMap(({ mark, attrs }) => (isHalf(mark) ? [{ mark, attrs }] : []))
 
+  /** Whether a letter belongs to a change on which somebody has ever decided, or was struck out anew with one. */
+  names(letter: Y.ID): boolean {
+    const root = this.lineage.rootOf(letter)
+    return this.#entries.some(({ roots }) => Y.isDeleted(roots, root)) || !!this.#openLooksOf(letter).length
+  }
+
   /** What a tracked line or row has as `trackBlock` while its change is open. */
   openBlock = (block: Y.ID): unknown =>
     this.#openLooksOf(block).find(({ mark }) => mark === BLOCK)?.attrs?.[BLOCK]
@@ -396,7 +402,7 @@ export const lettersDecided = ({ going, staying }: Pick<Decision, 'going' | 'sta
  * The letters of a step's decisions on which others have decided otherwise, or again: these stay as they are when the step is taken back,
  * or done again.
  */
-export function overruledIn(step: Step, ydoc: Y.Doc, isUndo: boolean): (letter: Y.ID) => boolean {
+function overruledIn(step: Step, ydoc: Y.Doc, isUndo: boolean): (letter: Y.ID) => boolean {
   const made = decisionsBy(step)
   if (!made.length) return () => false
   const lineage = lineageOf(ydoc)
@@ -456,6 +462,27 @@ export function decidedSince(step: Step, ydoc: Y.Doc, isUndo: boolean): Ranges {
       if (item.content instanceof Y.ContentFormat && isRevision(item.content))
         stay.push({ id: item.id, length: 1 })
   return rangesOf(stay)
+}
+
+/**
+ * What stays of what a step has added, since others have decided otherwise on such a change or again: its letters, and all that holds any
+ * of them.
+ */
+export function keptByDecision(step: Step, ydoc: Y.Doc, isUndo: boolean): (item: Y.Item) => boolean {
+  const letters = decisionsBy(step).flatMap(lettersDecided)
+  if (!letters.length) return () => false
+  const isOverruled = overruledIn(step, ydoc, isUndo)
+  const holders = new Set<Y.Item>()
+  for (const letter of lettersStanding(letters, lineageOf(ydoc)).filter(isOverruled)) {
+    const item = Y.getItem(ydoc.store, letter) as Y.Item
+    if (item.content instanceof Y.ContentType) holders.add(item)
+    for (let at = holderOf(item); at && !holders.has(at); at = holderOf(at)) holders.add(at)
+  }
+  return item => {
+    if (item.content instanceof Y.ContentString) return isOverruled(item.id)
+    const block = item.parentSub === null ? item : holderOf(item)
+    return !!block && holders.has(block)
+  }
 }
 
 /** Takes a decision back, with all others that led to the same. Answers what is left of it for a redo. */

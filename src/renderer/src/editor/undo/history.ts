@@ -4,7 +4,7 @@ import * as Y from 'yjs'
 import { UndoManager } from '../../lib/undo'
 import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
-import { decidedSince, overruledIn } from './decisions'
+import { decidedSince, keptByDecision } from './decisions'
 import { dependentCells } from './deletedCells'
 import { looksLiveOn } from './looks'
 import { deletedSince } from './othersDeletions'
@@ -76,9 +76,9 @@ export function openUndo(
       fits: canHold,
       staying: step => {
         const held = heldIn(step, ydoc)
-        const isOverruled = overruledIn(step, ydoc, manager.undoing)
+        const isKept = keptByDecision(step, ydoc, manager.undoing)
         return item => {
-          if (item.content instanceof Y.ContentString && isOverruled(item.id)) return true
+          if (isKept(item)) return true
           const holder = item.parentSub === null ? item : holderOf(item)
           return !!holder && held.has(holder)
         }

@@ -23,7 +23,7 @@
 // A deleted line comes back (`putBack.ts`) in the whole that went with it, such as a list item, a quote, a row or a table
 // (`wholes.ts`, `tableParts.ts`), or else as a point on its level (`points.ts`).
 // What replaces a block stands where that stood among what is gone (`stood.ts`), so that a deleted line comes back on its own side of
-// a list that was remade since.
+// a list that was remade since. So do words that are put back.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { Plugin, type PluginView } from '@tiptap/pm/state'

@@ -18,7 +18,7 @@ import type { Letter } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
 import { insertPoints, type Point, pointAt } from './points'
-import { writeWhereItStood } from './stood'
+import { writeLettersWhereTheyStood, writeWhereItStood } from './stood'
 import { bringBack } from './wholes'
 
 const OBJECT = '\ufffc'
@@ -437,7 +437,8 @@ export function keepLines(
     // No step of his where he has written nothing.
     const isStep = !isOthers && !isNoStep
     const write = () => view.dispatch(tr.setMeta('addToHistory', isStep).setMeta(TRACK_SKIP, RETURNED))
-    writeWhereItStood(ydoc, starts, write)
+    const letters = lines.flatMap(({ letters }) => letters.map(({ id }) => id))
+    writeWhereItStood(ydoc, starts, () => writeLettersWhereTheyStood(ydoc, letters, write))
     const written = new Written(ydoc, start)
     const lineage = whereabouts(ydoc)
     log(

@@ -7,7 +7,7 @@ import { sameValue } from '../../../../../common/bothChanges'
 import { type Delivery, deliveryOf, unsentTest } from '../../../../../common/sync'
 import { unconfirmedOf } from '../../../lib/unconfirmed'
 import { keyOf, Lineage } from '../../undo/copies'
-import { Decisions, decisionsOf } from '../../undo/decisions'
+import { Decisions, decisionsOf, type Half, isHalf } from '../../undo/decisions'
 import { struckTest } from '../../undo/halves'
 import { giveMarks, placesOf, send, type Wanted } from './givingLooks'
 import { placeIn, readLetters } from './letters'
@@ -62,6 +62,30 @@ function lateInStruck({ doc, beforeState, afterState }: Y.Transaction, delivery:
 }
 
 /**
+ * Whether a letter is struck out, or marked as inserted, only since it stands behind a tracked change on which somebody has decided: two
+ * who bring that back may share a mark that ends it, and it goes with one of them.
+ */
+function besideDecided(decisions: Decisions, { store }: Y.Doc): (letter: Y.ID, mark: Half) => boolean {
+  const answers = { deletion: new Map<Y.Item, boolean>(), insertion: new Map<Y.Item, boolean>() }
+  const isLetter = ({ id, content }: Y.Item) =>
+    content instanceof Y.ContentString || (content instanceof Y.ContentDeleted && decisions.names(id))
+  const opensDecided = (letter: Y.Item, mark: Half) => {
+    let at: Y.Item | null = letter
+    while (at && (at.deleted || (at.content as { key?: string }).key !== mark)) at = at.left
+    const first = at?.rightOrigin && Y.getItem(store, at.rightOrigin)
+    for (at = first instanceof Y.Item ? first : null; at && !isLetter(at); ) at = at.right
+    return !!at && decisions.names(at.id)
+  }
+  return (letter, mark) => {
+    if (decisions.names(letter)) return false
+    const item = Y.getItem(store, letter) as Y.Item
+    const known = answers[mark]
+    if (!known.has(item)) known.set(item, opensDecided(item, mark))
+    return known.get(item)!
+  }
+}
+
+/**
  * Yjs marks where a look begins and where it ends. Where a word was typed in struck letters, and somebody else takes these away with
  * their marks, those around the word are left, and the rest of the line would be struck. And nobody strikes out words that
  * he had not seen. Ask in `afterTransaction`.
@@ -85,7 +109,8 @@ export function strayLooks(
   const isPlaced = placeIn(now, letters, 'after')
   const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
   const decisions =
-    isStriking && decisionsOf(doc).length ? new Decisions(doc, new Lineage(change)) : undefined
+    [...brought].some(isHalf) && decisionsOf(doc).length ? new Decisions(doc, new Lineage(change)) : undefined
+  const isBesideDecided = decisions && besideDecided(decisions, doc)
   const isStruck = isStriking ? struckTest(doc) : undefined
   const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>(late)
   for (const { id, before: pos, after } of letters) {
@@ -95,8 +120,10 @@ export function strayLooks(
     if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
     // Words that were kept here for a change that was rejected are no new ones.
     const isUnseen = isStriking && unconfirmed.has(id) && !isStruck!(id) && !decisions?.halfOf(id)
-    const mayGain = (mark: Mark) =>
-      brought.has(mark.type.name) && !(isUnseen && mark.type.name === 'deletion')
+    const mayGain = ({ type: { name } }: Mark) =>
+      brought.has(name) &&
+      !(isUnseen && name === 'deletion') &&
+      !(isHalf(name) && isBesideDecided?.(id, name))
     const change = (marks: readonly Mark[]) => {
       const rest = marks.filter(mark => mayGain(mark) || letter.marks.some(({ type }) => type === mark.type))
       return rest.length < marks.length ? rest : marks
