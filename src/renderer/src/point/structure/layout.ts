@@ -93,14 +93,16 @@ function lookIn(box: NewElement, el: NewElement, old?: NewElement): ElementPatch
 /** All as the layout has it. */
 const plainLook = (box: NewElement, { text }: NewElement): ElementPatch => {
   const { size, align, levels } = box
-  const plain = text && withoutStyles(withoutSides(text), 'color', 'fontFamily', 'fontSize')
+  // The layout of a file says where lines and their bullets stand on each level.
+  const own = levels ? ['textAlign', 'room', 'bullet'] : ['textAlign']
+  const plain = text && withoutStyles(withoutAttrs(text, own), 'color', 'fontFamily', 'fontSize')
   return { size, align, levels, text: plain, ...Object.fromEntries(LOOKS.map(look => [look, box[look]])) }
 }
 
-const withoutSides = (node: RichText): RichText => {
-  const { textAlign: _side, ...attrs } = node.attrs ?? {}
-  const content = node.content?.map(withoutSides)
-  return { ...node, ...(node.attrs && { attrs }), ...(content && { content }) }
+function withoutAttrs(node: RichText, names: readonly string[]): RichText {
+  const attrs = Object.entries(node.attrs ?? {}).filter(([name]) => !names.includes(name))
+  const content = node.content?.map(child => withoutAttrs(child, names))
+  return { ...node, ...(node.attrs && { attrs: Object.fromEntries(attrs) }), ...(content && { content }) }
 }
 
 /** Texts of one role that are too many share its last box. */

@@ -381,6 +381,36 @@ test('a title that was put back into its layout on the narrow slide stays on the
   expect(deck.element(id, title.id)).toMatchObject({ x: 220, y, w, size })
 })
 
+test('Reset gives the lines of an opened file the bullets and the room that its layout has for them', () => {
+  const box = el('b', {
+    ph: 'body',
+    x: 80,
+    y: 170,
+    w: 1120,
+    h: 500,
+    size: 24,
+    levels: [{ bullet: '■', room: '9 0 90 90' }],
+  })
+  const design = {
+    masters: [{ id: 'm', els: [] }],
+    layouts: [{ id: 'l', master: 'm', layout: 'titleContent', els: [], boxes: [box] }],
+  }
+  const text = textOf(['Tea'], true)
+  const line = text.content![0].content![0].content![0]
+  line.attrs = { bullet: '✓', room: '12 0 120 120', dir: 'ltr' }
+  const colors = { bg: '#ffffff', title: '#000000', text: '#000000', accents: Array(6).fill('#112233') }
+  const own = { ...colors, font: 'Arial', titleFont: 'Arial' }
+  const words = el('w', { ph: 'body', x: 80, y: 170, w: 1120, h: 500, size: 18, text })
+  const deck = deckWith([slideOf('a', [words], { layout: 'titleContent', fileLayout: 'l' })], {
+    design,
+    look: { own },
+  })
+  resetLayout(deck, deck.slide('a')!)
+  const [{ text: now, ...found }] = deck.slide('a')!.els
+  expect(found).toMatchObject({ size: 24, levels: box.levels })
+  expect(now!.content![0].content![0].content![0].attrs).toEqual({ dir: 'ltr' })
+})
+
 test('Maximize and back to the wide size leave everything where it was', () => {
   const deck = deckWith([slideOf('a', [el('p', { x: 100 })])])
   const before = deck.toData()
