@@ -2,7 +2,7 @@
 // write in such a line is no part of the move, and stands with that half of it which stays.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import { sameEnds } from '../../../../common/matches'
-import { readBlockRevision } from '../schema/revisions'
+import { type BlockRevision, readBlockRevision } from '../schema/revisions'
 
 const OBJECT = '\ufffc'
 const KINDS = { struck: 'deletion', inserted: 'insertion' } as const
@@ -24,18 +24,32 @@ export interface MovedLine {
 const authorOf = (piece: PmNode, kind: Half['kind']): string | undefined =>
   piece.marks.find(({ type }) => type.name === KINDS[kind])?.attrs.author
 
-const isMoved = ({ kind, author }: Half, piece: PmNode) => authorOf(piece, kind) === author
+/** Others may have struck a part of the old line as well: that is no word of theirs. */
+const isMoved = ({ kind, author }: Pick<Half, 'kind' | 'author'>, piece: PmNode) => {
+  const by = authorOf(piece, kind)
+  return by === author || (kind === 'struck' && by !== undefined)
+}
 
-/** With its end. Where a part of a line was moved, what stands before that is no part of it, and nobody has added it. */
-function halfOf(line: PmNode, pos: number, kind: Half['kind'], mayBegin: boolean): Half | null {
+/**
+ * With its end. Where a part of a line was moved, what stands before that is no part of it, and nobody has added it. That may be so in the
+ * first of several lines alone: `above` is the end of the one before.
+ */
+function halfOf(
+  line: PmNode,
+  pos: number,
+  kind: Half['kind'],
+  above: BlockRevision | null,
+  mayBegin: boolean,
+): Half | null {
   const end = readBlockRevision(line.attrs.trackBlock)
   const { firstChild: first } = line
   if (!first || end?.kind !== (kind === 'struck' ? 'del' : 'ins')) return null
   const { author } = end
-  const isAdded = authorOf(first, kind) === author || authorOf(first, 'inserted') !== undefined
-  if (!isAdded && !mayBegin) return null
+  const isAdded = isMoved({ kind, author }, first) || authorOf(first, 'inserted') !== undefined
+  const isNext = above?.kind === end.kind && above.author === author
+  if (!isAdded && !isNext && !mayBegin) return null
   const words = line.children
-    .filter(piece => authorOf(piece, kind) === author)
+    .filter(piece => isMoved({ kind, author }, piece))
     .map(({ text = OBJECT }) => text)
     .join('')
   return words.trim() ? { pos, line, kind, author, words } : null
@@ -53,13 +67,15 @@ function isLike({ words }: Half, other: Half): boolean {
  */
 export function movedLines(doc: PmNode, mayBegin = false): MovedLine[] {
   const all = { struck: [] as Half[], inserted: [] as Half[] }
+  let above: BlockRevision | null = null
   doc.descendants((node, pos) => {
-    if (node.isTextblock)
-      for (const kind of ['struck', 'inserted'] as const) {
-        const half = halfOf(node, pos, kind, mayBegin)
-        if (half) all[kind].push(half)
-      }
-    return !node.isTextblock
+    if (!node.isTextblock) return true
+    for (const kind of ['struck', 'inserted'] as const) {
+      const half = halfOf(node, pos, kind, above, mayBegin)
+      if (half) all[kind].push(half)
+    }
+    above = readBlockRevision(node.attrs.trackBlock)
+    return false
   })
   const { struck, inserted } = all
   const byWords = new Map<string, number[]>()
