@@ -52,8 +52,19 @@ const goneRow: NodeJson = {
   attrs: { trackBlock: del },
 }
 
+/** With the second copy of its marks that is shared. */
+const picture = (mark: string): NodeJson => {
+  const marks = [{ type: mark, attrs: stamp }]
+  const attrs = { src: 'data:image/png;base64,iVBORw0KGgo=', format: JSON.stringify(marks) }
+  return { type: 'image', marks, attrs }
+}
+
 const CHANGES: Record<string, [NodeJson[], string]> = {
   'a replaced word': [[PRICE], 'The price is ten dollars.'],
+  'a picture between words': [
+    [line(text('a '), text('b', 'deletion'), picture('deletion'), text('c', 'deletion'), text(' d'))],
+    'a bc d',
+  ],
   'a line': [[line(text('one')), struck('two'), line(text('three'))], 'one|two|three'],
   'the first line': [[struck('two'), line(text('three'))], 'two|three'],
   'an item': [

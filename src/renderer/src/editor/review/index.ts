@@ -5,7 +5,15 @@ import { TrackChanges } from './track'
 import { TypedOverComments } from './typedOver'
 
 export * from './protection'
-export { acceptedDoc, acceptInNotes, resolveAll, resolvedDoc, resolveInto, resolveRevisions } from './resolve'
+export {
+  acceptedDoc,
+  acceptInNotes,
+  keepMarks,
+  resolveAll,
+  resolvedDoc,
+  resolveInto,
+  resolveRevisions,
+} from './resolve'
 export * from './revisions'
 
 export const reviewExtensions: Extensions = [TrackChanges, EditProtection, TypedOverComments]

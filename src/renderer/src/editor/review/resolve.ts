@@ -225,9 +225,14 @@ function resolveInline(
     for (const mark of node.marks) if (FORMAT_MARKS.includes(mark.type.name)) tr.removeMark(pos, end, mark)
     for (const mark of readLook(change.attrs.before, tr.doc.type.schema)) tr.addMark(pos, end, mark)
   }
-  // From its second copy of the marks the revision would come back.
+  keepMarks(tr, pos)
+}
+
+/** An object has a second copy of its marks: from that, a revision would come back. */
+export function keepMarks(tr: Transform, pos: number): void {
+  const node = tr.doc.nodeAt(pos)!
   const copy = KEPT_IN[node.type.name]
-  if (copy) tr.setNodeAttribute(pos, copy, formatOf(tr.doc.nodeAt(pos)!))
+  if (copy) tr.setNodeAttribute(pos, copy, formatOf(node))
 }
 
 /** The marks of an earlier look, up to the first that does not read. */

@@ -3,10 +3,12 @@
 // are left: rejected if one of them rejects it, else accepted, and open without any. The text follows that on every device, whole.
 import type { Attrs } from '@tiptap/pm/model'
 import * as Y from 'yjs'
+import { sameValue } from '../../../../common/bothChanges'
 import { isRecord } from '../../../../common/cleaning'
 import { append } from '../../../../common/longLists'
 import { rangesOf, type Step } from '../../lib/undo'
 import { readBlockRevision } from '../schema'
+import { KEPT_IN, storedFormat } from '../schema/inlineFormat'
 import { addEntry, holderOf, keyOf, type Lineage, lineageOf } from './copies'
 import { type GoneLetters, isMarked } from './goneLooks'
 import { type IdRange, type LookNote, lettersStanding } from './looks'
@@ -300,59 +302,74 @@ function tell(ydoc: Y.Doc, kind: Entry['kind'], first: readonly number[], letter
 
 const latest = new WeakMap<Y.Doc, Decision>()
 
-const trackedAs = ({ content }: Y.Item): string | undefined => {
-  const value = content instanceof Y.ContentType && (content.type as Y.XmlElement).getAttribute?.(BLOCK)
-  return typeof value === 'string' ? value : undefined
+/** How something is tracked that is no letter: a line, row or break, or an object in a line, which keeps its marks as an attribute. */
+function trackedLooks({ content }: Y.Item): { mark: string; attrs: Attrs }[] {
+  const type = content instanceof Y.ContentType ? content.type : null
+  if (!(type instanceof Y.XmlElement)) return []
+  const value = type.getAttribute(BLOCK)
+  const kept = KEPT_IN[type.nodeName]
+  const marks = kept ? storedFormat(type.getAttribute(kept)).filter(({ type }) => isHalf(type)) : []
+  return [
+    ...(typeof value === 'string' ? [{ mark: BLOCK, attrs: { [BLOCK]: value } }] : []),
+    ...marks.map(({ type, attrs = {} }) => ({ mark: type, attrs })),
+  ]
 }
 
-/** The lines, rows and breaks that are tracked as a whole. Ask before an edit that decides. */
-export function trackedBlocksIn(type: Y.AbstractType<any>): TrackedBlock[] {
-  const found: TrackedBlock[] = []
+/** What is tracked as a whole: lines, rows, breaks, and objects in lines. Ask before an edit that decides. */
+export function trackedWholesIn(type: Y.AbstractType<any>): TrackedWhole[] {
+  const found: TrackedWhole[] = []
   for (let item = type._start; item; item = item.right) {
     if (item.deleted || !(item.content instanceof Y.ContentType)) continue
-    const was = trackedAs(item)
-    if (was) found.push({ item, was })
-    if (item.content.type instanceof Y.XmlElement) append(found, trackedBlocksIn(item.content.type))
+    const looks = trackedLooks(item)
+    if (looks.length) found.push({ item, looks })
+    if (item.content.type instanceof Y.XmlElement) append(found, trackedWholesIn(item.content.type))
   }
   return found
 }
 
-interface TrackedBlock {
+interface TrackedWhole {
   item: Y.Item
-  was: string
+  looks: ReturnType<typeof trackedLooks>
 }
 
-const nameOf = ({ item: { id } }: TrackedBlock): IdRange => [id.client, id.clock, 1]
+const nameOf = ({ item: { id } }: TrackedWhole): IdRange => [id.client, id.clock, 1]
 
 /**
  * To be called at the end of the edit that decides. `gone` are the letters that it has deleted, `looks` what it has changed of others, and
- * `blocks` those that were tracked before it.
+ * `wholes` those that were tracked before it.
  */
 export function noteDecision(
   ydoc: Y.Doc,
   verdict: Verdict,
   gone: readonly GoneLetters[],
   looks: readonly LookNote[],
-  blocks: readonly TrackedBlock[],
+  wholes: readonly TrackedWhole[],
 ): void {
   const going = gone.filter(each => isMarked(each, GOING[verdict]))
   const staying = looks.filter(({ mark, is }) => mark === STAYING[verdict] && !is)
-  const decidedBlocks = blocks.filter(({ item, was }) => item.deleted || trackedAs(item) !== was)
-  if (!going.length && !staying.length && !decidedBlocks.length) return
+  const decidedWholes = wholes.filter(
+    ({ item, looks }) => item.deleted || !sameValue(trackedLooks(item), looks),
+  )
+  if (!going.length && !staying.length && !decidedWholes.length) return
   const open = going.flatMap(({ letters, marks }) =>
     Object.entries(marks).map(([key, attrs]) => ({ mark: key.split('--')[0], attrs, letters: [letters] })),
   )
   tellOpenLooks(ydoc, [
     ...open.filter(({ mark }) => isHalf(mark)),
     ...staying.map(({ mark, was, letters }) => ({ mark: mark!, attrs: was, letters })),
-    ...decidedBlocks.map(block => ({ mark: BLOCK, attrs: { [BLOCK]: block.was }, letters: [nameOf(block)] })),
+    ...decidedWholes.flatMap(whole => whole.looks.map(look => ({ ...look, letters: [nameOf(whole)] }))),
   ])
-  const goes = ({ was }: TrackedBlock) => readBlockRevision(was)?.kind === GOING_BLOCKS[verdict]
+  const goes = ({ looks }: TrackedWhole) =>
+    looks.some(({ mark, attrs }) =>
+      mark === BLOCK
+        ? readBlockRevision(attrs[BLOCK])?.kind === GOING_BLOCKS[verdict]
+        : mark === GOING[verdict],
+    )
   const decided = {
-    going: [...going.map(({ letters }) => letters), ...decidedBlocks.filter(goes).map(nameOf)],
+    going: [...going.map(({ letters }) => letters), ...decidedWholes.filter(goes).map(nameOf)],
     staying: [
       ...staying.flatMap(({ letters }) => letters),
-      ...decidedBlocks.filter(block => !goes(block)).map(nameOf),
+      ...decidedWholes.filter(whole => !goes(whole)).map(nameOf),
     ],
   }
   latest.set(ydoc, { verdict, ...decided, entry: tell(ydoc, verdict, decided.going.flat(), decided.staying) })

@@ -3,7 +3,7 @@ import * as Y from 'yjs'
 import { claim, disclaim, joined, rangesOf, type Step, without } from '../../../lib/undo'
 import { holderOf, type Lineage, RANKS, type Span } from '../../undo/copies'
 import { nodeOf } from '../../undo/othersWords'
-import type { Letter } from './letters'
+import { type Letter, OBJECT } from './letters'
 
 /** Those taken back too: doing them again deletes what has come back, wherever that stands by then. */
 const stepsOf = (manager?: Y.UndoManager) => (manager ? [...manager.undoStack, ...manager.redoStack] : [])
@@ -105,6 +105,10 @@ function writtenSince(ydoc: Y.Doc, start: number): { text: string; ids: Y.ID[] }
   if (start >= Y.getState(ydoc.store, ydoc.clientID)) return { text, ids }
   for (let i = Y.findIndexSS(structs, start); i < structs.length; i++) {
     const { id, content } = structs[i] as Y.Item
+    if (structs[i] instanceof Y.Item && nodeOf(structs[i] as Y.Item)?.isInline) {
+      text += OBJECT
+      ids.push(id)
+    }
     if (!(content instanceof Y.ContentString)) continue
     for (let at = Math.max(0, start - id.clock); at < content.str.length; at++) {
       text += content.str[at]

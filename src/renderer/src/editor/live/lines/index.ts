@@ -33,7 +33,7 @@ import * as Y from 'yjs'
 import { MOVED_ALONG } from '../../schema/movedBlocks'
 import { ACCEPTED, REJECTED, TRACK_SKIP } from '../../schema/trackSkip'
 import { logOf, pastedEarlier } from '../../undo/copies'
-import { decisionsOf, noteDecision, noteStruckAgain, trackedBlocksIn } from '../../undo/decisions'
+import { decisionsOf, noteDecision, noteStruckAgain, trackedWholesIn } from '../../undo/decisions'
 import { notesOf } from '../../undo/givenWay'
 import { lettersGone } from '../../undo/goneLooks'
 import { struckLog } from '../../undo/halves'
@@ -75,7 +75,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
       const edit = doc === written ? null : lastEditIn(view.state)
       const verdict = edit?.root.getMeta(TRACK_SKIP)
       const isDecision = verdict === ACCEPTED || verdict === REJECTED
-      const blocks = isDecision ? trackedBlocksIn(binding.type) : []
+      const wholes = isDecision ? trackedWholesIn(binding.type) : []
       replaceWhereItStands(() => {
         const hasMoved = !!before && movesBlocks(before, doc)
         const typed = !hasMoved && edit ? writeTyped(binding, edit, doc) : null
@@ -97,7 +97,7 @@ function writeEdits(binding: ProsemirrorBinding, view: EditorView): void {
         if (isCutOrPaste) noteCutAndPaste(made, binding.type, schema, letters, edit)
       }
       const looks = edit ? noteLooks(binding, doc, edit.looks, start) : []
-      if (isDecision) noteDecision(ydoc, verdict, lettersGone(soFar(change)), looks, blocks)
+      if (isDecision) noteDecision(ydoc, verdict, lettersGone(soFar(change)), looks, wholes)
       else if (!edit?.isMending) noteStruckAgain(ydoc, looks)
       if (!isDecision) noteStruck(binding, looks, start)
       tellSeen(ydoc, seenIn(change))

@@ -23,7 +23,7 @@ export interface Letter {
 // Longer than any letter: code has line breaks among its own.
 export const LINE = 'line'
 export const BLOCK = 'block'
-const OBJECT = '\ufffc'
+export const OBJECT = '\ufffc'
 /** Of a change of more than this, only the lines are read in which somebody else was at work meanwhile. */
 const MOST = 100_000
 

@@ -14,14 +14,13 @@ import { keyOf, type Lineage, logKept, logReturned, onReturn, whereabouts } from
 import { asOneStep } from '../../undo/steps'
 import { placeOfDeleted } from './gaps'
 import { Written } from './history'
-import type { Letter } from './letters'
+import { type Letter, OBJECT } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Orphans, Plan } from './plan'
 import { insertPoints, type Point, pointAt } from './points'
 import { writeLettersWhereTheyStood, writeWhereItStood } from './stood'
 import { bringBack } from './wholes'
 
-const OBJECT = '\ufffc'
 const wordsOf = (block: PmNode) => block.textBetween(0, block.content.size, '', OBJECT)
 
 /** The block with these words. What stays of the old ones keeps its looks; with a stamp, all others are tracked as new. */
@@ -510,7 +509,7 @@ export function keepLines(
   }
 }
 
-/** Letters that follow each other and are such as are looked for, each stretch by itself. */
+/** Letters that follow each other and are such as are looked for, each stretch by itself. So is an object: it is written apart. */
 function stretches(
   letters: readonly (Letter | undefined)[],
   isWanted: (letter: Letter) => boolean,
@@ -519,7 +518,7 @@ function stretches(
   let last: Letter[] | null = null
   for (const letter of letters) {
     if (!letter || !isWanted(letter)) last = null
-    else if (last) last.push(letter)
+    else if (last && letter.char !== OBJECT && last[0].char !== OBJECT) last.push(letter)
     else found.push((last = [letter]))
   }
   return found

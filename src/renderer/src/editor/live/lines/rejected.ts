@@ -7,15 +7,14 @@
 import type { EditorState } from '@tiptap/pm/state'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
-import { rangesOf } from '../../../lib/undo'
 import { Lineage } from '../../undo/copies'
 import { Decisions, goingIn } from '../../undo/decisions'
-import { isMarked, lettersGone } from '../../undo/goneLooks'
 import { successorsOf } from './following'
 import { type Letter, LINE, placeIn, readLetters } from './letters'
 import type { OrphanedLine } from './orphaned'
 import type { Plan } from './plan'
 import { orphansAt } from './planDelivery'
+import { nodeFinder } from './runs'
 import { findWholes } from './wholes'
 
 /** The lines with words that were accepted as deleted, and are not: as they stood before. Ask in `afterTransaction`. */
@@ -27,20 +26,16 @@ export function rejectedIn(
 ): Pick<Plan, 'before' | 'letters' | 'orphans'> | null {
   const lineage = new Lineage(change)
   const isGoing = goingIn(change, lineage)
-  const gone = isGoing ? lettersGone(change) : []
-  if (!gone.length) return null
-  const standing = gone.filter(gone => !isMarked(gone, 'deletion'))
-  const stood = rangesOf(
-    standing.map(({ letters: [client, clock, length] }) => ({ id: Y.createID(client, clock), length })),
-  )
+  if (!isGoing || !change.deleteSet.clients.size) return null
+  const nodeAt = nodeFinder(before.doc)
+  const stood = ({ char, before }: Letter) =>
+    char !== LINE && !nodeAt(before)?.marks.some(({ type }) => type.name === 'deletion')
   const decisions = new Decisions(change.doc, lineage)
-  const isRejected = ({ id, before, after }: Letter) =>
-    before >= 0 &&
-    after < 0 &&
-    isGoing!(id) &&
-    !decisions.goes(id) &&
-    (!decisions.verdictOn(id) || Y.isDeleted(stood, id)) &&
-    !lineage.heirOf(id)
+  const isRejected = (letter: Letter) => {
+    const { id, before, after } = letter
+    if (before < 0 || after >= 0 || !isGoing(id) || decisions.goes(id)) return false
+    return (!decisions.verdictOn(id) || stood(letter)) && !lineage.heirOf(id)
+  }
   const letters = readLetters(change, binding.type, before.doc, () => false)
   if (!placeIn(before.doc, letters, 'before')) return null
   placeIn(doc, letters, 'after')

@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import type { ProsemirrorBinding } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
 import type { Deletions } from '../../../lib/deletions'
-import { resolveInto } from '../../review'
+import { keepMarks, resolveInto } from '../../review'
 import { TRACK_SKIP } from '../../schema/trackSkip'
 import { holderOf, keyOf, lineageOf, RANKS } from '../../undo/copies'
 import {
@@ -26,6 +26,7 @@ import {
 } from '../../undo/decisions'
 import { noteGivenWay } from '../../undo/givenWay'
 import { type IdRange, lettersStanding } from '../../undo/looks'
+import { nodeOf } from '../../undo/othersWords'
 import type { Arrival } from './arrival'
 import { placesOf, send } from './givingLooks'
 
@@ -35,16 +36,23 @@ const VERDICTS = ['accepted', 'rejected'] as const
 const DECIDED = { accepted: '\0accepted', rejected: '\0rejected' }
 const BACK = [RANKS.restored, RANKS.returned, RANKS.kept]
 
-/** Where a line, or something around lines, stands in the editor. */
-function placeOf(block: Y.Item, doc: PmNode): number | null {
-  const holder = holderOf(block)
+/** Where something stands in the editor that is no letter: an object in a line, a line, or something around lines. */
+function placeOf(item: Y.Item, doc: PmNode): number | null {
+  const holder = holderOf(item)
   const start = holder ? placeOf(holder, doc) : -1
   const parent = start === null ? null : start < 0 ? doc : doc.nodeAt(start)
+  if (!parent) return null
   let index = 0
-  for (let { left } = block; left; { left } = left) if (!left.deleted) index++
-  if (!parent || index >= parent.childCount) return null
+  for (let { left } = item; left; { left } = left)
+    if (!left.deleted) index += left.content instanceof Y.ContentType ? sizeIn(parent, left.content.type) : 0
+  if (parent.isTextblock) return index < parent.content.size ? start! + 1 + index : null
+  if (index >= parent.childCount) return null
   return start! + 1 + parent.children.slice(0, index).reduce((size, child) => size + child.nodeSize, 0)
 }
+
+/** Letters of a line count by themselves. */
+const sizeIn = ({ isTextblock }: PmNode, type: Y.AbstractType<unknown>): number =>
+  isTextblock && type instanceof Y.XmlText ? type.length : 1
 
 /** Has the text say what was decided on the changes that these letters belong to, or that they are open. */
 export function settleDecisions(
@@ -59,9 +67,15 @@ export function settleDecisions(
   const lineage = lineageOf(ydoc)
   const isCopied = ([client, clock, length]: IdRange) => lineage.hasKin(Y.createID(client, clock), length)
   const standing = lettersStanding(letters, lineage)
-  const isBlock = (id: Y.ID) => (Y.getItem(ydoc.store, id) as Y.Item).content instanceof Y.ContentType
-  const places = placesOf(standing.filter(id => !isBlock(id)).map(keyOf), binding, doc)
-  const blocks = standing.filter(isBlock)
+  const itemOf = (id: Y.ID) => Y.getItem(ydoc.store, id) as Y.Item
+  const isLetter = (id: Y.ID) => itemOf(id).content instanceof Y.ContentString
+  const places = placesOf(standing.filter(isLetter).map(keyOf), binding, doc)
+  const isObject = (id: Y.ID) => !!nodeOf(itemOf(id))?.isInline
+  for (const id of standing.filter(isObject)) {
+    const pos = placeOf(itemOf(id), doc)
+    if (pos !== null && doc.nodeAt(pos)?.isInline) places.set(keyOf(id), pos)
+  }
+  const blocks = standing.filter(id => !isLetter(id) && !isObject(id))
   if (!places.size && !blocks.length) return
   const decisions = new Decisions(ydoc, lineage, letters)
   const going: Record<Verdict, Y.ID[]> = { accepted: [], rejected: [] }
@@ -73,9 +87,11 @@ export function settleDecisions(
     const verdict = decisions.verdictOn(id)
     const goes = decisions.goes(id)
     const marks = doc.nodeAt(pos)!.marks.filter(({ type }) => isHalf(type.name))
-    if (!verdict && !marks.length)
+    if (!verdict && !marks.length) {
       for (const { mark, attrs } of decisions.openMarksOf(id))
         tr.addMark(pos, pos + 1, schema.marks[mark].create(attrs))
+      keepMarks(tr, pos)
+    }
     // Somebody has kept it, or brought it back, for a decision that was taken back since.
     if (!verdict || !(marks.length || (goes && isCopied([client, clock, 1])))) continue
     if (goes) going[verdict].push(id)
@@ -83,7 +99,7 @@ export function settleDecisions(
     tr.addMark(pos, pos + 1, schema.marks[(goes ? GOING : STAYING)[verdict]].create(stamp(verdict)))
   }
   for (const id of blocks) {
-    const pos = placeOf(Y.getItem(ydoc.store, id) as Y.Item, doc)
+    const pos = placeOf(itemOf(id), doc)
     const node = pos === null ? null : doc.nodeAt(pos)
     if (!node || !('trackBlock' in node.attrs)) continue
     const verdict = decisions.verdictOn(id)
