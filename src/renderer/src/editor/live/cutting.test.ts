@@ -102,6 +102,23 @@ test('words that two cut and paste at once stand again when both take that back,
   for (const { close } of clients) close()
 })
 
+test('points that one puts under another stay in their order where somebody moves that one meanwhile', () => {
+  const point = (text: string, ...below: NodeJson[]): NodeJson => ({
+    type: 'listItem',
+    content: [p(text), ...(below.length ? [{ type: 'bulletList', content: below }] : [])],
+  })
+  const points = [point('ONE', point('HALF')), point('TWO', point('MORE')), point('THREE')]
+  const clients = openAll([p('FIRST LINE'), { type: 'bulletList', content: points }, p('LAST LINE')])
+  const { line, text, close } = watch(clients)
+  const [first, second] = clients
+  select(first.editor, behind(first, 'TWO') - 3)
+  press(first.editor, 'Tab')
+  cut(second.editor, behind(second, 'ONE') - 3, behind(second, 'TWO') - 3)(behind(second, 'THREE') - 5)
+  line.settle()
+  expect(text()).toBe('FIRST LINE|ONE|HALF|TWO|MORE|THREE|LAST LINE')
+  close()
+})
+
 type Place = [word: string, by: number]
 const PLACES: Record<string, Place> = {
   'in the middle of a line': ['OTHER', 0],

@@ -31,7 +31,7 @@ export function findLineMoves(
   const heirOf = (letter: Letter | undefined) =>
     letter && letter.after < 0 ? successors.get(letter) : undefined
   const isKnown = ({ before, follows }: Letter) => before >= 0 && !follows
-  return letters.flatMap((start, i) => {
+  const moves = letters.flatMap((start, i) => {
     if (start.char !== LINE || !start.follows || start.after >= 0 || !isOwn(start.id)) return []
     const end = letters.findIndex(({ char, before }, at) => at > i && char === LINE && before >= 0)
     const own = letters.slice(i + 1, end < 0 ? undefined : end).filter(({ before }) => before >= 0)
@@ -44,6 +44,8 @@ export function findLineMoves(
     const isItem = $line.parent.type.name === 'listItem' && $line.index() === 0
     return { at, isBehind: !!left, line: $line.nodeAfter!, isItem, letters: own, start }
   })
+  // The last one first: of those that go to one place, each comes before the others.
+  return moves.reverse()
 }
 
 /**
