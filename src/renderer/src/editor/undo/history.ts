@@ -7,6 +7,7 @@ import { holderOf, lineageOf } from './copies'
 import { decidedSince, keptByDecision } from './decisions'
 import { dependentCells } from './deletedCells'
 import { looksLiveOn } from './looks'
+import { cutBefore } from './movedWords'
 import { deletedSince } from './othersDeletions'
 import { canHold, heldIn, isAllHeld, nodeOf } from './othersWords'
 import { joinSharedRecords } from './sharedRecords'
@@ -60,6 +61,11 @@ export function openUndo(
         const isIdle = isAllHeld(step, manager)
         if (isIdle) undo.onSkipped?.(true)
         return isIdle
+      },
+      goesWith: (step, earlier) => {
+        const cut = cutBefore(step, earlier, ydoc)
+        if (cut) undo.onSkipped?.(true)
+        return cut
       },
       onSkipped: () => undo.onSkipped?.(false),
       gone: (step, hasDeleted) => {

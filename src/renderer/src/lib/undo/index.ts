@@ -67,6 +67,8 @@ export interface UndoRules extends Recording {
   before?(): void
   /** A step that is to be passed over: nothing would come of it. */
   isIdle?(step: Step): boolean
+  /** One of the steps whose turn comes later, with which it is taken back at once: until then it stays as it is. */
+  goesWith?(step: Step, later: readonly Step[]): Step | undefined
   /** Told when others have left nothing of a step. Without it, the one before is taken back in its place. */
   onSkipped?(): void
   /** Tells what others have taken out of sight: a step that has changed nothing else stays as it is. */
@@ -347,6 +349,19 @@ export class UndoManager extends Y.UndoManager {
     return true
   }
 
+  /** False for a step that is taken back by itself. */
+  #joinNext(way: Way, last: Step): boolean {
+    const steps = this.#stepsOf(way)
+    const next = this.#rules.goesWith?.(last, steps.slice(0, -1))
+    if (!next) return false
+    joinInto(next, [last])
+    steps.pop()
+    const nothing = { ...joined([]), meta: new Map() }
+    this.#pressed.add(nothing)
+    this.#pass(way, nothing)
+    return true
+  }
+
   /** The step that was taken back, if any. */
   #replay(way: Way): Step | null {
     this.#rules.before?.()
@@ -358,6 +373,7 @@ export class UndoManager extends Y.UndoManager {
     this.isExact = !!last && !this.#rules.away && !this.#passed.has(last) && this.#untouched.has(last)
     const dependent = last && this.#rules.dependent?.(last.deletions)
     if (dependent?.waiting.clients.size || dependent?.back.clients.size) this.isExact = false
+    if (last && !this.isExact && !this.#passed.has(last) && this.#joinNext(way, last)) return null
     const isIdle = !!last && !this.isExact && !!this.#rules.isIdle?.(last)
     if (this.#passBack(way)) {
       if (!isIdle) this.#rules.onSkipped?.()

@@ -55,7 +55,10 @@ function* beside(letters: readonly Letters[], at: number, id: Y.ID, side: 'left'
 
 export function neighboursIn(step: Step): Neighbours {
   const byText = new Map<unknown, Line[]>()
-  for (const line of linesOf(step)) {
+  // What the step itself had written by then did not stand there before it.
+  const stoodBefore = ([client, clock]: Letters) => !Y.isDeleted(step.insertions, Y.createID(client, clock))
+  for (const { text, letters } of linesOf(step)) {
+    const line = { text, letters: letters.filter(stoodBefore) }
     const known = byText.get(line.text)
     if (known) known.push(line)
     else byText.set(line.text, [line])

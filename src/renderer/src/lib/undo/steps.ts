@@ -15,7 +15,10 @@ export function joinInto(step: Step, others: readonly Step[]): void {
   for (const { meta } of others)
     for (const [key, value] of meta) {
       const known = step.meta.get(key)
-      step.meta.set(key, Array.isArray(known) && Array.isArray(value) ? [...known, ...value] : value)
+      step.meta.set(
+        key,
+        Array.isArray(known) && Array.isArray(value) ? [...known, ...value] : (known ?? value),
+      )
     }
 }
 

@@ -9,6 +9,7 @@ import { append } from '../../../../../common/longLists'
 import { lineSince, Written } from './history'
 import type { Letter } from './letters'
 import type { LineMove } from './lineMoves'
+import { partAt } from './movedBreaks'
 import type { Caret, Move, Plan } from './plan'
 import { writtenHere } from './typed'
 
@@ -43,9 +44,10 @@ export function carryOut(
     before,
     moves,
     lineMoves,
+    breaks = [],
     anchor,
     head,
-  }: Pick<Plan, 'before' | 'moves' | 'lineMoves' | 'anchor' | 'head'>,
+  }: Pick<Plan, 'before' | 'moves' | 'lineMoves' | 'breaks' | 'anchor' | 'head'>,
   view: EditorView,
   ydoc: Y.Doc,
   isUndo: boolean,
@@ -90,6 +92,10 @@ export function carryOut(
     const at = isBehind ? $beside.after(depth) : $beside.before(depth)
     const change = (tr: Transaction) => tr.insert(at, item ? item.create(null, line) : line)
     steps.push({ at, change, move, depth: item ? 2 : 1, letters, line: start })
+  }
+  for (const { at, offset, line, isJoined } of breaks.toReversed()) {
+    steps.push({ at, change: tr => partAt(tr, at + offset) })
+    if (isJoined) steps.push({ at: line.after, change: tr => tr.join(line.after) })
   }
   // From the end of the document on, so that no step moves what the next one means.
   const order = (a: (typeof steps)[number], b: (typeof steps)[number]) =>

@@ -9,6 +9,7 @@
 // `arrival.ts` has all that is known of it, also of sentences in which another one has begun (`parted.ts`). `letters.ts` reads the
 // lines before and after it, and `plan.ts` has a plan made of what is to be done, by `planDelivery.ts` or `planUndo.ts`: where
 // letters and lines belong (`following.ts`, `rebase.ts`, `lineMoves.ts`), and which are gone (`orphaned.ts`). `carry.ts` does it.
+// What others wrote in something that an undo takes elsewhere goes along (`cameTo.ts`), their line breaks too (`movedBreaks.ts`).
 // Lines that somebody has moved while others remade them are moved once more, as they are by then (`leftBehind.ts`), and whoever was
 // without connection puts right what comes late: words, deletions (`late.ts`) and looks.
 // What gives way to another copy is noted, so that nobody takes it for deleted (`editor/undo/givenWay.ts`).

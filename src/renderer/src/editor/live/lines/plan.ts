@@ -8,6 +8,7 @@ import type { Arrival } from './arrival'
 import type { LeftBehind } from './leftBehind'
 import { BLOCK, fits, type Letter, LINE, placeIn, readLetters } from './letters'
 import type { LineMove } from './lineMoves'
+import type { MovedBreak } from './movedBreaks'
 import type { OrphanedLine } from './orphaned'
 import { pastedWhatStands } from './pasted'
 import { planDelivery } from './planDelivery'
@@ -26,6 +27,7 @@ export interface Plan {
   before: EditorState
   moves: Move[]
   lineMoves: LineMove[]
+  breaks?: MovedBreak[]
   /** Where the ends of the selection belong: behind so many letters of a move or of a line that moves, or at a place of their own. */
   anchor?: Caret | null
   head?: Caret | null
@@ -122,16 +124,16 @@ export function planFor(arrival: Arrival): Plan | null {
 
 /** Other changes that the delivery led to, such as lines for an emptied list, were written before the plan's turn. */
 export function followChanges(plan: Plan, doc: PmNode): void {
-  const { letters, moves, lineMoves, returned, anchor, head, orphans } = plan
+  const { letters, moves, lineMoves, breaks = [], returned, anchor, head, orphans } = plan
   // They may have been written before the editor showed the delivery.
   if (fits(letters, doc, 'after')) return
   const mapping = mappingBetween(plan.doc, doc)
-  const starts = lineMoves.map(({ start }) => start)
+  const starts = [...lineMoves.map(({ start }) => start), ...breaks.map(({ line }) => line)]
   for (const letter of new Set([...moves.flatMap(({ letters }) => letters), ...returned, ...starts])) {
     const { pos, deleted } = mapping.mapResult(letter.after)
     if (letter.after >= 0) letter.after = deleted ? -1 : pos
   }
-  for (const place of new Set([...moves, ...lineMoves, anchor, head]))
+  for (const place of new Set([...moves, ...lineMoves, ...breaks, anchor, head]))
     if (place) place.at = mapping.map(place.at)
   if (orphans) orphans.place = mapping.map(orphans.place)
   plan.doc = doc

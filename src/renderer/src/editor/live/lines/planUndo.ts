@@ -2,44 +2,17 @@
 // it belongs to.
 import type { Node as PmNode } from '@tiptap/pm/model'
 import * as Y from 'yjs'
-import { rangesOf } from '../../../lib/undo'
 import { hasRevisions } from '../../review'
 import { movedLines, movedPlaces } from '../../review/movedLines'
-import { holderOf, keyOf, type Lineage } from '../../undo/copies'
+import { keyOf, type Lineage } from '../../undo/copies'
 import type { Arrival } from './arrival'
+import { CameTo } from './cameTo'
 import { copiesIn, letterMoves, markLetters, successorsOf } from './following'
 import { type Letter, LINE } from './letters'
 import { filledLines, leftItems, linesInCells } from './lineMoves'
+import { movedBreaks } from './movedBreaks'
 import type { Steps } from './plan'
 import type { Successors } from './rebase'
-
-/**
- * Tells whether a letter has come to what goes: to what the step had written that an undo takes back, or to a copy that gives way.
- * Others may stand beside these as well: the binding leaves in its place what the old and the new words of a line have in common,
- * and words may have been pasted into a line.
- */
-function cameToTest({ change: { doc, origin }, givingWay }: Arrival): (letter: Y.ID) => boolean {
-  const step = origin instanceof Y.UndoManager ? origin.currStackItem : null
-  if (!step) return () => true
-  const { clients } = Y.mergeDeleteSets([
-    step.insertions,
-    rangesOf(givingWay.map(({ id }) => ({ id, length: 1 }))),
-  ])
-  const goes = ({ client, clock }: Y.ID, end = clock) =>
-    !!clients.get(client)?.some(range => range.clock <= end && range.clock + range.len > clock)
-  return letter => {
-    for (let id = letter; ; ) {
-      const item = Y.getItem(doc.store, id)
-      if (!(item instanceof Y.Item) || goes(item.id, id.clock)) return true
-      if (!item.origin) {
-        const text = holderOf(item)
-        const line = text && holderOf(text)
-        return !text || goes(text.id) || (!!line && goes(line.id))
-      }
-      id = item.origin
-    }
-  }
-}
 
 /** Lines that the undo had to leave, and that it has brought back where they had been as well: there they stand. */
 function returnedLines(letters: readonly Letter[], lineage: Lineage): Map<Letter, Letter> {
@@ -70,13 +43,15 @@ function followMoved(successors: Successors, letters: readonly Letter[], before:
 /** `left` is what the undo has left of its step. */
 export function planUndo(arrival: Arrival, letters: readonly Letter[], left: ReadonlySet<Y.Item>): Steps {
   const { givingWay, lineage } = arrival
-  const cameTo = cameToTest(arrival)
+  const cameTo = new CameTo(arrival)
   markLetters(
     letters,
     [...givingWay, ...left],
-    ({ follows, givesWay }) => follows && !givesWay,
+    ({ id, char, before, after, follows, givesWay }) =>
+      !givesWay && (follows || (char === LINE && before >= 0 && after >= 0 && cameTo.hasParted(id))),
     ({ id }, last) =>
-      (last.givesWay ? !lineage.hasRivals(id) : last.after < 0 && !!lineage.heirOf(last.id)) && cameTo(id),
+      (last.givesWay ? !lineage.hasRivals(id) : last.after < 0 && !!lineage.heirOf(last.id)) &&
+      cameTo.has(id),
   )
   const returned = returnedLines(letters, lineage)
   const successors = successorsOf(letters, lineage, returned)
@@ -99,6 +74,8 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
   const carried = new Set(lineMoves.flatMap(({ letters, start }) => [start, ...letters]))
   const isStray = (letter: Letter) => letter.follows && letter.char !== LINE && !carried.has(letter)
   const { moves, moveOf } = letterMoves(letters, successors, isStray, true)
+  const breaks = movedBreaks(letters, successors, moveOf)
+  const broken = new Set(breaks.map(({ line }) => line))
   const isGone = (letter: Letter) => letter.givesWay || carried.has(letter)
   /** Lines that others began in what the undo takes away go with it when their words do. */
   const isLeftEmpty = (line: Letter, i: number) => {
@@ -109,12 +86,14 @@ export function planUndo(arrival: Arrival, letters: readonly Letter[], left: Rea
     isUndo: true,
     moves,
     lineMoves,
+    breaks,
     copies: copiesIn(successors, lineage),
     returned: letters.filter(letter => letter.char !== LINE && letter.after >= 0 && isGone(letter)),
     lines: letters
       .filter(
         (letter, i) =>
-          letter.char === LINE && (isGone(letter) || isLeftEmpty(letter, i) || fillers.has(letter)),
+          letter.char === LINE &&
+          (isGone(letter) || isLeftEmpty(letter, i) || fillers.has(letter) || broken.has(letter)),
       )
       .flatMap(({ id }) => [id, lineage.wholeGivingWay(id) ?? id]),
   }

@@ -9,7 +9,7 @@ import {
   unsentTest,
 } from '../../../../../common/sync'
 import { takeAnnounced } from '../../../lib/restoring'
-import { holderOf } from '../../undo/copies'
+import { bringsCopies, holderOf } from '../../undo/copies'
 
 /** One entry for each client, so that those of two who act at once both arrive. */
 const RECORDS = 'seen'
@@ -125,10 +125,19 @@ export function unseenIn(change: Y.Transaction): Unseen | null {
   const delivery = deliveryOf(change)
   if (!delivery || !change.deleteSet.clients.size) return null
   const record = readRecord(change)
-  if (!record && !movesLines(change)) return null
+  const areLinesMoved = !!record || movesLines(change)
+  if (!areLinesMoved && !(delivery.stateVector && bringsCopies(change))) return null
   if (delivery.stateVector) {
     const isUnsent = unsentTest(delivery)
-    return { isUnseen: isUnsent, isNew: isUnsent, isOwn: () => true }
+    // Where words have gone from lines that stay, whole lines that somebody has begun there stay as well.
+    const isInKnownLine = (item: Y.Item) => {
+      const text = item.content instanceof Y.ContentString && holderOf(item)
+      return !!text && !isUnsent(text.id)
+    }
+    const isUnseen: Unseen['isUnseen'] = areLinesMoved
+      ? isUnsent
+      : (id, item) => isUnsent(id) && isInKnownLine(item)
+    return { isUnseen, isNew: isUnsent, isOwn: () => true }
   }
   const isOwn = ({ client }: Y.ID) => client === change.doc.clientID
   if (!record) return { isUnseen: untoldTest(change, delivery), isNew: () => true, isOwn }

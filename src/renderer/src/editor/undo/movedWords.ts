@@ -1,0 +1,67 @@
+// What somebody has cut and pasted, and others have written in since. These words belong to those that they stand among, so they go
+// where these go: the paste is taken back at once with its cut, as if it had been dragged there. Until then it stays as it is.
+import * as Y from 'yjs'
+import type { Step } from '../../lib/undo'
+import { holderOf, type Lineage, lineageOf, logOf } from './copies'
+import { isCell, nodeOf, presentItems, typeOf } from './othersWords'
+
+/** The earlier step that had taken away what a later one has written elsewhere. */
+function cutterOf(id: Y.ID, step: Step, earlier: readonly Step[], lineage: Lineage): Step | undefined {
+  for (let source = lineage.sourceOf(id); source; source = lineage.sourceOf(source)) {
+    if (Y.isDeleted(step.deletions, source)) return undefined
+    const cutter = earlier.findLast(({ deletions }) => Y.isDeleted(deletions, source!))
+    if (cutter) return cutter
+  }
+}
+
+function lineOf(item: Y.Item): Y.Item | null {
+  let line = holderOf(item)
+  while (line && !nodeOf(line)?.isTextblock) line = holderOf(line)
+  return line
+}
+
+/**
+ * `earlier` has the steps whose turn comes after that of the one which is to be taken back, or done again. None where nobody else has
+ * written in what that has put into its place.
+ */
+export function cutBefore(step: Step, earlier: readonly Step[], ydoc: Y.Doc): Step | undefined {
+  if (!earlier.length || !logOf(ydoc).length) return undefined
+  const lineage = lineageOf(ydoc)
+  const isOthers = (id: Y.ID) => lineage.rootOf(id).client !== ydoc.clientID
+  const isPasted = (id: Y.ID) => Y.isDeleted(step.insertions, id)
+  /** Whether others have written behind pasted letters, behind what was written there, or at the start of a pasted line. */
+  const isWrittenIn = (text: Y.Item, line: Y.Item) => {
+    const behind = new Set<Y.Item>()
+    for (let item = typeOf(text)?._start; item; item = item.right) {
+      const { id, origin, deleted, countable } = item
+      const isBehind = origin
+        ? isPasted(origin) || behind.has(Y.getItem(ydoc.store, origin) as Y.Item)
+        : isPasted(line.id)
+      if (!isBehind) continue
+      behind.add(item)
+      if (!deleted && countable && !isPasted(id) && isOthers(id)) return true
+    }
+    return false
+  }
+  /** Of a pasted table, the cells stay in which others have written. */
+  const isInPastedCell = (line: Y.Item) => {
+    for (let holder = holderOf(line); holder; holder = holderOf(holder))
+      if (isCell(holder)) return isPasted(holder.id)
+    return false
+  }
+  const seen = new Set<Y.Item>()
+  for (const [item, id] of presentItems(ydoc.store, step.insertions)) {
+    if (!(item.content instanceof Y.ContentString)) continue
+    const text = holderOf(item)
+    const line = lineOf(item)
+    // What others have cut out of it, and pasted elsewhere, has left it.
+    const hasLeft = id.client !== ydoc.clientID && lineage.isCarried(id)
+    if (!text || !line || seen.has(text) || hasLeft || isInPastedCell(line)) continue
+    const cutter = cutterOf(id, step, earlier, lineage)
+    if (!cutter) continue
+    seen.add(text)
+    const isParted =
+      id.client !== ydoc.clientID && lineage.hasMoved(id) && !isPasted(line.id) && !lineage.sourceOf(line.id)
+    if (isParted || isWrittenIn(text, line)) return cutter
+  }
+}
