@@ -78,7 +78,8 @@ export function openUndo(
       lineage: () => lineageOf(ydoc),
       isPart: item => nodeOf(item)?.spec.tableRole === 'row',
       livesOn: step => looksLiveOn(step, ydoc),
-      placeIn: (holder, item) => cellBehind(manager, holder, item),
+      // With all that was around them, cells come back in the order that they had.
+      placeIn: (holder, item) => (manager.isExact ? undefined : cellBehind(manager, holder, item)),
       fits: canHold,
       staying: step => {
         const held = heldIn(step, ydoc)
