@@ -74,7 +74,9 @@ function pasteCells(view: EditorView, event: ClipboardEvent, slice: Slice): bool
   const own = columnWidths(before)
   const gained = columnWidths(grid).slice(own.length)
   const widths = [...own, ...(own.every(Boolean) ? gained : gained.map(() => null))]
-  setColumnWidths(pasted, grid, betweenMargins(view, before, grid, widths))
+  // Before the text is on a page, nothing tells where its lines end.
+  const isShown = view.dom.offsetWidth > 0
+  setColumnWidths(pasted, grid, isShown ? betweenMargins(view, before, grid, widths) : widths)
   view.dispatch(pasted.setMeta('uiEvent', 'paste'))
   return true
 }

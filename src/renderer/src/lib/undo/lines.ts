@@ -55,10 +55,13 @@ function* beside(letters: readonly Letters[], at: number, id: Y.ID, side: 'left'
 
 export function neighboursIn(step: Step): Neighbours {
   const byText = new Map<unknown, Line[]>()
-  // What the step itself had written by then did not stand there before it.
-  const stoodBefore = ([client, clock]: Letters) => !Y.isDeleted(step.insertions, Y.createID(client, clock))
-  for (const { text, letters } of linesOf(step)) {
-    const line = { text, letters: letters.filter(stoodBefore) }
+  const isOwn = ([client, clock]: Letters) => Y.isDeleted(step.insertions, Y.createID(client, clock))
+  /** What the step itself had written by then did not stand there before it: that counts where nothing else is left. */
+  function* ownLast(letters: () => Iterable<Letters>) {
+    for (const each of letters()) if (!isOwn(each)) yield each
+    for (const each of letters()) if (isOwn(each)) yield each
+  }
+  for (const line of linesOf(step)) {
     const known = byText.get(line.text)
     if (known) known.push(line)
     else byText.set(line.text, [line])
@@ -67,7 +70,7 @@ export function neighboursIn(step: Step): Neighbours {
     const id = side === 'left' ? item.id : item.lastId
     for (const line of byText.get(item.parent) ?? []) {
       const at = indexIn(line, id)
-      if (at >= 0) return beside(line.letters, at, id, side)
+      if (at >= 0) return ownLast(() => beside(line.letters, at, id, side))
     }
     return null
   }
