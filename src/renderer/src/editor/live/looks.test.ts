@@ -131,6 +131,42 @@ test('of two who set the size and the colour of the same words, at once or one a
     }
 })
 
+test.each([0, 1])(
+  'what two have struck out of a line at once is struck as a whole, and stands again with an undo (%i)',
+  by => {
+    for (const [from, to, both] of [
+      [FROM, TO, 'WORD'],
+      [1, TO, 'one WORD'],
+      [FROM, 14, 'WORD more'],
+    ] as const) {
+      const { clients, line, close } = openBoth()
+      const [one, other] = by ? clients.toReversed() : clients
+      const strike = ({ name, editor }: Client, from: number, to: number) => {
+        Object.assign(editor.storage.trackChanges, { enabled: true, author: name })
+        select(editor, from, to)
+        press(editor, 'Backspace')
+      }
+      const standing = () => {
+        line.settle()
+        return clients.map(({ editor }) => {
+          let words = ''
+          editor.state.doc.descendants(({ text, marks }) => {
+            if (text && !marks.some(({ type }) => type.name === 'deletion')) words += text
+          })
+          return words
+        })
+      }
+      strike(one, 1, 14)
+      strike(other, from, to)
+      expect(standing()).toEqual(['', ''])
+      one.editor.commands.undo()
+      const outside = 'one WORD more'.replace(both, '')
+      expect(standing().map(words => words.replace(both, ''))).toEqual([outside, outside])
+      close()
+    }
+  },
+)
+
 test.each(Object.keys(LOOKS))('%s goes on over the words beside, with others in the document', name => {
   const [START, END] = [1, 14]
   for (const [from, to, shown] of [

@@ -7,7 +7,7 @@ import { Line } from '../../lib/testing/line'
 import { collectRevisions, resolveRevisions } from '../review'
 import { documentSchema, type NodeJson } from '../schema'
 import { type Client, openClient, randomNumbers } from '../testing/clients'
-import { select, type } from '../testing/edits'
+import { press, select, type } from '../testing/edits'
 import { headingsOf, moveSection } from '../view'
 
 const RUNS = Number(process.env.DEVICE_RUNS ?? 8)
@@ -60,6 +60,8 @@ function play(seed: number) {
   }
   const log = [`${tracking} tracking`]
   const typed: string[] = []
+  const deleted = new Set<string>()
+  const bold = new Set<string>()
   /** What each is about to type, letter by letter, where his caret is. */
   const under = new Map<Client, string>()
   const act = (client: Client) => {
@@ -71,14 +73,22 @@ function play(seed: number) {
       return
     }
     const words = wordsIn(client)
-    const what = pick(['types', 'types', 'bold'])
+    // Whoever sees both halves makes words bold, or deletes them, in that one alone.
+    const hasHeard = words.length > new Set(words.map(({ word }) => word)).size
+    const what = hasHeard ? 'types' : pick(['types', 'types', 'bold', 'deletes'])
     // Two who begin at one place may part each other's words.
     const own = words.filter(({ word }) => Number(word[1]) % 2 === Number(name === 'Y'))
     const { word, from, to } = pick(what === 'types' ? own : words)
+    if (what !== 'types' && (bold.has(word) || deleted.has(word))) return
     log.push(`${name} ${what} ${word}`)
     select(editor, what === 'types' ? to : from, to)
-    if (what === 'bold') editor.commands.toggleBold()
-    else {
+    if (what === 'bold') {
+      bold.add(word)
+      editor.commands.toggleBold()
+    } else if (what === 'deletes') {
+      deleted.add(word)
+      press(editor, 'Backspace')
+    } else {
       typed.push(`<${name}${typed.length}>`)
       under.set(client, typed.at(-1)!)
     }
@@ -119,15 +129,26 @@ function play(seed: number) {
   const texts = [...new Set(clients.map(textOf))]
   const [before, after] = end === 'accepts' ? ['Two', 'One'] : ['Two', 'Three']
   const chapter = texts[0].slice(texts[0].indexOf(before), texts[0].indexOf(after))
+  const boldIn = ({ editor }: Client) => {
+    let words = ''
+    editor.state.doc.descendants(({ text, marks }) => {
+      if (marks.some(({ type }) => type.name === 'bold')) words += `${text} `
+    })
+    return words
+  }
+  const shownBold = boldIn(mover)
   const faults = [...WORDS, ...typed].filter(word => {
     const count = texts[0].split(word).length - 1
-    return count !== 1 || !chapter.includes(word)
+    // What both had struck out comes back with the one who moved it.
+    if (deleted.has(word)) return count > Number(tracking === 'XYZ' && end !== 'accepts')
+    const isBold = WORDS.includes(word) && shownBold.includes(word)
+    return count !== 1 || !chapter.includes(word) || isBold !== bold.has(word)
   })
   for (const { close } of clients) close()
   return { texts, faults, log: `${seed}: ${log.join('; ')}` }
 }
 
-test('three devices write and make words bold in a chapter that one of them moves, and each word stands in it once', () => {
+test('three devices write, delete and make words bold in a chapter that one of them moves, and all of that holds at its place', () => {
   const rounds = Array.from({ length: RUNS }, (_, i) => play(FIRST + i))
   expect(rounds.filter(({ texts, faults }) => texts.length > 1 || faults.length)).toEqual([])
 }, 3_600_000)

@@ -22,10 +22,12 @@ import { Untouched } from './untouched'
 
 export type { Mark } from './marks'
 export {
+  type Changes,
   claim,
   disclaim,
   isOthersStep,
   joined,
+  joinInto,
   keptChange,
   noteReturned,
   rangesOf,

@@ -16,6 +16,7 @@ import { claim, type Step } from '../../../lib/undo'
 import { bringsCopies, holderOf, keyOf, Lineage } from '../../undo/copies'
 import { Decisions, decisionsOf, isHalf, keepDecision } from '../../undo/decisions'
 import { goneWith, keepGone } from '../../undo/goneLooks'
+import { struckTest, tellStruck } from '../../undo/halves'
 import { type IdRange, keepLooks, type LookNote, lettersStanding, looksOf } from '../../undo/looks'
 import { nodeOf, typeOf } from '../../undo/othersWords'
 import { changed, giveLineLooks, giveMarks, placesAmong, placesOf, send } from './givingLooks'
@@ -85,6 +86,15 @@ const markOf = (item: Y.Item | Y.GC): string[] =>
     ? [(item.content as { key: string }).key.split('--')[0]]
     : []
 
+/** Of two who strike out words of a line at once, Yjs ends both marks where the first one ends. */
+function isStrikeCutShort(letter: Y.Item, { mark, is, written: [writer] }: LookNote): boolean {
+  if (mark !== 'deletion' || !is) return false
+  const isMark = ({ deleted, content }: Y.Item) => !deleted && (content as { key?: string }).key === mark
+  let at = letter.left
+  while (at && !isMark(at)) at = at.left
+  return !!at && at.id.client !== writer && (at.content as Y.ContentFormat).value === null
+}
+
 interface Returning {
   note: LookNote
   /** Where its letters stand now. */
@@ -132,7 +142,7 @@ function lateLineLook({ id, parentSub }: Y.Item, { store }: Y.Doc): LookNote[] {
 }
 
 /** Looks of others that come late: this device has copied the letters, or given them another look, while it was without connection. */
-function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
+export function lateLooks(ydoc: Y.Doc, { updates }: Delivery): LookNote[] {
   const notes: LookNote[] = []
   const begun = new Map<string, Y.Item>()
   for (const item of updates.flatMap(update => Y.decodeUpdate(update).structs)) {
@@ -188,7 +198,8 @@ export function lostLooks(change: Y.Transaction, deletions: Deletions): Returnin
     if (isDecided(id, note)) return undefined
     const item: Y.Item | Y.GC = Y.getItem(doc.store, id)
     if (item instanceof Y.Item && !item.deleted)
-      return note.mark === 'textStyle' && change.changed.has(item.parent as Y.AbstractType<any>)
+      return change.changed.has(item.parent as Y.AbstractType<any>) &&
+        (note.mark === 'textStyle' || isStrikeCutShort(item, note))
         ? id
         : undefined
     if (!delivery.stateVector && !hasCopies && !Y.isDeleted(change.deleteSet, id)) return undefined
@@ -237,6 +248,13 @@ export function returnLooks(
     if (!bySteps.has(step)) bySteps.set(step, [])
     bySteps.get(step)!.push(each)
   }
+  const isTold = struckTest(ydoc)
+  const struck = lost.flatMap(({ note: { mark, is }, ids }) => (mark === 'deletion' && is ? ids : []))
+  // First: others would take it for an accident.
+  tellStruck(
+    ydoc,
+    struck.filter(id => !isTold(id)).map(id => [id, null]),
+  )
   for (const [step, all] of bySteps) {
     const { tr } = view.state
     for (const { note, ids, beside } of all) {

@@ -23,6 +23,7 @@ import { lostBreaks, returnBreaks } from './breaks'
 import { carryOut } from './carry'
 import { dropEmptied, dropLetters } from './emptied'
 import { followCopies, followInHistory } from './history'
+import { doInMoved } from './inMoved'
 import { LatelyWritten } from './lately'
 import { moveOn } from './leftBehind'
 import type { Letter } from './letters'
@@ -196,7 +197,7 @@ export class Mending {
       decided: [...decided, ...broughtAgain(arrival, this.ydoc), ...touchedIn(change)],
       stray,
       ends: changedEnds(change),
-      moved: movedLinesIn(change),
+      moved: movedLinesIn(change, this.deletions),
     }
   }
 
@@ -351,6 +352,7 @@ export class Mending {
   /** Where lines were moved while changes are tracked. */
   private followMoved(moved: MovedLines): void {
     const { ydoc, manager, view, binding } = this
+    doInMoved(moved, binding, view, manager)
     const strays = strayInMoved(moved, binding, view.state, this.hadKeyboard)
     if (!strays) return
     const made = carryOut(strays, view, ydoc, false)

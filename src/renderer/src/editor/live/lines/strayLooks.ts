@@ -108,10 +108,10 @@ export function strayLooks(
   if (!letters.length || !placeIn(before, letters, 'before')) return late
   const isPlaced = placeIn(now, letters, 'after')
   const [nodeBefore, nodeNow] = [before, now].map(nodeFinder)
-  const decisions =
-    [...brought].some(isHalf) && decisionsOf(doc).length ? new Decisions(doc, new Lineage(change)) : undefined
+  const mayStrike = isTaken || [...brought].some(isHalf)
+  const decisions = mayStrike && decisionsOf(doc).length ? new Decisions(doc, new Lineage(change)) : undefined
   const isBesideDecided = decisions && besideDecided(decisions, doc)
-  const isStruck = isStriking ? struckTest(doc) : undefined
+  const isStruck = struckTest(doc)
   const wanted = new Map<string, (marks: readonly Mark[]) => readonly Mark[]>(late)
   for (const { id, before: pos, after } of letters) {
     const letter = pos >= 0 && after >= 0 ? nodeBefore(pos) : null
@@ -119,9 +119,11 @@ export function strayLooks(
     const shown = isPlaced ? nodeNow(after) : null
     if (shown?.marks === letter.marks || shown?.marks.length === 0) continue
     // Words that were kept here for a change that was rejected are no new ones.
-    const isUnseen = isStriking && unconfirmed.has(id) && !isStruck!(id) && !decisions?.halfOf(id)
+    const isUnseen = isStriking && unconfirmed.has(id) && !isStruck(id) && !decisions?.halfOf(id)
+    // Where a mark of somebody else had cut a strike short, it goes on once that mark is taken away.
+    const isStruckAgain = isTaken && isStruck(id) && !decisions?.names(id)
     const mayGain = ({ type: { name } }: Mark) =>
-      brought.has(name) &&
+      (brought.has(name) || (name === 'deletion' && isStruckAgain)) &&
       !(isUnseen && name === 'deletion') &&
       !(isHalf(name) && isBesideDecided?.(id, name))
     const change = (marks: readonly Mark[]) => {
