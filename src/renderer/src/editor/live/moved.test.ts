@@ -152,3 +152,25 @@ test('three devices write, delete and make words bold in a chapter that one of t
   const rounds = Array.from({ length: RUNS }, (_, i) => play(FIRST + i))
   expect(rounds.filter(({ texts, faults }) => texts.length > 1 || faults.length)).toEqual([])
 }, 3_600_000)
+
+test('a deleted word comes back once where first the move is taken back, and then its deletion', () => {
+  const doc = { type: 'doc', content: CONTENT }
+  const state = Y.encodeStateAsUpdate(prosemirrorJSONToYDoc(documentSchema(), doc as never, 'default'))
+  const clients = [...'XY'].map((name, i) => openClient(name, state, undefined, 1010 + i))
+  const people = new Line(clients, () => 1)
+  const [mover, other] = clients
+  const before = textOf(mover)
+  Object.assign(mover.editor.storage.trackChanges, { enabled: true, author: 'X' })
+  const { from, to } = wordsIn(other).find(({ word }) => word === 'a2')!
+  select(other.editor, from, to)
+  press(other.editor, 'Backspace')
+  const [one, two] = headingsOf(mover.editor.state.doc)
+  moveSection(mover.editor, two, one.pos)
+  for (const { editor } of clients) {
+    people.settle()
+    editor.commands.undo()
+  }
+  people.settle()
+  expect(clients.map(textOf)).toEqual([before, before])
+  for (const { close } of clients) close()
+})

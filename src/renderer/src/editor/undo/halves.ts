@@ -1,7 +1,8 @@
 // What is struck out while changes are tracked stays where it was. Who strikes letters tells which ones he had seen, and where he moves
 // lines also which letter of the new lines is which of the old ones: so others can do there what they did in the old ones.
 import * as Y from 'yjs'
-import { addEntry } from './copies'
+import { rangesOf, type Step } from '../../lib/undo'
+import { addEntry, holderOf } from './copies'
 
 /** Stretches of letters, the latest last: client, clock and length of each, and the clock of their copies by the same client. */
 const LOG = 'struck'
@@ -61,4 +62,16 @@ export function struckIn(ydoc: Y.Doc, isAsked: (entry: Y.ID) => boolean): [Y.ID,
     for (let i = 0; i < length; i++)
       found.push([Y.createID(id.client, id.clock + i), copy && Y.createID(copy.client, copy.clock + i)])
   return found
+}
+
+/** Letters that a step had deleted in lines that were moved, where these have gone since: its undo brings back the old ones alone. */
+export function goneWithMove({ deletions }: Step, ydoc: Y.Doc): Step['deletions'] {
+  const isGone = (copy: Y.ID) => {
+    const item: Y.Item | Y.GC = Y.getItem(ydoc.store, copy)
+    return !(item instanceof Y.Item) || !!holderOf(item)?.deleted
+  }
+  const copies = struckIn(ydoc, () => true).flatMap(([old, copy]) =>
+    copy && Y.isDeleted(deletions, copy) && Y.isDeleted(deletions, old) && isGone(copy) ? [copy] : [],
+  )
+  return rangesOf(copies.map(id => ({ id, length: 1 })))
 }

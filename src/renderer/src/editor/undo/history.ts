@@ -6,6 +6,7 @@ import { cellBehind, nameColumns } from './columns'
 import { holderOf, lineageOf } from './copies'
 import { decidedSince, keptByDecision } from './decisions'
 import { dependentCells } from './deletedCells'
+import { goneWithMove } from './halves'
 import { looksLiveOn } from './looks'
 import { cutBefore } from './movedWords'
 import { deletedSince } from './othersDeletions'
@@ -72,6 +73,7 @@ export function openUndo(
         return Y.mergeDeleteSets([
           deletedSince(step, ydoc, hasDeleted),
           decidedSince(step, ydoc, manager.undoing),
+          goneWithMove(step, ydoc),
         ])
       },
       dependent: (deletions, isRest) => dependentCells(ydoc, deletions, isRest),
